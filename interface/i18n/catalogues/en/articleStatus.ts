@@ -1,0 +1,5 @@
+export const enArticleStatus = {
+  draft: 'Draft',
+  writing: 'Writing',
+  completed: 'Completed',
+};

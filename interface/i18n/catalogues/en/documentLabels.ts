@@ -1,0 +1,16 @@
+export const enDocumentLabels = {
+  imported: 'Imported',
+  part: 'Part',
+  section: 'Section',
+  post: 'Post',
+  note: 'Note',
+  research: 'Research',
+  scene: 'Scene',
+  document: 'Document',
+  manuscript: 'Manuscript',
+  chapter: 'Chapter',
+  article: 'Article',
+  character: 'Character',
+  location: 'Location',
+  timeline: 'Timeline',
+};

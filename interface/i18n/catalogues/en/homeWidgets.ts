@@ -1,0 +1,6 @@
+export const enHomeWidgets = {
+  compactStats: 'Workspace snapshot',
+  authorRank: 'Author rank',
+  momentum: 'Momentum',
+  yourBooks: 'Your Books',
+};

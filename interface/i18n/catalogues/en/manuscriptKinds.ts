@@ -1,0 +1,17 @@
+export const enManuscriptKinds = {
+  novel: 'Novel',
+  novelDesc: 'Long-form fiction',
+  series: 'Series',
+  seriesDesc: 'Multi-book fiction',
+  kids: 'Kids',
+  kidsDesc: "Children's fiction",
+  guidebook: 'Guidebook',
+  guidebookDesc: 'Instructional non-fiction',
+  shortFiction: 'Short fiction',
+  shortFictionDesc: 'Novellas and short stories',
+  memoir: 'Memoir',
+  memoirDesc: 'Personal narrative',
+  newsletter: 'Newsletter',
+  newsletterDesc: 'Issues and publications',
+  book: 'Book',
+};

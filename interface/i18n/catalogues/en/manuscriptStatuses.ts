@@ -1,0 +1,6 @@
+export const enManuscriptStatuses = {
+  idea: 'Idea',
+  draft: 'Draft',
+  writing: 'Writing',
+  published: 'Published',
+};

@@ -1,0 +1,29 @@
+export const enRecovery = {
+  safeReason:
+    'The workspace could not be opened safely. Existing files have been kept. Choose an available workspace or a verified backup below.',
+  restoreInterrupted:
+    'A previous restore could not be completed safely. Recovery copies have been kept. Use an available workspace or verified backup below; do not delete the recovery files.',
+  openFailed:
+    'This workspace could not be opened safely. Its files have been kept. Choose another available workspace or backup.',
+  emptyBlocked:
+    'An empty workspace could not be started safely. Existing writing or recovery files may still be available. Open an existing workspace or backup instead.',
+  workspacesFound: 'Workspaces found',
+  readyToOpen: 'Ready to open',
+  startEmpty: 'Start an empty workspace…',
+  confirmEmpty: 'Confirm: start empty only if no recoverable workspace exists',
+  title: '{appName} could not start',
+  description:
+    'Your writing is still on this computer. Try restoring your latest backup, rolling back to the previous app version, or opening your backup folder.',
+  backupSummary: '{count} backup files found on this device.',
+  noBackupsFound: 'No backup files were found yet.',
+  restoreLatestBackup: 'Restore latest backup',
+  restoreSucceeded: 'Backup restored. Reloading your workspace…',
+  restoreFailed: 'Could not restore the latest backup.',
+  rollbackApp: 'Roll back to previous version',
+  rollbackVersion: 'Roll back to version {version}',
+  rollbackStarted: 'Previous version opened. Follow the installer or app instructions to finish.',
+  rollbackFailed: 'Could not roll back to the previous version.',
+  openBackupsFolder: 'Open backups folder',
+  openBackupsFailed: 'Could not open the backups folder.',
+  working: 'Working…',
+};

@@ -1,0 +1,39 @@
+import type { AppLocale } from '../../shared/locales';
+import { el } from './catalogues/el';
+import { en } from './catalogues/en';
+
+export type TextParams = Record<string, string | number | null | undefined>;
+export type Translator = (key: string, params?: TextParams) => string;
+export interface Catalogue {
+  readonly [name: string]: Catalogue | string;
+}
+
+const catalogs: Record<AppLocale, Catalogue> = { en, el };
+
+/** The text at a dotted key. Names the author typed become parts of keys, so inherited properties don't count. */
+export function getNestedValue(tree: Catalogue | undefined, key: string): string | undefined {
+  let node: Catalogue | string | undefined = tree;
+  for (const name of key.split('.')) {
+    if (typeof node !== 'object' || !Object.hasOwn(node, name)) return undefined;
+    node = node[name];
+  }
+  return typeof node === 'string' ? node : undefined;
+}
+
+/** Fills "{name}" placeholders. What no parameter names stays as written, and inserted texts are not filled again. */
+export function interpolate(template: string, params?: TextParams): string {
+  if (!params) return template;
+  return template.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
+    String((Object.hasOwn(params, name) ? params[name] : null) ?? placeholder),
+  );
+}
+
+/** A key without Greek text shows the English one; a key without any text shows itself. */
+export function translate(locale: AppLocale, key: string, params?: TextParams): string {
+  const message = getNestedValue(catalogs[locale], key) ?? getNestedValue(en, key) ?? key;
+  return interpolate(message, params);
+}
+
+export function createTranslator(locale: AppLocale): Translator {
+  return (key, params) => translate(locale, key, params);
+}
