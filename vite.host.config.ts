@@ -2,5 +2,13 @@ import { defineConfig } from 'vite';
 
 /** The host: dist/host/main.js, run by Node beside its node_modules. */
 export default defineConfig({
-  build: { ssr: 'host/app/main.ts', outDir: 'dist/host', emptyOutDir: true, target: 'node20' },
+  // The interface's public files are no part of the host.
+  publicDir: false,
+  build: {
+    ssr: true,
+    outDir: 'dist/host',
+    emptyOutDir: true,
+    target: 'node20',
+    rollupOptions: { input: { main: 'host/app/main.ts', browser: 'host/shell/chromium/findBrowser.ts' } },
+  },
 });

@@ -1,0 +1,18 @@
+// `npm run check`: the types of each project, then form and lint rules. Everything is reported, not only the first failure.
+import { spawnSync } from 'node:child_process';
+import { join } from 'node:path';
+import { ensurePackages, root } from './ready.mjs';
+
+ensurePackages();
+const checks = [
+  ...['shared', 'host', 'interface', 'journeys'].map((project) => ['typescript/bin/tsc', '-p', project]),
+  ['@biomejs/biome/bin/biome', 'check', '.'],
+];
+const failed = checks.filter(([program, ...args]) => {
+  const command = [join(root, 'node_modules', program), ...args];
+  return (
+    spawnSync(process.execPath, command, { cwd: root, stdio: ['ignore', 'inherit', 'inherit'] }).status !== 0
+  );
+});
+for (const [program, ...args] of failed) console.error(`Failed: ${program.split('/')[0]} ${args.join(' ')}`);
+process.exit(failed.length === 0 ? 0 : 1);

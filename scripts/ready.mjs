@@ -1,0 +1,71 @@
+// What every command needs before it can do its work: packages, the two builds, a browser.
+// Nothing here writes to standard output, which belongs to the command itself.
+import { spawnSync } from 'node:child_process';
+import { existsSync, readdirSync, statSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
+
+/** Runs a command to its end and ends this process when it fails. */
+export function run(command, args, options = {}) {
+  const { status, error } = spawnSync(command, args, {
+    cwd: root,
+    stdio: ['ignore', 2, 2],
+    shell: process.platform === 'win32' && command.endsWith('.cmd'),
+    ...options,
+  });
+  if (error) console.error(`${command} could not be started: ${error.message}`);
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+/** Installs the packages when they are missing or older than the lock. */
+export function ensurePackages() {
+  const installed = join(root, 'node_modules/.package-lock.json');
+  if (
+    existsSync(installed) &&
+    statSync(installed).mtimeMs >= statSync(join(root, 'package-lock.json')).mtimeMs
+  )
+    return;
+  console.error('Installing packages ...');
+  run(npm, ['ci', '--no-audit', '--no-fund']);
+}
+
+function newest(path) {
+  const entry = statSync(path);
+  if (!entry.isDirectory()) return entry.mtimeMs;
+  return Math.max(entry.mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))));
+}
+
+/** Builds both halves when a source is newer than the last build. */
+export async function ensureBuild() {
+  const built = ['dist/host', 'dist/interface'].map((folder) => join(root, folder));
+  const sources = ['host', 'interface', 'shared', 'package.json', 'vite.config.ts', 'vite.host.config.ts'];
+  if (built.every(existsSync)) {
+    const oldest = Math.min(...built.map((folder) => statSync(folder).mtimeMs));
+    if (sources.every((source) => newest(join(root, source)) < oldest)) return;
+  }
+  const { build } = await import('./build.mjs');
+  await build(join(root, 'dist'));
+}
+
+/** As root on Debian what is missing is installed; elsewhere one sentence says what to install. */
+export function ensureProgram(isThere, debianPackage, sentence) {
+  if (isThere()) return;
+  if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
+    console.error(`Installing ${debianPackage} ...`);
+    const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
+    run('apt-get', ['update', '-qq'], { env });
+    run('apt-get', ['install', '-y', '-qq', debianPackage], { env });
+    if (isThere()) return;
+  }
+  console.error(sentence);
+  process.exit(1);
+}
+
+/** Expects the host to be built in the given folder: it knows which browsers serve and where they lie. */
+export async function ensureBrowser(built = join(root, 'dist')) {
+  const { findBrowser, noBrowserText } = await import(join(built, 'host/browser.js'));
+  ensureProgram(() => findBrowser() !== null, 'chromium', noBrowserText);
+}
