@@ -1,0 +1,19 @@
+/** Who makes the application and where its pages are. A build for publication sets its own maker and addresses here. */
+export const APP_NAME = 'The Lorewick';
+export const APP_AUTHOR_BYLINE = 'by the Lorewick makers';
+export const APP_COPYRIGHT = '© The Lorewick makers';
+export const APP_WEBSITE_URL = 'https://lorewick.example.invalid/';
+export const APP_DOWNLOAD_URL = `${APP_WEBSITE_URL}#download`;
+export const APP_CHANGELOG_URL = `${APP_WEBSITE_URL}changelog/`;
+export const APP_CONTACT_URL = 'https://maker.example.invalid/contact/';
+
+export const APP_SOCIAL_LINKS = [
+  { id: 'medium', label: 'Medium', href: 'https://medium.example.invalid/' },
+  { id: 'x', label: 'X', href: 'https://x.example.invalid/' },
+  { id: 'youtube', label: 'YouTube', href: 'https://youtube.example.invalid/' },
+  { id: 'linkedin', label: 'LinkedIn', href: 'https://linkedin.example.invalid/' },
+] as const;
+
+/** A page of the website in the interface's language. */
+export const getLocalizedAppUrl = (locale: string, path: string): string =>
+  `${APP_WEBSITE_URL}${locale === 'el' ? 'el/' : ''}${path}`;
