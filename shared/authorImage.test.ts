@@ -1,0 +1,109 @@
+import { describe, expect, test } from 'vitest';
+import {
+  clampImageWidthPercent,
+  normalizeAuthorImageBlocksInHtml,
+  parseAuthorMediaFilePath,
+  resolveAuthorImageAlignChange,
+  toAuthorMediaUrl,
+} from './authorImage';
+
+const IMAGE =
+  '<img src="a.png" style="width: 100%; height: auto; max-width: 100%;"><figcaption></figcaption>';
+const figure = (attributes: string, inner = IMAGE) => `<figure ${attributes}>${inner}</figure>`;
+
+describe('figures rebuilt for previews and exports', () => {
+  const cases: [name: string, before: string, after: string][] = [
+    [
+      'a wrapping image keeps what identifies it',
+      figure(
+        'data-author-image="" data-media-id="m" data-file-path="a.png" data-align="left" data-wrap="text" data-width-percent="50" class="old" style="width: 50%"',
+      ),
+      figure(
+        'data-author-image="" data-media-id="m" data-file-path="a.png" class="author-image-block author-image-block--left author-image-block--wrap" style="width: 50%;" data-align="left" data-wrap="text" data-width-percent="50"',
+      ),
+    ],
+    [
+      'a full image is drawn at 100 whatever width it remembers',
+      figure('data-author-image="" data-align="full" data-width-percent="60"'),
+      figure(
+        'data-author-image="" class="author-image-block author-image-block--full" style="width: 100%;" data-align="full" data-wrap="none" data-width-percent="100"',
+      ),
+    ],
+    [
+      'classes and the last width say the layout when nothing else does',
+      figure('data-author-image class="author-image-block--right" style="max-width: 100%; width: 40%"'),
+      figure(
+        'data-author-image class="author-image-block author-image-block--right" style="width: 40%;" data-align="right" data-wrap="none" data-width-percent="40"',
+      ),
+    ],
+    [
+      'a full-page image keeps its own classes',
+      figure('data-author-image="true" class="book-full-page-image book-full-page-image--bleed"'),
+      figure(
+        'data-author-image="true" class="book-full-page-image book-full-page-image--bleed author-image-block author-image-block--full" style="width: 100%;" data-align="full" data-wrap="none" data-width-percent="100"',
+      ),
+    ],
+    [
+      'an alternative text may hold ">" and words that look like attributes',
+      figure('data-author-image', `<img alt="Oslo > Bergen class=" src='b.png' style="border: 0"/>`),
+      figure(
+        'data-author-image class="author-image-block author-image-block--center" style="width: 100%;" data-align="center" data-wrap="none" data-width-percent="100"',
+        `<img alt="Oslo > Bergen class=" src='b.png' style="width: 100%; height: auto; max-width: 100%;" />`,
+      ),
+    ],
+  ];
+  test.each(cases)('%s', (_, before, after) => {
+    const html = `<p>Before</p><figure><b>no author image</b></figure>${before}<p>After</p>`;
+    const rebuilt = normalizeAuthorImageBlocksInHtml(html);
+    expect(rebuilt).toBe(html.replace(before, after));
+    expect(normalizeAuthorImageBlocksInHtml(rebuilt)).toBe(rebuilt);
+  });
+});
+
+test.each([
+  [0, 20],
+  [19.5, 20],
+  [33.4, 33],
+  [99.5, 100],
+  [150, 100],
+])('width %d counts as %d', (width, clamped) => expect(clampImageWidthPercent(width)).toBe(clamped));
+
+test.each([
+  [
+    'full twice returns to the old width',
+    'full',
+    'none',
+    40,
+    'full',
+    { align: 'center', wrap: 'none', widthPercent: 40 },
+  ],
+  [
+    'full twice without an old width gives 75',
+    'full',
+    'none',
+    100,
+    'full',
+    { align: 'center', wrap: 'none', widthPercent: 75 },
+  ],
+  [
+    'a centred image moved to a side lets text flow',
+    'center',
+    'none',
+    40,
+    'left',
+    { align: 'left', wrap: 'text' },
+  ],
+  ['the other side keeps wrapping off', 'left', 'none', 40, 'right', { align: 'right', wrap: 'none' }],
+  ['the centre has no text beside it', 'left', 'text', 40, 'center', { align: 'center', wrap: 'none' }],
+] as const)('%s', (_, currentAlign, currentWrap, currentWidthPercent, nextAlign, expected) => {
+  expect(
+    resolveAuthorImageAlignChange({ currentAlign, currentWrap, currentWidthPercent, nextAlign }),
+  ).toEqual(expected);
+});
+
+test('a file path survives its media address, and a malformed address does not throw', () => {
+  const path = '/home/Άννα/my maps/50%.png';
+  expect(parseAuthorMediaFilePath(toAuthorMediaUrl(path))).toBe(path);
+  expect(parseAuthorMediaFilePath(path)).toBe(path);
+  expect(parseAuthorMediaFilePath('lorewick-media://asset/50%.png')).toBe('50%.png');
+});

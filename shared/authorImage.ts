@@ -1,0 +1,194 @@
+/**
+ * An image in a stored document is one `figure` with `data-author-image`. These are its layout rules and
+ * the readers that work on the markup as text; the editor reads parsed elements with the same rules.
+ */
+export type AuthorImageAlign = 'left' | 'center' | 'right' | 'full';
+export type AuthorImageWrap = 'none' | 'text';
+
+export const AUTHOR_IMAGE_ALIGNS: readonly AuthorImageAlign[] = ['left', 'center', 'right', 'full'];
+/** The width of an image that leaves full alignment when no narrower width is remembered. */
+export const DEFAULT_EXIT_FULL_WIDTH_PERCENT = 75;
+export const AUTHOR_IMAGE_INNER_STYLE = 'width: 100%; height: auto; max-width: 100%;';
+const MEDIA_ADDRESS = 'lorewick-media://asset/';
+
+export const isAuthorImageAlign = (value: unknown): value is AuthorImageAlign =>
+  (AUTHOR_IMAGE_ALIGNS as readonly unknown[]).includes(value);
+
+export const canImageWrapText = (align: string | null | undefined): boolean =>
+  align === 'left' || align === 'right';
+
+export const normalizeImageWrap = (
+  wrap: string | null | undefined,
+  align: string | null | undefined,
+): AuthorImageWrap => (canImageWrapText(align) && wrap === 'text' ? 'text' : 'none');
+
+export const clampImageWidthPercent = (value: number): number =>
+  Math.min(100, Math.max(20, Math.round(value)));
+
+export function getAuthorImageBlockClassName(align: AuthorImageAlign, wrap: AuthorImageWrap = 'none') {
+  const block = `author-image-block author-image-block--${align}`;
+  return normalizeImageWrap(wrap, align) === 'text' ? `${block} author-image-block--wrap` : block;
+}
+
+export const getAuthorImageWidthStyle = (align: AuthorImageAlign, widthPercent: number) =>
+  align === 'full' ? undefined : `width: ${clampImageWidthPercent(widthPercent)}%`;
+
+/** What changes in an image when its author presses an alignment button. */
+export function resolveAuthorImageAlignChange(change: {
+  currentAlign: AuthorImageAlign;
+  nextAlign: AuthorImageAlign;
+  currentWrap: AuthorImageWrap;
+  /** For a full image: the last width it had before. */
+  currentWidthPercent?: number | null;
+}): { align: AuthorImageAlign; wrap: AuthorImageWrap; widthPercent?: number } {
+  const { currentAlign, nextAlign, currentWrap } = change;
+  if (nextAlign === 'full' && currentAlign === 'full') {
+    const width = change.currentWidthPercent ?? 100;
+    const isNarrower = Number.isFinite(width) && width > 0 && width < 100;
+    return {
+      align: 'center',
+      wrap: 'none',
+      widthPercent: isNarrower ? clampImageWidthPercent(width) : DEFAULT_EXIT_FULL_WIDTH_PERCENT,
+    };
+  }
+  if (!canImageWrapText(nextAlign)) return { align: nextAlign, wrap: 'none' };
+  const wrap = canImageWrapText(currentAlign) ? normalizeImageWrap(currentWrap, nextAlign) : 'text';
+  return { align: nextAlign, wrap };
+}
+
+/** The address under which the interface shows a file of the workspace. */
+export const toAuthorMediaUrl = (filePath: string): string => MEDIA_ADDRESS + encodeURIComponent(filePath);
+
+/** The plain file path of an image source, which may be a media address. */
+export function parseAuthorMediaFilePath(value: string | null | undefined): string {
+  if (!value?.startsWith(MEDIA_ADDRESS)) return value ?? '';
+  const path = value.slice(MEDIA_ADDRESS.length);
+  try {
+    return decodeURIComponent(path);
+  } catch {
+    return path; // a file named "50%.png" must not keep its chapter from opening
+  }
+}
+
+// Quoted values are taken whole: an alternative text may hold ">".
+const TAG_TEXT = `(?:[^"'>]|"[^"]*"|'[^']*')*`;
+const IMAGE_TAG = new RegExp(`<img\\b(${TAG_TEXT})>`, 'gi');
+const ATTRIBUTE = /\s*([^\s"'<>/=]+)(?:\s*=\s*("[^"]*"|'[^']*'|[^\s"'=<>`]+))?/g;
+
+/** Every author image of a text: the figure's attribute text, then its inner HTML. */
+export const authorImageFigurePattern = new RegExp(
+  `<figure\\b(${TAG_TEXT}?\\bdata-author-image${TAG_TEXT})>([\\s\\S]*?)</figure>`,
+  'gi',
+);
+
+export function parseAuthorImageAlignFromMarkup(attrs: string, inner = ''): AuthorImageAlign {
+  const align = readAttribute(attrs, 'data-align');
+  if (isAuthorImageAlign(align)) return align;
+  const classes = readAttribute(attrs, 'class') ?? '';
+  if (classes.includes('author-image-block--left')) return 'left';
+  if (classes.includes('author-image-block--right')) return 'right';
+  if (classes.includes('author-image-block--full') || classes.includes('book-full-page-image')) return 'full';
+  return inner.includes('data-full-page-image') ? 'full' : 'center';
+}
+
+export function parseAuthorImageWrapFromMarkup(attrs: string, align: AuthorImageAlign): AuthorImageWrap {
+  if (!canImageWrapText(align)) return 'none';
+  const wrap = readAttribute(attrs, 'data-wrap');
+  if (wrap === 'text' || wrap === 'none') return wrap;
+  return readAttribute(attrs, 'class')?.includes('author-image-block--wrap') ? 'text' : 'none';
+}
+
+export function parseAuthorImageWidthFromMarkup(attrs: string, inner = ''): number {
+  const stored = readAttribute(attrs, 'data-width-percent');
+  if (stored && /^\d+(\.\d+)?$/.test(stored)) return clampImageWidthPercent(Number(stored));
+  const images = [...inner.matchAll(IMAGE_TAG)].map(([, imageAttrs]) => lastStyleWidth(imageAttrs ?? ''));
+  const width = lastStyleWidth(attrs) ?? images.find((found) => found !== null) ?? 100;
+  return clampImageWidthPercent(width);
+}
+
+function lastStyleWidth(attrs: string): number | null {
+  const widths = [...(readAttribute(attrs, 'style') ?? '').matchAll(/width:\s*(\d+(?:\.\d+)?)%/gi)];
+  const last = widths.at(-1)?.[1];
+  return last === undefined ? null : Number(last);
+}
+
+export const stripAuthorImageLayoutAttrs = (attrs: string): string =>
+  removeAttributes(attrs, ['class', 'style', 'data-align', 'data-width-percent', 'data-wrap']);
+
+export const normalizeAuthorImageInnerHtml = (inner: string): string =>
+  inner.replace(IMAGE_TAG, (_tag, attrs: string) => {
+    const [, kept = '', slash = ''] = /^(.*?)((?<=["'\s]|^)\/)?$/s.exec(attrs.trim()) ?? [];
+    const rest = removeAttributes(` ${kept}`, ['style']).trim();
+    return `<img${rest && ` ${rest}`} style="${AUTHOR_IMAGE_INNER_STYLE}"${slash && ' /'}>`;
+  });
+
+/** The figure as previews and exports want it: same image, layout written out in one canonical form. */
+export function rebuildAuthorImageFigure(attrs: string, inner: string): string {
+  const align = parseAuthorImageAlignFromMarkup(attrs, inner);
+  const wrap = parseAuthorImageWrapFromMarkup(attrs, align);
+  const isFullPage = /\bbook-full-page-image\b/i.test(attrs) || inner.includes('data-full-page-image');
+  const width = isFullPage || align === 'full' ? 100 : parseAuthorImageWidthFromMarkup(attrs, inner);
+  const layout = {
+    class: isFullPage ? fullPageClassName(attrs) : getAuthorImageBlockClassName(align, wrap),
+    style: `width: ${width}%;`,
+    'data-align': align,
+    'data-wrap': isFullPage ? 'none' : wrap,
+    'data-width-percent': width,
+  };
+  const written = Object.entries(layout).map(([name, value]) => ` ${name}="${value}"`);
+  const rest = stripAuthorImageLayoutAttrs(attrs).trimEnd();
+  return `<figure${rest}${written.join('')}>${normalizeAuthorImageInnerHtml(inner)}</figure>`;
+}
+
+// A set, so that a figure rebuilt twice (for the preview, then for an export) names each class once.
+function fullPageClassName(attrs: string): string {
+  const own = readAttribute(attrs, 'class')?.trim() || 'book-full-page-image';
+  return [...new Set([...own.split(/\s+/), 'author-image-block', 'author-image-block--full'])].join(' ');
+}
+
+export const normalizeAuthorImageBlocksInHtml = (html: string): string =>
+  html.includes('data-author-image')
+    ? html.replace(authorImageFigurePattern, (_figure, attrs: string, inner: string) =>
+        rebuildAuthorImageFigure(attrs, inner),
+      )
+    : html;
+
+function readAttribute(attrs: string, name: string): string | null {
+  for (const [, found, value] of attrs.matchAll(ATTRIBUTE)) {
+    if (found?.toLowerCase() === name && value?.startsWith('"')) return value.slice(1, -1);
+  }
+  return null;
+}
+
+const removeAttributes = (attrs: string, names: string[]): string =>
+  attrs.replace(ATTRIBUTE, (whole, name: string, value?: string) =>
+    value?.startsWith('"') && names.includes(name.toLowerCase()) ? '' : whole,
+  );
+
+const EXPORT_RULES: [selector: string, declarations: string][] = [
+  ['.author-image-block', 'clear: both; display: block; margin: 0.35em 0 0.85em; max-width: 100%'],
+  ['.author-image-block--left', 'margin-left: 0; margin-right: auto'],
+  ['.author-image-block--center', 'margin-left: auto; margin-right: auto'],
+  ['.author-image-block--right', 'margin-left: auto; margin-right: 0'],
+  ['.author-image-block--full,\n.author-image-block--full img', 'width: 100%'],
+  ['.author-image-block--wrap', 'clear: none'],
+  ['.author-image-block--wrap.author-image-block--left', 'float: left; margin: 0.35em 1.75em 0.85em 0'],
+  ['.author-image-block--wrap.author-image-block--right', 'float: right; margin: 0.35em 0 0.85em 1.75em'],
+  [
+    '.author-image-block img',
+    'display: block; height: auto; max-width: 100%; object-fit: contain; width: 100%',
+  ],
+  [
+    '.author-image-block figcaption',
+    'color: #555; font-size: 0.82rem; font-style: italic; margin-top: 0.35rem; text-align: center',
+  ],
+  ['.author-image-block--left figcaption', 'text-align: left'],
+  ['.author-image-block--right figcaption', 'text-align: right'],
+];
+
+/** The stylesheet that places images in exported books as the editor shows them. */
+export const getAuthorImageExportCss = (): string =>
+  EXPORT_RULES.map(([selector, declarations]) => {
+    const lines = declarations.split('; ').map((declaration) => `  ${declaration};\n`);
+    return `${selector} {\n${lines.join('')}}`;
+  }).join('\n');
