@@ -1,0 +1,73 @@
+import { randomUUID } from 'node:crypto';
+import { writeSync } from 'node:fs';
+import { open, readdir, rename, rm } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+
+/** Replaces a file in one step: at every moment, a power cut included, it holds the old content or the new. */
+export async function writeFileAtomically(
+  outputPath: string,
+  data: string | Uint8Array,
+  encoding: BufferEncoding = 'utf8',
+): Promise<void> {
+  const bytes = typeof data === 'string' ? Buffer.from(data, encoding) : data;
+  await replaceFile(outputPath, (descriptor) => writeWhole(descriptor, bytes));
+}
+
+/** As `writeFileAtomically`, with content that `write` puts into the open file before it returns. */
+export async function replaceFile(outputPath: string, write: (descriptor: number) => void): Promise<void> {
+  const temporaryPath = join(dirname(outputPath), `.${basename(outputPath)}.${randomUUID()}.tmp`);
+  try {
+    const file = await open(temporaryPath, 'wx');
+    try {
+      write(file.fd);
+      await file.sync(); // otherwise the renamed file may be empty after a power cut
+    } finally {
+      await file.close();
+    }
+    await renamePatiently(temporaryPath, outputPath);
+  } catch (error) {
+    await rm(temporaryPath, { force: true }).catch(() => {});
+    throw error;
+  }
+  await syncFolder(dirname(outputPath));
+}
+
+export function writeWhole(descriptor: number, bytes: Uint8Array): void {
+  for (let done = 0; done < bytes.length; ) done += writeSync(descriptor, bytes, done);
+}
+
+/** Virus scanners on Windows hold a new file for a moment, and a rename is refused meanwhile. */
+async function renamePatiently(from: string, to: string): Promise<void> {
+  for (let attempt = 1; ; attempt++) {
+    try {
+      return await rename(from, to);
+    } catch (error) {
+      const { code = '' } = error as NodeJS.ErrnoException;
+      const passing = process.platform === 'win32' && ['EPERM', 'EACCES', 'EBUSY'].includes(code);
+      if (!passing || attempt === 8) throw error;
+      await wait(attempt * 25);
+    }
+  }
+}
+
+/** The new file already stands, so a failure here is none of the caller's. */
+async function syncFolder(path: string): Promise<void> {
+  if (process.platform === 'win32') return; // folders cannot be synced there
+  try {
+    const folder = await open(path, 'r');
+    await folder.sync().finally(() => folder.close());
+  } catch {}
+}
+
+/** Removes what a crash in the middle of writing `outputPath` left beside it. */
+export async function removeLeftOverTemporaryFiles(outputPath: string): Promise<void> {
+  const folder = dirname(outputPath);
+  const prefix = `.${basename(outputPath)}.`;
+  for (const name of await readdir(folder)) {
+    const id = name.startsWith(prefix) && name.endsWith('.tmp') && name.slice(prefix.length, -4);
+    if (id && /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(id)) {
+      await rm(join(folder, name), { force: true }).catch(() => {});
+    }
+  }
+}
