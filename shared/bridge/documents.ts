@@ -1,0 +1,188 @@
+import type { ArticleKind, ManuscriptKind } from '../manuscriptKinds';
+import type {
+  ActivityRecord,
+  ActivityRestoreResult,
+  BookCoverRole,
+  BookStructureItem,
+  DocumentAnswer,
+  DocumentCommentRecord,
+  DocumentRecord,
+  DocumentRevisionRecord,
+  DocumentSaveInput,
+  ManuscriptImportPreview,
+  ManuscriptStatus,
+  NoteColorId,
+  ParagraphStyle,
+  SectionKind,
+  WorkspaceSnapshot,
+} from '../records';
+import { request } from './define';
+
+/** Most operations on a book name it together with its project. */
+type Book = { projectId: string; manuscriptId: string };
+
+export const documents = {
+  getInitialDocument: request<[], WorkspaceSnapshot>('lorewick:workspace:get-initial-document'),
+  saveDocument: request<[input: DocumentSaveInput], { document: DocumentRecord }>(
+    'lorewick:documents:save',
+    'record',
+  ),
+  createWorkspaceDocument: request<
+    [
+      input: {
+        projectId: string;
+        type: 'note' | 'research' | 'article';
+        title?: string;
+        parentId?: string | null;
+        articleKind?: ArticleKind | null;
+        sourceUrl?: string | null;
+      },
+    ],
+    DocumentAnswer
+  >('lorewick:documents:create-workspace-document', 'record'),
+  deleteDocument: request<[input: { documentId: string }], DocumentRecord[]>(
+    'lorewick:documents:delete',
+    'record',
+  ),
+  setWordGoal: request<[input: { documentId: string; wordGoal: number | null }], DocumentAnswer>(
+    'lorewick:documents:set-word-goal',
+    'record',
+  ),
+  setNoteColor: request<[input: { documentId: string; colorId: NoteColorId | null }], DocumentAnswer>(
+    'lorewick:documents:set-note-color',
+    'record',
+  ),
+  updateNoteMetadata: request<
+    [input: { documentId: string; parentId?: string | null; tags?: string | null }],
+    DocumentAnswer
+  >('lorewick:documents:update-note-metadata', 'record'),
+  importDocuments: request<
+    [input: { projectId: string; filePaths?: string[] }],
+    { importedDocuments: DocumentRecord[]; documents: DocumentRecord[]; canceled?: true }
+  >('lorewick:documents:import', 'record'),
+  listRevisions: request<[input: { documentId: string; limit?: number }], DocumentRevisionRecord[]>(
+    'lorewick:documents:list-revisions',
+    'record',
+  ),
+  restoreRevision: request<
+    [input: { revisionId: string }],
+    DocumentAnswer & { revisions: DocumentRevisionRecord[] }
+  >('lorewick:documents:restore-revision', 'record'),
+  createManuscript: request<
+    [
+      input: {
+        projectId: string;
+        title?: string;
+        subtitle?: string | null;
+        manuscriptKind?: ManuscriptKind | null;
+        manuscriptStatus?: ManuscriptStatus;
+        coverImagePath?: string | null;
+      },
+    ],
+    DocumentAnswer
+  >('lorewick:documents:create-manuscript', 'record'),
+  createChapter: request<[input: Book & { parentId?: string | null; title?: string }], DocumentAnswer>(
+    'lorewick:documents:create-chapter',
+    'record',
+  ),
+  createBookPart: request<[input: Book & { title?: string }], DocumentAnswer>(
+    'lorewick:documents:create-book-part',
+    'record',
+  ),
+  savePartDetails: request<
+    [
+      input: Book & {
+        partId: string;
+        label: string;
+        title: string;
+        description: string;
+        includeDescription: boolean;
+      },
+    ],
+    DocumentAnswer
+  >('lorewick:documents:save-part-details', 'record'),
+  createBookSection: request<[input: Book & { sectionKind: SectionKind; title?: string }], DocumentAnswer>(
+    'lorewick:documents:create-book-section',
+    'record',
+  ),
+  createBookFullPageImage: request<
+    [
+      input: Book & {
+        imagePath: string;
+        altText: string;
+        printExtent: string;
+        verticalAlign: string;
+        title?: string;
+      },
+    ],
+    DocumentAnswer
+  >('lorewick:documents:create-book-full-page-image', 'record'),
+  reorderBookStructure: request<[input: Book & { items: BookStructureItem[] }], DocumentRecord[]>(
+    'lorewick:documents:reorder-book-structure',
+    'record',
+  ),
+  setManuscriptCover: request<
+    [input: { manuscriptId: string; coverImagePath: string | null }],
+    DocumentAnswer
+  >('lorewick:documents:set-manuscript-cover', 'record'),
+  setBookCoverComponent: request<
+    [input: Book & { role: BookCoverRole; mediaId: string | null }],
+    DocumentAnswer
+  >('lorewick:documents:set-book-cover-component', 'record'),
+  setManuscriptStatus: request<
+    [input: { manuscriptId: string; manuscriptStatus: ManuscriptStatus }],
+    DocumentAnswer
+  >('lorewick:documents:set-manuscript-status', 'record'),
+  setManuscriptKind: request<
+    [input: { manuscriptId: string; manuscriptKind: ManuscriptKind }],
+    DocumentAnswer
+  >('lorewick:documents:set-manuscript-kind', 'record'),
+  setManuscriptParagraphStyle: request<[input: Book & { paragraphStyle: ParagraphStyle }], DocumentRecord[]>(
+    'lorewick:documents:set-manuscript-paragraph-style',
+    'record',
+  ),
+  setManuscriptLayoutSettings: request<
+    [input: { manuscriptId: string; layoutSettings: string }],
+    DocumentAnswer
+  >('lorewick:documents:set-manuscript-layout-settings', 'record'),
+  analyzeBookManuscript: request<[input: Book & { format: 'docx' | 'md' }], ManuscriptImportPreview | null>(
+    'lorewick:book-import:analyze',
+    'record',
+  ),
+  cancelBookManuscriptImport: request<[analysisId: string], void>('lorewick:book-import:cancel', 'any'),
+  confirmBookManuscriptImport: request<
+    [input: Book & { analysisId: string; mode: 'detected' | 'single-chapter' }],
+    DocumentRecord[]
+  >('lorewick:book-import:confirm', 'record'),
+};
+
+export const activity = {
+  list: request<[projectId: string, limit?: number], ActivityRecord[]>(
+    'lorewick:activity:list',
+    'text',
+    'any',
+  ),
+  restore: request<[input: { activityId: string; limit?: number }], ActivityRestoreResult>(
+    'lorewick:activity:restore',
+    'record',
+  ),
+  clear: request<[input: { projectId: string }], ActivityRecord[]>('lorewick:activity:clear', 'record'),
+};
+
+export const comments = {
+  list: request<[documentId: string], DocumentCommentRecord[]>('lorewick:comments:list', 'text'),
+  countBook: request<[input: Book], number>('lorewick:comments:count-book', 'record'),
+  create: request<
+    [input: { projectId: string; documentId: string; body: string; excerpt: string }],
+    DocumentCommentRecord
+  >('lorewick:comments:create', 'record'),
+  update: request<[input: { commentId: string; body: string }], DocumentCommentRecord>(
+    'lorewick:comments:update',
+    'record',
+  ),
+  delete: request<[input: { commentId: string }], void>('lorewick:comments:delete', 'record'),
+  restore: request<[comment: DocumentCommentRecord], DocumentCommentRecord>(
+    'lorewick:comments:restore',
+    'record',
+  ),
+};

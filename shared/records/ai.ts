@@ -1,0 +1,71 @@
+import type { AIProviderType, StoryMemoryCategory } from './enumerations';
+
+export interface AIProviderRecord {
+  id: string;
+  name: string;
+  providerType: AIProviderType;
+  baseUrl: string;
+  model: string;
+  /** Always null outside the host: the key never leaves it. */
+  apiKeyRef: string | null;
+  hasApiKey?: boolean;
+  isDefault: boolean;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface StyleProfileRecord {
+  id: string;
+  projectId: string;
+  name: string;
+  sourceDocumentIds: string[];
+  summary: string | null;
+  wordCount: number;
+  sentenceCount: number;
+  paragraphCount: number;
+  averageSentenceLength: number;
+  averageParagraphLength: number;
+  commonWords: string[];
+  commonPhrases: string[];
+  overusedWords: string[];
+  tone: string | null;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface StoryMemoryRecord {
+  id: string;
+  projectId: string;
+  manuscriptId: string | null;
+  category: StoryMemoryCategory;
+  content: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface AIProviderSaveInput {
+  id?: string;
+  providerType: AIProviderType;
+  baseUrl: string;
+  model: string;
+  /** null keeps the stored key, a blank text removes it. */
+  apiKey: string | null;
+}
+
+export interface AIConnectionTestResult {
+  ok: boolean;
+  models: string[];
+  message: string;
+  provider: AIProviderRecord;
+}
+
+export interface AIGenerateResult {
+  text: string;
+  provider: AIProviderRecord;
+}
+
+export interface ManuscriptAnalysisResult {
+  suggestions: string;
+  manuscriptTitle: string;
+  chapterCount: number;
+}

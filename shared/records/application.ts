@@ -1,0 +1,117 @@
+import type { WorkspaceSnapshot } from './workspace';
+
+export type WorkspaceDataState = 'nonempty' | 'empty' | 'missing' | 'corrupted' | 'invalid';
+export type WorkspaceDataSignals = Record<string, number>;
+
+export interface DiscoveryDiagnostics {
+  at: string;
+  appVersion: string;
+  userDataPath: string;
+  configPresent: boolean;
+  decision: 'OpenPath' | 'CreateFirstInstall' | 'NeedsRecovery';
+  selectedPath: string | null;
+  reasonCode: string;
+  reasonDetail: string;
+  candidates: {
+    id: string;
+    path: string;
+    state: WorkspaceDataState;
+    hasUserData: boolean;
+    signals: WorkspaceDataSignals;
+  }[];
+  gate: { passed: boolean; failedChecks: string[] };
+  warnings: string[];
+}
+
+export interface RecoveryCandidate {
+  id: string;
+  path: string;
+  label: string;
+  state: WorkspaceDataState;
+  hasUserData: boolean;
+  signals: WorkspaceDataSignals;
+  backups: { path: string; createdAt: string }[];
+  mtime: string | null;
+}
+
+export interface RecoveryStatus {
+  startupFailed: boolean;
+  startupError: string | null;
+  librarySafetyBlocked: boolean;
+  librarySafetyFailedChecks: string[];
+  discoveryReasonCode: string | null;
+  discoveryReasonDetail: string | null;
+  diagnostics: DiscoveryDiagnostics | null;
+  candidates: RecoveryCandidate[];
+  backupsFolder: string | null;
+  backupCount: number;
+  latestBackupPath: string | null;
+  latestBackupCreatedAt: string | null;
+  previousAppVersion: string | null;
+  hasLocalAppSnapshot: boolean;
+  hasOnlinePreviousVersion: boolean;
+}
+
+/** Expected problems of recovery and updates are answers, not failures. */
+export type ActionAnswer = { ok: true; error?: null } | { ok: false; error: string };
+export type RecoveryOpenAnswer =
+  { ok: true; snapshot: WorkspaceSnapshot } | { ok: false; error: string; blockers?: string[] };
+
+export interface UpdateDownloadProgress {
+  state: 'idle' | 'downloading' | 'ready' | 'error';
+  percent: number;
+  error: string | null;
+}
+
+export interface UpdateAvailableEvent {
+  currentVersion: string;
+  latestVersion: string;
+  autoUpdateSupported: boolean;
+}
+
+export interface UpdateCheckResult {
+  currentVersion: string;
+  latestVersion: string | null;
+  updateAvailable: boolean;
+  downloadUrl: string | null;
+  error: string | null;
+  autoUpdateSupported: boolean;
+  downloadProgress: UpdateDownloadProgress;
+}
+
+export interface LinuxInstallStatus {
+  supported: boolean;
+  runningManaged: boolean;
+  installedVersion: string | null;
+  action: 'install' | 'update' | 'repair' | null;
+  error: boolean;
+}
+
+export interface AnalyticsConsentState {
+  enabled: boolean;
+  choiceShown: boolean;
+  activeThisSession: boolean;
+}
+
+export type AnalyticsEvent =
+  | { name: 'app_started' | 'onboarding_completed' }
+  | { name: 'feature_opened'; feature: string }
+  | { name: 'export_completed'; format: string }
+  | { name: 'export_failed'; format: string; code: string }
+  | { name: 'ai_used'; mode: 'local' | 'cloud' }
+  | { name: 'update_completed'; version: string };
+
+export interface FindRequest {
+  text: string;
+  forward: boolean;
+  findNext: boolean;
+  generation: number;
+}
+
+export interface FindResult {
+  generation: number;
+  activeMatchOrdinal: number;
+  matches: number;
+  finalUpdate: boolean;
+  selectionArea?: { x: number; y: number; width: number; height: number };
+}

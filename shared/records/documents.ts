@@ -1,0 +1,125 @@
+import type { ArticleKind, ManuscriptKind } from '../manuscriptKinds';
+import type {
+  ActivityKind,
+  DocumentStatus,
+  DocumentType,
+  ManuscriptStatus,
+  NoteColorId,
+  ParagraphStyle,
+  ProjectType,
+  PublicationTarget,
+  SceneType,
+  SectionKind,
+} from './enumerations';
+import type { TagAssignmentEdit, TagRecord } from './tags';
+
+export interface ProjectRecord {
+  id: string;
+  name: string;
+  description: string | null;
+  projectType: ProjectType;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface DocumentRecord {
+  id: string;
+  projectId: string;
+  parentId: string | null;
+  type: DocumentType;
+  title: string;
+  content: string;
+  status: DocumentStatus;
+  sceneType: SceneType | null;
+  sourceType: string | null;
+  sourcePath: string | null;
+  sourceUrl: string | null;
+  wordCount: number;
+  wordGoal: number | null;
+  sortOrder: number;
+  sectionKind: SectionKind | null;
+  coverImagePath: string | null;
+  paragraphStyle: ParagraphStyle | null;
+  noteColorId: NoteColorId | null;
+  /** A note's free text tags; the tags of the tag store are `canonicalTags`. */
+  tags: string | null;
+  manuscriptKind: ManuscriptKind | null;
+  manuscriptStatus: ManuscriptStatus;
+  subtitle: string | null;
+  publicationTarget: PublicationTarget | null;
+  articleKind: ArticleKind | null;
+  layoutSettings: string | null;
+  createdAt: string;
+  updatedAt: string;
+  /** Spine and back cover images; on books only. */
+  bookCoverPaths?: { spine: string | null; back: string | null };
+  /** Only in the list of a project's documents. */
+  canonicalTags?: TagRecord[];
+}
+
+export interface DocumentSaveInput {
+  id: string;
+  title?: string | null;
+  subtitle?: string | null;
+  content?: string;
+  wordCount?: number;
+  status?: DocumentStatus;
+  sceneType?: SceneType | null;
+  paragraphStyle?: ParagraphStyle | null;
+  sourceUrl?: string | null;
+  publicationTarget?: PublicationTarget | null;
+  manuscriptKind?: ManuscriptKind | null;
+  tagEdit?: TagAssignmentEdit;
+}
+
+/** A change of one document answers with its project's whole list, which takes the place of the old one. */
+export interface DocumentAnswer {
+  document: DocumentRecord;
+  documents: DocumentRecord[];
+}
+
+export interface BookStructureItem {
+  id: string;
+  parentId: string | null;
+  sortOrder: number;
+}
+
+export interface ActivityRecord {
+  id: string;
+  projectId: string;
+  kind: ActivityKind;
+  documentId: string | null;
+  documentTitle: string;
+  documentType: DocumentType | null;
+  parentId: string | null;
+  wordCount: number | null;
+  /** The deleted document as JSON, from which it can be brought back. */
+  restorePayload: string | null;
+  restoredAt: string | null;
+  createdAt: string;
+}
+
+export interface ActivityRestoreResult {
+  activity: ActivityRecord;
+  activities: ActivityRecord[];
+  documents: DocumentRecord[];
+}
+
+export interface DocumentCommentRecord {
+  id: string;
+  projectId: string;
+  documentId: string;
+  body: string;
+  excerpt: string;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface DocumentRevisionRecord {
+  id: string;
+  documentId: string;
+  title: string;
+  content: string;
+  wordCount: number;
+  createdAt: string;
+}

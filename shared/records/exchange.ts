@@ -1,0 +1,70 @@
+import type { SectionKind } from './enumerations';
+import type { PortableAuthorPreferences } from './workspace';
+
+export type ExportFormat = 'docx' | 'markdown' | 'html' | 'pdf' | 'epub';
+
+export interface ExportBookInput {
+  projectId: string;
+  manuscriptId: string;
+  format: ExportFormat;
+  presetKey?: string;
+  title?: string;
+  author?: string;
+  coverImagePath?: string | null;
+  chapterLabel?: string;
+  manuscriptLabel?: string;
+  outputPath?: string | null;
+  titlePageMode?: string;
+}
+
+export interface ExportBookResult {
+  ok: boolean;
+  format: ExportFormat;
+  outputPath: string;
+  message: string;
+}
+
+export interface ManuscriptImportPreview {
+  analysisId: string;
+  sourceName: string;
+  sourceType: 'md' | 'docx';
+  items: { kind: string; title: string; sectionKind: SectionKind | null; parentPartIndex: number | null }[];
+  warnings: string[];
+  wordCount: number;
+  parts: number;
+  chapters: number;
+  matter: number;
+  detected: boolean;
+}
+
+export interface PortableExportSource {
+  ticket: string;
+  workspaceKey: string;
+  projectIds: string[];
+}
+
+export interface PortableExportInput {
+  ticket: string;
+  preferences: PortableAuthorPreferences;
+}
+
+export interface PortableImportPreview {
+  ticket: string;
+  name: string;
+  counts: Record<string, number>;
+  warnings: unknown[];
+}
+
+export interface PortableImportResult {
+  path: string;
+  name: string;
+  counts: Record<string, number>;
+}
+
+export interface AtticusImportSummary {
+  projectId: string;
+  projectName: string;
+  manuscriptCount: number;
+  documentCount: number;
+  coverWarnings: string[];
+}

@@ -1,0 +1,31 @@
+export interface MediaAssetRecord {
+  id: string;
+  projectId: string;
+  title: string;
+  filePath: string;
+  mimeType: string | null;
+  createdAt: string;
+  updatedAt: string;
+}
+
+export interface MediaAssetsPage {
+  assets: MediaAssetRecord[];
+  total: number;
+  limit: number;
+  offset: number;
+  hasMore: boolean;
+}
+
+export interface MediaAssetDeleteResult {
+  assets: MediaAssetRecord[];
+  strippedDocumentCount: number;
+}
+
+/** A picture small enough for a card, with the size of the stored original. */
+export interface CoverImage {
+  src: string;
+  width: number;
+  height: number;
+}
+
+export type BookCoverRole = 'front' | 'spine' | 'back';

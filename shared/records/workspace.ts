@@ -1,0 +1,106 @@
+import type { LocaleCode } from '../locales';
+import type { ManuscriptKind } from '../manuscriptKinds';
+import type { AIProviderRecord, StyleProfileRecord } from './ai';
+import type { DocumentRecord, ProjectRecord } from './documents';
+import type { CharacterRecord, ItemRecord, LocationRecord, TimelineEventRecord } from './storyBible';
+
+export interface NavLayoutNode {
+  key: string;
+  children: NavLayoutNode[];
+}
+
+export interface WorkspacePreferences {
+  navLayout: NavLayoutNode[] | null;
+  navOrderMode: 'default' | 'custom' | null;
+  navExpandedKeys: string[];
+  /** A theme's id. */
+  theme: string | null;
+  locale: LocaleCode | null;
+}
+
+export interface CustomFieldDef {
+  id: string;
+  label: string;
+  appliesTo: 'character' | 'location' | 'both';
+}
+
+export interface StoryBiblePins {
+  characters: string[];
+  locations: string[];
+}
+
+export interface CustomManuscriptKind {
+  id: string;
+  label: string;
+  description: string;
+}
+
+/** What the author arranged in the interface itself, carried along by backups and portable copies. */
+export interface PortableAuthorPreferences {
+  fields: Record<string, CustomFieldDef[]>;
+  pins: Record<string, StoryBiblePins>;
+  kinds: CustomManuscriptKind[];
+  hiddenKinds: string[];
+}
+
+export interface NativeAuthorState {
+  version: 1;
+  preferences: PortableAuthorPreferences;
+  journey: unknown;
+}
+
+export interface NativeAuthorStateRecord {
+  restoreId: string;
+  state: NativeAuthorState;
+}
+
+export interface WorkspaceSnapshot {
+  databasePath: string;
+  workspacePath: string;
+  nativeAuthorState?: NativeAuthorStateRecord;
+  portablePreferences?: PortableAuthorPreferences;
+  project: ProjectRecord | null;
+  projects: ProjectRecord[];
+  document: DocumentRecord | null;
+  documents: DocumentRecord[];
+  styleProfile: StyleProfileRecord | null;
+  aiProvider: AIProviderRecord;
+  enabledPluginIds: string[];
+  onboardingComplete: boolean;
+  preferences: WorkspacePreferences;
+}
+
+export interface WorkspaceListing {
+  /** "" when none is open. */
+  activePath: string;
+  recent: { path: string; name: string; isActive: boolean }[];
+}
+
+export interface WorkspaceSearchCorpus {
+  projects: ProjectRecord[];
+  documents: DocumentRecord[];
+  characters: CharacterRecord[];
+  locations: LocationRecord[];
+  timelineEvents: TimelineEventRecord[];
+  items: ItemRecord[];
+}
+
+export interface FirstBookInput {
+  title: string;
+  subtitle?: string | null;
+  manuscriptKind?: ManuscriptKind | null;
+  coverImagePath?: string | null;
+}
+
+export interface OnboardingInput {
+  enabledPluginIds: string[];
+  locale?: string;
+  theme?: string;
+}
+
+export interface BackupRecord {
+  filename: string;
+  path: string;
+  sizeBytes: number;
+  createdAt: string;
+}
