@@ -1,0 +1,148 @@
+import type { DocumentRecord } from './records';
+
+export interface BookStructureNode {
+  id: string;
+  document: DocumentRecord;
+  /** A part's chapters and sections; a book has no deeper level. */
+  children: BookStructureNode[];
+}
+
+export interface PartPresentation {
+  label: string;
+  title: string | null;
+  descriptionHtml: string;
+  includeDescription: boolean;
+  /** The part keeps title and description apart from its label; older parts have only the label. */
+  structured: boolean;
+}
+
+const STRUCTURE_TYPES = ['part', 'section', 'chapter'];
+
+export const isBookStructureDocument = (document: Pick<DocumentRecord, 'type'>) =>
+  STRUCTURE_TYPES.includes(document.type);
+
+/** Book order: by place, and what shares a place by age. A time that can't be read decides nothing. */
+export function compareDocuments(
+  left: Pick<DocumentRecord, 'sortOrder' | 'createdAt'>,
+  right: Pick<DocumentRecord, 'sortOrder' | 'createdAt'>,
+): number {
+  return left.sortOrder - right.sortOrder || Date.parse(left.createdAt) - Date.parse(right.createdAt) || 0;
+}
+
+export const getBookChildren = (
+  manuscriptId: string,
+  parentId: string | null,
+  documents: readonly DocumentRecord[],
+) =>
+  documents
+    .filter(
+      (document) => isBookStructureDocument(document) && document.parentId === (parentId ?? manuscriptId),
+    )
+    .sort(compareDocuments);
+
+export function buildBookStructure(
+  manuscriptId: string,
+  documents: readonly DocumentRecord[],
+): BookStructureNode[] {
+  const leaf = (document: DocumentRecord) => ({ id: document.id, document, children: [] });
+  return getBookChildren(manuscriptId, null, documents).map((document) => ({
+    ...leaf(document),
+    children: document.type === 'part' ? getBookChildren(manuscriptId, document.id, documents).map(leaf) : [],
+  }));
+}
+
+/** Everything that is read as the book's text, in reading order. */
+export const flattenBookChapters = (manuscriptId: string, documents: readonly DocumentRecord[]) =>
+  buildBookStructure(manuscriptId, documents).flatMap(({ document, children }) => {
+    if (document.type === 'part') return children.map((child) => child.document);
+    return document.type === 'chapter' ? [document] : [];
+  });
+
+const NUMERALS: readonly (readonly [number, string])[] = [
+  [1000, 'M'],
+  [900, 'CM'],
+  [500, 'D'],
+  [400, 'CD'],
+  [100, 'C'],
+  [90, 'XC'],
+  [50, 'L'],
+  [40, 'XL'],
+  [10, 'X'],
+  [9, 'IX'],
+  [5, 'V'],
+  [4, 'IV'],
+  [1, 'I'],
+];
+
+function toRoman(value: number): string {
+  let text = '';
+  let rest = value;
+  for (const [worth, letters] of NUMERALS)
+    while (rest >= worth) {
+      text += letters;
+      rest -= worth;
+    }
+  return text;
+}
+
+/** Reads what authors write, IIII included: a letter before a larger one counts against it. */
+function fromRoman(text: string): number {
+  const worths = Array.from(text, (letter) => NUMERALS.find(([, letters]) => letters === letter)?.[0] ?? 0);
+  return worths.reduce((sum, worth, at) => sum + (worth < (worths[at + 1] ?? 0) ? -worth : worth), 0);
+}
+
+/** "Part IV" for the fourth part, and never a number that a part already carries. */
+export function getNextBookPartTitle(manuscriptId: string, documents: readonly DocumentRecord[]): string {
+  const parts = documents.filter(({ type, parentId }) => type === 'part' && parentId === manuscriptId);
+  const numbers = parts.map(({ title }) => fromRoman(/^Part ([IVXLCDM]+)$/.exec(title)?.[1] ?? ''));
+  return `Part ${toRoman(Math.max(parts.length, ...numbers) + 1)}`;
+}
+
+/** The settings object kept with a document; anything else than a JSON object counts as none. */
+export function parseSettings(text: string | null | undefined): Record<string, unknown> {
+  try {
+    const value: unknown = JSON.parse(text || '{}');
+    return value && typeof value === 'object' && !Array.isArray(value)
+      ? (value as Record<string, unknown>)
+      : {};
+  } catch {
+    return {};
+  }
+}
+
+export const serializePartSettings = (existing: string | null | undefined, includeDescription: boolean) =>
+  JSON.stringify({ ...parseSettings(existing), partMetadataVersion: 1, includeDescription });
+
+export function getPartPresentation(part: DocumentRecord): PartPresentation {
+  const settings = parseSettings(part.layoutSettings);
+  const structured = settings.partMetadataVersion === 1;
+  return {
+    label: part.title,
+    title: (structured && part.subtitle?.trim()) || null,
+    descriptionHtml: structured ? (part.content ?? '') : '',
+    includeDescription: structured && settings.includeDescription !== false,
+    structured,
+  };
+}
+
+/** A part's description is typed as plain text: an empty line makes a paragraph, a line end a break. */
+export function partDescriptionToHtml(description: string): string {
+  const text = description.replace(/\r\n?/g, '\n').trim();
+  if (!text) return '';
+  const escaped = text
+    .replaceAll('&', '&amp;')
+    .replaceAll('<', '&lt;')
+    .replaceAll('>', '&gt;')
+    .replaceAll('"', '&quot;');
+  return escaped
+    .split(/\n{2,}/)
+    .map((paragraph) => `<p>${paragraph.replaceAll('\n', '<br>')}</p>`)
+    .join('');
+}
+
+/** The media assets chosen as a book's spine and back cover. */
+export function getBookCoverMediaIds(layoutSettings: string | null | undefined) {
+  const covers = parseSettings(layoutSettings).bookCovers as Record<string, unknown> | null | undefined;
+  const read = (value: unknown) => (typeof value === 'string' ? value : null);
+  return { spine: read(covers?.spine), back: read(covers?.back) };
+}
