@@ -9,7 +9,11 @@ export async function build(folder) {
   const { build: viteBuild } = await import('vite');
   const fresh = `${folder}/.new-${process.pid}`;
   const old = `${folder}/.old-${process.pid}`;
-  const halves = { interface: 'vite.config.ts', host: 'vite.host.config.ts' };
+  const halves = {
+    interface: 'vite.config.ts',
+    bridge: 'vite.bridge.config.ts',
+    host: 'vite.host.config.ts',
+  };
   try {
     await Promise.all(
       Object.entries(halves).map(([half, configFile]) =>

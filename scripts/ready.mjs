@@ -40,8 +40,16 @@ function newest(path) {
 
 /** Builds both halves when a source is newer than the last build. */
 export async function ensureBuild() {
-  const built = ['dist/host', 'dist/interface'].map((folder) => join(root, folder));
-  const sources = ['host', 'interface', 'shared', 'package.json', 'vite.config.ts', 'vite.host.config.ts'];
+  const built = ['dist/host', 'dist/bridge', 'dist/interface'].map((folder) => join(root, folder));
+  const sources = [
+    'host',
+    'interface',
+    'shared',
+    'package.json',
+    'vite.config.ts',
+    'vite.bridge.config.ts',
+    'vite.host.config.ts',
+  ];
   if (built.every(existsSync)) {
     const oldest = Math.min(...built.map((folder) => statSync(folder).mtimeMs));
     if (sources.every((source) => newest(join(root, source)) < oldest)) return;

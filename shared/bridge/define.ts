@@ -8,7 +8,7 @@ export interface RequestDeclaration<Arguments extends unknown[] = unknown[], Ans
   readonly channel: string;
   /** One for each argument that is sent: what a caller passes beyond them is cut off. */
   readonly kinds: readonly ArgumentKind[];
-  readonly types?: (...sent: Arguments) => Answer;
+  types?(...sent: Arguments): Answer;
 }
 
 export interface EventDeclaration<Payload = unknown> {

@@ -1,0 +1,27 @@
+/**
+ * The window cannot be held open by the host, only by the page: every close is refused here, and the host
+ * closes for good once the author's text is safe. A form that refuses as well must keep the window.
+ */
+let isRefused = false;
+
+function holdWindow(event: Event): void {
+  isRefused = false;
+  if (event.isTrusted) event.preventDefault();
+  // From here on a refusal is a form's own: the listeners after this one speak for it.
+  const refuse = () => {
+    isRefused = true;
+  };
+  Object.defineProperty(event, 'preventDefault', { value: refuse });
+  Object.defineProperty(event, 'returnValue', { get: () => '', set: refuse });
+}
+
+/** Whether a form refused the last close; with `ask` every form is asked anew. */
+function unloadRefused(ask: boolean): boolean {
+  if (ask) dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  return isRefused;
+}
+
+export function installClosing(): void {
+  addEventListener('beforeunload', holdWindow, true);
+  globalThis.__lorewickUnloadRefused = unloadRefused;
+}

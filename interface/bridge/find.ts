@@ -1,0 +1,69 @@
+import type { FindOutcome } from './shell';
+
+interface Piece {
+  node: Text;
+  start: number;
+}
+
+/** The text that the author sees, with the place of each of its pieces. */
+function visibleText(): { text: string; pieces: Piece[] } {
+  const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT, (node) =>
+    node.parentElement?.checkVisibility() ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_REJECT,
+  );
+  const pieces: Piece[] = [];
+  let text = '';
+  for (let node = walker.nextNode(); node; node = walker.nextNode()) {
+    pieces.push({ node: node as Text, start: text.length });
+    text += (node as Text).data;
+  }
+  return { text, pieces };
+}
+
+function placeOf(pieces: Piece[], position: number): [Text, number] {
+  const piece = pieces.findLast((candidate) => candidate.start <= position) as Piece;
+  return [piece.node, position - piece.start];
+}
+
+/** Case is ignored where that keeps the length, so that places in the folded text are places in the page. */
+const fold = (text: string) => (text.toLowerCase().length === text.length ? text.toLowerCase() : text);
+
+function rangeOf(pieces: Piece[], start: number, length: number): Range {
+  const range = new Range();
+  range.setStart(...placeOf(pieces, start));
+  const [node, offset] = placeOf(pieces, start + length - 1);
+  range.setEnd(node, offset + 1);
+  return range;
+}
+
+/** Selects the next match after (or before) the selection, going round at the end of the page. */
+function find(wanted: string, forward: boolean): FindOutcome {
+  const { text, pieces } = visibleText();
+  const folded = fold(text);
+  const needle = folded === text ? wanted : fold(wanted);
+  const starts: number[] = [];
+  for (let at = folded.indexOf(needle); at >= 0; at = folded.indexOf(needle, at + needle.length))
+    starts.push(at);
+  if (starts.length === 0) return { activeMatchOrdinal: 0, matches: 0 };
+
+  const selection = getSelection();
+  const current = selection?.rangeCount ? selection.getRangeAt(0) : null;
+  const ranges = starts.map((start) => rangeOf(pieces, start, needle.length));
+  const isPast = (range: Range) =>
+    current !== null && range.compareBoundaryPoints(Range.START_TO_START, current) * (forward ? 1 : -1) > 0;
+  const next = forward ? ranges.findIndex(isPast) : ranges.findLastIndex(isPast);
+  const chosen = current === null || next < 0 ? (forward ? 0 : ranges.length - 1) : next;
+
+  const range = ranges[chosen] as Range;
+  selection?.removeAllRanges();
+  selection?.addRange(range);
+  range.startContainer.parentElement?.scrollIntoView({ block: 'nearest' });
+  const { x, y, width, height } = range.getBoundingClientRect();
+  return { activeMatchOrdinal: chosen + 1, matches: ranges.length, selectionArea: { x, y, width, height } };
+}
+
+export function installFind(): void {
+  globalThis.__lorewickFind = find;
+  globalThis.__lorewickStopFind = (selection) => {
+    if (selection === 'clear') getSelection()?.removeAllRanges();
+  };
+}

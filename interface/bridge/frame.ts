@@ -1,0 +1,88 @@
+import { ask } from './requests';
+import type { ShellSettings } from './shell';
+
+const isEditable = (target: EventTarget | null) =>
+  target instanceof HTMLElement &&
+  (target.isContentEditable || target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement);
+
+function openOutside(address: string): void {
+  ask('shell:open-window', [address]).catch(() => {});
+}
+
+/** A link, a window of its own or a dropped file would each open a browser window beside ours. */
+function keepOneWindow(): void {
+  for (const type of ['click', 'auxclick'] as const)
+    addEventListener(
+      type,
+      (event) => {
+        const link = event
+          .composedPath()
+          .find((node) => node instanceof HTMLAnchorElement && node.hasAttribute('href'));
+        if (!(link instanceof HTMLAnchorElement) || event.button === 2) return;
+        if (link.isContentEditable) return; // no live link: a click there sets the cursor
+        const isOwn =
+          link.origin === location.origin || link.protocol === 'blob:' || link.protocol === 'data:';
+        if (isOwn && (link.hasAttribute('download') || link.getAttribute('href')?.startsWith('#'))) return;
+        event.preventDefault();
+        if (!isOwn) openOutside(link.href);
+      },
+      true,
+    );
+  window.open = (address) => {
+    if (address) openOutside(String(address));
+    return null;
+  };
+  for (const type of ['dragover', 'drop'] as const)
+    addEventListener(type, (event) => {
+      const isText = !event.dataTransfer?.types.includes('Files') && event.composedPath().some(isEditable);
+      if (!isText) event.preventDefault();
+    });
+}
+
+// Keys of the browser that the interface never uses are taken away before anything else sees them. The others are
+// first left to the interface: its editor passes over an event whose default is already prevented.
+const neverOurs =
+  /^(mod\+[dghjlnoprs]|mod\+shift\+([nptw]|delete)|f[13567]|f12|alt\+(arrowleft|arrowright|home|[def]))$/;
+const perhapsOurs = /^mod\+(shift\+)?[bdefghijklmnopqrstu]$/;
+
+/** "mod+shift+t"; empty for combinations that write characters (AltGr). */
+function keyName(event: KeyboardEvent, isMac: boolean): string {
+  const mod = isMac ? event.metaKey : event.ctrlKey;
+  if (event.altKey && (mod || isMac)) return '';
+  return `${mod ? 'mod+' : event.altKey ? 'alt+' : ''}${event.shiftKey ? 'shift+' : ''}${event.key.toLowerCase()}`;
+}
+
+/** Unprevented, Ctrl+N opens a browser window and F5 loads the page anew. */
+function swallowBrowserKeys(isMac: boolean): void {
+  const swallow = (keys: RegExp) => (event: KeyboardEvent) => {
+    if (keys.test(keyName(event, isMac))) event.preventDefault();
+  };
+  addEventListener('keydown', swallow(neverOurs), true);
+  addEventListener('keydown', swallow(perhapsOurs));
+}
+
+/** The browser's menu serves in editable fields, where it knows the misspelt word; elsewhere it offers "Reload". */
+function keepMenuToFields(): void {
+  addEventListener('contextmenu', (event) => {
+    if (!event.composedPath().some(isEditable)) event.preventDefault();
+  });
+}
+
+/** No minimum can be set for a browser window: a smaller one is widened again. */
+function keepMinimumSize({ minWidth, minHeight }: ShellSettings): void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  addEventListener('resize', () => {
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      if (outerWidth < minWidth || outerHeight < minHeight)
+        resizeTo(Math.max(outerWidth, minWidth), Math.max(outerHeight, minHeight));
+    }, 200);
+  });
+}
+
+export function installFrame(settings: ShellSettings): void {
+  keepOneWindow();
+  swallowBrowserKeys(settings.platform === 'darwin');
+  keepMenuToFields();
+  keepMinimumSize(settings);
+}

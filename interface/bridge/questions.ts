@@ -1,0 +1,79 @@
+import type { PageAnswer, PageQuestion } from './shell';
+
+// The bridge script has no stylesheet of the interface to rely on: a question must also show on an empty page.
+const styles = `
+  :host { position: fixed; inset: 0; z-index: 2147483647; display: grid; place-items: center;
+    background: rgb(7 8 13 / .72); font: 14px/1.45 Inter, system-ui, sans-serif; }
+  form { box-sizing: border-box; width: min(440px, calc(100vw - 32px)); padding: 24px; border-radius: 14px;
+    color: rgb(var(--slate-300, 203 213 225)); background: rgb(var(--ink-800, 21 25 37));
+    border: 1px solid rgb(var(--color-white, 255 255 255) / .16); }
+  h1 { margin: 0 0 12px; font-size: 20px; color: rgb(var(--slate-100, 241 245 249)); }
+  p { margin: 0 0 12px; white-space: pre-line; overflow-wrap: anywhere; }
+  input { box-sizing: border-box; width: 100%; height: 32px; padding: 0 8px; border-radius: 6px; font: inherit;
+    color: rgb(var(--slate-100, 241 245 249)); background: rgb(var(--ink-950, 7 8 13));
+    border: 1px solid rgb(var(--color-white, 255 255 255) / .16); }
+  div { display: flex; flex-wrap: wrap; justify-content: end; gap: 8px; margin-top: 24px; }
+  button { min-height: 40px; padding: 0 16px; border-radius: 6px; font: inherit; color: inherit; cursor: pointer;
+    background: none; border: 1px solid rgb(var(--color-white, 255 255 255) / .16); }
+  button:hover { background: rgb(var(--color-white, 255 255 255) / .05); }
+  :focus-visible { outline: 2px solid rgb(var(--aurora-400, 167 139 250)); outline-offset: 2px; }
+`;
+
+function element<Name extends keyof HTMLElementTagNameMap>(
+  name: Name,
+  text = '',
+): HTMLElementTagNameMap[Name] {
+  const made = document.createElement(name);
+  made.textContent = text;
+  return made;
+}
+
+/** Draws a question over the page and answers the button's number; Escape is the cancel button. */
+export function drawQuestion(question: PageQuestion): Promise<PageAnswer> {
+  return new Promise((resolve) => {
+    const before = document.activeElement;
+    const host = element('div');
+    const root = host.attachShadow({ mode: 'open' });
+    const form = element('form');
+    form.role = 'alertdialog';
+    form.ariaModal = 'true';
+    form.ariaLabel = question.title;
+    form.append(element('h1', question.title), element('p', question.message));
+    if (question.detail) form.append(element('p', question.detail));
+
+    const path = element('input');
+    path.value = question.path ?? '';
+    path.ariaLabel = question.message;
+    if (question.path !== undefined) form.append(path);
+
+    const answer = (button: number) => {
+      host.remove();
+      if (before instanceof HTMLElement) before.focus();
+      resolve({ button, path: path.value });
+    };
+    const row = element('div');
+    const buttons = question.buttons.map((label, index) => {
+      const button = element('button', label);
+      button.type = 'button';
+      button.addEventListener('click', () => answer(index));
+      return button;
+    });
+    row.append(...buttons);
+    form.append(row);
+    form.addEventListener('submit', (event) => {
+      event.preventDefault();
+      answer(question.defaultButton);
+    });
+    host.addEventListener('keydown', (event) => {
+      event.stopPropagation(); // the interface's shortcuts rest meanwhile
+      if (event.key === 'Escape') answer(question.cancelButton);
+      if (event.key === 'Enter' && event.composedPath()[0] === path) answer(question.defaultButton);
+    });
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync(styles);
+    root.adoptedStyleSheets = [sheet];
+    root.append(form);
+    document.documentElement.append(host);
+    (question.path === undefined ? buttons[question.defaultButton] : path)?.focus();
+  });
+}

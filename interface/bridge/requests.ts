@@ -1,0 +1,58 @@
+import type { Lorewick } from '../../shared/bridge';
+import { bridge } from '../../shared/bridge';
+import type { BridgeTree } from '../../shared/bridge/define';
+import { decode, encode, type HostMessage, isEvent, isRequest } from '../../shared/bridge/wire';
+
+interface Waiting {
+  resolve(answer: unknown): void;
+  reject(failure: Error): void;
+}
+
+const waiting = new Map<number, Waiting>();
+const listeners = new Map<string, Set<(payload: unknown) => void>>();
+let lastId = 0;
+
+/** Sends one request and answers as the host does. */
+export function ask(channel: string, args: unknown[]): Promise<unknown> {
+  return new Promise((resolve, reject) => {
+    lastId += 1;
+    const message = encode([lastId, channel, args]);
+    waiting.set(lastId, { resolve, reject });
+    globalThis.__lorewickRequest(message);
+  });
+}
+
+export function receive(text: string): void {
+  const message = decode(text) as HostMessage;
+  if ('event' in message) {
+    for (const listener of [...(listeners.get(message.event) ?? [])]) listener(message.payload);
+    return;
+  }
+  const request = waiting.get(message.id);
+  waiting.delete(message.id);
+  if ('failure' in message) request?.reject(new Error(message.failure));
+  else request?.resolve(message.answer);
+}
+
+function subscribe(event: string, callback: (payload: unknown) => void): () => void {
+  const all = listeners.get(event) ?? new Set();
+  listeners.set(event, all);
+  // A function of its own for each subscription, so that one callback may listen twice.
+  const listener = (payload: unknown) => callback(payload);
+  all.add(listener);
+  return () => void all.delete(listener);
+}
+
+function operations(tree: BridgeTree): Record<string, unknown> {
+  const members = Object.entries(tree).map(([name, member]) => {
+    if (isRequest(member))
+      return [name, (...args: unknown[]) => ask(member.channel, args.slice(0, member.kinds.length))];
+    if (isEvent(member))
+      return [name, (callback: (payload: unknown) => void) => subscribe(member.event, callback)];
+    return [name, operations(member)];
+  });
+  return Object.freeze(Object.fromEntries(members));
+}
+
+export const lorewick = (platform: Lorewick['platform']): Lorewick =>
+  Object.freeze({ platform, phase: 'phase-10', ...operations(bridge) }) as unknown as Lorewick;

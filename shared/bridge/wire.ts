@@ -1,0 +1,67 @@
+import type { BridgeTree, EventDeclaration, RequestDeclaration } from './define';
+
+/** What the page sends: its number for the request, the channel and the declared arguments. */
+export type RequestMessage = [id: number, channel: string, args: unknown[]];
+
+/** What the host sends: the answer or failure of a request, or an event of its own. */
+export type HostMessage =
+  { id: number; answer?: unknown } | { id: number; failure: string } | { event: string; payload?: unknown };
+
+// JSON has no word for these, yet handlers tell an absent limit from null and refuse a number that is none.
+const markKey = '\u0000';
+const marked: Record<string, unknown> = {
+  undefined: undefined,
+  NaN: Number.NaN,
+  Infinity: Number.POSITIVE_INFINITY,
+  '-Infinity': Number.NEGATIVE_INFINITY,
+};
+
+function mark(this: unknown, _key: string, value: unknown): unknown {
+  if (typeof value === 'function' || typeof value === 'symbol')
+    throw new TypeError('Only plain data crosses between interface and host.');
+  const isLost =
+    (value === undefined && Array.isArray(this)) || (typeof value === 'number' && !Number.isFinite(value));
+  return isLost ? { [markKey]: String(value) } : value;
+}
+
+function restore(value: unknown): unknown {
+  if (value === null || typeof value !== 'object') return value;
+  if (markKey in value) return marked[String(value[markKey])];
+  for (const [key, inner] of Object.entries(value)) {
+    const restored = restore(inner);
+    if (restored !== inner) (value as Record<string, unknown>)[key] = restored;
+  }
+  return value;
+}
+
+export const encode = (value: RequestMessage | HostMessage): string => JSON.stringify(value, mark);
+
+export function decode(text: string): unknown {
+  const value: unknown = JSON.parse(text);
+  return text.includes('{"\\u0000":') ? restore(value) : value;
+}
+
+const failurePrefix = (channel: string) => `Error invoking remote method '${channel}': `;
+
+/** The text with which a failed request reaches the interface; screens search it for upper-case codes. */
+export function failureText(channel: string, error: unknown): string {
+  return `${failurePrefix(channel)}Error: ${error instanceof Error ? error.message : String(error)}`;
+}
+
+/** The host's own sentence in a failure's text, for showing it to the author; may be empty. */
+export function hostSentence(message: string): string {
+  return message
+    .replace(/^Error invoking remote method '[^']*':\s*/i, '')
+    .replace(/^Error: /i, '')
+    .trim();
+}
+
+export const isRequest = (member: BridgeTree[string]): member is RequestDeclaration =>
+  'channel' in member && typeof member.channel === 'string';
+
+export const isEvent = (member: BridgeTree[string]): member is EventDeclaration =>
+  'event' in member && typeof member.event === 'string';
+
+export function isPlainRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
