@@ -1,0 +1,214 @@
+import { createHash } from 'node:crypto';
+import type { LegacyTagIssue, TagAssignmentRecord, TagRecord } from '../../../../shared/records/tags';
+import { tagId } from '../rules';
+import { type LegacyTagToken, parseLegacyTags } from './parse';
+import type { LegacyTagSource } from './sources';
+import { type LegacySourceType, targetKey } from './state';
+
+type Action = 'CREATE_NEW' | 'REUSE_EXISTING' | 'ALREADY_ASSIGNED';
+
+/** The order of the fields matters here and below: fingerprints are taken over the JSON. */
+export interface LegacyTagTarget
+  extends Pick<
+    LegacyTagSource,
+    'entityType' | 'entityId' | 'displayName' | 'documentType' | 'projectId' | 'bookId' | 'bookName'
+  > {
+  targetExists: true;
+  action: Action;
+  /** How many pieces of the entity's text come to this name. */
+  occurrences: number;
+}
+
+export interface LegacyTagCandidate {
+  normalizedName: string;
+  proposedName: string;
+  /** Every way in which the name was written. */
+  variants: string[];
+  targets: LegacyTagTarget[];
+  assignmentsToAdd: number;
+  entityTypes: LegacySourceType[];
+  action: Action;
+  canonicalTag?: TagRecord;
+}
+
+export interface LegacyMigrationPlan {
+  workspacePath: string;
+  version: 1;
+  sourceFingerprint: string;
+  intentFingerprint: string;
+  candidates: LegacyTagCandidate[];
+  issues: LegacyTagIssue[];
+  summary: {
+    uniqueCandidates: number;
+    create: number;
+    reuse: number;
+    alreadyAssigned: number;
+    assignmentsToAdd: number;
+    skipped: number;
+    conflicts: number;
+  };
+}
+
+export function buildLegacyMigrationPlan(
+  scope: { workspacePath: string },
+  sources: readonly LegacyTagSource[],
+  tags: readonly TagRecord[],
+  assignments: readonly TagAssignmentRecord[],
+): LegacyMigrationPlan {
+  const sorted = byKey(sources, targetKey);
+  const canonical = new Map(tags.map((tag) => [tag.normalizedName, tag]));
+  if (canonical.size !== tags.length) throw new Error('TAGS_LEGACY_CANONICAL_CONFLICT');
+  const assigned = new Set(assignments.map((entry) => assignmentKey(entry.tagId, entry)));
+
+  const issues: LegacyTagIssue[] = [];
+  const groups = new Map<string, { variants: Set<string>; targets: Map<string, LegacyTagTarget> }>();
+  for (const source of sorted) {
+    for (const token of parseLegacyTags(source.value, source.format)) {
+      const issue = findIssue(source, token);
+      if (issue) issues.push(issue);
+      const name = token.normalizedName;
+      if (issue || name === undefined) continue;
+      const group = groups.get(name) ?? { variants: new Set(), targets: new Map() };
+      groups.set(name, group);
+      group.variants.add(token.name);
+      const target = group.targets.get(targetKey(source)) ?? newTarget(source, canonical.get(name), assigned);
+      target.occurrences += 1;
+      group.targets.set(targetKey(source), target);
+    }
+  }
+
+  const candidates = byKey([...groups], ([name]) => name).map(([name, { variants, targets }]) =>
+    buildCandidate(name, [...variants].sort(), byKey([...targets.values()], targetKey), canonical.get(name)),
+  );
+  const plan: LegacyMigrationPlan = {
+    ...scope,
+    version: 1,
+    sourceFingerprint: digest(sorted),
+    intentFingerprint: '',
+    candidates,
+    issues,
+    summary: summarize(candidates, issues),
+  };
+  return { ...plan, intentFingerprint: legacyPlanIntent(plan) };
+}
+
+function findIssue(source: LegacyTagSource, token: LegacyTagToken): LegacyTagIssue | null {
+  const issue = { entityType: source.entityType, entityId: source.entityId, value: token.name };
+  if (token.status !== 'VALID') return { action: token.status, ...issue, reason: token.reason };
+  if (source.targetExists && isValidId(source.entityId)) return null;
+  return { action: 'CONFLICT', ...issue, reason: 'missing-or-invalid-target' };
+}
+
+function isValidId(id: string): boolean {
+  try {
+    return tagId(id) === id;
+  } catch {
+    return false;
+  }
+}
+
+function newTarget(
+  source: LegacyTagSource,
+  tag: TagRecord | undefined,
+  assigned: ReadonlySet<string>,
+): LegacyTagTarget {
+  const { entityType, entityId, displayName, documentType, projectId, bookId, bookName } = source;
+  const existing = tag && assigned.has(assignmentKey(tag.id, source)) ? 'ALREADY_ASSIGNED' : 'REUSE_EXISTING';
+  return {
+    entityType,
+    entityId,
+    displayName,
+    documentType,
+    projectId,
+    bookId,
+    bookName,
+    targetExists: true,
+    action: tag ? existing : 'CREATE_NEW',
+    occurrences: 0,
+  };
+}
+
+function buildCandidate(
+  normalizedName: string,
+  variants: string[],
+  targets: LegacyTagTarget[],
+  canonicalTag: TagRecord | undefined,
+): LegacyTagCandidate {
+  const assignmentsToAdd = targets.filter((target) => target.action !== 'ALREADY_ASSIGNED').length;
+  return {
+    normalizedName,
+    proposedName: variants[0] ?? normalizedName,
+    variants,
+    targets,
+    assignmentsToAdd,
+    entityTypes: [...new Set(targets.map((target) => target.entityType))].sort(),
+    action: !canonicalTag ? 'CREATE_NEW' : assignmentsToAdd ? 'REUSE_EXISTING' : 'ALREADY_ASSIGNED',
+    canonicalTag,
+  };
+}
+
+function summarize(candidates: LegacyTagCandidate[], issues: LegacyTagIssue[]) {
+  const withAction = (action: Action) => candidates.filter((entry) => entry.action === action).length;
+  const conflicts = issues.filter(isConflict).length;
+  return {
+    uniqueCandidates: candidates.length,
+    create: withAction('CREATE_NEW'),
+    reuse: withAction('REUSE_EXISTING'),
+    alreadyAssigned: withAction('ALREADY_ASSIGNED'),
+    assignmentsToAdd: candidates.reduce((sum, entry) => sum + entry.assignmentsToAdd, 0),
+    skipped: issues.length - conflicts,
+    conflicts,
+  };
+}
+
+/** A value that keeps its entity pending; the others are only empty. */
+export const isConflict = ({ action }: LegacyTagIssue): boolean =>
+  action === 'CONFLICT' || action === 'UNSUPPORTED_TARGET';
+
+/** What the plan means to do, whatever tags were made since. */
+export const legacyPlanIntent = (plan: LegacyMigrationPlan): string =>
+  digest({
+    version: plan.version,
+    workspacePath: plan.workspacePath,
+    sourceFingerprint: plan.sourceFingerprint,
+    candidates: plan.candidates.map(({ normalizedName, proposedName, variants, targets, entityTypes }) => ({
+      normalizedName,
+      proposedName,
+      variants,
+      targets: targets.map((target) => ({ ...target, action: undefined })),
+      entityTypes,
+    })),
+    issues: plan.issues,
+  });
+
+/** Fails unless the second plan, made afterwards, still means to do what the first does. */
+export function verifyLegacyPlan(first: LegacyMigrationPlan, second: LegacyMigrationPlan): void {
+  if (!isSamePlan(first, second)) throw new Error('TAGS_LEGACY_PLAN_CONFLICT');
+}
+
+function isSamePlan(first: LegacyMigrationPlan, second: LegacyMigrationPlan): boolean {
+  try {
+    return (
+      first.version === 1 &&
+      first.workspacePath === second.workspacePath &&
+      first.sourceFingerprint === second.sourceFingerprint &&
+      first.intentFingerprint === second.intentFingerprint &&
+      first.intentFingerprint === legacyPlanIntent(first)
+    );
+  } catch {
+    return false;
+  }
+}
+
+const digest = (value: unknown): string => createHash('sha256').update(JSON.stringify(value)).digest('hex');
+
+const assignmentKey = (tag: string, { entityType, entityId }: { entityType: string; entityId: string }) =>
+  JSON.stringify([tag, entityType, entityId]);
+
+/** Sorted by UTF-16 code units of the key. */
+function byKey<T>(values: readonly T[], key: (value: T) => string): T[] {
+  return values
+    .map((value) => ({ value, key: key(value) }))
+    .sort((one, other) => (one.key < other.key ? -1 : one.key > other.key ? 1 : 0))
+    .map(({ value }) => value);
+}
