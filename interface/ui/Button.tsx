@@ -1,0 +1,93 @@
+import { ChevronDown, LoaderCircle, type LucideIcon } from 'lucide-react';
+import type { ComponentProps, ReactNode } from 'react';
+import styles from './Button.module.css';
+import { classes } from './classes';
+import { tooltip } from './tooltip';
+
+export interface ButtonProps extends ComponentProps<'button'> {
+  /** Ghost by default; one "accent" in a view; "plain" inside bars and cards; "danger" for what cannot be undone. */
+  tone?: 'ghost' | 'accent' | 'plain' | 'danger';
+  /** 28, 32 or 40 px high; "large" is for the buttons of a dialog. */
+  size?: 'small' | 'medium' | 'large';
+  icon?: LucideIcon;
+  endIcon?: LucideIcon;
+  /** Shows a turning icon and takes no clicks. */
+  busy?: boolean;
+}
+
+export function Button({
+  tone = 'ghost',
+  size = 'medium',
+  icon: Icon,
+  endIcon: EndIcon,
+  busy,
+  disabled,
+  className,
+  children,
+  ...rest
+}: ButtonProps) {
+  return (
+    <button
+      type="button"
+      {...rest}
+      disabled={disabled || busy}
+      aria-busy={busy || undefined}
+      className={classes(styles.button, styles[tone], styles[size], className)}
+    >
+      {busy ? <LoaderCircle className={styles.turning} /> : Icon && <Icon />}
+      {children}
+      {EndIcon && <EndIcon />}
+    </button>
+  );
+}
+
+export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children' | 'aria-label'> {
+  /** Its name, and its tooltip. */
+  label: string;
+  icon: LucideIcon;
+  /** 24, 28 or 32 px: inside rows, in toolbars and cards, in the top bar. */
+  size?: 'small' | 'medium' | 'large';
+  /** For a button that stays on. */
+  pressed?: boolean;
+  /** Adds the small arrow of a button that opens a menu. */
+  drop?: boolean;
+  /** Shown after the label in the tooltip: "Ctrl+B". */
+  shortcut?: string;
+  tone?: 'plain' | 'danger';
+  /** A mark on the button, such as a dot for unread entries. */
+  badge?: ReactNode;
+}
+
+export function IconButton({
+  label,
+  icon: Icon,
+  size = 'medium',
+  pressed,
+  drop,
+  shortcut,
+  tone = 'plain',
+  badge,
+  className,
+  ...rest
+}: IconButtonProps) {
+  return (
+    <button
+      type="button"
+      aria-pressed={pressed}
+      {...rest}
+      {...tooltip(label, shortcut)}
+      aria-label={label}
+      className={classes(
+        styles.iconButton,
+        styles[`icon-${size}`],
+        drop && styles.drop,
+        tone === 'danger' && styles.iconDanger,
+        className,
+      )}
+    >
+      <Icon />
+      {drop && <ChevronDown />}
+      {badge}
+    </button>
+  );
+}

@@ -1,0 +1,91 @@
+import { type LucideIcon, X } from 'lucide-react';
+import type { CSSProperties, ReactNode } from 'react';
+import styles from './Chip.module.css';
+import { classes } from './classes';
+
+export interface ChipProps {
+  icon?: LucideIcon;
+  /** Makes it a button: a filter or a choice. */
+  onClick?: () => void;
+  /** For a button that stays on. */
+  pressed?: boolean;
+  /** Adds a small cross; `removeLabel` names it. */
+  onRemove?: () => void;
+  removeLabel?: string;
+  disabled?: boolean;
+  /** 32 px high instead of 24: for the choices of a form. */
+  large?: boolean;
+  className?: string;
+  children: ReactNode;
+}
+
+export function Chip({
+  icon: Icon,
+  onClick,
+  pressed,
+  onRemove,
+  removeLabel,
+  disabled,
+  large,
+  className,
+  children,
+}: ChipProps) {
+  const look = classes(styles.chip, large && styles.large, className);
+  const content = (
+    <>
+      {Icon && <Icon />}
+      {children}
+    </>
+  );
+  if (onClick)
+    return (
+      <button type="button" aria-pressed={pressed} disabled={disabled} onClick={onClick} className={look}>
+        {content}
+      </button>
+    );
+  return (
+    <span className={look}>
+      {content}
+      {onRemove && (
+        <button type="button" aria-label={removeLabel} disabled={disabled} onClick={onRemove}>
+          <X />
+        </button>
+      )}
+    </span>
+  );
+}
+
+/** A status is a dot and a word. `color` is any CSS colour; grey unless given. */
+export const Status = ({ color, children }: { color?: string; children: ReactNode }) => (
+  <span className={styles.status} style={{ '--tone': color } as CSSProperties}>
+    {children}
+  </span>
+);
+
+/** A picture, or initials on the colour of the person. */
+export function Avatar({
+  initials,
+  src,
+  color,
+  size = 32,
+  className,
+}: {
+  initials: string;
+  src?: string | null;
+  /** Any CSS colour. */
+  color?: string;
+  size?: number;
+  className?: string;
+}) {
+  return (
+    <span
+      aria-hidden="true"
+      className={classes(styles.avatar, className)}
+      style={
+        { width: size, height: size, fontSize: Math.round(size * 0.35), '--tone': color } as CSSProperties
+      }
+    >
+      {src ? <img src={src} alt="" /> : initials}
+    </span>
+  );
+}

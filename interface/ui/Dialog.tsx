@@ -1,0 +1,157 @@
+import { X } from 'lucide-react';
+import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from 'react';
+import { createPortal } from 'react-dom';
+import { useTranslation } from '../i18n';
+import { Button, IconButton } from './Button';
+import { classes } from './classes';
+import styles from './Dialog.module.css';
+import { useEscape } from './escape';
+import { focusable, useReturnFocus } from './focus';
+import { PopupLayer } from './Popup';
+
+export interface DialogProps {
+  title: ReactNode;
+  /** A grey line under the title. */
+  line?: ReactNode;
+  /** 440, 640 or 880 px: a question, a form, a picker. */
+  size?: 'question' | 'form' | 'picker';
+  /** Escape and the close button. Without it the dialog can only be left through its own buttons. */
+  onClose?: () => void;
+  /** Also closes with a press beside the dialog: for pickers and what only shows something. */
+  closesOutside?: boolean;
+  /** Buttons at the bottom right, the main one last. Give them size="large". */
+  actions?: ReactNode;
+  /** Its place in layers.css, for what opens above other dialogs. */
+  layer?: 'dialog' | 'character-dialog' | 'media-picker' | 'confirm';
+  className?: string;
+  children?: ReactNode;
+}
+
+/** Shown while it is rendered. Focus goes to `autoFocus`, else to the first field, and returns at the end. */
+export function Dialog({
+  title,
+  line,
+  size = 'question',
+  onClose,
+  closesOutside,
+  actions,
+  layer = 'dialog',
+  className,
+  children,
+}: DialogProps) {
+  const t = useTranslation();
+  const id = useId();
+  const dialog = useRef<HTMLDivElement>(null);
+  useEscape(() => onClose?.());
+  useReturnFocus(dialog);
+
+  useEffect(() => {
+    const element = dialog.current;
+    if (!element || element.contains(document.activeElement)) return;
+    const field = element.querySelector<HTMLElement>('input:not(:disabled), textarea:not(:disabled)');
+    (field ?? element).focus();
+  }, []);
+
+  const keepTabInside = (event: KeyboardEvent) => {
+    const element = dialog.current;
+    if (event.key !== 'Tab' || !element?.contains(event.target as Node)) return;
+    const stops = focusable(element);
+    const [end, start] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
+    if (event.target !== end && event.target !== element) return;
+    if (event.target === element && !event.shiftKey) return;
+    event.preventDefault();
+    (start ?? element).focus();
+  };
+
+  return createPortal(
+    <div
+      className={styles.scrim}
+      style={{ zIndex: `var(--z-${layer})` }}
+      onPointerDown={(event) => closesOutside && event.target === event.currentTarget && onClose?.()}
+    >
+      <PopupLayer value={`calc(var(--z-${layer}) + 10)`}>
+        <div
+          ref={dialog}
+          role="dialog"
+          aria-modal="true"
+          aria-labelledby={`${id}-title`}
+          aria-describedby={line ? `${id}-line` : undefined}
+          tabIndex={-1}
+          data-layer
+          onKeyDown={keepTabInside}
+          className={classes(styles.dialog, styles[size], className)}
+        >
+          <header>
+            <div>
+              <h2 id={`${id}-title`}>{title}</h2>
+              {line && <p id={`${id}-line`}>{line}</p>}
+            </div>
+            {onClose && size !== 'question' && (
+              <IconButton label={t('common.close')} icon={X} onClick={onClose} />
+            )}
+          </header>
+          {children && <div className={styles.body}>{children}</div>}
+          {actions && <footer>{actions}</footer>}
+        </div>
+      </PopupLayer>
+    </div>,
+    document.body,
+  );
+}
+
+export interface ConfirmDialogProps {
+  title: ReactNode;
+  /** What will happen. */
+  message?: ReactNode;
+  confirmLabel: string;
+  /** "Cancel" unless given. */
+  cancelLabel?: string;
+  /** For what cannot be undone: red, and never preselected. */
+  danger?: boolean;
+  /** While the confirmed work runs, both buttons wait. */
+  busy?: boolean;
+  onConfirm: () => void;
+  onCancel: () => void;
+  children?: ReactNode;
+}
+
+/** For questions that may be answered later. A guard that must answer at once uses `confirmDestructiveAction`. */
+export function ConfirmDialog({
+  title,
+  message,
+  confirmLabel,
+  cancelLabel,
+  danger,
+  busy,
+  onConfirm,
+  onCancel,
+  children,
+}: ConfirmDialogProps) {
+  const t = useTranslation();
+  return (
+    <Dialog
+      title={title}
+      line={message}
+      layer="confirm"
+      onClose={busy ? undefined : onCancel}
+      actions={
+        <>
+          <Button tone="plain" size="large" disabled={busy} autoFocus={danger} onClick={onCancel}>
+            {cancelLabel ?? t('common.cancel')}
+          </Button>
+          <Button
+            tone={danger ? 'danger' : 'accent'}
+            size="large"
+            busy={busy}
+            autoFocus={!danger}
+            onClick={onConfirm}
+          >
+            {confirmLabel}
+          </Button>
+        </>
+      }
+    >
+      {children}
+    </Dialog>
+  );
+}

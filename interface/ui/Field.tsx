@@ -1,0 +1,224 @@
+import { ChevronDown, type LucideIcon } from 'lucide-react';
+import { type ComponentProps, type ReactNode, useId } from 'react';
+import { classes } from './classes';
+import styles from './Field.module.css';
+
+interface FieldFrame {
+  /** Stands above the field, or names it unseen with `hideLabel`. */
+  label: string;
+  hideLabel?: boolean;
+  /** A grey line under the field. */
+  hint?: ReactNode;
+  /** A red line under the field; the field is marked as wrong while it is there. */
+  error?: ReactNode;
+  className?: string;
+}
+
+/** What connects a control with its label and its messages. */
+interface ControlNames {
+  id: string;
+  'aria-label'?: string;
+  'aria-invalid'?: true;
+  'aria-describedby'?: string;
+}
+
+/** Label, control and messages. For a control of one's own, take the names that `children` is given. */
+export function Field({
+  label,
+  hideLabel,
+  hint,
+  error,
+  className,
+  children,
+}: FieldFrame & { children: (names: ControlNames) => ReactNode }) {
+  const id = useId();
+  const message = error || hint;
+  return (
+    <div className={classes(styles.field, className)}>
+      {!hideLabel && <label htmlFor={id}>{label}</label>}
+      {children({
+        id,
+        'aria-label': hideLabel ? label : undefined,
+        'aria-invalid': error ? true : undefined,
+        'aria-describedby': message ? `${id}-message` : undefined,
+      })}
+      {message && (
+        <span
+          id={`${id}-message`}
+          className={error ? styles.error : styles.hint}
+          role={error ? 'alert' : undefined}
+        >
+          {message}
+        </span>
+      )}
+    </div>
+  );
+}
+
+type Control<Tag extends 'input' | 'textarea' | 'select'> = FieldFrame &
+  Omit<ComponentProps<Tag>, 'value' | 'onChange' | 'id' | 'className'>;
+
+export interface TextFieldProps extends Control<'input'> {
+  value: string;
+  onChange: (value: string) => void;
+  /** Stands inside the field: a search field takes lucide's Search. */
+  icon?: LucideIcon;
+  /** Stands inside the field at its end. */
+  end?: ReactNode;
+}
+
+export function TextField({
+  label,
+  hideLabel,
+  hint,
+  error,
+  className,
+  value,
+  onChange,
+  icon: Icon,
+  end,
+  ...rest
+}: TextFieldProps) {
+  return (
+    <Field {...{ label, hideLabel, hint, error, className }}>
+      {(names) => (
+        <span className={styles.wrap}>
+          {Icon && <Icon className={styles.icon} />}
+          <input
+            {...rest}
+            {...names}
+            value={value}
+            onChange={(event) => onChange(event.target.value)}
+            className={classes(styles.input, Icon && styles.withIcon, Boolean(end) && styles.withEnd)}
+          />
+          {end && <span className={styles.end}>{end}</span>}
+        </span>
+      )}
+    </Field>
+  );
+}
+
+export interface TextAreaProps extends Control<'textarea'> {
+  value: string;
+  onChange: (value: string) => void;
+}
+
+export function TextArea({
+  label,
+  hideLabel,
+  hint,
+  error,
+  className,
+  value,
+  onChange,
+  rows = 3,
+  ...rest
+}: TextAreaProps) {
+  return (
+    <Field {...{ label, hideLabel, hint, error, className }}>
+      {(names) => (
+        <textarea
+          {...rest}
+          {...names}
+          rows={rows}
+          value={value}
+          onChange={(event) => onChange(event.target.value)}
+          className={classes(styles.input, styles.area)}
+        />
+      )}
+    </Field>
+  );
+}
+
+export interface SelectOption<Value extends string = string> {
+  value: Value;
+  label: string;
+  disabled?: boolean;
+}
+
+export interface SelectProps<Value extends string> extends Omit<Control<'select'>, 'children'> {
+  value: Value;
+  onChange: (value: Value) => void;
+  options: readonly SelectOption<Value>[];
+}
+
+export function Select<Value extends string>({
+  label,
+  hideLabel,
+  hint,
+  error,
+  className,
+  value,
+  onChange,
+  options,
+  ...rest
+}: SelectProps<Value>) {
+  return (
+    <Field {...{ label, hideLabel, hint, error, className }}>
+      {(names) => (
+        <span className={styles.wrap}>
+          <select
+            {...rest}
+            {...names}
+            value={value}
+            onChange={(event) => onChange(event.target.value as Value)}
+            className={classes(styles.input, styles.select)}
+          >
+            {options.map((option) => (
+              <option key={option.value} value={option.value} disabled={option.disabled}>
+                {option.label}
+              </option>
+            ))}
+          </select>
+          <ChevronDown className={styles.arrow} />
+        </span>
+      )}
+    </Field>
+  );
+}
+
+export interface CheckboxProps
+  extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange' | 'checked'> {
+  label: ReactNode;
+  /** A grey line under the label. */
+  hint?: ReactNode;
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+}
+
+export function Checkbox({ label, hint, checked, onChange, className, ...rest }: CheckboxProps) {
+  return (
+    <label className={classes(styles.check, className)}>
+      <input
+        {...rest}
+        type="checkbox"
+        checked={checked}
+        onChange={(event) => onChange(event.target.checked)}
+      />
+      <span>
+        {label}
+        {hint && <small>{hint}</small>}
+      </span>
+    </label>
+  );
+}
+
+/** For a setting that holds at once; what waits for a "Save" takes a Checkbox. */
+export function Switch({ label, hint, checked, onChange, className, ...rest }: CheckboxProps) {
+  return (
+    <label className={classes(styles.check, styles.switch, className)}>
+      <span>
+        {label}
+        {hint && <small>{hint}</small>}
+      </span>
+      <input
+        {...rest}
+        type="checkbox"
+        role="switch"
+        aria-checked={checked}
+        checked={checked}
+        onChange={(event) => onChange(event.target.checked)}
+      />
+    </label>
+  );
+}

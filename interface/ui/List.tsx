@@ -1,0 +1,79 @@
+import type { LucideIcon } from 'lucide-react';
+import { Children, type ComponentProps, type ReactNode } from 'react';
+import { classes } from './classes';
+import styles from './List.module.css';
+
+/** Each child becomes one entry; put a row and the list nested below it into one fragment. */
+export function List({
+  label,
+  nested,
+  className,
+  children,
+}: {
+  label?: string;
+  /** Stands in, behind a hairline. */
+  nested?: boolean;
+  className?: string;
+  children: ReactNode;
+}) {
+  return (
+    <ul aria-label={label} className={classes(styles.list, nested && styles.nested, className)}>
+      {Children.map(children, (child) => child && <li>{child}</li>)}
+    </ul>
+  );
+}
+
+export interface RowProps extends Omit<ComponentProps<'div'>, 'onClick'> {
+  icon?: LucideIcon;
+  /** A grey second line. */
+  detail?: ReactNode;
+  /** Grey at the right: a count or a date. */
+  end?: ReactNode;
+  /** Buttons at the right; they take their own clicks. */
+  actions?: ReactNode;
+  /** Where one is: accent ground and text. */
+  current?: boolean;
+  disabled?: boolean;
+  onClick?: () => void;
+  /** Further properties of the button that the row is. */
+  button?: ComponentProps<'button'>;
+}
+
+export function Row({
+  icon: Icon,
+  detail,
+  end,
+  actions,
+  current,
+  disabled,
+  onClick,
+  button,
+  className,
+  children,
+  ...rest
+}: RowProps) {
+  return (
+    <div
+      {...rest}
+      data-current={current || undefined}
+      className={classes(styles.row, styles.holder, Boolean(detail) && styles.tall, className)}
+    >
+      <button
+        type="button"
+        aria-current={current || undefined}
+        disabled={disabled}
+        {...button}
+        onClick={onClick}
+        className={styles.main}
+      >
+        {Icon && <Icon />}
+        <span className={styles.text}>
+          {children}
+          {detail && <small>{detail}</small>}
+        </span>
+        {end && <span className={styles.end}>{end}</span>}
+      </button>
+      {actions && <span className={styles.actions}>{actions}</span>}
+    </div>
+  );
+}

@@ -1,0 +1,223 @@
+import { Check, ChevronRight, type LucideIcon } from 'lucide-react';
+import {
+  cloneElement,
+  createContext,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactElement,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
+import { classes } from './classes';
+import rows from './List.module.css';
+import styles from './Menu.module.css';
+import { type Anchor, Popup } from './Popup';
+
+const LEAVE_DELAY_MS = 160;
+
+/** Closes the whole menu, from an item however deep. */
+const CloseMenu = createContext<() => void>(() => {});
+
+/** Arrow keys, Home and End walk the items; a letter goes to the next item that begins with it. */
+function walkItems(event: KeyboardEvent<HTMLElement>): void {
+  const menu = event.currentTarget;
+  if (!menu.contains(event.target as Node)) return; // from a submenu, which stands elsewhere in the page
+  const items = [...menu.querySelectorAll<HTMLElement>('[role^="menuitem"]:not(:disabled)')];
+  const at = items.indexOf(document.activeElement as HTMLElement);
+  const to = { ArrowDown: at + 1, ArrowUp: Math.max(at, 0) - 1, Home: 0, End: -1 }[event.key];
+  if (to !== undefined) {
+    event.preventDefault();
+    items.at(to % items.length)?.focus();
+  } else if (event.key === 'Tab') {
+    event.preventDefault();
+  } else if (event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey) {
+    const letter = event.key.toLowerCase();
+    const next = [...items.slice(at + 1), ...items.slice(0, at + 1)];
+    next.find((item) => item.textContent?.trim().toLowerCase().startsWith(letter))?.focus();
+  }
+}
+
+interface MenuFrame {
+  /** Names the menu for assistive technology. */
+  label: string;
+  /** 220 px unless given. */
+  width?: number;
+  align?: 'start' | 'end';
+  /** MenuItem, MenuCheckItem, Submenu, MenuLabel, MenuSeparator. */
+  children: ReactNode;
+}
+
+export interface PopupMenuProps extends MenuFrame {
+  anchor: Anchor;
+  onClose: () => void;
+}
+
+/** A menu at an element or a point that one keeps oneself, such as a context menu. */
+export function PopupMenu({ anchor, onClose, label, width = 220, align, children }: PopupMenuProps) {
+  return (
+    <Popup
+      {...{ anchor, onClose, label, width, align }}
+      role="menu"
+      className={styles.menu}
+      onKeyDown={walkItems}
+    >
+      <CloseMenu value={onClose}>{children}</CloseMenu>
+    </Popup>
+  );
+}
+
+type Trigger = ReactElement<{
+  onClick?: (event: MouseEvent<HTMLElement>) => void;
+  'aria-haspopup'?: 'menu';
+  'aria-expanded'?: boolean;
+}>;
+
+/** A button with its menu: `<Menu label="Add" trigger={<Button>Add</Button>}>`. */
+export function Menu({ trigger, ...menu }: MenuFrame & { trigger: Trigger }) {
+  const [anchor, setAnchor] = useState<Element | null>(null);
+  return (
+    <>
+      {cloneElement(trigger, {
+        'aria-haspopup': 'menu',
+        'aria-expanded': anchor !== null,
+        onClick: (event) => {
+          trigger.props.onClick?.(event);
+          setAnchor(anchor ? null : event.currentTarget);
+        },
+      })}
+      {anchor && <PopupMenu {...menu} anchor={anchor} onClose={() => setAnchor(null)} />}
+    </>
+  );
+}
+
+export interface MenuItemProps {
+  icon?: LucideIcon;
+  onSelect: () => void;
+  danger?: boolean;
+  disabled?: boolean;
+  /** Grey at the right: a shortcut or a count. */
+  end?: ReactNode;
+  /** A grey second line. */
+  detail?: ReactNode;
+  /** For a choice: marks the one that holds. */
+  checked?: boolean;
+  children: ReactNode;
+}
+
+export function MenuItem({
+  icon: Icon,
+  onSelect,
+  danger,
+  disabled,
+  end,
+  detail,
+  checked,
+  children,
+}: MenuItemProps) {
+  const close = useContext(CloseMenu);
+  return (
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: aria-checked comes only together with the role that has it
+    <button
+      type="button"
+      role={checked === undefined ? 'menuitem' : 'menuitemradio'}
+      aria-checked={checked}
+      disabled={disabled}
+      tabIndex={-1}
+      onClick={() => {
+        close();
+        onSelect();
+      }}
+      className={classes(rows.row, styles.item, danger && styles.danger)}
+    >
+      {Icon && <Icon />}
+      <span className={rows.text}>
+        {children}
+        {detail && <small>{detail}</small>}
+      </span>
+      {end && <span className={styles.end}>{end}</span>}
+      {checked && <Check className={styles.mark} />}
+    </button>
+  );
+}
+
+export function Submenu({
+  icon: Icon,
+  label,
+  width = 208,
+  disabled,
+  children,
+}: {
+  icon?: LucideIcon;
+  label: string;
+  width?: number;
+  disabled?: boolean;
+  children: ReactNode;
+}) {
+  const [row, setRow] = useState<HTMLButtonElement | null>(null);
+  const [opened, setOpened] = useState<'by pointer' | 'by press' | null>(null);
+  const leaving = useRef(0);
+  useEffect(() => () => clearTimeout(leaving.current), []);
+  return (
+    // The pointer crosses a small gap on its way into the submenu, which React counts as inside this element.
+    <div
+      onPointerEnter={(event) => {
+        clearTimeout(leaving.current);
+        if (event.pointerType === 'mouse' && !disabled) setOpened((now) => now ?? 'by pointer');
+      }}
+      onPointerLeave={() => {
+        leaving.current = window.setTimeout(() => setOpened(null), LEAVE_DELAY_MS);
+      }}
+    >
+      <button
+        ref={setRow}
+        type="button"
+        role="menuitem"
+        aria-haspopup="menu"
+        aria-expanded={opened !== null}
+        disabled={disabled}
+        tabIndex={-1}
+        onClick={() => setOpened('by press')}
+        onKeyDown={(event) => {
+          if (event.key !== 'ArrowRight') return;
+          event.preventDefault();
+          setOpened('by press');
+        }}
+        className={classes(rows.row, styles.item)}
+      >
+        {Icon && <Icon />}
+        <span className={rows.text}>{label}</span>
+        <ChevronRight className={styles.mark} />
+      </button>
+      {row && opened && (
+        <Popup
+          key={opened}
+          anchor={row}
+          onClose={() => setOpened(null)}
+          keepFocus={opened === 'by pointer'}
+          label={label}
+          role="menu"
+          width={width}
+          side="beside"
+          className={styles.menu}
+          onKeyDown={(event) => {
+            if (event.key !== 'ArrowLeft') return walkItems(event);
+            event.preventDefault();
+            event.stopPropagation();
+            setOpened(null);
+          }}
+        >
+          {children}
+        </Popup>
+      )}
+    </div>
+  );
+}
+
+export const MenuLabel = ({ children }: { children: ReactNode }) => (
+  <p className={classes('caps', styles.label)}>{children}</p>
+);
+
+export const MenuSeparator = () => <hr className={styles.separator} />;

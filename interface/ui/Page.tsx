@@ -1,0 +1,80 @@
+import type { LucideIcon } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { classes } from './classes';
+import styles from './Page.module.css';
+
+/** The head of a page: where one is, its title, one grey line, and what can be done. */
+export function PageHead({
+  eyebrow,
+  icon: Icon,
+  title,
+  line,
+  className,
+  children,
+}: {
+  eyebrow?: ReactNode;
+  icon?: LucideIcon;
+  title: ReactNode;
+  line?: ReactNode;
+  className?: string;
+  /** Buttons at the right, the accent one last. */
+  children?: ReactNode;
+}) {
+  return (
+    <header className={classes(styles.head, className)}>
+      <div>
+        {eyebrow && (
+          <p className={classes('caps', styles.eyebrow)}>
+            {Icon && <Icon />}
+            {eyebrow}
+          </p>
+        )}
+        <h1>{title}</h1>
+        {line && <p className={styles.line}>{line}</p>}
+      </div>
+      {children}
+    </header>
+  );
+}
+
+/** What stands where nothing is yet: one sentence and the first step. */
+export function EmptyState({
+  icon: Icon,
+  action,
+  className,
+  children,
+}: {
+  icon?: LucideIcon;
+  action?: ReactNode;
+  className?: string;
+  children: ReactNode;
+}) {
+  return (
+    <div className={classes(styles.empty, className)}>
+      {Icon && <Icon />}
+      <p>{children}</p>
+      {action}
+    </div>
+  );
+}
+
+const WIDTHS = ['60%', '100%', '80%'];
+
+/** Bars in the place of what is being loaded. They appear after a moment: most loads are over by then. */
+export function Skeleton({
+  lines = 3,
+  label,
+  className,
+}: {
+  lines?: number;
+  label?: string;
+  className?: string;
+}) {
+  return (
+    <div role="status" aria-label={label} className={classes(styles.skeleton, className)}>
+      {Array.from({ length: lines }, (_, line) => (
+        <i key={line} style={{ width: WIDTHS[line % WIDTHS.length] }} />
+      ))}
+    </div>
+  );
+}

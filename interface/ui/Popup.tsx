@@ -1,0 +1,161 @@
+import {
+  type CSSProperties,
+  createContext,
+  type ReactNode,
+  type RefObject,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+} from 'react';
+import { createPortal } from 'react-dom';
+import { classes } from './classes';
+import { useEscape } from './escape';
+import { useReturnFocus } from './focus';
+import styles from './Popup.module.css';
+
+/** The layer for popups opened from here: a dialog lifts its own above itself. */
+export const PopupLayer = createContext('var(--z-popup)');
+
+/** An element, or a place in the window such as the pointer's. */
+export type Anchor = Element | { x: number; y: number };
+
+const GAP = 4;
+const WINDOW_MARGIN = 8;
+
+const edges = (anchor: Anchor) =>
+  anchor instanceof Element
+    ? anchor.getBoundingClientRect()
+    : { left: anchor.x, right: anchor.x, top: anchor.y, bottom: anchor.y };
+
+/** Beside or below the anchor; on its other side where the window ends. */
+function place(anchor: Anchor, popup: HTMLElement, side: 'below' | 'beside', align: 'start' | 'end') {
+  const at = edges(anchor);
+  const { offsetWidth: width, offsetHeight: height } = popup;
+  const { innerWidth, innerHeight } = window;
+  let left = align === 'end' ? at.right - width : at.left;
+  let top = at.bottom + GAP;
+  if (side === 'beside') {
+    left = at.right + GAP + width <= innerWidth - WINDOW_MARGIN ? at.right + GAP : at.left - GAP - width;
+    top = at.top - 5; // the first row of a submenu stands level with the row that opened it
+  } else if (top + height > innerHeight - WINDOW_MARGIN && at.top - GAP - height >= WINDOW_MARGIN) {
+    top = at.top - GAP - height;
+  }
+  return {
+    left: Math.max(WINDOW_MARGIN, Math.min(left, innerWidth - WINDOW_MARGIN - width)),
+    top: Math.max(WINDOW_MARGIN, Math.min(top, innerHeight - WINDOW_MARGIN - height)),
+  };
+}
+
+/** Calls `onClose` for a press outside the popup, its anchor and the popups opened from it. */
+function useOutsidePress(anchor: Anchor, onClose: () => void): () => void {
+  // React hands presses up through nested popups, although those stand elsewhere in the page.
+  const isInside = useRef(false);
+  const close = useRef(onClose);
+  useEffect(() => {
+    close.current = onClose;
+  });
+  useEffect(() => {
+    const onPress = (event: PointerEvent) => {
+      const onAnchor = anchor instanceof Element && anchor.contains(event.target as Node);
+      if (!isInside.current && !onAnchor) close.current();
+      isInside.current = false;
+    };
+    document.addEventListener('pointerdown', onPress);
+    return () => document.removeEventListener('pointerdown', onPress);
+  }, [anchor]);
+  return () => {
+    isInside.current = true;
+  };
+}
+
+export interface PopupProps {
+  /** Shown while there is one: `{anchor && <Popup anchor={anchor} ...>}`. */
+  anchor: Anchor;
+  /** Escape, or a press outside. */
+  onClose: () => void;
+  /** Its name for assistive technology. */
+  label: string;
+  role?: 'dialog' | 'menu' | 'listbox';
+  width?: number;
+  side?: 'below' | 'beside';
+  align?: 'start' | 'end';
+  /** Leave the focus where it is: for suggestions that one sees while typing. */
+  keepFocus?: boolean;
+  className?: string;
+  style?: CSSProperties;
+  ref?: RefObject<HTMLDivElement | null>;
+  onKeyDown?: (event: React.KeyboardEvent<HTMLDivElement>) => void;
+  children: ReactNode;
+}
+
+export function Popup({
+  anchor,
+  onClose,
+  label,
+  role = 'dialog',
+  width,
+  side = 'below',
+  align = 'start',
+  keepFocus,
+  className,
+  style,
+  ref,
+  onKeyDown,
+  children,
+}: PopupProps) {
+  const own = useRef<HTMLDivElement>(null);
+  const popup = ref ?? own;
+  const zIndex = useContext(PopupLayer);
+  const markInside = useOutsidePress(anchor, onClose);
+  useEscape(onClose);
+  useReturnFocus(popup);
+
+  useLayoutEffect(() => {
+    const element = popup.current;
+    if (!element) return;
+    const update = () => {
+      const { left, top } = place(anchor, element, side, align);
+      element.style.left = `${left}px`;
+      element.style.top = `${top}px`;
+    };
+    update();
+    const size = new ResizeObserver(update);
+    size.observe(element);
+    window.addEventListener('resize', update);
+    window.addEventListener('scroll', update, true);
+    return () => {
+      size.disconnect();
+      window.removeEventListener('resize', update);
+      window.removeEventListener('scroll', update, true);
+    };
+  }, [anchor, side, align, popup]);
+
+  useEffect(() => {
+    const element = popup.current;
+    if (keepFocus || !element || element.contains(document.activeElement)) return;
+    const first = element.querySelector<HTMLElement>(
+      '[autofocus], [data-autofocus], input, textarea, select, button',
+    );
+    (first ?? element).focus({ preventScroll: true });
+  }, [keepFocus, popup]);
+
+  return createPortal(
+    // biome-ignore lint/a11y/noStaticElementInteractions: it always has one of the roles of the property
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: and each of them takes a label
+    <div
+      ref={popup}
+      role={role}
+      aria-label={label}
+      tabIndex={-1}
+      data-layer
+      onPointerDownCapture={markInside}
+      onKeyDown={onKeyDown}
+      className={classes(styles.popup, className)}
+      style={{ width, zIndex, ...style }}
+    >
+      {children}
+    </div>,
+    document.body,
+  );
+}

@@ -1,0 +1,124 @@
+import type { LucideIcon } from 'lucide-react';
+import { type KeyboardEvent, type ReactNode, useId } from 'react';
+import { classes } from './classes';
+import styles from './Tabs.module.css';
+import { tooltip } from './tooltip';
+
+export interface Choice<Value extends string = string> {
+  value: Value;
+  label: string;
+  icon?: LucideIcon;
+  disabled?: boolean;
+}
+
+/** Moves focus along a row of buttons with the arrow keys, Home and End, and chooses where it lands. */
+function moveWithArrows(event: KeyboardEvent<HTMLElement>): void {
+  const buttons = [...event.currentTarget.querySelectorAll<HTMLButtonElement>('button:not(:disabled)')];
+  const at = buttons.indexOf(event.target as HTMLButtonElement);
+  const to = { ArrowRight: at + 1, ArrowLeft: at - 1, Home: 0, End: -1 }[event.key];
+  if (at < 0 || to === undefined) return;
+  event.preventDefault();
+  const next = buttons.at(to % buttons.length);
+  next?.focus();
+  next?.click();
+}
+
+export interface TabsProps<Value extends string> {
+  /** Names the row of tabs for assistive technology. */
+  label: string;
+  value: Value;
+  onChange: (value: Value) => void;
+  tabs: readonly Choice<Value>[];
+  /** Icons alone, with tooltips: for a narrow rail. */
+  iconsOnly?: boolean;
+  /** Shares the whole width between the tabs. */
+  fill?: boolean;
+  className?: string;
+  /** What the chosen tab shows. */
+  children?: ReactNode;
+}
+
+/** Tabs lead to different things; views of one thing switch in a SegmentedControl. */
+export function Tabs<Value extends string>({
+  label,
+  value,
+  onChange,
+  tabs,
+  iconsOnly,
+  fill,
+  className,
+  children,
+}: TabsProps<Value>) {
+  const id = useId();
+  return (
+    <>
+      <div
+        role="tablist"
+        aria-label={label}
+        onKeyDown={moveWithArrows}
+        className={classes(styles.tabs, fill && styles.fill, className)}
+      >
+        {tabs.map(({ value: tab, label: name, icon: Icon, disabled }) => (
+          <button
+            key={tab}
+            id={`${id}-${tab}`}
+            type="button"
+            role="tab"
+            aria-selected={tab === value}
+            aria-controls={children && tab === value ? `${id}-panel` : undefined}
+            tabIndex={tab === value ? 0 : -1}
+            disabled={disabled}
+            onClick={() => onChange(tab)}
+            className={styles.tab}
+            {...(iconsOnly && { 'aria-label': name, ...tooltip(name) })}
+          >
+            {Icon && <Icon />}
+            {!iconsOnly && name}
+          </button>
+        ))}
+      </div>
+      {children && (
+        <div id={`${id}-panel`} role="tabpanel" aria-labelledby={`${id}-${value}`}>
+          {children}
+        </div>
+      )}
+    </>
+  );
+}
+
+export interface SegmentedControlProps<Value extends string> {
+  /** Names the group for assistive technology. */
+  label: string;
+  value: Value;
+  onChange: (value: Value) => void;
+  options: readonly Choice<Value>[];
+  iconsOnly?: boolean;
+  className?: string;
+}
+
+export function SegmentedControl<Value extends string>({
+  label,
+  value,
+  onChange,
+  options,
+  iconsOnly,
+  className,
+}: SegmentedControlProps<Value>) {
+  return (
+    <fieldset aria-label={label} className={classes(styles.segment, iconsOnly && styles.icons, className)}>
+      {options.map(({ value: option, label: name, icon: Icon, disabled }) => (
+        <button
+          key={option}
+          type="button"
+          aria-pressed={option === value}
+          disabled={disabled}
+          onClick={() => onChange(option)}
+          {...(iconsOnly && { 'aria-label': name, ...tooltip(name) })}
+        >
+          {Icon && <Icon />}
+          {!iconsOnly && name}
+        </button>
+      ))}
+    </fieldset>
+  );
+}

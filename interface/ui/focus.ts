@@ -1,0 +1,33 @@
+import { type RefObject, useEffect, useState } from 'react';
+
+/** Every open layer, with what had the focus when it opened. */
+const openers = new WeakMap<Element, Element | null>();
+
+/**
+ * When the layer goes and nothing else took the focus, it returns to where it was before. A dialog opened from a menu
+ * outlives the menu's item, so the way leads back to what opened the menu.
+ */
+export function useReturnFocus(layer: RefObject<HTMLElement | null>): void {
+  const [before] = useState(() => document.activeElement);
+  useEffect(() => {
+    if (layer.current) openers.set(layer.current, before);
+    return () => {
+      if (document.activeElement && document.activeElement !== document.body) return;
+      let target = before;
+      while (target && !target.isConnected) {
+        const gone: Element | null = target.closest('[data-layer]');
+        target = (gone && openers.get(gone)) ?? null;
+      }
+      if (target instanceof HTMLElement) target.focus({ preventScroll: true });
+    };
+  }, [before, layer]);
+}
+
+const FOCUSABLE =
+  'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [contenteditable="true"], [tabindex]:not([tabindex="-1"])';
+
+/** What the Tab key reaches inside an element, in order. */
+export const focusable = (inside: Element): HTMLElement[] =>
+  [...inside.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (element) => element.tabIndex >= 0 && element.getClientRects().length > 0,
+  );

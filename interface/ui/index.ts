@@ -1,0 +1,41 @@
+export { Button, type ButtonProps, IconButton, type IconButtonProps } from './Button';
+export { Card, CardButton, ProgressBar } from './Card';
+export { Avatar, Chip, type ChipProps, Status } from './Chip';
+export { classes } from './classes';
+export { ConfirmDialog, type ConfirmDialogProps, Dialog, type DialogProps } from './Dialog';
+export { claimEscape, useEscape } from './escape';
+export {
+  Checkbox,
+  type CheckboxProps,
+  Field,
+  Select,
+  type SelectOption,
+  type SelectProps,
+  Switch,
+  TextArea,
+  type TextAreaProps,
+  TextField,
+  type TextFieldProps,
+} from './Field';
+export { List, Row, type RowProps } from './List';
+export {
+  Menu,
+  MenuItem,
+  type MenuItemProps,
+  MenuLabel,
+  MenuSeparator,
+  PopupMenu,
+  type PopupMenuProps,
+  Submenu,
+} from './Menu';
+export { EmptyState, PageHead, Skeleton } from './Page';
+export { type Anchor, Popup, PopupLayer, type PopupProps } from './Popup';
+export {
+  getIssueSeverityClasses,
+  getStatusCalloutClasses,
+  STATUS_ICONS,
+  StatusCallout,
+  type StatusTone,
+} from './StatusCallout';
+export { type Choice, SegmentedControl, Tabs } from './Tabs';
+export { tooltip } from './tooltip';

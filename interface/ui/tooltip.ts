@@ -1,0 +1,58 @@
+import styles from './tooltip.module.css';
+
+const DELAY_MS = 400;
+
+/** Spread on an element, these give it a tooltip under the pointer and at keyboard focus. */
+export const tooltip = (text: string | undefined, shortcut?: string) => ({
+  'data-tooltip': text,
+  'data-tooltip-keys': shortcut,
+});
+
+// One listener and one box serve the whole window: a toolbar of forty buttons needs no state for them.
+let box: HTMLElement | null = null;
+let timer = 0;
+
+function hide(): void {
+  clearTimeout(timer);
+  box?.remove();
+  box = null;
+}
+
+function show(target: HTMLElement): void {
+  hide();
+  const text = target.dataset.tooltip;
+  if (!text || !target.isConnected) return;
+  box = document.createElement('div');
+  box.className = styles.tooltip ?? '';
+  box.setAttribute('aria-hidden', 'true'); // the element itself carries the name
+  box.append(text);
+  if (target.dataset.tooltipKeys) {
+    const keys = document.createElement('kbd');
+    keys.textContent = target.dataset.tooltipKeys;
+    box.append(keys);
+  }
+  document.body.append(box);
+  const at = target.getBoundingClientRect();
+  const { width, height } = box.getBoundingClientRect();
+  const below = at.bottom + 6 + height <= window.innerHeight - 8;
+  box.style.top = `${below ? at.bottom + 6 : at.top - 6 - height}px`;
+  box.style.left = `${Math.max(8, Math.min(at.left + (at.width - width) / 2, window.innerWidth - 8 - width))}px`;
+}
+
+const owner = (event: Event): HTMLElement | null =>
+  event.target instanceof Element ? event.target.closest<HTMLElement>('[data-tooltip]') : null;
+
+if (typeof document !== 'undefined') {
+  document.addEventListener('pointerover', (event) => {
+    const target = owner(event);
+    hide();
+    if (target && event.pointerType !== 'touch') timer = window.setTimeout(() => show(target), DELAY_MS);
+  });
+  document.addEventListener('focusin', (event) => {
+    const target = owner(event);
+    if (target?.matches(':focus-visible')) show(target);
+    else hide();
+  });
+  for (const gone of ['pointerdown', 'keydown', 'scroll', 'focusout'] as const)
+    document.addEventListener(gone, hide, { capture: true, passive: true });
+}
