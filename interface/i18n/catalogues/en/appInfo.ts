@@ -25,7 +25,7 @@ export const enAppInfo = {
   existingWorkspace: 'Open an existing workspace',
   existingWorkspaceDescription:
     'Use this only for an existing The Lorewick workspace folder. It opens that workspace in place; it does not restore a backup or import a portable copy.',
-  openWorkspaceFolder: 'Open workspace folder',
+  openWorkspaceFolder: 'Choose workspace folder',
   openWorkspaceFailed:
     'This workspace could not be opened. Your files have been kept. Reopen The Lorewick if Recovery is needed.',
   copyBackup: 'Copy to folder',

@@ -1,7 +1,7 @@
 export const enCommon = {
   findInView: 'Find in this view',
-  findNext: 'Find next',
-  findPrevious: 'Find previous',
+  findNext: 'Next match',
+  findPrevious: 'Previous match',
   findFailed: 'Find is unavailable.',
   documentDeleteFailed: 'Could not delete this page. Your document and draft are unchanged.',
   appName: 'The Lorewick',
@@ -73,9 +73,9 @@ export const enCommon = {
   importDropConfirm: 'Import {count} file(s)?',
   draftTitle: 'Draft Title',
   docxImportConfirm:
-    'Word (.docx) import keeps headings, bold, and lists when possible. Complex layouts, images, and tables may be simplified or omitted.", then two line breaks, then "Continue importing?',
+    'Word (.docx) import keeps headings, bold, and lists when possible. Complex layouts, images, and tables may be simplified or omitted.\n\nContinue importing?',
   pdfImportConfirm:
-    'PDF import extracts plain text only. Layout, images, and formatting are not preserved.", then two line breaks, then "Continue importing?',
+    'PDF import extracts plain text only. Layout, images, and formatting are not preserved.\n\nContinue importing?',
   importSingleDocument: 'Imported "{title}".',
   importMultipleDocuments: 'Imported {count} documents.',
   docxReviewHint: ' Review Word formatting in the editor if needed.',

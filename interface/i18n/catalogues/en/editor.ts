@@ -13,12 +13,12 @@ export const enEditor = {
       openLibrary: 'Open library',
     },
     title: {
-      ariaLabel: 'Aria label',
-      placeholder: 'Placeholder',
+      ariaLabel: 'Document title',
+      placeholder: 'Untitled',
     },
     description: {
-      ariaLabel: 'Aria label',
-      placeholder: 'Placeholder',
+      ariaLabel: 'Chapter description',
+      placeholder: 'Short description (optional)',
     },
     focusMode: {
       label: 'Focus',
@@ -30,7 +30,7 @@ export const enEditor = {
     },
     sourceUrl: {
       ariaLabel: 'Source URL',
-      placeholder: 'Placeholder',
+      placeholder: 'Source URL (optional)',
     },
     toasts: {
       saveFailed: 'Could not save changes. Your draft is still in the editor.',
@@ -41,7 +41,7 @@ export const enEditor = {
       next: 'Next {chapter}',
     },
     status: {
-      ariaLabel: 'Aria label',
+      ariaLabel: 'Status',
       writingStage: 'Writing stage',
       draft: 'Drafting',
       revision: 'Revising',
@@ -53,7 +53,7 @@ export const enEditor = {
     sceneType: {
       ariaLabel: 'Aria label',
       sceneRole: 'Scene role',
-      optionalHint: 'Optional hint',
+      optionalHint: 'Optional — only when it helps you',
       none: 'No scene role',
       scene: 'Scene',
       dialogue: 'Dialogue',
@@ -63,14 +63,14 @@ export const enEditor = {
       interlude: 'Interlude',
     },
     details: {
-      open: 'Open',
-      openTitle: 'Open title',
-      openArticle: 'Open article',
-      openTitleArticle: 'Open title article',
+      open: 'Chapter details',
+      openTitle: 'Chapter details',
+      openArticle: 'Details',
+      openTitleArticle: 'Article details',
       pageAppearance: 'Page appearance',
     },
     publication: {
-      ariaLabel: 'Aria label',
+      ariaLabel: 'Publish to',
     },
     dropCap: {
       toggle: 'Toggle',
@@ -206,7 +206,7 @@ export const enEditor = {
     insert: {
       ariaLabel: 'Insert image',
       upload: 'Upload',
-      importing: 'Importing',
+      importing: 'Importing…',
       fromLibrary: 'From library',
       libraryTitle: 'Image library',
       libraryDescription: 'Choose an existing image or upload a new one.',
@@ -224,15 +224,17 @@ export const enEditor = {
     selection: {
       title: 'Image',
       altAriaLabel: 'Alt aria label',
-      altPlaceholder: 'Alt placeholder',
+      altPlaceholder: 'Alt text',
       captionAriaLabel: 'Caption aria label',
-      captionPlaceholder: 'Caption placeholder',
+      captionPlaceholder: 'Caption',
       widthTitle: '{percent}% width',
       wrap: {
         label: 'No wrap',
-        title: 'Title',
+        title:
+          'No wrap: keep text above/below this left/right image. Left/right align wraps text by default. PDF/ePUB wrapping may look slightly different.',
         enableLabel: 'Wrap text (beta)',
-        enableTitle: 'Enable title',
+        enableTitle:
+          'Wrap text (beta): flow text beside this left/right image. PDF/ePUB wrapping may look slightly different.',
         short: 'No wrap',
         enableShort: 'Wrap',
       },
@@ -288,10 +290,10 @@ export const enEditor = {
     },
   },
   wordGoal: {
-    label: 'Label',
-    placeholder: 'Placeholder',
+    label: 'Word goal',
+    placeholder: 'e.g. 50000',
     save: 'Save',
-    saving: 'Saving',
+    saving: 'Saving…',
     saved: 'Goal saved.',
     error: 'Could not save goal.',
     hint: 'Leave blank to remove the goal.',

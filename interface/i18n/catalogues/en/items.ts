@@ -11,7 +11,7 @@ export const enItems = {
   projectGraph: 'Project graph',
   empty: 'No Items in this book yet.',
   noMatches: 'No matching Items.',
-  search: 'Search',
+  search: 'Search Items',
   grid: 'Grid',
   list: 'List',
   pages: 'Item pages',

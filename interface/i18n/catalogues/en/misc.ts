@@ -196,7 +196,7 @@ export const enMisc = {
     view: 'View layout',
     grid: 'Grid',
     list: 'List',
-    search: 'Search',
+    search: 'Search research...',
     noMatches: 'No entries match these filters.',
     note: 'Note',
     notes: 'Notes',

@@ -78,7 +78,7 @@ export const enSettings = {
     'Added {filename} to your backup list. Restore it when you want to replace the current workspace.',
   backupImportedToast: 'Backup imported. Click Restore to replace your current workspace.',
   restoreBackupNow:
-    'Restore "{filename}" now?\\n\\nThis replaces your current workspace with the imported backup.',
+    'Restore "{filename}" now?\n\nThis replaces your current workspace with the imported backup.',
   backupImported: 'Backup imported.',
   couldNotImportBackup: 'Could not import backup.',
   importAtticusConfirm:
@@ -91,7 +91,7 @@ export const enSettings = {
   backupExported: 'Exported backup to {path}.',
   couldNotExportBackup: 'Could not export backup.',
   restoreConfirm:
-    'Restore "{filename}"?\\n\\nThis replaces the current workspace with the validated backup. A safety copy of the current workspace is saved first. Cancel to keep working without restoring.',
+    'Restore "{filename}"?\n\nThis replaces the current workspace with the validated backup. A safety copy of the current workspace is saved first. Cancel to keep working without restoring.',
   workspaceRestored: 'Workspace restored from backup.',
   workspaceRestoredWithSnapshot:
     'Workspace restored. A safety copy of your previous workspace has been kept in the backup list.',
@@ -119,7 +119,7 @@ export const enSettings = {
   createWorkspace: 'Create workspace',
   workspacesDescription: 'Workspaces description',
   newWorkspaceName: 'New workspace name',
-  newWorkspaceNamePlaceholder: 'New workspace name placeholder',
+  newWorkspaceNamePlaceholder: 'e.g. Fantasy series',
   creatingWorkspace: 'Creating…',
   workspaceCreated: 'Workspace created.',
   workspaceCreateFailed: 'Could not create the workspace.',
@@ -189,22 +189,22 @@ export const enSettings = {
     description: 'Description',
     disclosure:
       'Uses the existing Portable Markdown format. Not encrypted; includes retained history and deleted/recovery writing. Account details, credentials, analytics, global preferences and Journey progress are excluded.',
-    export: 'Export',
-    import: 'Import',
+    export: 'Export portable copy',
+    import: 'Import portable copy',
     working: 'Working',
-    preview: 'Preview',
+    preview: 'Portable copy preview',
     newOnly:
       'Import creates a new workspace. Your current workspace will not be replaced. Move or rename the whole folder freely; importing edited contents is not supported yet.',
-    name: 'Name',
+    name: 'New workspace name',
     archive: 'Deleted and recovery writing returns as archival Notes, not live Restore actions.',
-    confirm: 'Confirm',
+    confirm: 'Create new workspace',
     failure:
       'Import failed. Use an intact, unedited supported backup and check file access and disk space. Your existing workspace was not replaced.',
     exportFailure:
       'Export could not be prepared. Your existing workspace is unchanged. Try again and report any export stage shown below.',
     openFailure:
       'The folder or workspace could not be opened. Your existing workspace has not been replaced.',
-    sourceWarnings: 'Source warnings',
+    sourceWarnings: 'Source attachment warnings',
     incomplete: 'INCOMPLETE — readable export saved; originals unavailable',
     missingMedia:
       '{count} original files were missing or unreadable. Writing, metadata and available files were exported. See README and Missing files.md. This folder cannot be imported as a complete workspace.',
@@ -230,7 +230,7 @@ export const enSettings = {
     imported: 'New workspace created. The original remains open.',
     exported: 'Portable copy saved.',
     openFolder: 'Open folder',
-    openWorkspace: 'Open workspace',
+    openWorkspace: 'Open new workspace',
     counts: {
       books: 'Books / newsletters',
       chapters: 'Chapters / scenes',
