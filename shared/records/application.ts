@@ -1,7 +1,33 @@
 import type { WorkspaceSnapshot } from './workspace';
 
 export type WorkspaceDataState = 'nonempty' | 'empty' | 'missing' | 'corrupted' | 'invalid';
-export type WorkspaceDataSignals = Record<string, number>;
+
+/** What a folder holds of an author's work: numbers of rows, words and files. Any of them above 0 is user data. */
+export type WorkspaceDataSignals = Record<
+  | 'references'
+  | 'projects'
+  | 'documents'
+  | 'totalWords'
+  | 'characters'
+  | 'locations'
+  | 'timelineEvents'
+  | 'secrets'
+  | 'organizations'
+  | 'authors'
+  | 'links'
+  | 'documentComments'
+  | 'documentRevisions'
+  | 'mediaAssets'
+  | 'activityEvents'
+  | 'styleProfiles'
+  | 'meaningfulSettings'
+  | 'attachmentFiles'
+  | 'mediaFiles'
+  | 'coverFiles'
+  | 'importFiles'
+  | 'backups',
+  number
+>;
 
 export interface DiscoveryDiagnostics {
   at: string;

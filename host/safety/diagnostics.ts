@@ -1,0 +1,26 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { DiscoveryDiagnostics } from '../../shared/records';
+import type { LibrarySafetyGateResult } from './gate';
+import { DIAGNOSTICS_FILE } from './places';
+
+/** Leaves the reasoning of this start for Recovery. A full disk must not keep the window from opening. */
+export function persistDiscoveryDiagnostics(userDataPath: string, diagnostics: DiscoveryDiagnostics): void {
+  try {
+    mkdirSync(userDataPath, { recursive: true });
+    writeFileSync(join(userDataPath, DIAGNOSTICS_FILE), `${JSON.stringify(diagnostics, null, 2)}\n`);
+  } catch {}
+}
+
+export function readDiscoveryDiagnostics(userDataPath: string): DiscoveryDiagnostics | null {
+  try {
+    return JSON.parse(readFileSync(join(userDataPath, DIAGNOSTICS_FILE), 'utf8'));
+  } catch {
+    return null;
+  }
+}
+
+export const applyGateToDiagnostics = (
+  diagnostics: DiscoveryDiagnostics,
+  { passed, failedChecks }: Pick<LibrarySafetyGateResult, 'passed' | 'failedChecks'>,
+): DiscoveryDiagnostics => ({ ...diagnostics, gate: { passed, failedChecks } });

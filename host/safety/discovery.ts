@@ -1,0 +1,254 @@
+import { statSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import type { DiscoveryDiagnostics } from '../../shared/records';
+import { normalizeWorkspacePath } from '../database/registry/workspacePaths';
+import {
+  defaultWorkspacePath,
+  isOccupied,
+  LEGACY_WORKSPACE_DIR,
+  MANAGED_WORKSPACES_DIR,
+  normalizePath,
+} from './places';
+import { readConfigFile } from './registry';
+import { recoverInterruptedRestore } from './restore';
+import {
+  EMPTY_SIGNALS,
+  entriesOf,
+  evaluateWorkspaceDataSignals,
+  type WorkspaceDataEvaluation,
+} from './signals';
+
+/** One place where a library may live; the id tells how it was found. */
+export interface WorkspaceCandidate extends WorkspaceDataEvaluation {
+  id: string;
+}
+
+export interface WorkspaceScan {
+  configPresent: boolean;
+  configReadable: boolean;
+  activePath: string | null;
+  candidates: WorkspaceCandidate[];
+}
+
+export type WorkspaceDiscoveryDecision = { reasonCode: string; reasonDetail: string } & (
+  | { kind: 'OpenPath' | 'CreateFirstInstall'; path: string }
+  | { kind: 'NeedsRecovery'; path?: undefined }
+);
+
+export const toCandidate = async (id: string, workspacePath: string): Promise<WorkspaceCandidate> => ({
+  ...(await evaluateWorkspaceDataSignals(workspacePath)),
+  id,
+  path: normalizePath(workspacePath),
+});
+
+export const nonemptyCandidates = <T extends Pick<WorkspaceCandidate, 'path' | 'state'>>(
+  candidates: T[],
+): T[] => candidates.filter(({ path, state }) => path && state === 'nonempty');
+
+interface Place {
+  id: string;
+  path: string;
+}
+
+export const legacyPlace = (userDataPath: string): Place => ({
+  id: 'legacy',
+  path: join(userDataPath, LEGACY_WORKSPACE_DIR),
+});
+
+export function managedPlaces(userDataPath: string): Place[] {
+  const root = join(userDataPath, MANAGED_WORKSPACES_DIR);
+  return entriesOf(root)
+    .map((name) => ({ id: `managed:${name}`, path: join(root, name) }))
+    .filter(({ path }) => isFolder(path));
+}
+
+function isFolder(path: string): boolean {
+  try {
+    return statSync(path).isDirectory();
+  } catch {
+    return false;
+  }
+}
+
+/**
+ * Keeps the first of each folder: behind a linked data folder one library would otherwise count as two. What has
+ * no path is a remark about the registry and stays.
+ */
+export function dedupeCandidates<T extends { path: string }>(candidates: readonly T[]): T[] {
+  const seen = new Set<string>();
+  return candidates.filter(({ path }) => {
+    if (!path) return true;
+    const location = normalizeWorkspacePath(path);
+    return !seen.has(location) && seen.add(location);
+  });
+}
+
+/** Everywhere that a library of this application may live, each folder once. */
+function candidatePlaces(userDataPath: string): Place[] {
+  const { activePath, recentPaths } = readConfigFile(userDataPath);
+  const registered = [
+    { id: 'config-active', path: activePath },
+    ...recentPaths.map((path, index) => ({ id: `config-recent[${index}]`, path })),
+  ];
+  return dedupeCandidates([
+    ...registered.filter(({ path }) => path),
+    legacyPlace(userDataPath),
+    ...managedPlaces(userDataPath),
+    { id: 'managed:default', path: defaultWorkspacePath(userDataPath) },
+  ]);
+}
+
+export async function scanWorkspaceCandidates(userDataPath: string): Promise<WorkspaceScan> {
+  const { present, readable, activePath } = readConfigFile(userDataPath);
+  const candidates: WorkspaceCandidate[] = [];
+  if (readable && !activePath) {
+    candidates.push({
+      id: 'config-active',
+      path: '',
+      state: 'invalid',
+      hasUserData: false,
+      signals: { ...EMPTY_SIGNALS },
+      error: 'Config active path is empty.',
+    });
+  }
+  // One after another: each opens a whole database in memory.
+  for (const { id, path } of candidatePlaces(userDataPath)) candidates.push(await toCandidate(id, path));
+  return {
+    configPresent: present,
+    configReadable: readable,
+    activePath: normalizePath(activePath) || null,
+    candidates,
+  };
+}
+
+/** Nothing on this machine, not even an empty folder, hints at an earlier library. */
+export const firstInstallAllowed = (candidates: WorkspaceCandidate[], configPresent: boolean): boolean =>
+  !configPresent &&
+  candidates.every(
+    ({ path, state, hasUserData, signals }) =>
+      state === 'missing' && !hasUserData && signals.backups === 0 && !isOccupied(path),
+  );
+
+/**
+ * Chooses the library to open. It never chooses between two that hold writing, and never creates an empty one
+ * while anything hints at another.
+ */
+export function decideWorkspaceDiscovery(
+  scan: Omit<WorkspaceScan, 'activePath'> & { userDataPath: string },
+): WorkspaceDiscoveryDecision {
+  const { candidates, configPresent, configReadable } = scan;
+  const defaultPath = defaultWorkspacePath(scan.userDataPath);
+  const open = (path: string, reasonCode: string, reasonDetail: string) =>
+    ({ kind: 'OpenPath', path, reasonCode, reasonDetail }) as const;
+  const recover = (reasonCode: string, reasonDetail: string) =>
+    ({ kind: 'NeedsRecovery', reasonCode, reasonDetail }) as const;
+
+  const active = candidates.find(({ id }) => id === 'config-active');
+  if (active?.path && active.state === 'nonempty') {
+    return open(
+      active.path,
+      'config_active_nonempty',
+      `Config active workspace is nonempty at ${active.path}.`,
+    );
+  }
+  if (active?.state === 'corrupted') {
+    const reason = active.error ? `: ${active.error}` : '.';
+    return recover('config_active_corrupted', `Config active workspace is corrupted${reason}`);
+  }
+
+  const [sole, ...more] = nonemptyCandidates(candidates);
+  if (more.length > 0) {
+    return configReadable
+      ? recover(
+          'multiple_nonempty_candidates',
+          'Config active workspace is not nonempty, and multiple nonempty libraries were found.',
+        )
+      : recover(
+          'multiple_nonempty_no_config',
+          'No usable workspace config, and multiple nonempty libraries were found.',
+        );
+  }
+  if (sole && !configReadable) {
+    return open(
+      sole.path,
+      'single_nonempty_no_config',
+      `No usable workspace config; opening sole nonempty library at ${sole.path}.`,
+    );
+  }
+  if (sole) {
+    const hasUnusedDefault =
+      active !== undefined &&
+      ['empty', 'missing'].includes(active.state) &&
+      normalizeWorkspacePath(active.path) === normalizeWorkspacePath(defaultPath);
+    return hasUnusedDefault && sole.id === 'legacy'
+      ? open(
+          sole.path,
+          'adopt_legacy_over_empty_config_active',
+          `Config pointed at empty default; adopting sole nonempty legacy library in place at ${sole.path}.`,
+        )
+      : open(
+          sole.path,
+          'adopt_single_nonempty_sibling',
+          `Config active workspace is not nonempty; adopting sole nonempty sibling at ${sole.path}.`,
+        );
+  }
+  if (candidates.some(({ state }) => state === 'corrupted')) {
+    return recover(
+      'corrupted_without_nonempty',
+      'No nonempty library found, but at least one corrupted candidate exists.',
+    );
+  }
+  if (firstInstallAllowed(candidates, configPresent)) {
+    return {
+      kind: 'CreateFirstInstall',
+      path: defaultPath,
+      reasonCode: 'first_install_create_default',
+      reasonDetail: 'True first-install conditions met; creating managed default workspace.',
+    };
+  }
+  return recover(
+    'possible_legacy_residue',
+    'Possible existing library residue was found (legacy folder, backups, or corrupted data), or discovery was ambiguous. Entering Recovery instead of guessing or creating an empty library.',
+  );
+}
+
+/** Nothing may open or create a workspace before this: an empty default folder already counts as a trace. */
+export async function runWorkspaceDiscovery(input: { userDataPath: string; appVersion: string }) {
+  const { userDataPath, appVersion } = input;
+  // A library whose restore was cut short must not be judged by what lies half replaced in its folder.
+  for (const { path } of candidatePlaces(userDataPath)) await recoverInterruptedRestore(path);
+
+  const scan = await scanWorkspaceCandidates(userDataPath);
+  const { candidates } = scan;
+  const decision = decideWorkspaceDiscovery({ userDataPath, ...scan });
+  const others = nonemptyCandidates(candidates).filter(({ path }) => path !== decision.path);
+  const hasOthers = decision.reasonCode === 'config_active_nonempty' && others.length > 0;
+  const warnings = hasOthers ? ['additional_nonempty_candidates'] : [];
+  const diagnostics: DiscoveryDiagnostics = {
+    at: new Date().toISOString(),
+    appVersion,
+    userDataPath,
+    configPresent: scan.configPresent,
+    decision: decision.kind,
+    selectedPath: decision.path ?? null,
+    reasonCode: decision.reasonCode,
+    reasonDetail: decision.reasonDetail,
+    candidates: candidates.map(({ id, path, state, hasUserData, signals }) => ({
+      id,
+      path,
+      state,
+      hasUserData,
+      signals,
+    })),
+    gate: { passed: false, failedChecks: [] },
+    warnings,
+  };
+  return { decision, diagnostics, candidates, warnings };
+}
+
+export function candidateDisplayName({ id, path }: Place): string {
+  if (id === 'legacy') return 'Legacy library (the-lorewick-workspace)';
+  if (id === 'managed:default') return 'Managed default workspace';
+  if (id.startsWith('managed:')) return `Managed workspace (${basename(path)})`;
+  return id === 'config-active' ? 'Configured active workspace' : path || id;
+}

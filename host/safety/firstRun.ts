@@ -1,0 +1,48 @@
+import type { WorkspaceDataEvaluation } from './signals';
+
+type Environment = Record<string, string | undefined>;
+
+/** A Snap package has settings of its own, so an author's library may exist where it cannot be discovered. */
+export const isSnapPackage = (platform: string, env: Environment): boolean =>
+  platform === 'linux' && Boolean(env.SNAP);
+
+/** Inside a Snap the browser cannot set up a sandbox of its own. */
+export function configureSnapSandbox(
+  platform: string,
+  env: Environment,
+  packaged: boolean,
+  commandLine: string[],
+): void {
+  if (packaged && isSnapPackage(platform, env)) commandLine.push('--no-sandbox');
+}
+
+export interface FirstRunChoice {
+  platform: string;
+  env: Environment;
+  /** The safety gate's verdict. */
+  firstInstallAllowed: boolean;
+  defaultPath: string;
+  chooseAction(): Promise<'reconnect' | 'fresh' | 'cancel'>;
+  chooseDirectory(): Promise<string | null | undefined>;
+  evaluatePath(path: string): Promise<Pick<WorkspaceDataEvaluation, 'state'>>;
+  showInvalidLibrary(): Promise<unknown>;
+}
+
+/** Where the first library is: the default folder, except that a Snap package asks for an existing one. */
+export async function chooseSnapFirstRunWorkspace(
+  input: FirstRunChoice,
+): Promise<{ path: string; create: boolean }> {
+  if (!input.firstInstallAllowed) throw new Error('First-install library safety gate blocked.');
+  const fresh = { path: input.defaultPath, create: true };
+  if (!isSnapPackage(input.platform, input.env)) return fresh;
+  for (;;) {
+    const action = await input.chooseAction();
+    if (action === 'cancel') throw new Error('Library selection cancelled. Choose a library in Recovery.');
+    if (action === 'fresh') return fresh;
+    const path = await input.chooseDirectory();
+    if (!path) continue;
+    const { state } = await input.evaluatePath(path);
+    if (state === 'nonempty' || state === 'empty') return { path, create: false };
+    await input.showInvalidLibrary();
+  }
+}

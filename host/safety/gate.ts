@@ -1,0 +1,65 @@
+import type { WorkspaceDataState } from '../../shared/records';
+import type { WorkspaceCandidate, WorkspaceDiscoveryDecision } from './discovery';
+import { isOccupied } from './places';
+import { getAcknowledgeEmptyLibrary, recordLibrarySafetyVerdict } from './state';
+
+export interface LibrarySafetyGateResult {
+  passed: boolean;
+  failedChecks: string[];
+  status: 'passed' | 'blocked';
+}
+
+interface GateInput {
+  decision: WorkspaceDiscoveryDecision;
+  candidates: readonly WorkspaceCandidate[];
+  /** Of the library about to be used. */
+  activeState: WorkspaceDataState;
+  diagnosticsPresent: boolean;
+  packaged: boolean;
+}
+
+const holdsAnything = ({ state, hasUserData, signals }: WorkspaceCandidate): boolean =>
+  state === 'nonempty' || hasUserData || signals.backups > 0;
+
+const isTrace = (candidate: WorkspaceCandidate): boolean =>
+  candidate.id.startsWith('config-') ||
+  candidate.state !== 'missing' ||
+  holdsAnything(candidate) ||
+  isOccupied(candidate.path);
+
+/** The last question before a library is shown: is an empty one about to hide an author's writing? */
+const CHECKS: Record<string, (input: GateInput) => boolean> = {
+  G1: ({ decision }) => decision.kind === 'NeedsRecovery',
+  G2: ({ activeState }) => activeState === 'corrupted',
+  G3: ({ activeState, candidates }) =>
+    activeState === 'empty' && candidates.some(({ state }) => state === 'nonempty'),
+  G4: ({ activeState, candidates, decision }) => {
+    const active = candidates.find(({ path }) => path === decision.path);
+    const others = candidates.filter((candidate) => candidate !== active);
+    return activeState === 'empty' && !active?.signals.backups && others.some(holdsAnything);
+  },
+  G5: ({ decision, candidates }) =>
+    (decision.kind === 'CreateFirstInstall' || decision.reasonCode === 'first_install_create_default') &&
+    candidates.some(isTrace),
+  G6: ({ packaged, diagnosticsPresent }) => packaged && !diagnosticsPresent,
+};
+
+/** What an author's own word cannot set aside. */
+const NEVER_ACKNOWLEDGED = ['G2', 'G5', 'G6'];
+
+export function assertLibrarySafety(input: GateInput): LibrarySafetyGateResult {
+  const failedChecks = Object.keys(CHECKS).filter((code) => CHECKS[code]?.(input));
+  const passed = failedChecks.length === 0 || isAcknowledged(input, failedChecks);
+  recordLibrarySafetyVerdict(passed, failedChecks);
+  return { passed, failedChecks, status: passed ? 'passed' : 'blocked' };
+}
+
+function isAcknowledged({ decision, candidates }: GateInput, failedChecks: string[]): boolean {
+  const mayStartEmpty =
+    decision.kind !== 'NeedsRecovery' || !candidates.some(({ state }) => state === 'nonempty');
+  return (
+    getAcknowledgeEmptyLibrary() &&
+    mayStartEmpty &&
+    !failedChecks.some((code) => NEVER_ACKNOWLEDGED.includes(code))
+  );
+}
