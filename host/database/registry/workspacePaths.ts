@@ -1,0 +1,39 @@
+import { existsSync, realpathSync } from 'node:fs';
+import { relative, resolve, sep } from 'node:path';
+
+/** The one form of a path by which folders are compared: links resolved, and the letter case that the disk has. */
+export function normalizeWorkspacePath(path: string): string {
+  const absolute = resolve(path);
+  if (!existsSync(absolute)) return absolute;
+  for (const canonical of [realpathSync.native, realpathSync]) {
+    try {
+      return canonical(absolute);
+    } catch {} // some network drives refuse the system's own call
+  }
+  return absolute;
+}
+
+export const pathsMatch = (left: string, right: string): boolean =>
+  normalizeWorkspacePath(left) === normalizeWorkspacePath(right);
+
+export function uniquePaths(paths: (string | null | undefined)[]): string[] {
+  return [...new Set(paths.filter((path): path is string => !!path).map(normalizeWorkspacePath))];
+}
+
+/** Whether `path` is `folder` or lies somewhere below it. */
+export function isInside(path: string, folder: string): boolean {
+  const way = relative(normalizeWorkspacePath(folder), normalizeWorkspacePath(path));
+  return way === '' || (way !== '..' && !way.startsWith(`..${sep}`) && resolve(way) !== way);
+}
+
+export function slugifyWorkspaceName(name: string): string {
+  const slug = name
+    .trim()
+    .toLowerCase()
+    .normalize('NFKD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .replace(/[^a-z0-9]+/g, '-')
+    .replace(/^-|-$/g, '')
+    .slice(0, 48);
+  return slug || 'workspace';
+}
