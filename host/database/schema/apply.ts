@@ -1,0 +1,32 @@
+import type { Database } from '../engine';
+import { INDEXES, JOINT_KEYS, TABLES } from './tables';
+
+/** Creates the tables, columns and indexes that a database lacks; what it has stays as it is. */
+export function applySchema(db: Database): void {
+  db.run('PRAGMA foreign_keys = ON'); // until the first save: see WorkspaceDatabase.persist
+  for (const [table, columns] of Object.entries(TABLES)) {
+    const parts = Object.entries(columns).map(([name, definition]) => `${name} ${definition}`);
+    if (JOINT_KEYS[table]) parts.push(`PRIMARY KEY (${JOINT_KEYS[table]})`);
+    db.run(`CREATE TABLE IF NOT EXISTS ${table} (${parts.join(', ')})`);
+    addMissingColumns(db, table, columns);
+  }
+  for (const [index, columns] of Object.entries(INDEXES)) {
+    db.run(`CREATE INDEX IF NOT EXISTS ${index} ON ${columns}`);
+  }
+}
+
+function addMissingColumns(db: Database, table: string, columns: Record<string, string>): void {
+  const existing = columnNames(db, table);
+  for (const [name, definition] of Object.entries(columns)) {
+    const fillsOldRows = !/PRIMARY KEY|NOT NULL(?!.*DEFAULT)/.test(definition);
+    if (existing.has(name) || !fillsOldRows) continue;
+    db.run(`ALTER TABLE ${table} ADD COLUMN ${name} ${definition.replace(/ REFERENCES .*/, '')}`);
+  }
+}
+
+export function addColumnIfMissing(db: Database, table: string, column: string, definition: string): void {
+  if (!columnNames(db, table).has(column)) db.run(`ALTER TABLE ${table} ADD COLUMN ${column} ${definition}`);
+}
+
+const columnNames = (db: Database, table: string) =>
+  new Set(db.rows(`PRAGMA table_info(${table})`).map((column) => column.name));
