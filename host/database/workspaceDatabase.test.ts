@@ -85,7 +85,7 @@ test('a file that cannot be replaced keeps its content, with no temporary file l
 test('closing waits for the changes asked for before it and refuses those after it', async () => {
   const first = change('ink');
   expect(() => ws.close()).toThrow('Workspace writes are still pending.');
-  const closed = ws.closeWhenIdle();
+  const closed = ws.coordinateWorkspaceMutation(async () => ws.close());
   const late = change('late');
   await expect(late).rejects.toThrow('The Lorewick database has not been initialized.');
   await Promise.all([first, closed]);

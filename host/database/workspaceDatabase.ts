@@ -1,5 +1,5 @@
-import { mkdir, readFile } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { mkdir, readFile, stat } from 'node:fs/promises';
+import { basename, join, resolve } from 'node:path';
 import { replaceFile, writeWhole } from './atomicFile';
 import { type Database, MemoryDatabase } from './engine';
 import { WorkspaceWriter } from './workspaceWriter';
@@ -85,7 +85,7 @@ export class WorkspaceDatabase {
     // Deleting a document that has revisions relies on it: keys are enforced only until the first save.
     live.run('PRAGMA foreign_keys = OFF');
     if (live.stamp === stamp) live.withImage((image) => this.#keepImage(image));
-    else this.#keepImage(await readFile(this.databasePath));
+    else this.#keepImage(await readFile(this.databasePath)); // something wrote while the file was being synced
     this.#persistedStamp = stamp;
     this.#dropReadCopy();
   }
@@ -114,7 +114,7 @@ export class WorkspaceDatabase {
 
   /** Replaces the database in memory by what the file holds now. */
   async openFromFile(): Promise<void> {
-    const image = await readFile(this.databasePath);
+    const image = await readDatabaseFile(this.databasePath);
     const opened = MemoryDatabase.open(image);
     this.#live?.close();
     this.#live = opened;
@@ -131,17 +131,9 @@ export class WorkspaceDatabase {
     this.#persistedStamp = null;
   }
 
-  /** Hands out a database of its own with everything done so far; changes to it go nowhere. */
-  async withPortableSnapshot<T>(operation: (snapshot: Database) => Promise<T>): Promise<T> {
-    return this.coordinateWorkspaceMutation(async () => {
-      if (!this.#live) throw new Error('Workspace unavailable.');
-      const snapshot = MemoryDatabase.open(this.#requireLive().withImage((image) => Buffer.from(image)));
-      try {
-        return await operation(snapshot);
-      } finally {
-        snapshot.close();
-      }
-    });
+  /** A database of its own with everything done so far, saved or not. Whoever takes it closes it. */
+  copyDatabase(): MemoryDatabase {
+    return MemoryDatabase.open(this.#requireLive().withImage((image) => Buffer.from(image)));
   }
 
   close(): void {
@@ -153,11 +145,6 @@ export class WorkspaceDatabase {
     this.#persistedStamp = null;
   }
 
-  /** Closes after everything that was asked for before. */
-  async closeWhenIdle(): Promise<void> {
-    await this.coordinateWorkspaceMutation(async () => this.close());
-  }
-
   async ensureWorkspaceFolders(): Promise<void> {
     for (const name of WORKSPACE_FOLDERS) await mkdir(join(this.workspacePath, name), { recursive: true });
   }
@@ -165,4 +152,17 @@ export class WorkspaceDatabase {
   getWorkspacePath(): string {
     return this.workspacePath;
   }
+}
+
+async function readDatabaseFile(path: string): Promise<Buffer> {
+  const image = await readFile(path);
+  // SQLite would take it for a new database, which would then be filled and written over.
+  if (image.length === 0) throw new Error('Database file is empty.');
+  const log = image[18] === 2 ? await stat(`${path}-wal`).catch(() => null) : null;
+  if (log?.size) {
+    throw new Error(
+      `Another program left changes to this database in "${basename(path)}-wal". Close it there, then open it again.`,
+    );
+  }
+  return image;
 }
