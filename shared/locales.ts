@@ -1,6 +1,6 @@
 /** The languages of the interface. */
-export type LocaleCode = 'en' | 'el';
+export type AppLocale = 'en' | 'el';
 
-export const DEFAULT_LOCALE: LocaleCode = 'en';
+export const DEFAULT_LOCALE: AppLocale = 'en';
 
-export const isAppLocale = (value: unknown): value is LocaleCode => value === 'en' || value === 'el';
+export const isAppLocale = (value: unknown): value is AppLocale => value === 'en' || value === 'el';

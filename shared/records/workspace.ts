@@ -1,4 +1,4 @@
-import type { LocaleCode } from '../locales';
+import type { AppLocale } from '../locales';
 import type { ManuscriptKind } from '../manuscriptKinds';
 import type { AIProviderRecord, StyleProfileRecord } from './ai';
 import type { DocumentRecord, ProjectRecord } from './documents';
@@ -15,7 +15,7 @@ export interface WorkspacePreferences {
   navExpandedKeys: string[];
   /** A theme's id. */
   theme: string | null;
-  locale: LocaleCode | null;
+  locale: AppLocale | null;
 }
 
 export interface CustomFieldDef {
