@@ -113,6 +113,13 @@ const OLDEST_MODES = new Map([
 ]);
 const AUTHOR_PACK_ID = 'author-worldbuilder';
 
+/** Whether only a list of an earlier scheme can hold the id. */
+export const isOlderSchemeId = (id: string): boolean =>
+  OLDEST_SECTIONS.has(id) ||
+  OLDEST_MODES.has(id) ||
+  id === 'nonfiction-mode' ||
+  (resolveFeatureIdFromPluginId(id) ?? id) !== id;
+
 /**
  * Rewrites a stored list into the current scheme. Which scheme it was written in shows in the list itself:
  * every list since the first packs holds a pack id.
