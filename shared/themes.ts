@@ -1,15 +1,5 @@
-/** The themes of the application, in the order in which they are offered. Screens show the catalogue's texts. */
-export interface ThemeOption {
-  value: string;
-  label: string;
-  description: string;
-  /** Earned on the author journey. */
-  unlockable?: true;
-  /** Contributed by the community; listed apart. */
-  community?: true;
-}
-
-export const themeOptions = [
+/** The colour themes, in the order of every theme list. Their colours stand in interface/shell/theme/themes.css. */
+const catalogue = [
   { value: 'system', label: 'System', description: 'Match your OS appearance' },
   { value: 'dark', label: 'Midnight', description: 'Deep violet dark mode' },
   { value: 'light', label: 'Daylight', description: 'Bright paper-like workspace' },
@@ -105,9 +95,32 @@ export const themeOptions = [
     description: 'Warm walnut and amber highlights',
     community: true,
   },
-] as const satisfies readonly ThemeOption[];
+] as const;
 
-export type AppThemeMode = (typeof themeOptions)[number]['value'];
+export type AppThemeMode = (typeof catalogue)[number]['value'];
+
+export interface ThemeOption {
+  value: AppThemeMode;
+  label: string;
+  description: string;
+  /** Earned by writing. */
+  unlockable?: true;
+  /** Contributed by the community, and listed apart. */
+  community?: true;
+}
+
+export const themeOptions: readonly ThemeOption[] = catalogue;
+
+export const DEFAULT_THEME: AppThemeMode = 'dark';
 
 export const isAppThemeMode = (value: unknown): value is AppThemeMode =>
-  themeOptions.some((theme) => theme.value === value);
+  themeOptions.some((option) => option.value === value);
+
+/** The system theme is light or dark with the operating system. */
+export const LIGHT_APPEARANCE_THEMES: readonly AppThemeMode[] = [
+  'light',
+  'vintageTypewriter',
+  'modernTypewriter',
+  'nordLight',
+  'wendimoorLight',
+];
