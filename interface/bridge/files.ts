@@ -15,7 +15,25 @@ async function filePath(file: File): Promise<string | null> {
   }
 }
 
+/** The browser's own dialog, in which only existing files can be chosen; an empty list when cancelled. */
+function chooseFiles(accept: string, multiple: boolean): Promise<File[]> {
+  const input = document.createElement('input');
+  Object.assign(input, { type: 'file', accept, multiple });
+  return new Promise((resolve) => {
+    const answer = () => {
+      input.remove();
+      resolve([...(input.files ?? [])]);
+    };
+    input.addEventListener('change', answer);
+    input.addEventListener('cancel', answer);
+    input.hidden = true;
+    document.documentElement.append(input); // a loose one could be collected while the dialog is open
+    input.click();
+  });
+}
+
 export function installFiles(): void {
+  globalThis.__lorewickChooseFiles = chooseFiles;
   globalThis.__lorewickFile = (number) => offered.get(number);
   globalThis.lorewickFilePath = filePath;
 }

@@ -18,6 +18,7 @@ declare global {
   var __lorewickStopFind: (selection: 'keep' | 'clear') => void;
   var __lorewickAsk: (question: PageQuestion) => Promise<PageAnswer>;
   var __lorewickFile: (number: number) => File | undefined;
+  var __lorewickChooseFiles: (accept: string, multiple: boolean) => Promise<File[]>;
   /** The real path of a file that was dropped on the page or chosen in it; null when it has none. */
   var lorewickFilePath: (file: File) => Promise<string | null>;
 }

@@ -1,0 +1,106 @@
+import { readFile } from 'node:fs/promises';
+import { extname, join, normalize } from 'node:path';
+import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { MediaSource } from '../port';
+
+/** Never to change: the browser files the author's view settings and journey under it. */
+export const origin = 'https://app.lorewick.invalid';
+
+const types: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.woff': 'font/woff',
+  '.woff2': 'font/woff2',
+  '.txt': 'text/plain; charset=utf-8',
+  '.wasm': 'application/wasm',
+};
+
+// "sandbox" without "allow-popups" also stops links and forms that would open a window of their own.
+const policy = [
+  "default-src 'self'",
+  "script-src 'self'",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob: lorewick-media:",
+  "font-src 'self' data:",
+  "connect-src 'self' data: blob:",
+  "frame-src 'self' blob: data:",
+  "object-src 'none'",
+  "base-uri 'none'",
+  "form-action 'none'",
+  'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads',
+].join('; ');
+
+interface Answer {
+  status: number;
+  type: string;
+  body: Buffer;
+  headers?: Record<string, string>;
+}
+
+const notFound: Answer = { status: 404, type: 'text/plain', body: Buffer.from('Not found') };
+
+export interface AssetOptions {
+  /** Absent in a window that prints: it has no page of ours. */
+  interfaceFolder?: string;
+  /** A development server that is shown in place of the folder; pages still come under our address. */
+  developmentUrl?: string | null;
+  icon?: string;
+  media: MediaSource;
+}
+
+async function interfaceFile(url: URL, options: AssetOptions): Promise<Answer> {
+  if (options.developmentUrl) {
+    const response = await fetch(new URL(url.pathname + url.search, options.developmentUrl));
+    const type = response.headers.get('content-type') ?? 'text/plain';
+    return { status: response.status, type, body: Buffer.from(await response.arrayBuffer()) };
+  }
+  const isIcon = url.pathname === '/favicon.ico' && options.icon !== undefined;
+  if (!isIcon && options.interfaceFolder === undefined) return notFound;
+  const path = isIcon
+    ? (options.icon as string)
+    : join(options.interfaceFolder as string, normalize(decodeURIComponent(url.pathname)));
+  const body = await readFile(path);
+  const headers = path.endsWith('.html') ? { 'content-security-policy': policy } : undefined;
+  return { status: 200, type: types[extname(path)] ?? 'application/octet-stream', body, headers };
+}
+
+async function mediaFile(address: string, media: MediaSource): Promise<Answer> {
+  const found = await media(address);
+  if (!found) return notFound;
+  // The workspace also holds exported pages: shown under this scheme they must not run.
+  return { status: 200, ...found, headers: { 'content-security-policy': 'sandbox' } };
+}
+
+async function answer(cdp: CDPSession, event: Protocol.Fetch.RequestPausedEvent, options: AssetOptions) {
+  const { requestId, request } = event;
+  const url = new URL(request.url);
+  const isMedia = url.protocol === 'lorewick-media:';
+  if (!isMedia && url.origin !== origin) {
+    // "Aborted" leaves the interface standing where any other reason shows an error page in its place.
+    return cdp.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+  }
+  const found = await (isMedia ? mediaFile(request.url, options.media) : interfaceFile(url, options)).catch(
+    () => notFound,
+  );
+  const headers = { 'content-type': found.type, 'x-content-type-options': 'nosniff', ...found.headers };
+  return cdp.send('Fetch.fulfillRequest', {
+    requestId,
+    responseCode: found.status,
+    responseHeaders: Object.entries(headers).map(([name, value]) => ({ name, value })),
+    body: found.body.toString('base64'),
+  });
+}
+
+/** Answers all that the page loads. Nothing reaches the network. */
+export async function serveAssets(cdp: CDPSession, options: AssetOptions): Promise<void> {
+  // A window closed meanwhile refuses the answer, and nobody waits for it.
+  cdp.on('Fetch.requestPaused', (event) => void answer(cdp, event, options).catch(() => {}));
+  await cdp.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
+}

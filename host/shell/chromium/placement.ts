@@ -1,0 +1,43 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { CDPSession } from 'puppeteer-core';
+
+interface Placement {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+  maximized: boolean;
+}
+
+const file = (profile: string) => join(profile, 'window.json');
+
+function savedPlacement(profile: string): Placement | null {
+  try {
+    const saved = JSON.parse(readFileSync(file(profile), 'utf8')) as Placement;
+    return [saved.left, saved.top, saved.width, saved.height].every(Number.isInteger) ? saved : null;
+  } catch {
+    return null;
+  }
+}
+
+/** The window's last place. The browser's own memory of it drifts down by a title bar at every start. */
+export function placementArguments(profile: string, first: { width: number; height: number }): string[] {
+  const saved = savedPlacement(profile);
+  if (!saved) return [`--window-size=${first.width},${first.height}`];
+  return [
+    `--window-size=${saved.width},${saved.height}`,
+    `--window-position=${saved.left},${saved.top}`,
+    ...(saved.maximized ? ['--start-maximized'] : []),
+  ];
+}
+
+export async function rememberPlacement(cdp: CDPSession, profile: string): Promise<void> {
+  const { bounds } = await cdp.send('Browser.getWindowForTarget');
+  const maximized = bounds.windowState === 'maximized';
+  if (!maximized && bounds.windowState !== 'normal') return;
+  // A maximised window keeps the size that it had before, so that it can be given back.
+  const size = maximized ? savedPlacement(profile) : null;
+  const { left = 0, top = 0, width = 1440, height = 940 } = size ?? bounds;
+  writeFileSync(file(profile), JSON.stringify({ left, top, width, height, maximized }));
+}

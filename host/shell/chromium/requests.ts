@@ -1,0 +1,140 @@
+import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { CDPSession } from 'puppeteer-core';
+import {
+  decode,
+  encode,
+  failureText,
+  type HostMessage,
+  type RequestMessage,
+} from '../../../shared/bridge/wire';
+import { origin } from './assets';
+
+// The pipe to the browser carries about 10 MB a second; a file that the page reads takes 0.1 s for 20 MB.
+const longestMessage = 1_000_000;
+
+export type Answerer = (channel: string, args: unknown[]) => Promise<unknown>;
+
+/** The road of requests, answers and events between the host and the page's top frame. */
+export class PageConnection {
+  /** The script context of the interface's top frame: it changes with each load. */
+  private context: number | null = null;
+  private lastFile = 0;
+
+  constructor(
+    private readonly cdp: CDPSession,
+    private readonly frameId: string,
+    private readonly folder: string,
+    private readonly answer: Answerer,
+  ) {}
+
+  async open(): Promise<void> {
+    await rm(this.folder, { recursive: true, force: true }); // answers left by a crash
+    await mkdir(this.folder, { recursive: true, mode: 0o700 });
+    this.cdp.on('Runtime.executionContextCreated', ({ context }) => {
+      const isPage = context.auxData?.frameId === this.frameId && context.auxData.isDefault;
+      if (isPage && context.origin === origin) this.context = context.id;
+    });
+    this.cdp.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
+      if (executionContextId === this.context) this.context = null;
+    });
+    this.cdp.on('Runtime.executionContextsCleared', () => {
+      this.context = null;
+    });
+    this.cdp.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+      // The binding exists in every frame, also in one that shows a book's HTML.
+      if (name === '__lorewickRequest' && executionContextId === this.context)
+        void this.receive(payload, executionContextId).catch(() => {});
+    });
+    await this.cdp.send('Runtime.addBinding', { name: '__lorewickRequest' });
+    await this.cdp.send('Runtime.enable');
+  }
+
+  private async receive(payload: string, context: number): Promise<void> {
+    const [id, channel, args] = decode(payload) as RequestMessage;
+    let text: string;
+    try {
+      text = encode({ id, answer: await this.answer(channel, args) });
+    } catch (error) {
+      text = encode({ id, failure: failureText(channel, error) });
+    }
+    await this.deliver(text, context);
+  }
+
+  /** Dropped when no interface is loaded. */
+  async send(message: HostMessage): Promise<void> {
+    if (this.context !== null) await this.deliver(encode(message), this.context);
+  }
+
+  private async deliver(text: string, context: number): Promise<void> {
+    if (text.length > longestMessage) return this.deliverAsFile(text, context);
+    await this.cdp.send('Runtime.callFunctionOn', {
+      functionDeclaration: 'function (text) { __lorewickReceive(text) }',
+      executionContextId: context,
+      arguments: [{ value: text }],
+    });
+  }
+
+  private async deliverAsFile(text: string, context: number): Promise<void> {
+    this.lastFile += 1;
+    const path = join(this.folder, String(this.lastFile));
+    try {
+      await writeFile(path, text, { mode: 0o600 });
+      const { result } = await this.cdp.send('Runtime.callFunctionOn', {
+        functionDeclaration:
+          'function () { const i = document.createElement("input"); i.type = "file"; return i }',
+        executionContextId: context,
+      });
+      const objectId = result.objectId as string;
+      await this.cdp.send('DOM.setFileInputFiles', { files: [path], objectId });
+      await this.cdp.send('Runtime.callFunctionOn', {
+        functionDeclaration: 'async function () { __lorewickReceive(await this.files[0].text()) }',
+        objectId,
+        awaitPromise: true,
+      });
+      await this.cdp.send('Runtime.releaseObject', { objectId });
+    } finally {
+      await rm(path, { force: true });
+    }
+  }
+
+  /** Calls a function on the page's global object with plain data, as if the author had pressed a key. */
+  async call(hook: string, args: unknown[]): Promise<unknown> {
+    if (this.context === null) return undefined;
+    const { result, exceptionDetails } = await this.cdp.send('Runtime.callFunctionOn', {
+      functionDeclaration: 'function (hook, ...args) { return globalThis[hook]?.(...args) }',
+      executionContextId: this.context,
+      arguments: [hook, ...args].map((value) => (value === undefined ? {} : { value })),
+      awaitPromise: true,
+      returnByValue: true,
+      userGesture: true,
+    });
+    if (exceptionDetails)
+      throw new Error(exceptionDetails.exception?.description ?? `The page's ${hook} failed.`);
+    return result.value;
+  }
+
+  /** The real paths of the files that a function of the page answers: one, a list or none. */
+  async files(hook: string, args: unknown[]): Promise<string[]> {
+    if (this.context === null) return [];
+    const { result } = await this.cdp.send('Runtime.callFunctionOn', {
+      functionDeclaration:
+        'async function (hook, ...args) { return [await globalThis[hook](...args)].flat().filter(Boolean) }',
+      executionContextId: this.context,
+      arguments: [hook, ...args].map((value) => ({ value })),
+      awaitPromise: true,
+      userGesture: true,
+    });
+    if (!result.objectId) return [];
+    const { result: members } = await this.cdp.send('Runtime.getProperties', {
+      objectId: result.objectId,
+      ownProperties: true,
+    });
+    const files = members
+      .filter(({ name }) => /^\d+$/.test(name))
+      .map(({ value }) => value?.objectId as string);
+    const paths = await Promise.all(files.map((objectId) => this.cdp.send('DOM.getFileInfo', { objectId })));
+    await this.cdp.send('Runtime.releaseObject', { objectId: result.objectId });
+    return paths.map(({ path }) => path).filter((path) => path !== '');
+  }
+}

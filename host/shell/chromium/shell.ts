@@ -1,0 +1,98 @@
+import { join } from 'node:path';
+import type { Browser } from 'puppeteer-core';
+import { chooseSavePath, nativeDialogs } from '../dialogs';
+import { defaultDataFolder, documentsFolder, systemLocale } from '../folders';
+import { claimFolder } from '../instance';
+import { openPath, openWithSystem, revealFile } from '../open';
+import { printToPdf } from '../pdf';
+import type { Shell } from '../port';
+import { StandInFile, scriptedDialogs } from '../scripted';
+import { keyringSecrets } from '../secrets';
+import { packaged, switches } from '../switches';
+import { launchWindow } from './process';
+import { ChromiumWindow } from './window';
+
+/** The desktop as a window of the author's own Chromium-family browser. */
+export function chromiumShell(): Shell {
+  const standIn = new StandInFile(switches.standIn);
+  let window: ChromiumWindow | null = null;
+  let launching: Promise<Browser> | null = null;
+  let dataFolder = '';
+  const allClosed: (() => void)[] = [];
+  const activated: (() => void)[] = [];
+
+  const isScripted = switches.headless || switches.standIn !== null;
+  const dialogs = isScripted
+    ? scriptedDialogs(standIn)
+    : nativeDialogs((parent) => (parent instanceof ChromiumWindow ? parent : window));
+
+  const comeForward = () => {
+    if (window) window.focus();
+    else for (const listener of activated) listener();
+  };
+
+  function launch(options: { width: number; height: number; background: string }): Promise<Browser> {
+    launching ??= launchWindow({
+      ...options,
+      profile: join(dataFolder, 'browser'),
+      headless: switches.headless,
+      devtoolsPort: switches.devtoolsPort,
+      noSandbox: Boolean(process.env.CI) || (packaged && Boolean(process.env.SNAP)),
+    });
+    return launching;
+  }
+
+  return {
+    platform: process.platform === 'darwin' || process.platform === 'win32' ? process.platform : 'linux',
+    packaged,
+    defaultDataFolder,
+    documentsFolder,
+    systemLocale,
+    async claimDataFolder(folder) {
+      dataFolder = folder;
+      return claimFolder(folder, comeForward);
+    },
+    prepareWindow(options) {
+      // A failure is told by `openWindow`, which waits for the same browser.
+      launch(options).catch(() => {});
+    },
+    async openWindow(options) {
+      if (window) throw new Error('The application has one window, and it is open.');
+      const browser = await launch(options);
+      const opened = await ChromiumWindow.open(browser, join(dataFolder, 'browser'));
+      window = opened;
+      // The page's first request comes only after the caller has said who answers it.
+      opened.load({ ...options, developmentUrl: switches.developmentUrl }).catch((error) => {
+        if (opened.alive) console.error('The interface could not be loaded.', error);
+      });
+      opened.onClosed(() => {
+        window = null;
+        launching = null;
+        for (const listener of allClosed) listener();
+      });
+      return opened;
+    },
+    windows: () => (window?.alive ? [window] : []),
+    onAllWindowsClosed: (listener) => void allClosed.push(listener),
+    onQuitRequest(listener) {
+      for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, listener);
+    },
+    onActivate: (listener) => void activated.push(listener),
+    async exit(code) {
+      window?.close();
+      await window?.ended;
+      const browser = await launching?.catch(() => null);
+      if (browser?.connected) await browser.close().catch(() => {});
+      process.exit(code);
+    },
+    openDialog: (options, parent) => dialogs.open(options, parent),
+    saveDialog: (options, parent) => chooseSavePath(dialogs, options, parent),
+    messageBox: (options, parent) => dialogs.message(options, parent),
+    openPath,
+    openExternal: openWithSystem,
+    revealFile,
+    secrets: keyringSecrets(),
+    printToPdf,
+    versionFeed: () => standIn.versionFeed(),
+  };
+}

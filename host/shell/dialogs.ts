@@ -1,0 +1,119 @@
+import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { basename, extname, resolve } from 'node:path';
+import type { PageAnswer, PageQuestion } from '../../interface/bridge/shell';
+import type { FileFilter, MessageBox, OpenDialog, SaveDialog, ShellWindow } from './port';
+import { askMessage, askPath, type PathQuestion } from './systemDialogs';
+
+/** How a question reaches the author: on the screen, or in a test through the stand-in file. */
+export interface Dialogs {
+  open(options: OpenDialog, parent?: ShellWindow): Promise<string[]>;
+  /** The path as typed: extension and overwriting are settled by `saveDialog`. */
+  savePath(options: SaveDialog, parent?: ShellWindow): Promise<string | null>;
+  message(options: MessageBox, parent?: ShellWindow): Promise<number>;
+}
+
+/** What the shell's window offers for dialogs. */
+export interface DialogPage extends ShellWindow {
+  chooseFiles(accept: string, multiple: boolean): Promise<string[]>;
+  ask(question: PageQuestion): Promise<PageAnswer | null>;
+}
+
+const acceptOf = (filters: FileFilter[] = []) =>
+  [...new Set(filters.flatMap((filter) => filter.extensions.map((extension) => `.${extension}`)))].join(',');
+
+/** Real dialogs. `pageOf` answers the window that shows what the system has no helper for. */
+export function nativeDialogs(pageOf: (parent?: ShellWindow) => DialogPage | null): Dialogs {
+  async function message(box: MessageBox, parent?: ShellWindow): Promise<number> {
+    // With a parent the question belongs to the page; without one it must not depend on the page answering.
+    const inPage = async () => (await pageOf(parent)?.ask(box))?.button;
+    const first = parent ? await inPage() : await askMessage(box);
+    const answer = first ?? (parent ? await askMessage(box) : await inPage());
+    if (answer === undefined) console.error([box.message, box.detail].filter(Boolean).join('\n'));
+    return answer ?? box.cancelButton;
+  }
+
+  async function path(question: PathQuestion, parent?: ShellWindow): Promise<string | null> {
+    const chosen = await askPath(question);
+    if (chosen !== undefined) return chosen;
+    const answer = await pageOf(parent)?.ask({
+      title: question.title || 'The Lorewick',
+      message: question.kind === 'save' ? 'Save as' : 'Folder',
+      path: question.path,
+      buttons: ['Cancel', 'Choose'],
+      defaultButton: 1,
+      cancelButton: 0,
+    });
+    return answer?.button === 1 && answer.path.trim() !== '' ? resolve(answer.path.trim()) : null;
+  }
+
+  async function open(options: OpenDialog, parent?: ShellWindow): Promise<string[]> {
+    let choose = options.choose;
+    if (choose === 'file or folder') {
+      const answer = await message(
+        {
+          kind: 'question',
+          title: options.title,
+          message: 'What do you want to choose?',
+          buttons: ['Backup folder', 'Database file', 'Cancel'],
+          defaultButton: 0,
+          cancelButton: 2,
+        },
+        parent ?? pageOf() ?? undefined,
+      );
+      if (answer === 2) return [];
+      choose = answer === 0 ? 'folder' : 'file';
+    }
+    if (choose === 'folder') {
+      const folder = {
+        kind: 'folder',
+        title: options.title,
+        path: options.startIn ?? homedir(),
+        filters: [],
+      } as const;
+      const chosen = await path({ ...folder, filters: [] }, parent);
+      return chosen === null ? [] : [chosen];
+    }
+    return (await pageOf(parent)?.chooseFiles(acceptOf(options.filters), choose === 'files')) ?? [];
+  }
+
+  return {
+    open,
+    message,
+    savePath: ({ title, defaultPath, filters }, parent) =>
+      path({ kind: 'save', title, path: defaultPath, filters: filters ?? [] }, parent),
+  };
+}
+
+function withExtension(path: string, filters: FileFilter[] = []): string {
+  const allowed = filters.flatMap((filter) => filter.extensions);
+  const hasOne = allowed.includes(extname(path).slice(1).toLowerCase());
+  return allowed.length === 0 || hasOne ? path : `${path}.${allowed[0]}`;
+}
+
+/** "Novel" becomes "Novel.docx", and a "Novel.docx" that exists is replaced only when the author agrees. */
+export async function chooseSavePath(
+  dialogs: Dialogs,
+  options: SaveDialog,
+  parent?: ShellWindow,
+): Promise<string | null> {
+  for (;;) {
+    const typed = await dialogs.savePath(options, parent);
+    if (typed === null) return null;
+    const path = withExtension(typed, options.filters);
+    // The dialog itself asked about the name as typed.
+    if (path === typed || !existsSync(path)) return path;
+    const answer = await dialogs.message(
+      {
+        kind: 'warning',
+        title: options.title,
+        message: `"${basename(path)}" already exists. Do you want to replace it?`,
+        buttons: ['Cancel', 'Replace'],
+        defaultButton: 0,
+        cancelButton: 0,
+      },
+      parent,
+    );
+    if (answer === 1) return path;
+  }
+}

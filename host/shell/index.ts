@@ -1,0 +1,2 @@
+export { chromiumShell as createShell } from './chromium/shell';
+export type * from './port';

@@ -1,0 +1,59 @@
+import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { pathToFileURL } from 'node:url';
+
+/** Starts a program of the system and leaves it to itself; rejects when it cannot be started or refuses at once. */
+function start(command: string, args: string[]): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(command, args, { stdio: 'ignore', detached: true, windowsHide: true });
+    // Some openers stay for as long as the file is open.
+    const timer = setTimeout(resolve, 3000);
+    const settle = (then: () => void) => () => {
+      clearTimeout(timer);
+      then();
+    };
+    child.once('error', (error) => settle(() => reject(error))());
+    child.once('exit', (code) =>
+      settle(code === 0 ? resolve : () => reject(new Error(`${command} ended with code ${code}.`)))(),
+    );
+    child.unref();
+  });
+}
+
+/** With the program that the system has for it. The argument never passes a command line. */
+export function openWithSystem(target: string): Promise<void> {
+  if (process.platform === 'darwin') return start('open', [target]);
+  if (process.platform === 'win32') return start('rundll32.exe', ['url.dll,FileProtocolHandler', target]);
+  return start('xdg-open', [target]);
+}
+
+/** "" when opened, else the system's text. */
+export async function openPath(path: string): Promise<string> {
+  if (!existsSync(path)) return `"${path}" does not exist.`;
+  return openWithSystem(path).then(
+    () => '',
+    (error) => (error instanceof Error ? error.message : String(error)),
+  );
+}
+
+/** Shows the file selected in the file manager, or at least its folder. */
+export function revealFile(path: string): void {
+  const reveal = {
+    darwin: () => start('open', ['-R', path]),
+    // The file manager ends with code 1 although it did what was asked.
+    win32: () => start('explorer.exe', [`/select,${path}`]).catch(() => {}),
+    linux: () =>
+      start('dbus-send', [
+        '--session',
+        '--print-reply',
+        '--dest=org.freedesktop.FileManager1',
+        '/org/freedesktop/FileManager1',
+        'org.freedesktop.FileManager1.ShowItems',
+        `array:string:${pathToFileURL(path).href.replaceAll(',', '%2C')}`,
+        'string:',
+      ]).catch(() => openWithSystem(dirname(path))),
+  };
+  const run = reveal[process.platform as keyof typeof reveal] ?? reveal.linux;
+  run().catch(() => {});
+}

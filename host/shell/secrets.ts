@@ -1,0 +1,51 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { AsyncEntry } from '@napi-rs/keyring';
+import type { Secrets } from './port';
+
+const cipher = 'aes-256-gcm';
+const ivLength = 12;
+const tagLength = 16;
+
+/** Texts are encrypted with one random key, which alone lies in the system's keyring. */
+export function keyringSecrets(): Secrets {
+  const entry = () => new AsyncEntry('The Lorewick', 'encryption key');
+  let key: Promise<Buffer> | null = null;
+
+  async function readOrCreateKey(): Promise<Buffer> {
+    const saved = await entry().getPassword();
+    if (saved) return Buffer.from(saved, 'base64');
+    const created = randomBytes(32);
+    await entry().setPassword(created.toString('base64'));
+    return created;
+  }
+
+  /** Remembered once it is known; a keyring that was locked is asked again. */
+  function currentKey(): Promise<Buffer> {
+    key ??= readOrCreateKey().catch((error) => {
+      key = null;
+      throw error;
+    });
+    return key;
+  }
+
+  return {
+    // A missing keyring reads as an empty one: only writing tells.
+    available: () =>
+      currentKey().then(
+        () => true,
+        () => false,
+      ),
+    async encrypt(text) {
+      const iv = randomBytes(ivLength);
+      const encryption = createCipheriv(cipher, await currentKey(), iv);
+      const body = Buffer.concat([encryption.update(text, 'utf8'), encryption.final()]);
+      return Buffer.concat([iv, encryption.getAuthTag(), body]);
+    },
+    async decrypt(bytes) {
+      const decryption = createDecipheriv(cipher, await currentKey(), bytes.subarray(0, ivLength));
+      decryption.setAuthTag(bytes.subarray(ivLength, ivLength + tagLength));
+      const body = bytes.subarray(ivLength + tagLength);
+      return Buffer.concat([decryption.update(body), decryption.final()]).toString('utf8');
+    },
+  };
+}

@@ -1,0 +1,189 @@
+import { execFile } from 'node:child_process';
+import { basename, dirname } from 'node:path';
+import type { FileFilter, MessageBox } from './port';
+
+/**
+ * Dialogs of the system's own helper programs. Texts go in as arguments or in the environment, never through a
+ * command line or into a script. Each answers undefined when the system has no helper.
+ */
+interface Outcome {
+  code: number;
+  output: string;
+}
+
+function runHelper(
+  command: string,
+  args: string[],
+  environment: Record<string, string> = {},
+): Promise<Outcome | undefined> {
+  return new Promise((resolve) => {
+    const env = { ...process.env, ...environment };
+    execFile(command, args, { env, maxBuffer: 10_000_000 }, (error, output) => {
+      if (error && typeof error.code !== 'number') resolve(undefined);
+      else resolve({ code: Number(error?.code ?? 0), output: output.replace(/\r?\n$/, '') });
+    });
+  });
+}
+
+/** The desktop's own helper first, the other when it is missing. */
+async function onLinux(
+  zenity: string[],
+  kdialog: string[],
+): Promise<(Outcome & { helper: string }) | undefined> {
+  if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return undefined;
+  const helpers: [string, string[]][] = [
+    ['zenity', zenity],
+    ['kdialog', kdialog],
+  ];
+  if (/KDE/.test(process.env.XDG_CURRENT_DESKTOP ?? '')) helpers.reverse();
+  for (const [helper, args] of helpers) {
+    const outcome = await runHelper(helper, args);
+    if (outcome) return { ...outcome, helper };
+  }
+  return undefined;
+}
+
+const powershell = (script: string, environment: Record<string, string>) =>
+  runHelper(
+    'powershell.exe',
+    [
+      '-NoProfile',
+      '-STA',
+      '-Command',
+      `[Console]::OutputEncoding=[Text.Encoding]::UTF8;Add-Type -AssemblyName System.Windows.Forms;$f=New-Object Windows.Forms.Form -Property @{TopMost=$true};${script}`,
+    ],
+    environment,
+  );
+
+export interface PathQuestion {
+  kind: 'save' | 'folder';
+  title: string;
+  /** For "save" with the proposed name, for "folder" the folder to start in. */
+  path: string;
+  filters: FileFilter[];
+}
+
+const patterns = (filter: FileFilter) => filter.extensions.map((extension) => `*.${extension}`);
+
+function pathOnLinux({ kind, title, path, filters }: PathQuestion) {
+  const zenity = [
+    '--file-selection',
+    `--title=${title}`,
+    `--filename=${kind === 'folder' ? `${path}/` : path}`,
+  ];
+  zenity.push(...(kind === 'save' ? ['--save', '--confirm-overwrite'] : ['--directory']));
+  zenity.push(...filters.map((filter) => `--file-filter=${filter.name} | ${patterns(filter).join(' ')}`));
+  const kdialog = ['--title', title, kind === 'save' ? '--getsavefilename' : '--getexistingdirectory', path];
+  if (filters.length > 0)
+    kdialog.push(filters.map((filter) => `${filter.name} (${patterns(filter).join(' ')})`).join('|'));
+  return onLinux(zenity, kdialog);
+}
+
+function pathOnMac({ kind, title, path }: PathQuestion) {
+  const script =
+    kind === 'save'
+      ? 'POSIX path of (choose file name with prompt (system attribute "T") default name (system attribute "N") default location (POSIX file (system attribute "D")))'
+      : 'POSIX path of (choose folder with prompt (system attribute "T") default location (POSIX file (system attribute "D")))';
+  const folder = kind === 'save' ? dirname(path) : path;
+  return runHelper('osascript', ['-e', script], { T: title, N: basename(path), D: folder });
+}
+
+function pathOnWindows({ kind, title, path, filters }: PathQuestion) {
+  const script =
+    kind === 'save'
+      ? `$d=New-Object Windows.Forms.SaveFileDialog -Property @{Title=$env:T;Filter=$env:F;InitialDirectory=(Split-Path $env:P);FileName=(Split-Path $env:P -Leaf)};if($d.ShowDialog($f) -eq 'OK'){$d.FileName}else{exit 1}`
+      : `$d=New-Object Windows.Forms.FolderBrowserDialog -Property @{Description=$env:T;SelectedPath=$env:P;ShowNewFolderButton=$true};if($d.ShowDialog($f) -eq 'OK'){$d.SelectedPath}else{exit 1}`;
+  const F = filters.map((filter) => `${filter.name}|${patterns(filter).join(';')}`).join('|');
+  return powershell(script, { T: title, P: path, F });
+}
+
+const byPlatform = { linux: pathOnLinux, darwin: pathOnMac, win32: pathOnWindows };
+
+/** The path chosen, null when cancelled. */
+export async function askPath(question: PathQuestion): Promise<string | null | undefined> {
+  const ask = byPlatform[process.platform as keyof typeof byPlatform] ?? pathOnLinux;
+  const outcome = await ask(question);
+  if (!outcome) return undefined;
+  return outcome.code === 0 && outcome.output !== '' ? outcome.output : null;
+}
+
+const wholeText = ({ message, detail }: MessageBox) => (detail ? `${message}\n\n${detail}` : message);
+
+async function messageOnLinux(box: MessageBox): Promise<number | undefined> {
+  const { buttons, cancelButton, defaultButton, title } = box;
+  const text = wholeText(box);
+  const others = buttons.map((_, index) => index).filter((index) => index !== defaultButton);
+  const last = others.includes(cancelButton) ? cancelButton : others[0];
+  const label = (index: number | undefined) => buttons[index ?? 0] ?? '';
+  const extra = others.find((index) => index !== last);
+  const plain = { question: 'info', warning: 'warning', info: 'info', error: 'error' }[box.kind];
+  const zenity =
+    last === undefined
+      ? [`--${plain}`, `--ok-label=${label(defaultButton)}`]
+      : ['--question', `--ok-label=${label(defaultButton)}`, `--cancel-label=${label(last)}`];
+  if (extra !== undefined) zenity.push(`--extra-button=${label(extra)}`);
+  const kdialog = {
+    1: [{ question: '--msgbox', info: '--msgbox', warning: '--sorry', error: '--error' }[box.kind], text],
+    2: ['--warningyesno', text, '--yes-label', label(defaultButton), '--no-label', label(last)],
+    3: [
+      '--warningyesnocancel',
+      text,
+      '--yes-label',
+      label(defaultButton),
+      '--no-label',
+      label(extra),
+      '--cancel-label',
+      label(last),
+    ],
+  }[Math.min(buttons.length, 3)] as string[];
+  const outcome = await onLinux(
+    [...zenity, `--title=${title}`, '--no-markup', `--text=${text}`],
+    ['--title', title, ...kdialog],
+  );
+  if (!outcome) return undefined;
+  if (outcome.code === 0) return defaultButton;
+  const isExtra = outcome.helper === 'zenity' ? outcome.output === label(extra) : outcome.code === 1;
+  return extra !== undefined && isExtra ? extra : cancelButton;
+}
+
+async function messageOnMac(box: MessageBox): Promise<number | undefined> {
+  const icon = { question: 'note', info: 'note', warning: 'caution', error: 'stop' }[box.kind];
+  const names = box.buttons.map((_, index) => `(system attribute "B${index}")`).join(', ');
+  const script = `button returned of (display dialog (system attribute "M") with title (system attribute "T") buttons {${names}} default button ${box.defaultButton + 1} with icon ${icon})`;
+  const labels = Object.fromEntries(box.buttons.map((label, index) => [`B${index}`, label]));
+  const outcome = await runHelper('osascript', ['-e', script], {
+    M: wholeText(box),
+    T: box.title,
+    ...labels,
+  });
+  if (!outcome) return undefined;
+  const pressed = box.buttons.indexOf(outcome.output);
+  return outcome.code === 0 && pressed >= 0 ? pressed : box.cancelButton;
+}
+
+/** Windows' own message box has fixed buttons: a small form takes ours. */
+async function messageOnWindows(box: MessageBox): Promise<number | undefined> {
+  const script = `$f.Text=$env:T;$f.AutoSize=$true;$f.AutoSizeMode='GrowAndShrink';$f.StartPosition='CenterScreen';$f.FormBorderStyle='FixedDialog';$f.MaximizeBox=$false;$f.MinimizeBox=$false;
+$p=New-Object Windows.Forms.FlowLayoutPanel -Property @{FlowDirection='TopDown';AutoSize=$true;Padding='16,16,16,16'};$f.Controls.Add($p);
+$p.Controls.Add((New-Object Windows.Forms.Label -Property @{Text=$env:M;AutoSize=$true;MaximumSize='440,0'}));
+$r=New-Object Windows.Forms.FlowLayoutPanel -Property @{AutoSize=$true};$p.Controls.Add($r);$f.Tag=$env:C;$i=0;
+foreach($l in ($env:B -split [char]10)){$b=New-Object Windows.Forms.Button -Property @{Text=$l;AutoSize=$true;Tag=$i};$b.Add_Click({$f.Tag=$this.Tag;$f.Close()});$r.Controls.Add($b);if($i -eq $env:D){$f.AcceptButton=$b};$i++}
+[void]$f.ShowDialog();$f.Tag`;
+  const outcome = await powershell(script, {
+    T: box.title,
+    M: wholeText(box),
+    B: box.buttons.join('\n'),
+    C: String(box.cancelButton),
+    D: String(box.defaultButton),
+  });
+  if (!outcome) return undefined;
+  return outcome.code === 0 && outcome.output !== '' ? Number(outcome.output) : box.cancelButton;
+}
+
+const messageByPlatform = { linux: messageOnLinux, darwin: messageOnMac, win32: messageOnWindows };
+
+/** The number of the button pressed. */
+export function askMessage(box: MessageBox): Promise<number | undefined> {
+  const ask = messageByPlatform[process.platform as keyof typeof messageByPlatform] ?? messageOnLinux;
+  return ask(box);
+}
