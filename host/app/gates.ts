@@ -1,0 +1,36 @@
+import { AI_GENERATION_PLUGIN_IDS, getExtensionById } from '../../shared/features/tables';
+import { mergeWorkspaceAndAppPluginIds } from './pluginTools';
+
+/** What a gate needs of the open workspace. */
+export interface WorkspaceFeatures {
+  getEnabledPluginIds(): string[];
+}
+
+export const getEffectiveEnabledPluginIds = (database: WorkspaceFeatures): string[] =>
+  mergeWorkspaceAndAppPluginIds(database.getEnabledPluginIds());
+
+function requirePlugin(database: WorkspaceFeatures, id: string, label: string): void {
+  if (!getEffectiveEnabledPluginIds(database).includes(id)) {
+    throw new Error(`Enable ${label} in Plugins to use this feature.`);
+  }
+}
+
+export const requireExtensionPlugin = (database: WorkspaceFeatures, id: string): void =>
+  requirePlugin(database, id, getExtensionById(id)?.name ?? id);
+
+export const requireStandalonePlugin = requirePlugin;
+
+export function requireExportFormatEntitled(database: WorkspaceFeatures, format: string): void {
+  if (format === 'docx' || format === 'markdown') return;
+  if (!['html', 'pdf', 'epub'].includes(format)) throw new Error('Unsupported export format.');
+  requireExtensionPlugin(database, `export-${format}`);
+}
+
+export const hasAiGenerationPluginEnabled = (ids: readonly string[]): boolean =>
+  AI_GENERATION_PLUGIN_IDS.some((id) => ids.includes(id));
+
+export function requireAiGenerationPlugin(database: WorkspaceFeatures): void {
+  if (!hasAiGenerationPluginEnabled(getEffectiveEnabledPluginIds(database))) {
+    throw new Error('Enable Local AI or AI Manuscript Analysis in Plugins to use AI generation.');
+  }
+}

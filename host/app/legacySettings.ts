@@ -1,0 +1,161 @@
+import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { DEFAULT_AI_PROVIDER } from '../../shared/aiProvider';
+import {
+  getDefaultAppToolPluginIds,
+  isAppLevelToolPluginId,
+  migrateLegacyPluginIds,
+} from '../../shared/features/rules';
+import { DEFAULT_LOCALE, isAppLocale } from '../../shared/locales';
+import { isAppThemeMode } from '../../shared/themes';
+import { adoptAIProvider, ensureAIProviderStoreSeeded, hasAIProviderFile } from '../ai/providerStore';
+import { type Database, MemoryDatabase, type Row } from '../database/engine';
+import { managedPlaces } from '../safety/discovery';
+import { databaseFilePath } from '../safety/places';
+import { hasPluginToolsFile, seedPluginToolsStore, setAppToolPluginIds } from './pluginTools';
+import { getAppPreferences, setAppPreferences } from './preferences';
+
+/*
+ * Earlier versions kept the theme, the language, the tools and the AI provider in each workspace. What they hold is
+ * carried over once; the workspaces themselves are only read.
+ */
+
+interface LegacySettings {
+  theme: unknown;
+  locale: unknown;
+  pluginsConfigured: boolean;
+  pluginIds: string[];
+  provider: Row | null;
+}
+
+/** The known folders, then every managed one, each once. */
+export const collectWorkspacePaths = (userDataPath: string, knownPaths: readonly string[]): string[] => [
+  ...new Set([...knownPaths.filter(Boolean), ...managedPlaces(userDataPath).map(({ path }) => path)]),
+];
+
+const alreadyRead = new Map<string, Promise<LegacySettings | null>>();
+
+/** All three migrations ask for the same workspaces, and each reading loads a whole database. */
+function readWorkspace(path: string): Promise<LegacySettings | null> {
+  const settings = alreadyRead.get(path) ?? readLegacySettings(path).catch(() => null);
+  alreadyRead.set(path, settings);
+  return settings;
+}
+
+async function readLegacySettings(workspacePath: string): Promise<LegacySettings | null> {
+  const path = databaseFilePath(workspacePath);
+  if (!existsSync(path)) return null;
+  const db = MemoryDatabase.openForReading(await readFile(path));
+  try {
+    return {
+      theme: settingOf(db, 'ui_theme'),
+      locale: settingOf(db, 'ui_locale'),
+      ...pluginsOf(db),
+      provider: orNothing(null, () =>
+        db.first('SELECT * FROM ai_providers WHERE is_default = 1 ORDER BY created_at LIMIT 1'),
+      ),
+    };
+  } finally {
+    db.close();
+  }
+}
+
+/** A table that a workspace of some age lacks says nothing about the others. */
+function orNothing<T>(nothing: T, read: () => T): T {
+  try {
+    return read();
+  } catch {
+    return nothing;
+  }
+}
+
+const settingOf = (db: Database, key: string): unknown =>
+  orNothing(null, () => db.first('SELECT value FROM workspace_settings WHERE key = :key', { ':key': key }))
+    ?.value;
+
+function pluginsOf(db: Database): Pick<LegacySettings, 'pluginsConfigured' | 'pluginIds'> {
+  return orNothing({ pluginsConfigured: false, pluginIds: [] }, () => {
+    const rows = db.rows('SELECT plugin_id FROM enabled_plugins WHERE enabled = 1 ORDER BY plugin_id');
+    const ids = rows.flatMap(({ plugin_id: id }) => (id === null ? [] : String(id)));
+    return {
+      pluginsConfigured: settingOf(db, 'plugins_configured') === 'true',
+      pluginIds: migrateLegacyPluginIds(ids),
+    };
+  });
+}
+
+export async function migrateWorkspacePreferencesToAppStore(
+  userDataPath: string,
+  knownWorkspacePaths: readonly string[] = [],
+): Promise<boolean> {
+  const current = getAppPreferences();
+  if (current.theme || current.locale) return false;
+  let theme: string | null = null;
+  let locale: string | null = null;
+  for (const path of collectWorkspacePaths(userDataPath, knownWorkspacePaths)) {
+    const found = await readWorkspace(path);
+    if (!theme && isAppThemeMode(found?.theme)) theme = found.theme;
+    if (!locale && isAppLocale(found?.locale)) locale = found.locale;
+    if (theme && locale) break;
+  }
+  if (!theme && !locale) return false;
+  setAppPreferences({ theme, locale: locale ?? DEFAULT_LOCALE });
+  return true;
+}
+
+export async function migrateWorkspacePluginToolsToAppStore(
+  userDataPath: string,
+  knownWorkspacePaths: readonly string[] = [],
+): Promise<boolean> {
+  if (hasPluginToolsFile()) return false;
+  const tools = new Set<string>();
+  let isConfigured = false;
+  for (const path of collectWorkspacePaths(userDataPath, knownWorkspacePaths)) {
+    const found = await readWorkspace(path);
+    isConfigured ||= found?.pluginsConfigured ?? false;
+    for (const id of found?.pluginIds.filter(isAppLevelToolPluginId) ?? []) tools.add(id);
+  }
+  if (!isConfigured && tools.size === 0) {
+    seedPluginToolsStore();
+    return false;
+  }
+  setAppToolPluginIds(tools.size > 0 ? [...tools] : getDefaultAppToolPluginIds());
+  return true;
+}
+
+export async function migrateWorkspaceAIProvidersToAppStore(
+  userDataPath: string,
+  knownWorkspacePaths: readonly string[] = [],
+): Promise<boolean> {
+  if (hasAIProviderFile()) return false;
+  let best: Row | null = null;
+  for (const path of collectWorkspacePaths(userDataPath, knownWorkspacePaths)) {
+    const provider = (await readWorkspace(path))?.provider ?? null;
+    if (provider && (!best || rankOf(provider) > rankOf(best))) best = provider;
+  }
+  if (!best) {
+    ensureAIProviderStoreSeeded();
+    return false;
+  }
+  await adoptAIProvider({
+    id: best.id,
+    name: best.name,
+    providerType: best.provider_type,
+    baseUrl: best.base_url,
+    model: best.model,
+    apiKeyRef: best.api_key_ref,
+    createdAt: best.created_at,
+    updatedAt: best.updated_at,
+  });
+  return true;
+}
+
+/** A provider that the author set up goes before a default one; among equals the latest change wins. */
+function rankOf({ api_key_ref: key, provider_type: type, base_url: url, model, updated_at }: Row): number {
+  const score =
+    (key ? 100 : 0) +
+    (type === 'api' ? 20 : 0) +
+    (url && url !== DEFAULT_AI_PROVIDER.baseUrl ? 10 : 0) +
+    (model && model !== DEFAULT_AI_PROVIDER.model ? 5 : 0);
+  return score * 1e12 + (Date.parse(String(updated_at)) || 0);
+}

@@ -1,0 +1,60 @@
+import {
+  getDefaultAppToolPluginIds,
+  isAppLevelToolPluginId,
+  mergePluginIds,
+  migrateLegacyPluginIds,
+  splitPluginIdsByScope,
+} from '../../shared/features/rules';
+import { JsonFileStore } from './jsonFileStore';
+
+/** The tools that are switched for the whole installation; the other features belong to each workspace. */
+export interface PluginToolsState {
+  /** The author has chosen: from then on an empty list means that every tool is off. */
+  configured: boolean;
+  enabledToolIds: string[];
+}
+
+function normalize(stored: unknown): PluginToolsState {
+  if (typeof stored !== 'object' || stored === null) {
+    return { configured: false, enabledToolIds: getDefaultAppToolPluginIds() };
+  }
+  const { configured, enabledToolIds: ids } = stored as Record<string, unknown>;
+  const candidates = Array.isArray(ids)
+    ? ids.filter((id) => typeof id === 'string')
+    : getDefaultAppToolPluginIds();
+  return { configured: Boolean(configured), enabledToolIds: toolsAmong(candidates) };
+}
+
+/** An empty list stays empty: the migration would read it as one that was never chosen. */
+const toolsAmong = (ids: readonly string[]): string[] =>
+  ids.length === 0 ? [] : migrateLegacyPluginIds(ids).filter(isAppLevelToolPluginId);
+
+const store = new JsonFileStore('Plugin tools', normalize);
+
+export const initPluginToolsStore = (userDataPath: string): void => store.init(userDataPath, 'plugins.json');
+export const hasPluginToolsFile = (): boolean => store.exists;
+
+export function getAppToolPluginIds(): string[] {
+  const { configured, enabledToolIds } = store.state;
+  return configured || enabledToolIds.length > 0 ? [...enabledToolIds] : getDefaultAppToolPluginIds();
+}
+
+export const setAppToolPluginIds = (ids: readonly string[]): string[] => [
+  ...store.write({ configured: true, enabledToolIds: toolsAmong(ids) }).enabledToolIds,
+];
+
+/** Records the tools of a new installation without taking them for the author's choice. */
+export const seedPluginToolsStore = (): void => {
+  store.write(normalize(undefined));
+};
+
+export function setAppToolPluginEnabled(id: string, enabled: boolean): string[] {
+  if (!isAppLevelToolPluginId(id)) throw new Error(`Not an app-level tool plugin: ${id}`);
+  const others = getAppToolPluginIds();
+  if (!enabled) return setAppToolPluginIds(others.filter((other) => other !== id));
+  return setAppToolPluginIds(others.includes(id) ? others : [...others, id]);
+}
+
+/** What counts as enabled in a workspace: its own features, and the tools of the installation. */
+export const mergeWorkspaceAndAppPluginIds = (workspaceIds: readonly string[]): string[] =>
+  mergePluginIds(splitPluginIdsByScope(workspaceIds).workspace, getAppToolPluginIds());
