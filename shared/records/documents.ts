@@ -123,3 +123,15 @@ export interface DocumentRevisionRecord {
   wordCount: number;
   createdAt: string;
 }
+
+/** The words that name books and chapters in a project of one type. */
+export interface Terminology {
+  projectLabel: string;
+  manuscript: string;
+  manuscripts: string;
+  chapter: string;
+  chapters: string;
+  newManuscript: string;
+  newChapter: string;
+  draftRoom: string;
+}
