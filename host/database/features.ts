@@ -91,11 +91,15 @@ function togglePlugin(ws: WorkspaceDatabase, pluginId: string, enabled: boolean)
   const featureId = resolveFeatureIdFromPluginId(pluginId);
   if (featureId) {
     const current = normalizeEnabledPluginIds(getEnabledPluginIds(ws));
-    return replaceEnabledPluginIds(ws, applyWorkspaceFeatureToggle(current, featureId, enabled));
+    replaceEnabledPluginIds(ws, applyWorkspaceFeatureToggle(current, featureId, enabled));
+    return;
   }
   const { packId, subFeatureId } = parsePluginKey(pluginId);
-  if (subFeatureId !== undefined) return toggleSubFeature(ws, packId, subFeatureId, enabled);
+  if (subFeatureId === undefined) toggleWholePlugin(ws, pluginId, enabled);
+  else toggleSubFeature(ws, packId, subFeatureId, enabled);
+}
 
+function toggleWholePlugin(ws: WorkspaceDatabase, pluginId: string, enabled: boolean): void {
   const standalone = getStandaloneById(pluginId);
   if (!getPackById(pluginId) && !standalone && !getExtensionById(pluginId)) {
     const kind = pluginId.startsWith('feature:') ? 'workspace feature' : 'plugin';

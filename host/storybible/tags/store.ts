@@ -16,7 +16,7 @@ import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
 import { assignedTagIds, isOwner, requireOwner, writeAssignments } from './assignments';
 import { resolveTaggedEntities } from './detail';
 import { hasTagSchema, validateTagIntegrity } from './integrity';
-import { reviewLegacyTags, upgradeLegacyTags } from './legacy/upgrade';
+import { reviewLegacyTags } from './legacy/upgrade';
 import { insertTag, listTags, mapAssignment, mapTag, readTag, requireUnique } from './rows';
 import { TAG_ENTITY_TABLES, tagColor, tagEntityType, tagId } from './rules';
 
@@ -207,14 +207,6 @@ export class TagStore {
     writeAssignments(db, edit, entityType, entityId);
   }
 
-  /** Turns the free text tags of older versions into tags, once; part of opening a workspace. */
-  async upgradeLegacyTags(input: Request): Promise<void> {
-    this.#requireOwnWorkspace(input);
-    return this.#ws.coordinateWorkspaceMutation(async () => {
-      if (upgradeLegacyTags(this.#ready(input), input.workspacePath)) await this.#ws.persist();
-    });
-  }
-
   /** The older tags that could not be turned into tags, for the author to mend. */
   legacyUpgradeReview(input: Request): LegacyUpgradeReview {
     return reviewLegacyTags(this.#ready(input), input.workspacePath);
@@ -243,3 +235,8 @@ export class TagStore {
     });
   }
 }
+
+export const tagOperations = {
+  coordinated: {},
+  direct: { getTags: (ws: Workspace) => new TagStore(ws) },
+};

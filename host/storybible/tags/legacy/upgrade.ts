@@ -9,22 +9,22 @@ import { collectLegacyTagSources, legacyUpgradeSources } from './sources';
 import { type LegacyUpgradeState, readLegacyUpgradeState, targetKey, writeLegacyUpgradeState } from './state';
 
 /**
- * Turns what is left of the free text tags into tags. Answers whether anything was written. The texts themselves
- * stay as they are.
+ * Part of opening a workspace: turns what is left of the free text tags into tags. The texts themselves stay as
+ * they are.
  */
-export function upgradeLegacyTags(db: Database, workspacePath: string): boolean {
+export function upgradeLegacyTags(db: Database, workspacePath: string): void {
+  validateTagIntegrity(db);
   const state = readLegacyUpgradeState(db);
-  if (state?.status === 'complete') return false;
+  if (state?.status === 'complete') return;
   const { plan } = upgradePlan(db, workspacePath, state);
   const next = nextLegacyUpgradeState(plan, state);
-  if (plan.summary.assignmentsToAdd === 0 && JSON.stringify(next) === JSON.stringify(state)) return false;
+  if (plan.summary.assignmentsToAdd === 0 && JSON.stringify(next) === JSON.stringify(state)) return;
   verifyLegacyPlan(plan, upgradePlan(db, workspacePath, state).plan);
   db.savepoint(() => {
     applyLegacyMigration(db, plan);
     validateTagIntegrity(db);
     writeLegacyUpgradeState(db, next);
   });
-  return true;
 }
 
 /** What could not be converted, as the data stands now: a value that the author has mended is gone from it. */

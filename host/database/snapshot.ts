@@ -1,0 +1,124 @@
+import { randomUUID } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { DEFAULT_AI_PROVIDER } from '../../shared/aiProvider';
+import type {
+  AIProviderRecord,
+  DocumentRecord,
+  FirstBookInput,
+  NativeAuthorStateRecord,
+  OnboardingInput,
+  PortableAuthorPreferences,
+  WorkspaceSnapshot,
+} from '../../shared/records';
+import { findDefaultAIProvider, getLatestStyleProfile } from './aiRecords';
+import { writeManuscript } from './books/create';
+import { getDocuments } from './documents/read';
+import { getEnabledPluginIds, writeEnabledPluginIds } from './features';
+import { getWorkspacePreferences } from './preferences';
+import { listProjects, type NewProject, tryGetActiveProject, writeProject } from './projects';
+import { mapDocument } from './rows/mappers';
+import { parseJson } from './rows/readers';
+import { ensureOnboardingBackfill } from './schema/introductions';
+import { getWorkspaceSetting, writeWorkspaceSetting } from './settings';
+import type { WorkspaceDatabase } from './workspaceDatabase';
+
+/**
+ * All that the interface shows at once. A part that cannot be read is left out: it must not keep the author from
+ * the books.
+ */
+export async function getWorkspaceSnapshot(ws: WorkspaceDatabase): Promise<WorkspaceSnapshot> {
+  // The file first: everything from the database then comes from one moment.
+  const authorState = await readAuthorState(ws);
+  ensureOnboardingBackfill(ws);
+  const project = tryGetActiveProject(ws);
+  const preferences = parseJson(getWorkspaceSetting(ws, 'portable_author_preferences_v1'));
+  return {
+    databasePath: ws.databasePath,
+    workspacePath: ws.workspacePath,
+    ...(authorState === undefined ? {} : { nativeAuthorState: authorState as NativeAuthorStateRecord }),
+    ...(preferences === undefined ? {} : { portablePreferences: preferences as PortableAuthorPreferences }),
+    project,
+    projects: listProjects(ws),
+    document: project && getPreferredDocument(ws, project.id),
+    documents: project ? getDocuments(ws, project.id) : [],
+    styleProfile: project && getLatestStyleProfile(ws, project.id),
+    aiProvider: findDefaultAIProvider(ws) ?? newDefaultProvider(),
+    enabledPluginIds: getEnabledPluginIds(ws),
+    onboardingComplete: isOnboardingComplete(ws),
+    preferences: getWorkspacePreferences(ws),
+  };
+}
+
+async function readAuthorState(ws: WorkspaceDatabase): Promise<unknown> {
+  try {
+    return parseJson(await readFile(join(ws.workspacePath, 'native-author-state.json'), 'utf8'));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+    throw error;
+  }
+}
+
+function newDefaultProvider(): AIProviderRecord {
+  const now = new Date().toISOString();
+  const stamps = { isDefault: true, createdAt: now, updatedAt: now };
+  return { id: randomUUID(), ...DEFAULT_AI_PROVIDER, apiKeyRef: null, hasApiKey: false, ...stamps };
+}
+
+/** The document to open first: the oldest chapter, else the oldest of any kind. */
+function getPreferredDocument(ws: WorkspaceDatabase, projectId: string): DocumentRecord | null {
+  const row = ws.database.first(
+    `SELECT * FROM documents WHERE project_id = :projectId ORDER BY type <> 'chapter', created_at LIMIT 1`,
+    { ':projectId': projectId },
+  );
+  return row && mapDocument(row);
+}
+
+async function setActiveProject(ws: WorkspaceDatabase, { projectId }: { projectId: string }) {
+  writeWorkspaceSetting(ws, 'active_project_id', projectId);
+  await ws.persist();
+  return { snapshot: await getWorkspaceSnapshot(ws) };
+}
+
+async function createProject(ws: WorkspaceDatabase, input: NewProject) {
+  writeProject(ws, input);
+  await ws.persist();
+  return { snapshot: await getWorkspaceSnapshot(ws) };
+}
+
+/** Persisted once at the end: a cover that cannot be read must not leave an empty project behind. */
+async function createFirstBook(ws: WorkspaceDatabase, input: FirstBookInput) {
+  const title = input.title.trim();
+  if (!title) throw new Error('Book title is required.');
+  const projectId = writeProject(ws, { name: title, description: input.subtitle?.trim() ?? '' });
+  await writeManuscript(ws, { ...input, projectId, title });
+  await ws.persist();
+  return { snapshot: await getWorkspaceSnapshot(ws) };
+}
+
+const isOnboardingComplete = (ws: WorkspaceDatabase): boolean =>
+  getWorkspaceSetting(ws, 'onboarding_complete') === 'true';
+
+async function markOnboardingComplete(ws: WorkspaceDatabase): Promise<void> {
+  writeWorkspaceSetting(ws, 'onboarding_complete', 'true');
+  await ws.persist();
+}
+
+async function completeOnboarding(ws: WorkspaceDatabase, input: OnboardingInput): Promise<WorkspaceSnapshot> {
+  writeEnabledPluginIds(ws, input.enabledPluginIds);
+  if (input.locale) writeWorkspaceSetting(ws, 'ui_locale', input.locale);
+  if (input.theme) writeWorkspaceSetting(ws, 'ui_theme', input.theme);
+  await markOnboardingComplete(ws);
+  return getWorkspaceSnapshot(ws);
+}
+
+export const snapshotOperations = {
+  coordinated: {
+    setActiveProject,
+    createProject,
+    createFirstBook,
+    markOnboardingComplete,
+    completeOnboarding,
+  },
+  direct: { getWorkspaceSnapshot, getPreferredDocument, isOnboardingComplete },
+};
