@@ -1,0 +1,42 @@
+import type { Editor } from '@tiptap/core';
+import { DOMParser as DocumentParser, type Node, type Schema } from '@tiptap/pm/model';
+import { EditorState } from '@tiptap/pm/state';
+
+const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, li, ul, ol, blockquote, div, figure, hr, body';
+const LINE_FEED = /[ \t\f]*[\r\n][ \t\r\n\f]*/g;
+
+/** Stored HTML as an editor document. It is parsed outside the page, so nothing in it loads or runs. */
+export function readHtml(schema: Schema, html: string): Node {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  joinLines(body);
+  // The author's own blanks count: two after a full stop, or the indented line of a poem.
+  return DocumentParser.fromSchema(schema).parse(body, { preserveWhitespace: true });
+}
+
+/** A line feed in HTML is no line break: it reads as a blank between words and as nothing at the edge of a line. */
+function joinLines(body: HTMLElement): void {
+  const texts = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    const text = texts.currentNode as Text;
+    if (!/[\r\n]/.test(text.data) || text.parentElement?.closest('pre')) continue;
+    text.data = text.data.replace(LINE_FEED, (run, at: number, all: string) => {
+      const isAtEdge =
+        (at === 0 && isLineEdge(text.previousSibling, text.parentElement)) ||
+        (at + run.length === all.length && isLineEdge(text.nextSibling, text.parentElement));
+      return isAtEdge ? '' : ' ';
+    });
+  }
+}
+
+const isLineEdge = (neighbour: ChildNode | null, parent: Element | null): boolean =>
+  neighbour instanceof Element ? neighbour.matches(`br, ${BLOCKS}`) : !neighbour && !!parent?.matches(BLOCKS);
+
+/**
+ * Puts another text into the editor. The editor's state is made anew: with the old history, undo would bring
+ * the previous document's text into this one. No 'update' is raised; the toolbar reads again.
+ */
+export function loadHtml(editor: Editor, html: string): void {
+  const { view, state, schema } = editor;
+  view.updateState(EditorState.create({ doc: readHtml(schema, html), plugins: state.plugins }));
+  view.dispatch(view.state.tr);
+}

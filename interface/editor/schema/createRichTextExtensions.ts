@@ -1,0 +1,87 @@
+import type { AnyExtension } from '@tiptap/core';
+import { Code } from '@tiptap/extension-code';
+import { CodeBlock } from '@tiptap/extension-code-block';
+import { Link } from '@tiptap/extension-link';
+import { OrderedList } from '@tiptap/extension-list';
+import { Placeholder } from '@tiptap/extensions';
+import { StarterKit } from '@tiptap/starter-kit';
+import { normalizeEditorLinkHref } from '../../../shared/links';
+import { AuthorImage } from './authorImage';
+import { EditorHighlightColor, EditorTextColor } from './colors';
+import { MarkdownInput } from './markdownInput';
+import { EditorPageBreak } from './pageBreak';
+import { PastedHtml } from './pastedHtml';
+import { EditorSeparators } from './separators';
+import { EditorTextAlign } from './textAlign';
+
+const PRESETS = {
+  full: { formatting: true, structure: true, images: true, manuscriptTools: true },
+  standard: { formatting: true, structure: false, images: false, manuscriptTools: false },
+  minimal: { formatting: false, structure: false, images: false, manuscriptTools: false },
+};
+
+export type RichTextPreset = keyof typeof PRESETS;
+export type RichTextCapabilities = (typeof PRESETS)[RichTextPreset];
+
+export const getRichTextCapabilities = (preset: RichTextPreset): RichTextCapabilities => PRESETS[preset];
+
+// The framework's own attributes ("type" of a list, the language of a code block, a link's class and title)
+// would enter stored documents, where other readers refuse them.
+const StoredLink = Link.extend({ addAttributes: () => ({ href: { default: null } }) }).configure({
+  openOnClick: false,
+  autolink: false,
+  isAllowedUri: (address) => normalizeEditorLinkHref(address) !== null,
+  HTMLAttributes: { target: '_blank', rel: 'noopener noreferrer', class: null },
+});
+const StoredOrderedList = OrderedList.extend({
+  addAttributes: () => ({
+    start: { default: 1, parseHTML: (list) => Number.parseInt(list.getAttribute('start') ?? '', 10) || 1 },
+  }),
+});
+const StoredCodeBlock = CodeBlock.extend({ addAttributes: () => ({}) });
+// Comments, mentions and imported bold text live on inside code; its typing rule is MarkdownInput's.
+const StoredCode = Code.extend({ excludes: 'code', addInputRules: () => [] });
+
+function baseKit({ formatting, structure }: RichTextCapabilities): AnyExtension[] {
+  const off = formatting ? undefined : false;
+  return [
+    StarterKit.configure({
+      link: false,
+      underline: false,
+      trailingNode: false,
+      orderedList: false,
+      code: false,
+      codeBlock: false,
+      horizontalRule: structure ? undefined : false,
+      heading: formatting ? { levels: [1, 2, 3, 4, 5, 6] } : false,
+      strike: off,
+      bulletList: off,
+      listItem: off,
+      listKeymap: off,
+      blockquote: off,
+    }),
+    ...(formatting ? [StoredOrderedList, StoredCode, StoredCodeBlock] : []),
+  ];
+}
+
+/**
+ * The schema of a writing surface, and with it what its stored HTML may hold. Marks that carry ids of a
+ * document (comments, mentions) and the drop cap come from the caller.
+ */
+export function createRichTextExtensions(
+  options: { preset?: RichTextPreset; placeholder?: string; additionalExtensions?: AnyExtension[] } = {},
+): AnyExtension[] {
+  const capabilities = getRichTextCapabilities(options.preset ?? 'full');
+  return [
+    ...baseKit(capabilities),
+    StoredLink,
+    ...(capabilities.images ? [AuthorImage] : []),
+    ...(capabilities.structure ? [EditorSeparators, EditorPageBreak] : []),
+    ...(capabilities.formatting
+      ? [MarkdownInput, EditorTextAlign, EditorTextColor, EditorHighlightColor]
+      : []),
+    PastedHtml,
+    ...(options.additionalExtensions ?? []),
+    Placeholder.configure({ placeholder: options.placeholder ?? '' }),
+  ];
+}

@@ -1,0 +1,121 @@
+import { Mark, mergeAttributes } from '@tiptap/core';
+import {
+  type EntityRichMention,
+  entityRichMentionAttributes,
+  readEntityRichMention,
+  readReferenceMention,
+} from '../../../shared/mentions';
+import type { DocumentType, LinkEntityType } from '../../../shared/records';
+
+export interface MentionedEntity {
+  entityType: LinkEntityType;
+  entityId: string;
+  label: string;
+  documentType?: DocumentType | null;
+}
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    entityMention: {
+      /** Writes the label as a mention, and an ordinary space after it. */
+      insertEntityMention: (entity: MentionedEntity & Record<string, unknown>) => ReturnType;
+    };
+  }
+}
+
+/** An attribute of the mark that is read from one attribute of the span; the mark writes them all itself. */
+const readFrom = (name: string, fallback: string | null = null) => ({
+  default: fallback,
+  rendered: false,
+  parseHTML: (element: HTMLElement) => element.getAttribute(name),
+});
+
+const attributesOf = (element: HTMLElement): Record<string, string> =>
+  Object.fromEntries([...element.attributes].map(({ name, value }) => [name, value]));
+
+const readsAs = (read: (attributes: Record<string, string>) => unknown) => (element: HTMLElement) =>
+  read(attributesOf(element)) ? null : false;
+
+/** Exports, the portable folder and the host's link scan read a mention by its data attributes. */
+function storedAttributes({ entityType, entityId, label, documentType }: Record<string, unknown>) {
+  const isTypedDocument = entityType === 'document' && documentType;
+  return {
+    entitytype: entityType,
+    entityid: entityId,
+    label,
+    documenttype: documentType || null,
+    'data-entity-mention': 'true',
+    'data-entity-type': entityType,
+    'data-entity-id': entityId,
+    'data-label': label,
+    role: 'button',
+    tabindex: '0',
+    'data-document-type': documentType || null,
+    class: `entity-mention entity-mention--${entityType}${
+      isTypedDocument ? ` entity-mention--document-${documentType}` : ''
+    }`,
+  };
+}
+
+export const EntityMentionMark = Mark.create({
+  name: 'entityMention',
+  inclusive: false,
+  addAttributes: () => ({
+    entityType: readFrom('data-entity-type', 'character'),
+    entityId: readFrom('data-entity-id'),
+    label: readFrom('data-label'),
+    documentType: readFrom('data-document-type'),
+  }),
+  parseHTML: () => [{ tag: 'span[data-entity-mention]' }],
+  renderHTML: ({ mark }) => ['span', storedAttributes(mark.attrs), 0],
+  addCommands() {
+    return {
+      insertEntityMention:
+        (entity) =>
+        ({ commands }) =>
+          entity.label !== '' &&
+          commands.insertContent([
+            { type: 'text', text: entity.label, marks: [{ type: this.name, attrs: entity }] },
+            { type: 'text', text: ' ' },
+          ]),
+    };
+  },
+});
+
+/** Mentions inside a reference library entry know their project and book: they are read outside both. */
+export const ReferenceEntityMentionMark = EntityMentionMark.extend({
+  addAttributes() {
+    return {
+      ...this.parent?.(),
+      projectId: readFrom('data-project-id'),
+      manuscriptId: readFrom('data-manuscript-id'),
+      referenceMention: { default: true, rendered: false },
+    };
+  },
+  parseHTML: () => [{ tag: 'span[data-reference-mention="true"]', getAttrs: readsAs(readReferenceMention) }],
+  renderHTML: ({ mark }) => [
+    'span',
+    mergeAttributes(storedAttributes(mark.attrs), {
+      'data-project-id': mark.attrs.projectId,
+      'data-manuscript-id': mark.attrs.manuscriptId,
+      'data-reference-mention': 'true',
+    }),
+    0,
+  ],
+});
+
+/** Mentions inside a formatted story-bible field keep to that field's canonical form. */
+export const EntityRichMentionMark = EntityMentionMark.extend({
+  addAttributes() {
+    return { ...this.parent?.(), projectId: readFrom('data-project-id') };
+  },
+  parseHTML: () => [{ tag: 'span[data-entity-mention]', getAttrs: readsAs(readEntityRichMention) }],
+  renderHTML: ({ mark }) => [
+    'span',
+    {
+      ...entityRichMentionAttributes(mark.attrs as EntityRichMention),
+      class: `entity-mention entity-mention--${mark.attrs.entityType}`,
+    },
+    0,
+  ],
+});

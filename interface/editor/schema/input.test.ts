@@ -1,0 +1,117 @@
+// @vitest-environment jsdom
+import type { Editor } from '@tiptap/core';
+import { describe, expect, test } from 'vitest';
+import { editorWith } from '../document/testEditor';
+import { serializeRichTextHtml } from '../document/writeHtml';
+import { CommentMark } from './comment';
+
+function type(editor: Editor, text: string): Editor {
+  const { view } = editor;
+  for (const letter of text) {
+    const { from, to } = view.state.selection;
+    const insert = () => view.state.tr.insertText(letter, from, to);
+    if (!view.someProp('handleTextInput', (handle) => handle(view, from, to, letter, insert)))
+      view.dispatch(insert());
+  }
+  return editor;
+}
+
+function press(editor: Editor, key: string, ctrlKey = true): void {
+  const event = new KeyboardEvent('keydown', { key, ctrlKey });
+  editor.view.someProp('handleKeyDown', (handle) => handle(editor.view, event));
+}
+
+test.each([
+  ['Wait--no', '<p>Wait—no</p>'],
+  ['a **bold** word', '<p>a <strong>bold</strong> word</p>'],
+  ['__bold__ word', '<p><strong>bold</strong> word</p>'],
+  ['an *old* word', '<p>an <em>old</em> word</p>'],
+  ['_old_ word', '<p><em>old</em> word</p>'],
+  ['a `code` word', '<p>a <code>code</code> word</p>'],
+  ['a ~~gone~~ word', '<p>a <s>gone</s> word</p>'],
+  ['a`code` and a**bold**', '<p>a`code` and a**bold**</p>'],
+  ['a ~ ~ ~ b ****', '<p>a ~ ~ ~ b ****</p>'],
+  ['a * * b', '<p>a * * b</p>'],
+])('typing %s', (text, html) => {
+  expect(serializeRichTextHtml(type(editorWith(''), text))).toBe(html);
+});
+
+test.each([
+  ['a code block', '<pre><code>a</code></pre>', '<pre><code>a--</code></pre>'],
+  ['inline code', '<p><code>a</code></p>', '<p><code>a--</code></p>'],
+])('two hyphens stay in %s', (_, before, after) => {
+  const editor = editorWith(before);
+  editor.commands.setTextSelection(2);
+  expect(serializeRichTextHtml(type(editor, '--'))).toBe(after);
+});
+
+test('Ctrl+Z gives back what was typed before it takes it away', () => {
+  const editor = type(editorWith('<p>a </p>'), '');
+  editor.commands.setTextSelection(3);
+  type(editor, '*old*');
+  press(editor, 'z');
+  expect(serializeRichTextHtml(editor)).toBe('<p>a *old*</p>');
+  press(editor, 'z');
+  expect(serializeRichTextHtml(editor)).toBe('<p>a </p>');
+});
+
+describe('pasted text', () => {
+  const paste = (editor: Editor, html: string) => {
+    editor.view.pasteHTML(html, new Event('paste') as ClipboardEvent);
+    return serializeRichTextHtml(editor);
+  };
+  test.each([
+    [
+      'a word processor',
+      `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style>p.MsoNormal {margin:0}</style></head><body lang=EN-GB>
+<!--StartFragment-->
+<p class=MsoNormal align=center style='text-align:center'><b style='mso-bidi-font-weight:normal'><span style='font-size:14.0pt'>One<o:p></o:p></span></b></p>
+<p class=MsoNormal style='text-align:justify'>It was <i>very</i>
+late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
+<p class=MsoNormal><o:p>&nbsp;</o:p></p>
+<p class=MsoListParagraphCxSpFirst style='text-indent:-18.0pt;mso-list:l0 level1 lfo1'><![if !supportLists]><span style='font-family:Symbol'><span style='mso-list:Ignore'>·<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp; </span></span></span><![endif]>ink<o:p></o:p></p>
+<p class=MsoListParagraphCxSpMiddle style='mso-list:l0 level2 lfo1'><span style='mso-list:Ignore'>1.<span>&nbsp; </span></span>black<o:p></o:p></p>
+<p class=MsoListParagraphCxSpLast style='mso-list:l0 level1 lfo1'><span style='mso-list:Ignore'>·</span>paper<o:p></o:p></p>
+<!--EndFragment--></body></html>`,
+      '<p style="text-align: center"><strong>One</strong></p><p>It was <em>very</em> late, she thought.</p><p></p>' +
+        '<ul><li><p>ink</p><ol><li><p>black</p></li></ol></li><li><p>paper</p></li></ul>',
+    ],
+    [
+      'a web page',
+      `<meta charset='utf-8'><h2 id="x" class="t" style="text-align: left">The <a href="/wiki/Coast" title="Coast">coast</a></h2>
+<script>alert(1)</script><div><p onclick="alert(1)">See <a class="e" href="https://example.com/a?b=1" title="t">there</a><sup><a href="#note">[1]</a></sup></p><img src="https://example.com/track.gif" onerror="alert(1)"></div>`,
+      '<h2>The coast</h2><p>See <a target="_blank" rel="noopener noreferrer" href="https://example.com/a?b=1">there</a>[1]</p>',
+    ],
+    [
+      'a document on the web',
+      `<meta charset="utf-8"><b style="font-weight:normal;" id="docs-internal-guid-1"><p dir="ltr" style="line-height:1.38;"><span style="font-size:11pt;font-weight:700;">Bold</span><span style="font-weight:400;font-style:italic;"> and slanted</span></p></b>`,
+      '<p><strong>Bold</strong><em> and slanted</em></p>',
+    ],
+  ])('from %s comes in clean', (_, html, clean) => expect(paste(editorWith(''), html)).toBe(clean));
+
+  test('from another chapter keeps its form, but not the comments that belong there', () => {
+    const comment = (words: string) => `<span data-comment-id="c">${words}</span>`;
+    const body = '<p data-drop-cap="true">Two  blanks ';
+    const chapter = editorWith(
+      `${body}${comment('here')}</p><figure data-author-image data-comment-id="c"></figure>`,
+    );
+    const { dom } = chapter.view.serializeForClipboard(chapter.state.doc.slice(0));
+    const own = CommentMark.configure({ isOwnComment: (id) => id !== 'c' });
+    const other = editorWith('', [
+      ...chapter.extensionManager.extensions.filter(({ name }) => name === 'dropCap'),
+      own,
+    ]);
+    const pasted = paste(other, dom.innerHTML);
+    expect(pasted).toContain('<p data-drop-cap="true" class="editor-dropcap">Two  blanks here</p><figure');
+    expect(pasted).not.toContain('data-comment-id');
+    expect(paste(chapter, dom.innerHTML)).toContain('data-comment-id="c"');
+  });
+});
+
+test('undo does not reach back into the document that was open before', async () => {
+  const { loadHtml } = await import('../document/readHtml');
+  const editor = type(editorWith('<p></p>'), 'One');
+  loadHtml(editor, '<p>Two</p>');
+  press(editor, 'z');
+  expect(serializeRichTextHtml(editor)).toBe('<p>Two</p>');
+});

@@ -1,0 +1,30 @@
+import { type CommandProps, getNodeType } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { Selection } from '@tiptap/pm/state';
+
+/**
+ * Puts a block without text (an image, a break, a rule) in place of the selection. The cursor comes to stand
+ * in text behind it: were the block itself selected, the next key would replace it.
+ */
+export const insertBlock =
+  (createNode: () => Node) =>
+  ({ tr, dispatch }: CommandProps): boolean => {
+    if (!dispatch) return true;
+    const block = createNode();
+    tr.replaceSelectionWith(block, false);
+    const end = endOf(block, tr.doc);
+    if (end === null) return false;
+    const next = tr.doc.resolve(end).nodeAfter;
+    if (!next || next.isAtom) tr.insert(end, getNodeType('paragraph', tr.doc.type.schema).create());
+    tr.setSelection(Selection.near(tr.doc.resolve(end), 1)).scrollIntoView();
+    return true;
+  };
+
+function endOf(block: Node, doc: Node): number | null {
+  let end: number | null = null;
+  doc.descendants((node, position) => {
+    if (node === block) end = position + node.nodeSize;
+    return end === null;
+  });
+  return end;
+}

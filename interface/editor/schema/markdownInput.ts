@@ -1,0 +1,38 @@
+import { Extension, InputRule, markInputRule } from '@tiptap/core';
+
+// The opening delimiter stands at the start of the block or after white space; what it encloses is not blank.
+const MARK_RULES: [markName: string, typed: RegExp][] = [
+  ['bold', /(?:^|\s)\*\*(?!\s*\*)([^*]+)\*\*$/],
+  ['bold', /(?:^|\s)__(?!\s*_)([^_]+)__$/],
+  ['italic', /(?:^|\s)\*(?!\s*\*)([^*]+)\*$/],
+  ['italic', /(?:^|\s)_(?!\s*_)([^_]+)_$/],
+  ['code', /(?:^|\s)`(?!\s*`)([^`]+)`$/],
+  ['strike', /(?:^|\s)~~(?!\s*~)([^~]+)~~$/],
+];
+
+const emDash = new InputRule({
+  find: /--$/,
+  handler: ({ state, range }) => {
+    const marks = state.storedMarks ?? state.selection.$from.marks();
+    if (marks.some((mark) => mark.type.name === 'code')) return null;
+    state.tr.insertText('—', range.from, range.to);
+  },
+});
+
+/**
+ * Its priority puts these rules before those of the base kit. Each conversion is an undo step of its own, so that
+ * Ctrl+Z first gives back what was typed.
+ */
+export const MarkdownInput = Extension.create({
+  name: 'markdownInput',
+  priority: 1000,
+  addInputRules() {
+    const { marks } = this.editor.schema;
+    return [
+      emDash,
+      ...MARK_RULES.flatMap(([name, find]) =>
+        marks[name] ? [markInputRule({ find, type: marks[name] })] : [],
+      ),
+    ];
+  },
+});

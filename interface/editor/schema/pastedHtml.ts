@@ -1,0 +1,74 @@
+import { Extension } from '@tiptap/core';
+import { Slice } from '@tiptap/pm/model';
+import { Plugin } from '@tiptap/pm/state';
+import type { EditorView } from '@tiptap/pm/view';
+
+/** Text from other programs comes in without their layout; what was copied from an editor stays as it is. */
+export const PastedHtml = Extension.create({
+  name: 'pastedHtml',
+  addProseMirrorPlugins: () => [
+    new Plugin({ props: { transformPastedHTML: cleanPastedHtml, transformPasted: keepFirstParagraph } }),
+  ],
+});
+
+/** In an empty block the first of several paragraphs would lose its alignment and drop cap to that block. */
+function keepFirstParagraph(slice: Slice, { state }: EditorView): Slice {
+  const { content, openStart, openEnd } = slice;
+  const isInEmptyBlock = state.selection.$from.parent.content.size === 0;
+  return isInEmptyBlock && openStart === 1 && content.childCount > 1 ? new Slice(content, 0, openEnd) : slice;
+}
+
+export function cleanPastedHtml(html: string): string {
+  if (html.includes('data-pm-slice')) return html;
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  for (const paragraph of body.querySelectorAll('p')) {
+    if (!paragraph.textContent?.trim() && !paragraph.querySelector('img, br')) paragraph.replaceChildren();
+  }
+  // An address within another site leads nowhere here.
+  for (const link of body.querySelectorAll('a[href]')) {
+    if (!/^([a-z][a-z0-9+.-]*:|\/\/)/i.test(link.getAttribute('href') ?? '')) link.removeAttribute('href');
+  }
+  for (const block of body.querySelectorAll<HTMLElement>('p, h1, h2, h3, h4, h5, h6')) {
+    const align = block.style.textAlign || block.getAttribute('align')?.toLowerCase();
+    block.style.textAlign = align === 'center' || align === 'right' ? align : '';
+  }
+  buildWordLists(body);
+  return body.innerHTML;
+}
+
+/** Word writes lists as paragraphs that begin with a drawn bullet or number. */
+function buildWordLists(body: HTMLElement): void {
+  const items = [...body.querySelectorAll<HTMLElement>('p[style*="mso-list"]')];
+  for (const item of items) {
+    const level = Number(/mso-list:[^;]*level(\d+)/.exec(item.getAttribute('style') ?? '')?.[1] ?? 0);
+    const marker = item.querySelector('[style*="mso-list:Ignore"], [style*="mso-list: Ignore"]');
+    if (!level || !marker) continue;
+    const type = /^\s*\(?(\d+|[a-z]+)[.)]/i.test(marker.textContent ?? '') ? 'ol' : 'ul';
+    marker.remove();
+    const entry = body.ownerDocument.createElement('li');
+    listBefore(item, type, level).append(entry);
+    entry.append(item);
+  }
+}
+
+/** The list of this level that ends right before a paragraph, or a new one in the right place. */
+function listBefore(item: HTMLElement, type: 'ol' | 'ul', level: number): Element {
+  let list = item.previousElementSibling;
+  const isList = (element: Element | null | undefined) => !!element?.matches('ol, ul');
+  if (!isList(list)) list = null;
+  for (let depth = 1; list && depth < level; depth++) {
+    const entry: Element | null = list.lastElementChild;
+    const inner: Element | null | undefined = entry?.lastElementChild;
+    if (isList(inner)) list = inner ?? null;
+    else {
+      const created = item.ownerDocument.createElement(type);
+      entry?.append(created);
+      return created;
+    }
+  }
+  if (list?.matches(type)) return list;
+  const created = item.ownerDocument.createElement(type);
+  if (list && level > 1) list.after(created);
+  else item.before(created);
+  return created;
+}

@@ -1,0 +1,110 @@
+import { Extension, getNodeType } from '@tiptap/core';
+import type { ResolvedPos, Schema } from '@tiptap/pm/model';
+import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import {
+  getEditorSceneBreakClassName,
+  getEditorSceneBreakText,
+  isEditorSceneBreakLike,
+  isEditorSceneBreakStyle,
+  type LineSeparatorStyle,
+  parseEditorLineSeparatorStyle,
+  resolveEditorSceneBreakStyle,
+  type SceneBreakStyle,
+} from '../../../shared/sceneBreaks';
+import { insertBlock } from './insertBlock';
+
+declare module '@tiptap/core' {
+  interface Commands<ReturnType> {
+    editorSeparators: {
+      insertSeparator: (style: LineSeparatorStyle) => ReturnType;
+      insertSceneBreak: (style?: SceneBreakStyle) => ReturnType;
+    };
+  }
+}
+
+const storedParagraph = (element: HTMLElement) => ({
+  className: element.className,
+  dataSceneBreak: element.getAttribute('data-scene-break'),
+  dataSceneBreakStyle: element.getAttribute('data-scene-break-style'),
+  text: element.textContent,
+});
+
+const sceneBreakAttributes = (style: SceneBreakStyle) => ({
+  'data-scene-break': 'true',
+  'data-scene-break-style': style,
+  class: getEditorSceneBreakClassName(style),
+});
+
+export const EditorSeparators = Extension.create({
+  name: 'editorSeparators',
+  addGlobalAttributes: () => [
+    {
+      types: ['horizontalRule'],
+      attributes: {
+        separatorStyle: {
+          default: 'line',
+          parseHTML: (element) => parseEditorLineSeparatorStyle(element.getAttribute('data-separator')),
+          renderHTML: ({ separatorStyle }) =>
+            separatorStyle === 'line' ? {} : { 'data-separator': separatorStyle },
+        },
+      },
+    },
+    {
+      types: ['paragraph'],
+      attributes: {
+        sceneBreak: {
+          default: false,
+          keepOnSplit: false,
+          parseHTML: (element) => isEditorSceneBreakLike(storedParagraph(element)),
+          renderHTML: ({ sceneBreak, sceneBreakStyle }) =>
+            sceneBreak
+              ? sceneBreakAttributes(isEditorSceneBreakStyle(sceneBreakStyle) ? sceneBreakStyle : 'strike')
+              : {},
+        },
+        sceneBreakStyle: {
+          default: null,
+          keepOnSplit: false,
+          parseHTML: (element) => resolveEditorSceneBreakStyle(storedParagraph(element)),
+          renderHTML: () => ({}),
+        },
+      },
+    },
+  ],
+  addCommands: () => ({
+    insertSeparator: (style) => (props) => {
+      const { tr, state } = props;
+      tr.setSelection(Selection.near(state.selection.$from));
+      return insertBlock(() => getNodeType('horizontalRule', state.schema).create({ separatorStyle: style }))(
+        props,
+      );
+    },
+    insertSceneBreak:
+      (style) =>
+      ({ tr, state, dispatch }) => {
+        if (dispatch) insertSceneBreak(tr, state.schema, isEditorSceneBreakStyle(style) ? style : 'strike');
+        return true;
+      },
+  }),
+});
+
+/** At the selection's start, beside the paragraph or between its words; writing goes on in a new paragraph. */
+function insertSceneBreak(tr: Transaction, schema: Schema, sceneBreakStyle: SceneBreakStyle) {
+  const { $from } = tr.selection;
+  const paragraph = getNodeType('paragraph', schema);
+  const sceneBreak = paragraph.create(
+    { sceneBreak: true, sceneBreakStyle },
+    schema.text(getEditorSceneBreakText(sceneBreakStyle)),
+  );
+  const [from, to] = makeRoom(tr, $from);
+  tr.replaceWith(from, to, [sceneBreak, paragraph.create()]);
+  tr.setSelection(TextSelection.create(tr.doc, from + sceneBreak.nodeSize + 1)).scrollIntoView();
+}
+
+/** The place for a new block at a cursor: an empty block gives way, and only a cursor between words parts one. */
+function makeRoom(tr: Transaction, $at: ResolvedPos): [from: number, to: number] {
+  if (!$at.parent.isTextblock) return [$at.pos, $at.pos];
+  if ($at.parent.content.size === 0) return [$at.before(), $at.after()];
+  if ($at.parentOffset === 0) return [$at.before(), $at.before()];
+  if ($at.parentOffset < $at.parent.content.size) tr.split($at.pos);
+  return [$at.pos + 1, $at.pos + 1];
+}

@@ -1,0 +1,28 @@
+/** Plain text as document HTML. */
+const ENTITIES: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+};
+
+export const escapeHtml = (text: string): string =>
+  text.replace(/[&<>"']/g, (character) => ENTITIES[character] ?? character);
+
+const lineFeedsOnly = (text: string): string => text.replace(/\r\n?/g, '\n');
+
+/** What a plain field holds, as one paragraph that keeps every line where it was. */
+export const richTextInputToHtml = (value: string, format: 'html' | 'plain'): string =>
+  format === 'html' ? value : `<p>${escapeHtml(lineFeedsOnly(value)).replaceAll('\n', '<br>')}</p>`;
+
+/** An assistant's answer: blank lines part the paragraphs. Blank text gives the empty text. */
+export const textToHtml = (text: string): string =>
+  lineFeedsOnly(text)
+    .split(/\n{2,}/)
+    .map((paragraph) => paragraph.trim())
+    .filter((paragraph) => paragraph !== '')
+    .map((paragraph) => `<p>${escapeHtml(paragraph).replaceAll('\n', '<br>')}</p>`)
+    .join('');
+
+export const draftTextToHtml = (text: string): string => textToHtml(text) || '<p></p>';
