@@ -4,10 +4,11 @@ export const enAbout = {
   browserUpdate:
     'Continue in your browser to download the installer. Open it when the download finishes to update The Lorewick.',
   browserFailed: 'Could not open the download. Use the official download page below.',
-  eyebrow: 'Eyebrow',
+  eyebrow: 'About',
   title: 'About The Lorewick',
-  subtitle: 'Subtitle',
-  heroSummary: 'Hero summary',
+  subtitle: 'For novelists, worldbuilders and everybody else with a long story to tell.',
+  heroSummary:
+    'Plan your world, keep your story knowledge in order and write your book, and stay in control of your work.',
   learnMoreLorewick: 'Learn More About The Lorewick',
   knowledgeBase: 'Knowledge Base',
   download: 'Download',

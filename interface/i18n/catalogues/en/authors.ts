@@ -60,7 +60,7 @@ export const enAuthors = {
     organization: 'Organization',
   },
   count: '{count} authors',
-  add: 'Add',
+  add: 'Add author',
   empty: 'No authors yet.',
   newAuthor: 'New author',
   profile: 'Profile',
@@ -75,7 +75,7 @@ export const enAuthors = {
     post: 'Post',
   },
   selectOrCreate: 'Select an author or create one.',
-  deleteTitle: 'Delete title',
+  deleteTitle: 'Delete author',
   deleteMessage:
     'Delete "{name}" permanently? This removes all {count} book links. The books and manuscript text are not deleted.',
   deleted: 'Author deleted.',

@@ -51,7 +51,7 @@ export const enEditor = {
       completed: 'Completed',
     },
     sceneType: {
-      ariaLabel: 'Aria label',
+      ariaLabel: 'Scene role',
       sceneRole: 'Scene role',
       optionalHint: 'Optional — only when it helps you',
       none: 'No scene role',
@@ -73,7 +73,7 @@ export const enEditor = {
       ariaLabel: 'Publish to',
     },
     dropCap: {
-      toggle: 'Toggle',
+      toggle: 'Drop cap',
       enabled: 'Drop cap on',
       disabled: 'Drop cap off',
     },
@@ -133,7 +133,7 @@ export const enEditor = {
       ariaLabel: 'Link',
       selectText: 'Select text to add a link',
       prompt: 'Destination URL',
-      placeholder: 'Placeholder',
+      placeholder: 'https://example.com',
       invalid: 'Enter a valid http, https, or email link.',
       openHint: 'Cmd/Ctrl-click linked text to open it.',
       remove: 'Remove link',
@@ -177,10 +177,10 @@ export const enEditor = {
     deleteFailed: 'Could not delete comment.',
   },
   entityPicker: {
-    character: 'Character',
-    location: 'Location',
+    character: 'character',
+    location: 'location',
     searchOrCreate: 'Search or create {entity}…',
-    startTyping: 'Start typing',
+    startTyping: 'Start typing to search.',
     typeToCreate: 'Type a name to create a new {entity}.',
     create: 'Create "{name}"',
     mentionMenu: {
@@ -205,9 +205,9 @@ export const enEditor = {
   image: {
     insert: {
       ariaLabel: 'Insert image',
-      upload: 'Upload',
+      upload: 'Upload image',
       importing: 'Importing…',
-      fromLibrary: 'From library',
+      fromLibrary: 'Choose from library',
       libraryTitle: 'Image library',
       libraryDescription: 'Choose an existing image or upload a new one.',
       loading: 'Loading…',
@@ -223,9 +223,9 @@ export const enEditor = {
     },
     selection: {
       title: 'Image',
-      altAriaLabel: 'Alt aria label',
+      altAriaLabel: 'Alternative text for this image',
       altPlaceholder: 'Alt text',
-      captionAriaLabel: 'Caption aria label',
+      captionAriaLabel: 'Caption for this image',
       captionPlaceholder: 'Caption',
       widthTitle: '{percent}% width',
       wrap: {
@@ -266,24 +266,24 @@ export const enEditor = {
     },
   },
   paragraphStyle: {
-    title: 'Title',
+    title: 'Paragraph style',
     indented: {
       label: 'Indented',
-      description: 'Description',
+      description: 'Traditional fiction paragraphs with first-line indents',
     },
     spaced: {
       label: 'Spaced',
-      description: 'Description',
+      description: 'Modern block paragraphs with space between them',
     },
   },
   history: {
-    title: 'Title',
-    description: 'Description',
-    loading: 'Loading',
-    empty: 'Empty',
+    title: 'Version history',
+    description: 'Earlier versions of this document.',
+    loading: 'Loading versions…',
+    empty: 'No earlier versions yet.',
     words: '{count} words',
     restore: 'Restore',
-    restoring: 'Restoring',
+    restoring: 'Restoring…',
     toasts: {
       restored: 'Document restored from snapshot.',
       restoreFailed: 'Could not restore this snapshot.',

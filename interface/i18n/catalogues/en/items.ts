@@ -32,11 +32,11 @@ export const enItems = {
   fields: {
     name: 'Name',
     aliases: 'Aliases',
-    category: 'Category',
+    category: 'Category / Type',
     status: 'Status',
     description: 'Description',
     appearance: 'Appearance',
-    history: 'History',
+    history: 'History / Background',
     significance: 'Significance',
     notes: 'Notes',
     tags: 'Tags',

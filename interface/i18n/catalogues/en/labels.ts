@@ -38,8 +38,9 @@ export const enLabels = {
     timelineEventSubtitle: 'Timeline event',
   },
   grammarCheck: {
-    title: 'Title',
-    idleDesc: 'Idle desc',
+    title: 'Grammar & Clarity',
+    idleDesc:
+      'Check this draft for repeated words, long sentences and loose phrasing. It all happens on your computer.',
     runCheck: 'Run check',
     errors: '{count} errors',
     warnings: '{count} warnings',

@@ -32,14 +32,14 @@ export const enLinks = {
     related: 'Related',
   },
   storyLinks: {
-    title: 'Title',
+    title: 'Story links',
     characters: 'Characters',
     locations: 'Locations',
     events: 'Events',
     openAll: 'Open all',
-    noCharacters: 'No characters',
-    noLocations: 'No locations',
-    noEvents: 'No events',
+    noCharacters: 'No characters linked yet.',
+    noLocations: 'No locations linked yet.',
+    noEvents: 'No events linked yet.',
     moreInSidebar: '+{count} more in sidebar',
   },
 };

@@ -2,131 +2,131 @@ export const enPlugins = {
   packs: {
     authorWorldbuilder: {
       name: 'Author & Worldbuilder',
-      description: 'Description',
+      description: 'Plan and write books, with characters, places and events close at hand.',
       manuscripts: {
-        name: 'Name',
-        description: 'Description',
+        name: 'Books',
+        description: 'Write your books part by part, chapter by chapter.',
       },
       worldbuilding: {
-        name: 'Name',
-        description: 'Description',
+        name: 'Locations',
+        description: 'Build the places your story moves through.',
       },
       characters: {
-        name: 'Name',
-        description: 'Description',
+        name: 'Characters',
+        description: 'Get to know your cast and how they are connected.',
       },
       authors: {
-        name: 'Name',
-        description: 'Description',
+        name: 'Authors',
+        description: 'Credit the people who make your books with you.',
       },
       timeline: {
-        name: 'Name',
-        description: 'Description',
+        name: 'Events',
+        description: 'Keep the events of your story in order.',
       },
       research: {
-        name: 'Name',
-        description: 'Description',
+        name: 'Research',
+        description: 'Collect sources and background material for your books.',
       },
       notes: {
-        name: 'Name',
-        description: 'Description',
+        name: 'Notes',
+        description: 'Catch ideas before they slip away.',
       },
     },
     blog: {
       name: 'Blog',
-      description: 'Description',
+      description: 'Write posts, group them into series and keep your ideas beside them.',
       manuscripts: {
-        name: 'Name',
-        description: 'Description',
+        name: 'Series',
+        description: 'Group posts that belong together.',
       },
       notes: {
-        name: 'Name',
-        description: 'Description',
+        name: 'Ideas',
+        description: 'Jot down topics and first lines for later posts.',
       },
     },
     newsletter: {
       name: 'Newsletter',
-      description: 'Description',
+      description: 'Plan your newsletters and draft every issue in one place.',
       manuscripts: {
-        name: 'Name',
-        description: 'Description',
+        name: 'Publications',
+        description: 'Keep each newsletter and its issues together.',
       },
       notes: {
-        name: 'Name',
-        description: 'Description',
+        name: 'Ideas',
+        description: 'Collect topics and links for the next issue.',
       },
     },
     serialFiction: {
       name: 'Serial Fiction',
-      description: 'Description',
+      description: 'Write a story in episodes and keep its cast and events straight.',
       manuscripts: {
-        name: 'Name',
-        description: 'Description',
+        name: 'Serials',
+        description: 'Write and order the episodes of each serial.',
       },
       characters: {
-        name: 'Name',
-        description: 'Description',
+        name: 'Characters',
+        description: 'Remember who is who from episode to episode.',
       },
       timeline: {
-        name: 'Name',
-        description: 'Description',
+        name: 'Events',
+        description: 'Keep track of what has happened so far.',
       },
     },
   },
   standalone: {
     tags: {
       name: 'Tags',
-      description: 'Description',
+      description: 'Gather related things from your whole workspace under one tag.',
     },
     library: {
       name: 'Library',
-      description: 'Description',
+      description: 'See every document in one place and import files from outside.',
     },
     media: {
       name: 'Media',
-      description: 'Description',
+      description: 'Keep covers, portraits and reference images together.',
     },
     graph: {
       name: 'Graph View',
-      description: 'Description',
+      description: 'See how your characters, places, events and chapters are connected.',
     },
     writingStats: {
       name: 'Stats & Journey',
-      description: 'Description',
+      description: 'Follow your words, streaks and milestones as you write.',
     },
   },
   extensions: {
     styleAnalyzer: {
       name: 'Style Analyzer',
-      description: 'Description',
+      description: 'Learn what makes your writing voice yours: its rhythm, its vocabulary and its tone.',
     },
     localAi: {
       name: 'Local AI (Ollama)',
-      description: 'Description',
+      description: 'Get writing help from an AI model that runs on your own computer.',
     },
     entityLinks: {
       name: 'Entity Links',
-      description: 'Description',
+      description: 'Find the characters and places mentioned in a chapter and link them.',
     },
     htmlExport: {
       name: 'HTML Export',
-      description: 'Description',
+      description: 'Export a book as a web page that opens in any browser.',
     },
     pdfExport: {
       name: 'PDF Export',
-      description: 'Description',
+      description: 'Export a book as PDF pages, ready to print or share.',
     },
     epubExport: {
       name: 'ePUB Export',
-      description: 'Description',
+      description: 'Export a book as an ebook for reading apps and devices.',
     },
     aiAnalysis: {
       name: 'AI Manuscript Analysis',
-      description: 'Description',
+      description: 'Ask an AI model for editorial suggestions on your manuscript.',
     },
     grammar: {
       name: 'Grammar & Clarity',
-      description: 'Description',
+      description: 'Spot repeated words, long sentences and loose phrasing without leaving your computer.',
     },
   },
   categories: {
@@ -139,43 +139,43 @@ export const enPlugins = {
   features: {
     items: {
       name: 'Items',
-      description: 'Description',
+      description: 'Keep track of the objects that matter in your story.',
     },
     manuscripts: {
       name: 'Books',
-      description: 'Description',
+      description: 'Write your books part by part, chapter by chapter.',
     },
     blogPosts: {
       name: 'Blog Posts',
-      description: 'Description',
+      description: 'Write posts on their own or as part of a series.',
     },
     newsletters: {
       name: 'Newsletters',
-      description: 'Description',
+      description: 'Plan your newsletters and draft every issue.',
     },
     worldbuilding: {
       name: 'Locations',
-      description: 'Description',
+      description: 'Build the places, groups and secrets of your world.',
     },
     characters: {
       name: 'Characters',
-      description: 'Description',
+      description: 'Get to know your cast and how they are connected.',
     },
     authors: {
       name: 'Authors',
-      description: 'Description',
+      description: 'Credit the people who make your books with you.',
     },
     timeline: {
       name: 'Events',
-      description: 'Description',
+      description: 'Keep the events of your story in order.',
     },
     research: {
       name: 'Research',
-      description: 'Description',
+      description: 'Collect sources and background material for your books.',
     },
     notes: {
       name: 'Notes',
-      description: 'Description',
+      description: 'Catch ideas before they slip away.',
     },
   },
   notices: {

@@ -27,7 +27,7 @@ export const enTags = {
   allBooks: 'All books',
   workspaceScope: 'Workspace',
   workspaceIncluded: 'Workspace-level results are also included.',
-  unassigned: 'Unassigned',
+  unassigned: 'No tagged items yet',
   noResults: 'No tagged items match these filters.',
   unavailable: 'This item is unavailable.',
   untitled: 'Untitled',
