@@ -1,10 +1,15 @@
-import { mkdir, readFile, stat } from 'node:fs/promises';
+import { mkdir, open, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import { replaceFile, writeWhole } from './atomicFile';
 import { type Database, MemoryDatabase } from './engine';
 import { WorkspaceWriter } from './workspaceWriter';
 
 const WORKSPACE_FOLDERS = ['imports', 'exports', 'attachments', 'backups', 'logs'];
+
+interface KeptImage {
+  buffer: Buffer;
+  length: number;
+}
 
 /**
  * One workspace folder: its whole database in memory, the queue of changes, and the file that every change ends
@@ -20,7 +25,7 @@ export class WorkspaceDatabase {
   /** The live database as it was when it was last equal to the file. */
   #persistedStamp: string | null = null;
   /** What the file holds, in a buffer that is kept: fresh memory for each save would cost more than the save. */
-  #image: { buffer: Buffer; length: number } | null = null;
+  #image: KeptImage | null = null;
   #readCopy: MemoryDatabase | null = null;
 
   constructor(workspacePath: string) {
@@ -85,7 +90,7 @@ export class WorkspaceDatabase {
     // Deleting a document that has revisions relies on it: keys are enforced only until the first save.
     live.run('PRAGMA foreign_keys = OFF');
     if (live.stamp === stamp) live.withImage((image) => this.#keepImage(image));
-    else this.#keepImage(await readFile(this.databasePath)); // something wrote while the file was being synced
+    else this.#image = await readDatabaseFile(this.databasePath); // changed while the file was being synced
     this.#persistedStamp = stamp;
     this.#dropReadCopy();
   }
@@ -101,7 +106,7 @@ export class WorkspaceDatabase {
   #keepImage(image: Uint8Array): void {
     if (!this.#image || this.#image.buffer.length < image.length) {
       this.#image = null; // lets go of the old buffer before the new one is made
-      this.#image = { buffer: Buffer.allocUnsafeSlow(Math.ceil(image.length * 1.1)), length: 0 };
+      this.#image = imageOf(image.length);
     }
     this.#image.buffer.set(image);
     this.#image.length = image.length;
@@ -115,10 +120,10 @@ export class WorkspaceDatabase {
   /** Replaces the database in memory by what the file holds now. */
   async openFromFile(): Promise<void> {
     const image = await readDatabaseFile(this.databasePath);
-    const opened = MemoryDatabase.open(image);
+    const opened = MemoryDatabase.open(image.buffer.subarray(0, image.length));
     this.#live?.close();
     this.#live = opened;
-    this.#image = { buffer: image, length: image.length };
+    this.#image = image;
     this.#persistedStamp = opened.stamp;
     this.#dropReadCopy();
   }
@@ -154,15 +159,30 @@ export class WorkspaceDatabase {
   }
 }
 
-async function readDatabaseFile(path: string): Promise<Buffer> {
-  const image = await readFile(path);
-  // SQLite would take it for a new database, which would then be filled and written over.
-  if (image.length === 0) throw new Error('Database file is empty.');
-  const log = image[18] === 2 ? await stat(`${path}-wal`).catch(() => null) : null;
-  if (log?.size) {
+async function readDatabaseFile(path: string): Promise<KeptImage> {
+  const file = await open(path, 'r');
+  try {
+    const { size } = await file.stat();
+    // SQLite would take it for a new database, which would then be filled and written over.
+    if (size === 0) throw new Error('Database file is empty.');
+    const image = imageOf(size);
+    while (image.length < size) {
+      const { bytesRead } = await file.read(image.buffer, image.length, size - image.length, image.length);
+      if (bytesRead === 0) break;
+      image.length += bytesRead;
+    }
+    const log = image.buffer[18] === 2 ? await stat(`${path}-wal`).catch(() => null) : null;
+    if (!log?.size) return image;
     throw new Error(
       `Another program left changes to this database in "${basename(path)}-wal". Close it there, then open it again.`,
     );
+  } finally {
+    await file.close();
   }
-  return image;
 }
+
+/** An empty image with room for a database that grows a little from save to save. */
+const imageOf = (size: number): KeptImage => ({
+  buffer: Buffer.allocUnsafeSlow(Math.ceil(size * 1.1) + 2 ** 20),
+  length: 0,
+});

@@ -1,0 +1,77 @@
+import { storyBibleLists } from '../storybible/lists';
+import { tagOperations } from '../storybible/tags/store';
+import { aiRecordOperations } from './aiRecords';
+import { backupOperations } from './backups';
+import { bookCreation } from './books/create';
+import { documentReaders } from './documents/read';
+import { featureOperations } from './features';
+import { lifeCycleOperations } from './opening';
+import { preferenceOperations } from './preferences';
+import { projectOperations } from './projects';
+import { settingsOperations } from './settings';
+import { snapshotOperations } from './snapshot';
+import { WorkspaceDatabase } from './workspaceDatabase';
+
+/**
+ * The operations of every area: a new operation is one line in its area's table, a new area one line here.
+ * `coordinated` ones take their turn among the changes, `direct` ones answer at once.
+ */
+const AREAS = [
+  lifeCycleOperations,
+  settingsOperations,
+  preferenceOperations,
+  snapshotOperations,
+  projectOperations,
+  featureOperations,
+  documentReaders,
+  bookCreation,
+  storyBibleLists,
+  tagOperations,
+  aiRecordOperations,
+  backupOperations,
+] as const;
+
+// biome-ignore lint/suspicious/noExplicitAny: the arguments of any operation
+type Operation = (ws: WorkspaceDatabase, ...args: any[]) => unknown;
+type Bound<Table> = {
+  [Name in keyof Table]: Table[Name] extends (ws: WorkspaceDatabase, ...args: infer Args) => infer Result
+    ? (...args: Args) => Result
+    : never;
+};
+type AllOf<Union> = (Union extends unknown ? (one: Union) => void : never) extends (all: infer All) => void
+  ? All
+  : never;
+type Area = (typeof AREAS)[number];
+
+/** An open workspace with everything that can be asked of it. */
+export type LorewickDatabase = WorkspaceDatabase &
+  Bound<AllOf<Area['coordinated']>> &
+  Bound<AllOf<Area['direct']>>;
+
+export const WORKSPACE_DATABASE_OPERATIONS: string[] = AREAS.flatMap((area) => Object.keys(area.coordinated));
+
+class AssembledDatabase extends WorkspaceDatabase {
+  constructor(workspacePath: string) {
+    super(workspacePath);
+    for (const { coordinated, direct } of AREAS) {
+      for (const [name, operation] of operationsOf(coordinated)) {
+        this.#offer(name, (...args) =>
+          this.coordinateWorkspaceMutation(async () => operation(this, ...args)),
+        );
+      }
+      for (const [name, operation] of operationsOf(direct))
+        this.#offer(name, (...args) => operation(this, ...args));
+    }
+  }
+
+  #offer(name: string, value: (...args: unknown[]) => unknown): void {
+    if (name in this) throw new Error(`Two operations are called ${name}.`);
+    Object.defineProperty(this, name, { value });
+  }
+}
+
+const operationsOf = (table: object) => Object.entries(table) as [string, Operation][];
+
+export const LorewickDatabase = AssembledDatabase as unknown as new (
+  workspacePath: string,
+) => LorewickDatabase;

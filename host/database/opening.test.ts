@@ -1,0 +1,219 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { mkdtemp, readdir, readFile, rm, truncate, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { LorewickDatabase } from './lorewickDatabase';
+
+let folder: string;
+let file: string;
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'lorewick-'));
+  file = join(folder, 'lorewick.db');
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+/** Another SQLite than the application's own. */
+const sqlite = (...commands: string[]) =>
+  execFileSync('sqlite3', [file], { input: commands.join('\n'), encoding: 'utf8' }).trim();
+
+async function open(): Promise<LorewickDatabase> {
+  const ws = new LorewickDatabase(folder);
+  await ws.initialize();
+  return ws;
+}
+const openAndClose = async () => (await open()).closeWhenIdle();
+
+test('a folder becomes a workspace, and opening it again changes nothing', async () => {
+  await openAndClose();
+  expect((await readdir(folder)).sort()).toEqual(
+    ['attachments', 'backups', 'exports', 'imports', 'lorewick.db', 'logs'].sort(),
+  );
+  expect(sqlite('PRAGMA quick_check;')).toBe('ok');
+  expect(sqlite('SELECT count(*) FROM projects; SELECT count(*) FROM documents;')).toBe('0\n0');
+  expect(sqlite('SELECT key, value FROM workspace_settings WHERE length(value) < 9 ORDER BY key;')).toBe(
+    [
+      'professional_demo_v1|skipped',
+      'reference_library_default_v1|true',
+      'reference_library_navigation_v1|true',
+      'tags_feature_default_v1|true',
+    ].join('\n'),
+  );
+  const content = () => sqlite('.dump').replaceAll(/'\d{4}-[^']+Z'/g, "'some time'");
+  const before = content();
+  await openAndClose();
+  expect(content()).toBe(before);
+});
+
+describe('a database that cannot be read is refused and stays as it is:', () => {
+  test.each<[string, string, () => Promise<unknown> | unknown]>([
+    ['one cut short', 'database disk image is malformed', () => truncate(file, 40_000)],
+    ['another kind of file', 'file is not a database', () => writeFile(file, 'Dear diary,'.repeat(900))],
+    ['an empty file', 'Database file is empty.', () => truncate(file, 0)],
+    [
+      'one with changes that another program left beside it',
+      'Another program left changes to this database in "lorewick.db-wal".',
+      () =>
+        sqlite(
+          '.dbconfig no_ckpt_on_close on',
+          'PRAGMA journal_mode = WAL;',
+          "INSERT INTO projects VALUES ('p', 'Sea', '', '2024', '2024', 'novel');",
+        ),
+    ],
+    [
+      'one whose tags contradict each other',
+      'TAGS_INTEGRITY_INVALID',
+      () => sqlite("INSERT INTO tag_assignments VALUES ('gone', 'character', 'nobody', '2024');"),
+    ],
+  ])('%s', async (_, message, damage) => {
+    await openAndClose();
+    await damage();
+    const before = await readFile(file);
+    await expect(open()).rejects.toThrow(message);
+    expect((await readFile(file)).equals(before)).toBe(true);
+  });
+});
+
+test('a database in WAL mode with nothing beside it opens', async () => {
+  await openAndClose();
+  sqlite(
+    'PRAGMA journal_mode = WAL;',
+    "INSERT INTO projects VALUES ('p', 'Sea', '', '2024', '2024', 'novel');",
+  );
+  expect((await open()).listProjects()).toMatchObject([{ name: 'Sea' }]);
+});
+
+test('what a crash left beside the database is removed, and nothing else', async () => {
+  const left = '.lorewick.db.0f8fad5b-d9cb-469f-a165-70867728950e.tmp';
+  await Promise.all(
+    [left, '.lorewick.db.tmp', 'notes.tmp'].map((name) => writeFile(join(folder, name), 'x')),
+  );
+  await openAndClose();
+  expect((await readdir(folder)).filter((name) => name.endsWith('.tmp')).sort()).toEqual(
+    ['.lorewick.db.tmp', 'notes.tmp'].sort(),
+  );
+});
+
+test('a document with a revision can be deleted once the workspace is open', async () => {
+  await openAndClose();
+  sqlite(`
+    INSERT INTO projects VALUES ('p', 'Sea', '', '2024', '2024', 'novel');
+    INSERT INTO documents (id, project_id, type, title, created_at, updated_at)
+      VALUES ('d', 'p', 'chapter', 'One', '2024', '2024');
+    INSERT INTO document_revisions VALUES ('r', 'd', 'p', 'One', '', 0, '2024');`);
+  const ws = await open();
+  await ws.coordinateWorkspaceMutation(async () => {
+    ws.database.run("DELETE FROM documents WHERE id = 'd'");
+    await ws.persist();
+  });
+  expect(sqlite('SELECT count(*) FROM documents; SELECT count(*) FROM document_revisions;')).toBe('0\n1');
+});
+
+describe('features that are new to a workspace', () => {
+  test('are switched on once, and never against the author', async () => {
+    await openAndClose();
+    sqlite(`
+      DELETE FROM workspace_settings;
+      INSERT INTO workspace_settings VALUES ('plugins_configured', 'true', '2024');
+      DELETE FROM enabled_plugins;
+      INSERT INTO enabled_plugins VALUES ('tags', 0, '2024');`);
+    await openAndClose();
+    expect(sqlite('SELECT plugin_id, enabled FROM enabled_plugins ORDER BY 1;')).toBe(
+      'reference-library|1\ntags|0',
+    );
+  });
+
+  const node = (key: string, ...children: unknown[]) => ({ key, children });
+  const library = node('library', node('media'));
+  const references = node('reference-library');
+  const settings = node('settings');
+  const moved = node('library', references, node('media'));
+  test.each([
+    ['default', [library, references, settings], [moved, settings]],
+    ['default', [library, settings, references], [moved, settings]],
+    ['default', [references, library, settings], null],
+    ['default', [library, node('reference-library', node('x')), settings], null],
+    ['custom', [library, references, settings], null],
+  ])('find their place in a navigation of %s order', async (mode, layout, expected) => {
+    await openAndClose();
+    sqlite(`
+      DELETE FROM workspace_settings WHERE key = 'reference_library_navigation_v1';
+      INSERT INTO workspace_settings VALUES ('nav_order_mode', '${mode}', '2024'),
+        ('nav_layout', '${JSON.stringify(layout)}', '2024');`);
+    expect((await open()).getWorkspacePreferences().navLayout).toEqual(expected ?? layout);
+  });
+});
+
+describe('onboarding', () => {
+  const document = (id: string, words: number) =>
+    `INSERT INTO documents (id, project_id, type, title, word_count, created_at, updated_at)
+     VALUES ('${id}', 'p', 'note', 'x', ${words}, '2024', '2024');`;
+  const project = "INSERT INTO projects VALUES ('p', 'Sea', '', '2024', '2024', 'novel');";
+  test.each([
+    ['two empty documents', [document('a', 0), document('b', 0)], false],
+    ['three empty documents', [document('a', 0), document('b', 0), document('c', 0)], true],
+    ['one word', [document('a', 1)], true],
+    ['a second project', [project.replace("'p'", "'q'")], true],
+  ])('with %s', async (_, rows, isComplete) => {
+    await openAndClose();
+    sqlite(project, ...rows);
+    expect((await open()).isOnboardingComplete()).toBe(isComplete);
+  });
+});
+
+test('the clean-up of the sample book removes its nameless characters with all that hangs on them', async () => {
+  await openAndClose();
+  const character = (id: string, project: string, name: string) =>
+    `INSERT INTO characters (id, project_id, name, created_at, updated_at)
+     VALUES ('${id}', '${project}', '${name}', '2024', '2024');`;
+  sqlite(
+    "INSERT INTO projects VALUES ('p', 'A', '', '2024', '', 'novel'), ('q', 'B', '', '2025', '', 'novel');",
+    character('hero', 'p', 'Rezuv Doduviza'),
+    character('john', 'p', ' John '),
+    character('maria', 'q', 'Maria'),
+    `INSERT INTO links VALUES ('l', 'p', 'document', 'd', 'character', 'john', 'related', NULL, '', '');
+     INSERT INTO workspace_settings VALUES
+       ('entity_rich_text:["character","john","biography"]', 'x', ''),
+       ('entity_rich_text_recovery:["character","john","biography","1"]', 'x', ''),
+       ('entity_rich_text:["character","john2","biography"]', 'x', '');
+     UPDATE workspace_settings SET value = 'true' WHERE key = 'professional_demo_v1';`,
+  );
+  await openAndClose();
+  expect(sqlite('SELECT id FROM characters ORDER BY id; SELECT count(*) FROM links;')).toBe('hero\nmaria\n0');
+  expect(sqlite("SELECT key FROM workspace_settings WHERE key LIKE 'entity_rich%';")).toContain('john2');
+  expect(sqlite("SELECT count(*) FROM workspace_settings WHERE key LIKE 'entity_rich%';")).toBe('1');
+});
+
+test('a portable import fills a new workspace and refuses one that is there', async () => {
+  const ws = new LorewickDatabase(folder);
+  await ws.initializePortableImport((db) =>
+    db.run("INSERT INTO projects VALUES ('p', 'Sea', '', '2024', '2024', 'novel')"),
+  );
+  expect(sqlite('SELECT name FROM projects;')).toBe('Sea');
+  await expect(new LorewickDatabase(folder).initializePortableImport(() => {})).rejects.toThrow(
+    'Portable import requires a new workspace.',
+  );
+});
+
+test('a portable snapshot holds what is not saved yet, and changes to it go nowhere', async () => {
+  const ws = await open();
+  await ws.coordinateWorkspaceMutation(async () => {
+    ws.database.run("INSERT INTO projects VALUES ('p', 'Sea', '', '2024', '2024', 'novel')");
+    const count = await ws.withPortableSnapshot((snapshot) => {
+      snapshot.run("INSERT INTO projects VALUES ('q', 'Sky', '', '2024', '2024', 'novel')");
+      return snapshot.number('SELECT count(*) FROM projects');
+    });
+    expect(count).toBe(2);
+  });
+  expect(ws.listProjects()).toHaveLength(1);
+});
+
+test('an unfinished restore keeps the workspace closed', async () => {
+  await writeFile(join(folder, '.restore-journal.json'), '{}');
+  await expect(open()).rejects.toThrow(
+    'A previous restore was interrupted and could not be reverted automatically.',
+  );
+  expect(existsSync(file)).toBe(false);
+});

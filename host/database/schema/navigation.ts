@@ -1,0 +1,34 @@
+import type { NavLayoutNode } from '../../../shared/records';
+
+/** Moves the reference library under the library, where the author left it at its first place. */
+export function reconcileReferenceLibraryNavigation(layout: NavLayoutNode[]): NavLayoutNode[] {
+  const positionOf = (key: string) => layout.findIndex((node) => node?.key === key);
+  const position = positionOf('reference-library');
+  const library = positionOf('library');
+  const settings = positionOf('settings');
+  if (position < 0 || library < 0 || layout[position]?.children?.length) return layout;
+  const stoodThereByDefault = position === library + 1 || (settings >= 0 && position > settings);
+  if (!stoodThereByDefault) return layout;
+  const { layout: rest, removed } = removeNode(layout, 'reference-library');
+  return rest.map((node) =>
+    node.key === 'library' && removed ? { ...node, children: [removed, ...(node.children ?? [])] } : node,
+  );
+}
+
+/** The list without the first node of that key, wherever it stands, and a copy of that node. */
+export function removeNode(
+  nodes: NavLayoutNode[],
+  key: string,
+): { layout: NavLayoutNode[]; removed: NavLayoutNode | null } {
+  for (const [i, node] of nodes.entries()) {
+    if (node?.key === key) return { layout: nodes.toSpliced(i, 1), removed: copyNode(node) };
+    const { layout: children, removed } = removeNode(node?.children ?? [], key);
+    if (removed) return { layout: nodes.with(i, { ...node, children }), removed };
+  }
+  return { layout: nodes, removed: null };
+}
+
+const copyNode = ({ key, children }: NavLayoutNode): NavLayoutNode => ({
+  key,
+  children: (children ?? []).map(copyNode),
+});
