@@ -1,0 +1,30 @@
+import { expect } from 'vitest';
+import { test } from './testWorkspace';
+
+test('A view preference that is left out stays, null clears it, a wrong one changes nothing', async ({
+  ws,
+}) => {
+  const navLayout = [{ key: 'notes', children: [] }];
+  await ws.saveWorkspacePreferences({ navLayout, navOrderMode: 'custom', navExpandedKeys: ['notes'] });
+  await ws.saveWorkspacePreferences({ navOrderMode: null, theme: 'dark', locale: 'el' });
+  const saved = { navLayout, navOrderMode: null, navExpandedKeys: ['notes'], theme: 'dark', locale: 'el' };
+  expect(ws.getWorkspacePreferences()).toEqual(saved);
+
+  const wrong = { navLayout: null, navOrderMode: 'random' as 'custom' };
+  await expect(ws.saveWorkspacePreferences(wrong)).rejects.toThrow('Invalid navigation order mode.');
+  expect(await ws.saveWorkspacePreferences({})).toEqual(saved);
+});
+
+test('Unreadable view preferences read as none', async ({ ws }) => {
+  await ws.setWorkspaceSetting('nav_layout', '{"key":"notes"}');
+  await ws.setWorkspaceSetting('nav_order_mode', 'random');
+  await ws.setWorkspaceSetting('nav_expanded_keys', '["notes",1,null,"tags"]');
+  await ws.setWorkspaceSetting('ui_theme', 'plaid');
+  expect(ws.getWorkspacePreferences()).toEqual({
+    navLayout: null,
+    navOrderMode: null,
+    navExpandedKeys: ['notes', 'tags'],
+    theme: null,
+    locale: null,
+  });
+});
