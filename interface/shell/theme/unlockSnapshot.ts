@@ -1,0 +1,68 @@
+import type { DocumentRecord, LinkRecord, ProjectRecord, TimelineEventRecord } from '../../../shared/records';
+import { filterTimelineEventsForBook } from '../../journey/bookScope';
+import { getAuthorRank } from '../../journey/levels';
+import { getGlobalWritingWordTotal } from '../../journey/lifetimeWords';
+import { loadWorkspaceStoryBibleCounts } from '../../journey/storyBibleCounts';
+import type { ThemeUnlockSnapshot } from './unlocks';
+
+const isCompleted = ({ status }: DocumentRecord) => status === 'final' || status === 'archived';
+
+export function buildThemeUnlockSnapshot(input: {
+  documents: readonly DocumentRecord[];
+  characterCount: number;
+  locationCount: number;
+  events: readonly TimelineEventRecord[];
+  links: readonly LinkRecord[];
+  authorLevel?: number;
+}): ThemeUnlockSnapshot {
+  const { documents, characterCount, locationCount, events, links, authorLevel = 1 } = input;
+  const books = documents.filter((document) => document.type === 'manuscript');
+  const eventsByBook = books.map(
+    (book) => filterTimelineEventsForBook(events, book.id, documents, links).length,
+  );
+  return {
+    manuscriptCount: books.length,
+    characterCount,
+    locationCount,
+    eventCount: events.length,
+    chaptersCompleted: documents.filter((document) => document.type === 'chapter' && isCompleted(document))
+      .length,
+    lifetimeWords: getGlobalWritingWordTotal(),
+    maxBookLinkedEvents: Math.max(0, ...eventsByBook),
+    authorLevel,
+  };
+}
+
+function readAuthorLevel(workspaceKey: string | null): number {
+  const number = (value: unknown) => (typeof value === 'number' ? value : 0);
+  try {
+    const journey = JSON.parse(
+      localStorage.getItem(`lorewick.author-journey:${workspaceKey ?? 'default'}`) ?? '{}',
+    );
+    return getAuthorRank(number(journey.totalXp), number(journey.prestigeLevel)).level;
+  } catch {
+    return 1;
+  }
+}
+
+/** Books and chapters of the documents given; characters, locations and events of every project. */
+export async function loadThemeUnlockSnapshot(
+  projects: readonly ProjectRecord[],
+  documents: readonly DocumentRecord[],
+  workspaceKey: string | null = null,
+): Promise<ThemeUnlockSnapshot> {
+  const authorLevel = readAuthorLevel(workspaceKey);
+  const { characterCount, locationCount } = await loadWorkspaceStoryBibleCounts(projects);
+  const { timeline, links } = window.lorewick;
+  const byProject = await Promise.all(
+    projects.map(({ id }) => Promise.all([timeline.list(id), links.listProject(id)])),
+  );
+  return buildThemeUnlockSnapshot({
+    documents,
+    characterCount,
+    locationCount,
+    events: byProject.flatMap(([events]) => events ?? []),
+    links: byProject.flatMap(([, projectLinks]) => projectLinks ?? []),
+    authorLevel,
+  });
+}

@@ -1,0 +1,83 @@
+// @vitest-environment jsdom
+import { beforeEach, describe, expect, test } from 'vitest';
+import { recordNightWindowWords } from '../../journey/nightWindow';
+import { readStoredFontId } from './fonts';
+import { getStoredMode } from './ThemeProvider';
+import {
+  getThemeUnlockProgress,
+  isThemeModeSelectable,
+  syncThemeUnlocksFromSnapshot,
+  type ThemeUnlockSnapshot,
+} from './unlocks';
+
+const figures = (some: Partial<ThemeUnlockSnapshot>): ThemeUnlockSnapshot => ({
+  manuscriptCount: 0,
+  characterCount: 0,
+  locationCount: 0,
+  eventCount: 0,
+  chaptersCompleted: 0,
+  lifetimeWords: 0,
+  maxBookLinkedEvents: 0,
+  authorLevel: 1,
+  ...some,
+});
+
+const heard: string[] = [];
+for (const event of ['tessarin:theme-unlocked', 'tessarin:theme-unlock-refresh'])
+  window.addEventListener(event, () => heard.push(event));
+
+beforeEach(() => {
+  localStorage.clear();
+  heard.length = 0;
+});
+
+describe('earned themes', () => {
+  test('stay earned, are announced once, and silently at the first look', () => {
+    expect(getStoredMode()).toBe('dark');
+    localStorage.setItem('lorewick-theme', 'nordLight');
+    localStorage.setItem('lorewick-theme-unlocks', '{"unlocked":["midnightWriter","nonsense"]}');
+    expect(getStoredMode()).toBe('dark');
+
+    expect(syncThemeUnlocksFromSnapshot(figures({ authorLevel: 5 }), { notify: false })).toEqual([
+      'modernTypewriter',
+      'nordLight',
+    ]);
+    expect(heard).toEqual(['tessarin:theme-unlock-refresh']);
+    expect(getStoredMode()).toBe('nordLight');
+
+    expect(syncThemeUnlocksFromSnapshot(figures({ chaptersCompleted: 3 }))).toEqual(['coffeeLover']);
+    expect(syncThemeUnlocksFromSnapshot(figures({ chaptersCompleted: 3 }))).toEqual([]);
+    expect(heard.slice(1)).toEqual(['tessarin:theme-unlocked', 'tessarin:theme-unlock-refresh']);
+    expect(isThemeModeSelectable('nordLight', figures({ authorLevel: 1 }))).toBe(true);
+    expect(localStorage.getItem('lorewick-theme-unlocks')).not.toContain('nonsense');
+  });
+
+  test('the Midnight Writer is earned by words written before eight in the morning', () => {
+    recordNightWindowWords(9_990, new Date(2026, 2, 7, 7, 59));
+    recordNightWindowWords(500, new Date(2026, 2, 7, 8, 0));
+    expect(isThemeModeSelectable('midnightWriter')).toBe(false);
+    recordNightWindowWords(20, new Date(2026, 2, 8, 0, 0));
+    expect(isThemeModeSelectable('midnightWriter')).toBe(true);
+  });
+
+  test.each([
+    ['vintageTypewriter', { lifetimeWords: 14_950 }, { remaining: 50, percent: 100 }],
+    ['goldleaf', { manuscriptCount: 1 }, { metCount: 1, goal: 4, percent: 25 }],
+    ['modernTypewriter', { authorLevel: 2 }, { remaining: 1, percent: 67 }],
+    ['modernTypewriter', { authorLevel: 9 }, { current: 3, remaining: 0, percent: 100 }],
+    ['nonsense', {}, { current: 0, goal: 1, remaining: 1, percent: 0 }],
+  ])('progress towards %s with %o', (theme, some, expected) =>
+    expect(getThemeUnlockProgress(theme, figures(some))).toMatchObject(expected),
+  );
+});
+
+test.each([
+  [{ 'lorewick-workspace-font': 'yuyu' }, 'excalidraw', 'excalidraw'],
+  [{ 'lorewick-vintage-typewriter-font': 'ibm-plex-mono' }, 'jetbrains-mono', 'jetbrains-mono'],
+  [{ 'lorewick-vintage-typewriter-font': 'papyrus' }, null, null],
+  [{ 'lorewick-workspace-font': 'papyrus' }, null, 'papyrus'],
+])('the font stored as %o', (stored, font, kept) => {
+  for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
+  expect(readStoredFontId()).toBe(font);
+  expect(localStorage.getItem('lorewick-workspace-font')).toBe(kept);
+});
