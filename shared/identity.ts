@@ -5,6 +5,8 @@ export const APP_COPYRIGHT = '© Tavin';
 export const APP_WEBSITE_URL = 'https://lorewick.example.invalid/';
 export const APP_DOWNLOAD_URL = `${APP_WEBSITE_URL}#download`;
 export const APP_CHANGELOG_URL = `${APP_WEBSITE_URL}changelog/`;
+/** Names the newest and the previous release. */
+export const APP_VERSION_CHECK_URL = 'https://maker.example.invalid/the-lorewick/version.json';
 export const APP_CONTACT_URL = 'https://maker.example.invalid/contact/';
 
 export const APP_SOCIAL_LINKS = [

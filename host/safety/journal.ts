@@ -9,8 +9,6 @@ export const RESTORE_JOURNAL_FILENAME = '.restore-journal.json';
 export const STAGING_DIR_PREFIX = '.restore-staging-';
 export const OLD_DIR_PREFIX = '.restore-old-';
 export const SNAPSHOT_DIR_PREFIX = 'pre-restore-';
-/** What a restore replaces besides the database, in this order. */
-export const RESTORE_DATA_FOLDERS = ['imports', 'exports', 'attachments', 'media', 'covers'] as const;
 
 const RESTORE_PHASES = [
   'snapshot-created',

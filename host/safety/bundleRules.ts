@@ -1,0 +1,42 @@
+import { isAbsolute, relative, resolve, sep } from 'node:path';
+import { DB_NAME } from './places';
+
+/** The data folders of a workspace, which a backup carries and a restore replaces, in this order. */
+export const NATIVE_FOLDERS = ['imports', 'exports', 'attachments', 'media', 'covers'] as const;
+export const NATIVE_STATE_FILE = 'native-author-state.json';
+export const NATIVE_MANIFEST_FILE = 'native-backup.json';
+
+/** Everything else in a bundle's folder is neither copied nor looked at. */
+export const NATIVE_ENTRIES: readonly string[] = [DB_NAME, NATIVE_STATE_FILE, ...NATIVE_FOLDERS];
+
+const isInDataFolder = (name: string): boolean =>
+  NATIVE_FOLDERS.some((folder) => name.startsWith(`${folder}/`));
+
+/** Whether a bundle may hold an entry of this name. */
+export const allowed = (name: string): boolean => NATIVE_ENTRIES.includes(name) || isInDataFolder(name);
+
+/** Whether a name stays below the folder that it is joined to. */
+export const safe = (name: string): boolean =>
+  !isAbsolute(name) &&
+  !name.includes('\\') &&
+  name.split('/').every((segment) => segment !== '' && segment !== '.' && segment !== '..');
+
+/** The entry name of an absolute path in one of the data folders of the workspace at `root`. */
+export function ownedRelative(path: string, root: string): string | null {
+  if (!isAbsolute(path)) return null;
+  const name = relative(resolve(root), resolve(path)).replaceAll(sep, '/');
+  return safe(name) && isInDataFolder(name) ? name : null;
+}
+
+/** A backup that was chosen for import or restore and is refused. */
+export class NativeBackupInputError extends Error {
+  readonly stage = 'input-validation';
+
+  constructor(
+    readonly code: 'NATIVE_BACKUP_PORTABLE' | 'NATIVE_BACKUP_INVALID',
+    readonly reason: string,
+  ) {
+    super(code);
+    this.name = 'NativeBackupInputError';
+  }
+}

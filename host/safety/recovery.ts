@@ -1,0 +1,215 @@
+import { existsSync, statSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { APP_VERSION_CHECK_URL } from '../../shared/identity';
+import { normalizeEditorLinkHref } from '../../shared/links';
+import type { ActionAnswer, RecoveryCandidate, RecoveryStatus } from '../../shared/records';
+import { normalizeWorkspacePath, pathsMatch } from '../database/registry/workspacePaths';
+import { readDiscoveryDiagnostics } from './diagnostics';
+import { candidateDisplayName, legacyPlace, managedPlaces, toCandidate } from './discovery';
+import { SNAPSHOT_DIR_PREFIX } from './journal';
+import { RESTORING_IS_NOT_BUILT } from './notBuiltYet';
+import { defaultWorkspacePath, MANAGED_WORKSPACES_DIR } from './places';
+import { readConfigFile } from './registry';
+import { entriesOf, isBackupName } from './signals';
+import { getLibrarySafetyFailedChecks, getStartupFailure, isLibrarySafetyBlocked } from './state';
+import { readLatestAppSnapshot } from './update/appSnapshots';
+import { fetchVersionManifest, type VersionManifest } from './update/versionManifest';
+import { verifyLorewickBackupBundle } from './verification';
+
+/** What recovery asks of the desktop. */
+export interface RecoveryDesktop {
+  readonly platform: string;
+  /** Answers "" when opened, else the system's text. */
+  openPath(path: string): Promise<string>;
+  openExternal(address: string): Promise<unknown>;
+  /** An address in place of the maker's. */
+  versionFeed(): string | null;
+}
+
+type Backup = RecoveryCandidate['backups'][number];
+
+/** A silent network must not stand between an author and the backups. */
+const FEED_LIMIT_MS = 5000;
+
+const readFeed = (desktop: RecoveryDesktop): Promise<VersionManifest> =>
+  fetchVersionManifest(desktop.versionFeed() ?? APP_VERSION_CHECK_URL, FEED_LIMIT_MS);
+
+const STATE_ORDER = ['nonempty', 'corrupted', 'empty', 'invalid', 'missing'];
+
+/** Every library that may be recovered, the most promising first. */
+export async function scanRecoveryCandidates(userDataPath: string): Promise<RecoveryCandidate[]> {
+  const candidates: RecoveryCandidate[] = [];
+  for (const { id, path } of recoveryPlaces(userDataPath)) {
+    const { state, hasUserData, signals, path: resolved } = await toCandidate(id, path);
+    const label = candidateDisplayName({ id, path: resolved });
+    const backups = listBackups(resolved);
+    const mtime = modifiedAt(resolved);
+    candidates.push({ id, path: resolved, label, state, hasUserData, signals, backups, mtime });
+  }
+  return candidates.sort((left, right) => STATE_ORDER.indexOf(left.state) - STATE_ORDER.indexOf(right.state));
+}
+
+/** In contrast to discovery a folder is named for what it is, not for the registry entry that leads there. */
+function recoveryPlaces(userDataPath: string): { id: string; path: string }[] {
+  const { activePath, recentPaths } = readConfigFile(userDataPath);
+  const places = new Map<string, { id: string; path: string }>();
+  const add = (id: string, path: string) => {
+    const location = normalizeWorkspacePath(path);
+    if (!places.has(location)) places.set(location, { id, path });
+  };
+  const addOrRename = (id: string, path: string) => {
+    add(id, path);
+    places.set(normalizeWorkspacePath(path), { id, path });
+  };
+  if (activePath) add('config-active', activePath);
+  recentPaths.forEach((path, index) => {
+    if (path) add(`config-recent[${index}]`, path);
+  });
+  addOrRename('legacy', legacyPlace(userDataPath).path);
+  if (existsSync(join(userDataPath, MANAGED_WORKSPACES_DIR))) {
+    for (const { id, path } of managedPlaces(userDataPath)) add(id, path);
+  } else {
+    addOrRename('managed:default', defaultWorkspacePath(userDataPath));
+  }
+  return [...places.values()];
+}
+
+/** Newest first. */
+export const listBackups = (workspacePath: string): Backup[] =>
+  entriesOf(join(workspacePath, 'backups'))
+    .filter(isBackupName)
+    .map((name) => join(workspacePath, 'backups', name))
+    .map((path) => ({ path, createdAt: modifiedAt(path) ?? new Date(0).toISOString() }))
+    .sort((left, right) => right.createdAt.localeCompare(left.createdAt));
+
+function modifiedAt(path: string): string | null {
+  try {
+    return statSync(path).mtime.toISOString();
+  } catch {
+    return null;
+  }
+}
+
+const isVerified = async (backup: Backup, workspacePath: string): Promise<boolean> =>
+  (
+    await verifyLorewickBackupBundle({
+      backupPath: backup.path,
+      sourceWorkspacePath: workspacePath,
+      requireUserDataIfSourceHasData: false,
+    })
+  ).ok;
+
+async function withVerifiedBackups(candidates: RecoveryCandidate[]): Promise<RecoveryCandidate[]> {
+  const verified: RecoveryCandidate[] = [];
+  for (const candidate of candidates) {
+    const backups: Backup[] = [];
+    for (const backup of candidate.backups) {
+      if (await isVerified(backup, candidate.path)) backups.push(backup);
+    }
+    verified.push({ ...candidate, backups });
+  }
+  return verified;
+}
+
+interface BackupChoice {
+  library: RecoveryCandidate;
+  backup: Backup;
+}
+
+/**
+ * The backups in the order in which recovery offers them. The active library's own come first: a newer one of
+ * another library would replace that healthy library and leave this one broken. Copies from before a restore come
+ * last, since they hold the state that the author wanted to leave.
+ */
+function inOrderOfChoice(candidates: RecoveryCandidate[], userDataPath: string): BackupChoice[] {
+  const { activePath } = readConfigFile(userDataPath);
+  const rankOf = ({ library, backup }: BackupChoice): number =>
+    (pathsMatch(library.path, activePath) ? 0 : 2) +
+    (basename(backup.path).startsWith(SNAPSHOT_DIR_PREFIX) ? 1 : 0);
+  return candidates
+    .flatMap((library) => library.backups.map((backup) => ({ library, backup })))
+    .sort(
+      (left, right) =>
+        rankOf(left) - rankOf(right) || right.backup.createdAt.localeCompare(left.backup.createdAt),
+    );
+}
+
+export async function getRecoveryStatus(
+  userDataPath: string,
+  desktop: RecoveryDesktop,
+): Promise<RecoveryStatus> {
+  const feed = readFeed(desktop);
+  const candidates = await withVerifiedBackups(await scanRecoveryCandidates(userDataPath));
+  const latest = inOrderOfChoice(candidates, userDataPath)[0] ?? null;
+  const diagnostics = readDiscoveryDiagnostics(userDataPath);
+  const snapshot = readLatestAppSnapshot(userDataPath);
+  const { previousVersion, previousDownloadUrl } = await feed;
+  const failure = getStartupFailure();
+  const isBlocked = failure.failed || isLibrarySafetyBlocked();
+  return {
+    startupFailed: isBlocked,
+    startupError:
+      failure.error ??
+      diagnostics?.reasonDetail ??
+      (isBlocked ? 'Library safety gate blocked startup.' : null),
+    librarySafetyBlocked: isBlocked,
+    librarySafetyFailedChecks: getLibrarySafetyFailedChecks(),
+    discoveryReasonCode: diagnostics?.reasonCode ?? null,
+    discoveryReasonDetail: diagnostics?.reasonDetail ?? null,
+    diagnostics,
+    candidates,
+    backupsFolder: latest && join(latest.library.path, 'backups'),
+    backupCount: candidates.reduce((count, { backups }) => count + backups.length, 0),
+    latestBackupPath: latest?.backup.path ?? null,
+    latestBackupCreatedAt: latest?.backup.createdAt ?? null,
+    previousAppVersion: snapshot?.version ?? previousVersion ?? null,
+    hasLocalAppSnapshot: snapshot !== null,
+    hasOnlinePreviousVersion: Boolean(previousDownloadUrl || previousVersion),
+  };
+}
+
+export const restoreLatestBackup = async (): Promise<ActionAnswer> => ({
+  ok: false,
+  error: RESTORING_IS_NOT_BUILT,
+});
+
+/** Also a folder whose backups all fail their check is shown: the author may know better what to do with them. */
+export async function openBackupsFolder(
+  userDataPath: string,
+  desktop: Pick<RecoveryDesktop, 'openPath'>,
+): Promise<ActionAnswer> {
+  const choices = inOrderOfChoice(await scanRecoveryCandidates(userDataPath), userDataPath);
+  let chosen = choices[0];
+  if (!chosen) return { ok: false, error: 'No backup folder exists yet.' };
+  for (const choice of choices) {
+    if (!(await isVerified(choice.backup, choice.library.path))) continue;
+    chosen = choice;
+    break;
+  }
+  return answerOf(await desktop.openPath(join(chosen.library.path, 'backups')));
+}
+
+const answerOf = (problem: string): ActionAnswer => (problem ? { ok: false, error: problem } : { ok: true });
+
+export function resolvePreviousDownloadUrl(manifest: VersionManifest, platform: string): string | null {
+  const { previousDownloadUrl, downloads } = manifest;
+  const entry = { darwin: 'mac', win32: 'win' }[platform] ?? 'linux';
+  return previousDownloadUrl || downloads?.[entry]?.previous || null;
+}
+
+export async function rollbackToPreviousAppVersion(
+  userDataPath: string,
+  desktop: RecoveryDesktop,
+): Promise<ActionAnswer> {
+  const snapshot = readLatestAppSnapshot(userDataPath);
+  if (snapshot) return answerOf(await desktop.openPath(snapshot.bundlePath));
+  const address = resolvePreviousDownloadUrl(await readFeed(desktop), desktop.platform);
+  const link = normalizeEditorLinkHref(String(address ?? ''));
+  try {
+    if (!link) throw new Error();
+    await desktop.openExternal(link);
+    return { ok: true };
+  } catch {
+    return { ok: false, error: 'No previous app version is available to roll back to.' };
+  }
+}
