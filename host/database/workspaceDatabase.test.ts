@@ -68,6 +68,12 @@ test('a change made of changes does not wait for itself', async () => {
   expect(wordsInFile()).toEqual(['ink', 'quill']);
 });
 
+test('changes that overlap inside one change all arrive in the file', async () => {
+  const many = Array.from({ length: 20 }, (_, i) => `word ${i}`);
+  await ws.coordinateWorkspaceMutation(() => Promise.all(many.map(change)));
+  expect(wordsInFile()).toEqual(many);
+});
+
 test('a file that cannot be replaced keeps its content, with no temporary file left', async () => {
   await change('ink');
   const before = await readFile(ws.databasePath);

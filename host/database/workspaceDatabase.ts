@@ -27,6 +27,7 @@ export class WorkspaceDatabase {
   /** What the file holds, in a buffer that is kept: fresh memory for each save would cost more than the save. */
   #image: KeptImage | null = null;
   #readCopy: MemoryDatabase | null = null;
+  #lastSave: Promise<void> = Promise.resolve();
 
   constructor(workspacePath: string) {
     this.workspacePath = resolve(workspacePath);
@@ -81,12 +82,20 @@ export class WorkspaceDatabase {
   }
 
   /** Writes the database to its file: once, at the end of an operation, and never inside a savepoint. */
-  async persist(): Promise<void> {
+  persist(): Promise<void> {
+    // Of two that overlap, the older image could otherwise be the last to arrive.
+    const saved = this.#lastSave.then(() => this.#writeFile());
+    this.#lastSave = saved.catch(() => {});
+    return saved;
+  }
+
+  async #writeFile(): Promise<void> {
     const live = this.#requireLive();
-    const stamp = live.stamp;
-    await replaceFile(this.databasePath, (descriptor) =>
-      live.withImage((image) => writeWhole(descriptor, image)),
-    );
+    let stamp = '';
+    await replaceFile(this.databasePath, (descriptor) => {
+      stamp = live.stamp;
+      live.withImage((image) => writeWhole(descriptor, image));
+    });
     // Deleting a document that has revisions relies on it: keys are enforced only until the first save.
     live.run('PRAGMA foreign_keys = OFF');
     if (live.stamp === stamp) live.withImage((image) => this.#keepImage(image));
