@@ -9,6 +9,10 @@ export default defineConfig({
     outDir: 'dist/host',
     emptyOutDir: true,
     target: 'node20',
-    rollupOptions: { input: { main: 'host/app/main.ts', browser: 'host/shell/chromium/findBrowser.ts' } },
+    rollupOptions: {
+      input: { main: 'host/app/main.ts', browser: 'host/shell/chromium/findBrowser.ts' },
+      // Every file beside main.js: the host finds the interface from its own place.
+      output: { chunkFileNames: '[name]-[hash].js' },
+    },
   },
 });

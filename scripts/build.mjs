@@ -34,7 +34,17 @@ export async function build(folder) {
   }
 }
 
+/** For commands: a source that does not build needs its message, not the place in the builder. */
+export async function buildOrExit(folder) {
+  try {
+    await build(folder);
+  } catch (error) {
+    console.error(error.message);
+    process.exit(1);
+  }
+}
+
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) {
   ensurePackages();
-  await build(join(root, 'dist'));
+  await buildOrExit(join(root, 'dist'));
 }

@@ -54,8 +54,8 @@ export async function ensureBuild() {
     const oldest = Math.min(...built.map((folder) => statSync(folder).mtimeMs));
     if (sources.every((source) => newest(join(root, source)) < oldest)) return;
   }
-  const { build } = await import('./build.mjs');
-  await build(join(root, 'dist'));
+  const { buildOrExit } = await import('./build.mjs');
+  await buildOrExit(join(root, 'dist'));
 }
 
 /** As root on Debian what is missing is installed; elsewhere one sentence says what to install. */

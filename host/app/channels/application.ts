@@ -1,0 +1,37 @@
+import type { Handlers } from '../../../shared/bridge';
+import { getAnalyticsConsentState, setAnalyticsConsent, trackAnonymousEvent } from '../analytics/consent';
+import { openExternalLink } from '../externalLinks';
+import { findControllers } from '../find';
+import { APP_VERSION, firstWindow, session } from '../session';
+import { requestUpdateInstall } from '../updateInstall';
+import { notBuilt } from './notBuilt';
+import type { Sender } from './sender';
+
+export const find: Handlers<Sender>['find'] = {
+  start(input) {
+    const controller = findControllers.get(this.window.id);
+    if (!controller) throw new Error('Find unavailable');
+    controller.start(input);
+  },
+  stop() {
+    findControllers.get(this.window.id)?.stop();
+  },
+};
+
+export const analytics: Handlers<Sender>['analytics'] = {
+  getConsent: getAnalyticsConsentState,
+  setConsent(enabled) {
+    if (typeof enabled !== 'boolean') throw new Error('Invalid analytics choice.');
+    return setAnalyticsConsent(enabled);
+  },
+  track: trackAnonymousEvent,
+};
+
+export const app: Handlers<Sender>['app'] = {
+  ...notBuilt.app,
+  getVersion: () => APP_VERSION,
+  openExternal: (href) => openExternalLink(href, session.shell.openExternal),
+  quitAndInstall() {
+    return requestUpdateInstall(this.window.alive ? this.window : firstWindow());
+  },
+};

@@ -1,0 +1,50 @@
+import { bridge, discoveryDiagnostics, type Handlers } from '../../../shared/bridge';
+import type { ArgumentKind, BridgeTree } from '../../../shared/bridge/define';
+import { isPlainRecord, isRequest } from '../../../shared/bridge/wire';
+import { session } from '../session';
+import { analytics, app, find } from './application';
+import { documents } from './documents';
+import { notBuilt } from './notBuilt';
+import type { Sender } from './sender';
+import { plugins, project, workspace } from './workspace';
+
+const handlers: Handlers<Sender> = {
+  ...notBuilt,
+  find,
+  analytics,
+  workspace,
+  app,
+  documents,
+  project,
+  plugins,
+};
+
+type Handler = (this: Sender, ...args: unknown[]) => unknown;
+
+interface Channel {
+  kinds: readonly ArgumentKind[];
+  handler: Handler;
+}
+
+function channelsOf(tree: BridgeTree, handlersOfTree: Record<string, unknown>): [string, Channel][] {
+  return Object.entries(tree).flatMap(([name, member]): [string, Channel][] => {
+    const handler = handlersOfTree[name];
+    if (isRequest(member)) return [[member.channel, { kinds: member.kinds, handler: handler as Handler }]];
+    return 'event' in member ? [] : channelsOf(member as BridgeTree, handler as Record<string, unknown>);
+  });
+}
+
+const channels = new Map<string, Channel>([
+  ...channelsOf(bridge, handlers),
+  [discoveryDiagnostics.channel, { kinds: [], handler: () => session.discoveryDiagnostics }],
+]);
+
+/** Every request of the interface passes here. What an argument means is for its handler to judge. */
+export async function answerRequest(name: string, args: unknown[], sender: Sender): Promise<unknown> {
+  const channel = channels.get(name);
+  if (!channel) throw new Error('Unknown request.');
+  const declared = args.slice(0, channel.kinds.length);
+  if (channel.kinds.some((kind, index) => kind === 'record' && !isPlainRecord(declared[index])))
+    throw new Error('Invalid request.');
+  return channel.handler.apply(sender, declared);
+}

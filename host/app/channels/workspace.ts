@@ -1,0 +1,82 @@
+import type { Handlers } from '../../../shared/bridge';
+import type { WorkspaceSnapshot } from '../../../shared/records';
+import type { WorkspaceManager } from '../../database/registry/workspaceManager';
+import { recordOnboardingCompleted } from '../analytics/consent';
+import {
+  completeOnboardingWithAppLevel,
+  getMergedPluginPreferences,
+  savePreferencesWithAppLevel,
+  setEnabledPluginIdsWithAppLevel,
+  setPluginEnabledWithAppLevel,
+  withAppLevelState,
+} from '../overlay';
+import { getDatabase, session } from '../session';
+import { switchToWorkspace } from '../workspaces';
+import { notBuilt } from './notBuilt';
+import type { Sender } from './sender';
+
+function requireManager(): WorkspaceManager {
+  if (!session.workspaceManager) throw new Error('Workspace manager unavailable.');
+  return session.workspaceManager;
+}
+
+const overlaid = ({ snapshot }: { snapshot: WorkspaceSnapshot }) => ({
+  snapshot: withAppLevelState(snapshot),
+});
+
+export const workspace: Handlers<Sender>['workspace'] = {
+  ...notBuilt.workspace,
+  listBackups: () => getDatabase().listBackups(),
+  deleteBackup: (input) => getDatabase().deleteBackup(input),
+
+  async markOnboardingComplete() {
+    const database = getDatabase();
+    await database.markOnboardingComplete();
+    return withAppLevelState(await database.getWorkspaceSnapshot());
+  },
+  async completeOnboarding(input) {
+    const snapshot = await completeOnboardingWithAppLevel(getDatabase(), input);
+    recordOnboardingCompleted();
+    return snapshot;
+  },
+  savePreferences: async (changes) => ({
+    preferences: await savePreferencesWithAppLevel(getDatabase(), changes),
+  }),
+  createFirstBook: async (input) => overlaid(await getDatabase().createFirstBook(input)),
+
+  listDirectories: () => session.workspaceManager?.listWorkspaces() ?? { activePath: '', recent: [] },
+  async pickDirectory() {
+    const { shell } = session;
+    const [path] = await shell.openDialog({
+      title: 'Import workspace folder',
+      choose: 'folder',
+      startIn: shell.documentsFolder(),
+    });
+    if (path === undefined) return { canceled: true, snapshot: null };
+    return { canceled: false, snapshot: await switchToWorkspace(path, { window: this.window }) };
+  },
+  async create({ name }) {
+    const path = await requireManager().createWorkspace(name);
+    return { snapshot: await switchToWorkspace(path, { allowCreate: true, window: this.window }) };
+  },
+  async switchDirectory(path) {
+    return { snapshot: await switchToWorkspace(path, { window: this.window }) };
+  },
+  async renameDirectory({ workspacePath, newName }) {
+    const manager = requireManager();
+    await manager.renameWorkspacePath(workspacePath, newName);
+    return { snapshot: null, workspaces: await manager.listWorkspaces() };
+  },
+};
+
+export const project: Handlers<Sender>['project'] = {
+  save: (input) => getDatabase().saveProject(input),
+  setActive: async (input) => overlaid(await getDatabase().setActiveProject(input)),
+  create: async (input) => overlaid(await getDatabase().createProject(input)),
+};
+
+export const plugins: Handlers<Sender>['plugins'] = {
+  getEnabled: () => getMergedPluginPreferences(getDatabase()),
+  setEnabled: (input) => setPluginEnabledWithAppLevel(getDatabase(), input),
+  setEnabledIds: ({ pluginIds }) => setEnabledPluginIdsWithAppLevel(getDatabase(), pluginIds),
+};

@@ -1,0 +1,104 @@
+import type { DiscoveryDiagnostics } from '../../shared/records';
+import { applyGateToDiagnostics, persistDiscoveryDiagnostics } from '../safety/diagnostics';
+import { runWorkspaceDiscovery, type WorkspaceDiscoveryDecision } from '../safety/discovery';
+import { chooseSnapFirstRunWorkspace, isSnapPackage } from '../safety/firstRun';
+import { assertLibrarySafety, type LibrarySafetyGateResult } from '../safety/gate';
+import { writeWorkspaceConfigActive } from '../safety/registry';
+import { evaluateWorkspaceDataSignals, type WorkspaceDataEvaluation } from '../safety/signals';
+import { markLibrarySafetyBlocked, markLibrarySafetyPassed, markStartupFailure } from '../safety/state';
+import { APP_VERSION, closeDatabase, session } from './session';
+import { askFirstRunAction, showInvalidLibrary } from './snapDialogs';
+import { openWorkspaceSafely } from './workspaces';
+
+type PathDecision = Exclude<WorkspaceDiscoveryDecision, { kind: 'NeedsRecovery' }>;
+
+function noteDiagnostics(change: Partial<DiscoveryDiagnostics>): void {
+  if (!session.discoveryDiagnostics) return;
+  session.discoveryDiagnostics = { ...session.discoveryDiagnostics, ...change };
+  persistDiscoveryDiagnostics(session.dataFolder, session.discoveryDiagnostics);
+}
+
+function runGate(
+  decision: WorkspaceDiscoveryDecision,
+  activeState: WorkspaceDataEvaluation['state'],
+): LibrarySafetyGateResult {
+  return assertLibrarySafety({
+    decision,
+    candidates: session.discoveryCandidates,
+    activeState,
+    diagnosticsPresent: true,
+    packaged: session.shell.packaged,
+  });
+}
+
+function applyGate(gate: Pick<LibrarySafetyGateResult, 'passed' | 'failedChecks'>): void {
+  if (session.discoveryDiagnostics)
+    noteDiagnostics(applyGateToDiagnostics(session.discoveryDiagnostics, gate));
+}
+
+async function failStartup(text: string): Promise<void> {
+  markStartupFailure(new Error(text));
+  await closeDatabase();
+}
+
+async function recordActive(path: string): Promise<void> {
+  await writeWorkspaceConfigActive(session.dataFolder, path);
+  await session.workspaceManager?.setActiveWorkspacePath(path);
+}
+
+/** Under Snap the author may point to a library that discovery cannot see; meanwhile another one may have appeared. */
+async function chooseFirstWorkspace(defaultPath: string): Promise<{ path: string; create: boolean }> {
+  const { shell, dataFolder } = session;
+  const choice = await chooseSnapFirstRunWorkspace({
+    platform: shell.platform,
+    env: process.env,
+    firstInstallAllowed: true,
+    defaultPath,
+    chooseAction: askFirstRunAction,
+    showInvalidLibrary,
+    chooseDirectory: async () => (await shell.openDialog({ title: '', choose: 'folder' })).at(0),
+    evaluatePath: evaluateWorkspaceDataSignals,
+  });
+  if (choice.create && shell.packaged && isSnapPackage(shell.platform, process.env)) {
+    const { decision } = await runWorkspaceDiscovery({ userDataPath: dataFolder, appVersion: APP_VERSION });
+    if (decision.kind !== 'CreateFirstInstall' || !runGate(decision, 'missing').passed)
+      throw new Error('Library state changed. Choose an existing library in Recovery.');
+  }
+  return choice;
+}
+
+async function createFirstInstall(decision: PathDecision): Promise<void> {
+  const gate = runGate(decision, 'missing');
+  applyGate(gate);
+  if (!gate.passed) return failStartup(decision.reasonDetail);
+  const { path, create } = await chooseFirstWorkspace(decision.path);
+  await openWorkspaceSafely(path, create);
+  await recordActive(path);
+  noteDiagnostics({ selectedPath: path, decision: create ? 'CreateFirstInstall' : 'OpenPath' });
+  markLibrarySafetyPassed();
+}
+
+async function openFound(decision: PathDecision): Promise<void> {
+  const { path, reasonCode, reasonDetail } = decision;
+  await openWorkspaceSafely(path, reasonCode === 'first_install_create_default');
+  const gate = runGate(decision, (await evaluateWorkspaceDataSignals(path)).state);
+  applyGate(gate);
+  if (!gate.passed) return failStartup(session.discoveryDiagnostics?.reasonDetail ?? reasonDetail);
+  await recordActive(path);
+  markLibrarySafetyPassed();
+}
+
+/** Opens the library that was found, or leaves the reason for Recovery. Never fails: the window opens in any case. */
+export async function actOnDecision(decision: WorkspaceDiscoveryDecision): Promise<void> {
+  try {
+    if (decision.kind === 'CreateFirstInstall') return await createFirstInstall(decision);
+    if (decision.kind === 'OpenPath') return await openFound(decision);
+    markLibrarySafetyBlocked(['G1']);
+    markStartupFailure(new Error(decision.reasonDetail));
+    applyGate({ passed: false, failedChecks: ['G1'] });
+  } catch (error) {
+    markLibrarySafetyBlocked(['startup_open_failed']);
+    const text = error instanceof Error && error.message !== '' ? error.message : undefined;
+    await failStartup(text ?? 'The workspace could not be loaded.').catch(() => {});
+  }
+}

@@ -1,0 +1,42 @@
+import { APP_NAME } from '../../shared/identity';
+import { finish, flushAndQuitApp } from './quit';
+import { chosenDataFolder, session } from './session';
+import { start } from './startup';
+import { createWindow } from './window';
+
+const { shell } = session;
+
+/** Nothing works without a window or a data folder: the author is told why, and the process ends. */
+async function fail(error: unknown): Promise<never> {
+  const message = error instanceof Error ? error.message : String(error);
+  console.error(message);
+  await shell.messageBox({
+    kind: 'error',
+    title: APP_NAME,
+    message: 'The Lorewick could not start.',
+    detail: message,
+    buttons: ['OK'],
+    defaultButton: 0,
+    cancelButton: 0,
+  });
+  return shell.exit(1);
+}
+
+const report = (error: unknown) => console.error(error);
+
+async function run(): Promise<void> {
+  // The desktop entry that the Linux installation writes: the desktop files our window under it.
+  if (shell.platform === 'linux') process.env.CHROME_DESKTOP = 'the-lorewick.desktop';
+  session.dataFolder = chosenDataFolder(shell);
+  if (!(await shell.claimDataFolder(session.dataFolder))) return shell.exit(0);
+  shell.onQuitRequest(() => void flushAndQuitApp().catch(report));
+  shell.onAllWindowsClosed(() => {
+    if (shell.platform !== 'darwin') finish().catch(report);
+  });
+  shell.onActivate(() => {
+    if (session.workspaceManager) createWindow().catch(report);
+  });
+  await start();
+}
+
+run().catch(fail).catch(report);

@@ -1,0 +1,64 @@
+import type { ShellWindow } from '../shell';
+import { saveBeforeClosing } from './saving';
+import { closeDatabase, firstWindow, session } from './session';
+import { installWaitingUpdate, isPreparingUpdate, isQuittingForUpdate } from './updateInstall';
+
+let isQuitting = false;
+
+const closed = (window: ShellWindow) =>
+  new Promise<void>((resolve) => {
+    if (window.alive) window.onClosed(resolve);
+    else resolve();
+  });
+
+/** What the window's close button does. */
+export function holdForSaving(window: ShellWindow): 'close' | 'hold' {
+  if (isQuittingForUpdate()) return 'close';
+  closeAfterSaving(window).catch((error) => console.error(error));
+  return 'hold';
+}
+
+let closing: Promise<boolean> | null = null;
+
+/** False when the author keeps the window. A second press of the button joins the first. */
+function closeAfterSaving(window: ShellWindow): Promise<boolean> {
+  closing ??= (async () => {
+    if (!(await saveBeforeClosing(window))) return false;
+    const gone = closed(window);
+    window.close();
+    await gone;
+    return true;
+  })().finally(() => {
+    closing = null;
+  });
+  return closing;
+}
+
+/**
+ * Ends the application once its window has really closed: a form that wants to be finished first keeps it, and then
+ * the workspace must still be open.
+ */
+export async function flushAndQuitApp(): Promise<void> {
+  if (isQuitting || isPreparingUpdate()) return;
+  isQuitting = true;
+  try {
+    const window = firstWindow();
+    if (window && (await installWaitingUpdate(window))) return;
+    if (window && (await window.refusesClose())) return;
+    if (window && !(await closeAfterSaving(window))) return;
+    await finish();
+  } finally {
+    isQuitting = false;
+  }
+}
+
+let ending: Promise<never> | null = null;
+
+/** Without a window there is nothing to save but the queue of writes. */
+export function finish(): Promise<never> {
+  ending ??= (async () => {
+    await closeDatabase().catch((error) => console.error('The workspace did not close well.', error));
+    return session.shell.exit(0);
+  })();
+  return ending;
+}

@@ -1,0 +1,35 @@
+import type { ShellWindow } from '../shell';
+import { session } from './session';
+
+const flushLimitMs = 30_000;
+
+/** Has the page write what the author typed last; never fails. True when the page said so in time. */
+export async function flushRendererPendingSave(window: ShellWindow): Promise<boolean> {
+  if (!window.alive) return true;
+  try {
+    await window.call('__lorewickFlushPendingSave', [], { timeoutMs: flushLimitMs });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Makes the window's text safe before it closes. False: something is unsaved and the author keeps the window. */
+export async function saveBeforeClosing(window: ShellWindow): Promise<boolean> {
+  const isFlushed = await flushRendererPendingSave(window);
+  if (!window.alive) return true;
+  const isPending = await window
+    .call('__lorewickHasPendingSave', [], { timeoutMs: 5000 })
+    // A page that no longer answers holds whatever was typed last.
+    .catch(() => !isFlushed);
+  if (isPending !== true) return true;
+  const answer = await session.shell.messageBox({
+    kind: 'warning',
+    title: 'The Lorewick',
+    message: 'Your last changes could not be saved.',
+    buttons: ['Keep open', 'Close anyway'],
+    defaultButton: 0,
+    cancelButton: 0,
+  });
+  return answer === 1;
+}

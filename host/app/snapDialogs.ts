@@ -1,0 +1,49 @@
+import { APP_NAME } from '../../shared/identity';
+import { session } from './session';
+
+const texts = {
+  en: {
+    question: 'Already use The Lorewick?',
+    explanation: 'Snap uses separate settings. Reconnect an existing library in place, or start a new one.',
+    buttons: ['Reconnect Existing Library', 'Start Fresh', 'Cancel'],
+    invalid: 'No accessible library was found in that folder.',
+    hint: 'Choose the folder containing lorewick.db. Hidden AppImage/AUR profiles are not accessible to Snap.',
+  },
+  el: {
+    question: 'Χρησιμοποιείτε ήδη το The Lorewick;',
+    explanation:
+      'Το Snap έχει ξεχωριστές ρυθμίσεις. Συνδέστε μια υπάρχουσα βιβλιοθήκη χωρίς αντιγραφή ή ξεκινήστε μια νέα.',
+    buttons: ['Σύνδεση υπάρχουσας βιβλιοθήκης', 'Νέα αρχή', 'Ακύρωση'],
+    invalid: 'Δεν βρέθηκε προσβάσιμη βιβλιοθήκη σε αυτόν τον φάκελο.',
+    hint: 'Επιλέξτε τον φάκελο που περιέχει το lorewick.db. Τα κρυφά προφίλ AppImage/AUR δεν είναι προσβάσιμα από το Snap.',
+  },
+};
+
+/** The interface has no language yet: the system's decides. */
+const text = () => texts[session.shell.systemLocale().startsWith('el') ? 'el' : 'en'];
+
+export async function askFirstRunAction(): Promise<'reconnect' | 'fresh' | 'cancel'> {
+  const { question, explanation, buttons } = text();
+  const answer = await session.shell.messageBox({
+    kind: 'question',
+    title: APP_NAME,
+    message: question,
+    detail: explanation,
+    buttons,
+    defaultButton: 0,
+    cancelButton: 2,
+  });
+  return (['reconnect', 'fresh'] as const)[answer] ?? 'cancel';
+}
+
+export function showInvalidLibrary(): Promise<number> {
+  return session.shell.messageBox({
+    kind: 'warning',
+    title: APP_NAME,
+    message: text().invalid,
+    detail: text().hint,
+    buttons: ['OK'],
+    defaultButton: 0,
+    cancelButton: 0,
+  });
+}

@@ -1,0 +1,64 @@
+import type { ActionAnswer } from '../../shared/records';
+import type { LorewickDatabase } from '../database/lorewickDatabase';
+import type { WorkspaceManager } from '../database/registry/workspaceManager';
+import type { ShellWindow } from '../shell';
+import { APP_VERSION, session } from './session';
+
+/** What installs a downloaded update; only packaged Windows builds have one. */
+export interface UpdateInstaller {
+  shouldInstallUpdateOnQuit(): boolean;
+  prepareAndInstallUpdate(input: {
+    window: ShellWindow | null;
+    workspaceManager: WorkspaceManager;
+    activeDatabase: LorewickDatabase | null;
+    userDataPath: string;
+    currentVersion: string;
+    /** Called just before the installer takes over: from then on windows close without a question. */
+    onReadyToInstall(): void;
+  }): Promise<ActionAnswer>;
+}
+
+let installer: UpdateInstaller | null = null;
+let preparation: Promise<ActionAnswer> | null = null;
+let isReadyToInstall = false;
+
+export const setUpdateInstaller = (installs: UpdateInstaller): void => {
+  installer = installs;
+};
+
+export const isPreparingUpdate = (): boolean => preparation !== null;
+export const isQuittingForUpdate = (): boolean => isReadyToInstall;
+
+/** One preparation at a time: whoever asks meanwhile gets its answer too. */
+export function requestUpdateInstall(window: ShellWindow | null): Promise<ActionAnswer> {
+  preparation ??= prepare(window).finally(() => {
+    preparation = null;
+  });
+  return preparation;
+}
+
+async function prepare(window: ShellWindow | null): Promise<ActionAnswer> {
+  const { workspaceManager, database, dataFolder } = session;
+  if (!workspaceManager) return { ok: false, error: 'Workspace manager is not ready.' };
+  if (!installer) return { ok: false, error: 'No update is ready to install.' };
+  const answer = await installer.prepareAndInstallUpdate({
+    window,
+    workspaceManager,
+    activeDatabase: database,
+    userDataPath: dataFolder,
+    currentVersion: APP_VERSION,
+    onReadyToInstall: () => {
+      isReadyToInstall = true;
+    },
+  });
+  if (!answer.ok) isReadyToInstall = false;
+  return answer;
+}
+
+/** During a quit: true when an update was to be installed, and the quit is no longer ours. */
+export async function installWaitingUpdate(window: ShellWindow): Promise<boolean> {
+  if (!installer?.shouldInstallUpdateOnQuit() || !session.workspaceManager || isReadyToInstall) return false;
+  const answer = await requestUpdateInstall(window);
+  if (!answer.ok) window.send('lorewick:app:update-install-failed', answer.error ?? '');
+  return true;
+}
