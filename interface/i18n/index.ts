@@ -1,3 +1,10 @@
+export * from './labels/appearance';
+export * from './labels/articles';
+export * from './labels/books';
+export * from './labels/checks';
+export * from './labels/features';
+export * from './labels/legal';
+export * from './labels/navigation';
 export {
   getLocaleDateLocale,
   getStoredLocale,

@@ -1,0 +1,20 @@
+import type { DocumentStatus, PublicationTarget } from './records';
+
+/** Posts and issues know three of the stored document statuses, under names of their own. */
+export const ARTICLE_STATUSES = ['draft', 'writing', 'completed'] as const;
+export type ArticleStatus = (typeof ARTICLE_STATUSES)[number];
+
+export function toArticleStatus(status: string): ArticleStatus {
+  if (status === 'revision') return 'writing';
+  return status === 'final' || status === 'archived' ? 'completed' : 'draft';
+}
+
+export function fromArticleStatus(status: ArticleStatus): DocumentStatus {
+  if (status === 'writing') return 'revision';
+  return status === 'completed' ? 'final' : 'draft';
+}
+
+export const isArticleCompleted = (status: string): boolean => toArticleStatus(status) === 'completed';
+
+export const normalizeArticlePublicationTarget = (target: PublicationTarget | null): PublicationTarget =>
+  target ?? 'none';
