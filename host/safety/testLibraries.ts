@@ -1,0 +1,77 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { test as plainTest } from 'vitest';
+import { MemoryDatabase } from '../database/engine';
+
+const TABLES = `
+  CREATE TABLE projects (id TEXT);
+  CREATE TABLE documents (id TEXT, type TEXT, content TEXT, word_count INTEGER, source_path TEXT, source_type TEXT);
+  CREATE TABLE workspace_settings (key TEXT, value TEXT);`;
+
+/** The bytes of a database file, as the application would have written it. */
+export function databaseImage(sql = '', tables = TABLES): Uint8Array {
+  const db = MemoryDatabase.empty();
+  db.run(`${tables}${sql}`);
+  const image = db.withImage((bytes) => Uint8Array.from(bytes));
+  db.close();
+  return image;
+}
+
+export const SOME_WRITING = `
+  INSERT INTO projects VALUES ('novel');
+  INSERT INTO documents (id, type, content, word_count) VALUES ('one', 'chapter', '<p>It was late.</p>', 3);`;
+
+/** What a test puts into a folder: a file's content, or a library in some condition. */
+const CONDITIONS = {
+  writing: { 'lorewick.db': databaseImage(SOME_WRITING) },
+  empty: { 'lorewick.db': databaseImage() },
+  damaged: { 'lorewick.db': 'Dear diary, this is no database.' },
+  unfinishedRestore: { '.restore-journal.json': '{"version": 1, "phase": "committing"}' },
+  folder: {},
+} satisfies Record<string, Record<string, string | Uint8Array>>;
+
+export type Condition = keyof typeof CONDITIONS;
+
+/** An application data folder of its own, with ways to fill it. */
+export class DataFolder {
+  readonly path = mkdtempSync(join(tmpdir(), 'lorewick-data-'));
+
+  at(...names: string[]): string {
+    return join(this.path, ...names);
+  }
+
+  write(name: string, content: string | Uint8Array): string {
+    const path = this.at(name);
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, content);
+    return path;
+  }
+
+  library(name: string, ...conditions: Condition[]): string {
+    mkdirSync(this.at(name), { recursive: true });
+    for (const condition of conditions) {
+      for (const [file, content] of Object.entries(CONDITIONS[condition]))
+        this.write(join(name, file), content);
+    }
+    return this.at(name);
+  }
+
+  /** The registry file; paths are given relative to the data folder. */
+  register(active: string, recent: string[] = []): void {
+    const inside = (name: string) => (name.trim() ? this.at(name) : name);
+    this.write(
+      'the-lorewick-workspaces.json',
+      JSON.stringify({ activeWorkspacePath: inside(active), recentWorkspacePaths: recent.map(inside) }),
+    );
+  }
+}
+
+export const test = plainTest.extend<{ data: DataFolder }>({
+  // biome-ignore lint/correctness/noEmptyPattern: the names taken here tell what else a fixture needs
+  data: async ({}, use) => {
+    const data = new DataFolder();
+    await use(data);
+    rmSync(data.path, { recursive: true });
+  },
+});
