@@ -15,3 +15,7 @@ installClosing();
 installFiles();
 installFind();
 installFrame(settings);
+// The window's title is the page's.
+addEventListener('DOMContentLoaded', () => {
+  document.title = settings.title;
+});

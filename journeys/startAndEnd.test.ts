@@ -1,0 +1,126 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, expect, inject, test } from 'vitest';
+import { ownApplication } from './application';
+import { Application, launch, readDatabase, removeFolder, startHost, temporaryFolder } from './launch';
+
+const folders: string[] = [];
+function folder(): string {
+  folders.push(temporaryFolder());
+  return folders.at(-1) as string;
+}
+afterEach(() => folders.splice(0).forEach(removeFolder));
+
+const built = () => inject('application').builtFolder;
+
+test('a first start makes a library, shows it, and ends with its window', async () => {
+  const dataFolder = join(folder(), 'new');
+  const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: dataFolder });
+  const snapshot = await application.page.evaluate(() => window.lorewick.documents.getInitialDocument());
+  expect(snapshot.projects).toEqual([]);
+  await application.pressClose();
+  expect(await host.ended).toBe(0);
+  const database = join(dataFolder, 'workspaces/default/lorewick.db');
+  expect(readDatabase(database, 'PRAGMA integrity_check')).toEqual([{ integrity_check: 'ok' }]);
+});
+
+test('what the page writes at the last moment is on disk', async () => {
+  const dataFolder = folder();
+  const environment = { LOREWICK_USER_DATA_PATH: dataFolder };
+  const { application, host } = await ownApplication(environment);
+  await application.page.evaluate(() => {
+    Object.assign(window, {
+      __lorewickFlushPendingSave: async () => {
+        localStorage.setItem('journey', 'kept');
+        await window.lorewick.project.create({ name: 'The last words' });
+      },
+    });
+  });
+  await application.pressClose();
+  expect(await host.ended).toBe(0);
+  const database = join(dataFolder, 'workspaces/default/lorewick.db');
+  expect(readDatabase(database, 'SELECT name FROM projects')).toContainEqual({ name: 'The last words' });
+
+  const again = await ownApplication(environment);
+  expect(await again.application.page.evaluate(() => localStorage.getItem('journey'))).toBe('kept');
+  await again.application.pressClose();
+  await again.host.ended;
+});
+
+test('a form that is not finished keeps the window, also against a quit', async () => {
+  const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: folder() });
+  const { page } = application;
+  await page.evaluate(() => {
+    const refuse = (event: Event) => event.preventDefault();
+    addEventListener('beforeunload', refuse);
+    Object.assign(window, { finishForm: () => removeEventListener('beforeunload', refuse) });
+  });
+  await application.pressClose();
+  host.process.kill('SIGTERM');
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(await page.evaluate(() => window.lorewick.project.create({ name: 'Still open' }))).toBeTruthy();
+  await page.evaluate('finishForm()');
+  host.process.kill('SIGTERM');
+  expect(await host.ended).toBe(0);
+});
+
+test('unsaved text that cannot be saved keeps the window until the author gives it up', async () => {
+  const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: folder() });
+  await application.page.evaluate(() => {
+    Object.assign(window, { __lorewickHasPendingSave: () => true });
+  });
+  await application.pressClose();
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(host.process.exitCode).toBeNull();
+  application.answerDialogs({ title: 'The Lorewick', answer: 1 });
+  await application.pressClose();
+  expect(await host.ended).toBe(0);
+});
+
+test('a second start shows the running application and leaves', async () => {
+  const { dataFolder, devtoolsPort, host, ...address } = await launch(built(), {
+    LOREWICK_USER_DATA_PATH: folder(),
+  });
+  const second = startHost(built(), { LOREWICK_USER_DATA_PATH: dataFolder });
+  expect(await second.ended).toBe(0);
+  expect(second.output()).toBe('');
+  expect(host.process.exitCode).toBeNull();
+  const application = await Application.connect({ ...address, dataFolder, devtoolsPort });
+  await application.pressClose();
+  expect(await host.ended).toBe(0);
+});
+
+test('when the browser is killed the library is closed and the application ends', async () => {
+  const dataFolder = folder();
+  const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: dataFolder });
+  await application.page.evaluate(() => window.lorewick.project.create({ name: 'Before the crash' }));
+  const session = await application.browser.target().createCDPSession();
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+  const browserProcess = processInfo.find(({ type }) => type === 'browser');
+  process.kill(browserProcess?.id as number, 'SIGKILL');
+  expect(await host.ended).toBe(0);
+  const database = join(dataFolder, 'workspaces/default/lorewick.db');
+  expect(readDatabase(database, 'SELECT name FROM projects')).toContainEqual({ name: 'Before the crash' });
+});
+
+test.each([
+  [
+    'a data folder that cannot be written',
+    () => {
+      const file = join(folder(), 'file');
+      writeFileSync(file, '');
+      return { LOREWICK_USER_DATA_PATH: join(file, 'data') };
+    },
+    /file/,
+  ],
+  [
+    'no browser',
+    () => ({ LOREWICK_USER_DATA_PATH: folder(), LOREWICK_BROWSER: '/nowhere/chrome' }),
+    /needs Chrome, Edge, Chromium or Brave/,
+  ],
+])('%s ends the start with a reason', async (_, environment, reason) => {
+  const host = startHost(built(), environment());
+  expect(await host.ended).toBe(1);
+  expect(host.errors()).toMatch(reason);
+  expect(host.output()).toBe('');
+});

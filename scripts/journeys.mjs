@@ -1,0 +1,7 @@
+// Makes ready what the journeys need: a build in a folder of its own, which no other build disturbs, and a browser.
+import { buildOrExit } from './build.mjs';
+import { ensureBrowser } from './ready.mjs';
+
+const [folder] = process.argv.slice(2);
+await buildOrExit(folder);
+await ensureBrowser(folder);
