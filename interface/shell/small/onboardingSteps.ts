@@ -1,0 +1,38 @@
+import { getOnboardingPluginItems } from '../../../shared/features/sections';
+import type { AppThemeMode } from '../../../shared/themes';
+
+export type OnboardingStep = 'language' | 'welcome' | 'plugins' | 'theme';
+
+const STEPS: readonly OnboardingStep[] = ['language', 'welcome', 'plugins', 'theme'];
+
+export type PluginPreset = 'enable-all' | 'disable-all' | 'custom';
+
+export const ONBOARDING_THEME_CHOICES: readonly AppThemeMode[] = [
+  'system',
+  'dark',
+  'light',
+  'atlantic',
+  'aegean',
+];
+
+export const getInitialOnboardingStep = (languageAlreadySelected: boolean): OnboardingStep =>
+  languageAlreadySelected ? 'welcome' : 'language';
+
+/** -1 for what is no step. */
+export const getOnboardingStepIndex = (step: OnboardingStep): number => STEPS.indexOf(step);
+
+export const getNextOnboardingStep = (step: OnboardingStep): OnboardingStep | undefined =>
+  STEPS[getOnboardingStepIndex(step) + 1];
+
+export const getPreviousOnboardingStep = (step: OnboardingStep): OnboardingStep | undefined =>
+  STEPS[getOnboardingStepIndex(step) - 1];
+
+/** A choice of one's own begins with everything that can be had. */
+export const selectionFromPreset = (preset: PluginPreset): Set<string> =>
+  new Set(
+    preset === 'disable-all'
+      ? []
+      : getOnboardingPluginItems()
+          .filter((item) => item.status === 'available')
+          .map((item) => item.id),
+  );

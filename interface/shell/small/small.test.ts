@@ -1,0 +1,74 @@
+// @vitest-environment jsdom
+import { beforeEach, describe, expect, test } from 'vitest';
+import { createTranslator } from '../../i18n';
+import { getMainMenuStyle, getSubmenuStyleForItemCount } from './menuPlacement';
+import {
+  getInitialOnboardingStep,
+  getNextOnboardingStep,
+  getPreviousOnboardingStep,
+} from './onboardingSteps';
+import { getTerminologyForSection, getTerminologyFromPlugins } from './terminology';
+import { loadAppUpdatePreferences, saveAppUpdatePreferences, shouldShowUpdatePrompt } from './updatePrompt';
+
+const t = createTranslator('en');
+
+beforeEach(() => localStorage.clear());
+
+describe('words for books and chapters', () => {
+  test.each([
+    [['feature:manuscripts'], 'blog', 'Book', 'Chapter'],
+    [[], 'blog', 'Post', 'Post'],
+    [['blog', 'newsletter'], null, 'Book', 'Piece'],
+    [['newsletter'], null, 'Newsletter', 'Issue'],
+    [[], null, 'Book', 'Piece'],
+  ])('%o in a project of type %s', (enabled, type, manuscript, chapter) =>
+    expect(getTerminologyFromPlugins(enabled, type, t)).toMatchObject({ manuscript, chapter }),
+  );
+
+  test.each([
+    ['manuscripts', ['serial-fiction', 'blog'], 'New Series'],
+    ['manuscripts', ['serial-fiction', 'feature:manuscripts'], 'New Book'],
+    ['newsletter-issues', ['feature:manuscripts'], 'New Newsletter'],
+  ])('the list of %s with %o', (section, enabled, newManuscript) =>
+    expect(getTerminologyForSection(section, enabled, t)).toMatchObject({ newManuscript }),
+  );
+});
+
+describe('the add-to-book menu in a window of 1024 by 768', () => {
+  const at = (left: number, top: number) => new DOMRect(left, top, 240, 32);
+  const rectangle = (left: number, top: number) =>
+    ({ left, top, right: left + 240, bottom: top + 32, width: 240 }) as DOMRect;
+  const place = typeof DOMRect === 'undefined' ? rectangle : at;
+
+  test.each([
+    ['above its button', 700, 0, { left: 12, width: 240, bottom: 74 }],
+    ['below it where the estimate does not fit above', 100, 0, { left: 12, width: 240, top: 138 }],
+    ['with its measured height', 100, 80, { left: 12, width: 240, bottom: 674 }],
+    ['moved up where it fits nowhere', 300, 700, { left: 12, width: 240, top: 60 }],
+  ])('%s', (_, top, height, style) => expect(getMainMenuStyle(place(12, top), height)).toEqual(style));
+
+  test.each([
+    ['right of its row', 12, 100, 3, { left: 256, top: 100 }],
+    ['left of it at the edge of the window', 700, 100, 3, { left: 488, top: 100 }],
+    ['level with the bottom of a low row', 12, 700, 5, { left: 256, bottom: 36 }],
+    ['at the top when it is too tall', 12, 400, 30, { left: 256, top: 8 }],
+  ])('a submenu %s', (_, left, top, items, style) =>
+    expect(getSubmenuStyleForItemCount(place(left, top), items)).toEqual(style),
+  );
+});
+
+test('an update is not offered while it waits for the end of the application', () => {
+  saveAppUpdatePreferences({ dismissedVersion: '1.2.0' });
+  expect(shouldShowUpdatePrompt('1.2.0', loadAppUpdatePreferences())).toBe(true);
+  expect(saveAppUpdatePreferences({ installOnQuit: true })).toEqual({
+    dismissedVersion: '1.2.0',
+    installOnQuit: true,
+  });
+  expect(shouldShowUpdatePrompt('1.2.0', loadAppUpdatePreferences())).toBe(false);
+});
+
+test('the first steps begin after a language that was already chosen', () => {
+  expect(getInitialOnboardingStep(true)).toBe('welcome');
+  expect(getPreviousOnboardingStep('welcome')).toBe('language');
+  expect(getNextOnboardingStep('theme')).toBeUndefined();
+});

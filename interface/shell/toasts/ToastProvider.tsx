@@ -1,0 +1,40 @@
+import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import { enqueueToast, TOAST_TIMEOUT_MS, type Toast, type ToastTone } from './queue';
+import { ToastStack } from './ToastStack';
+
+/** It never changes, so that no view is drawn again because a toast comes or goes. */
+export interface ToastContextValue {
+  showToast: (message: string, tone?: ToastTone, options?: Pick<Toast, 'variant' | 'dedupeKey'>) => void;
+  dismissToast: (id: string) => void;
+}
+
+const ToastContext = createContext<ToastContextValue | null>(null);
+
+export function useToast(): ToastContextValue {
+  const context = useContext(ToastContext);
+  if (!context) throw new Error('useToast must be used within ToastProvider');
+  return context;
+}
+
+const newToastId = () => `${Date.now()}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`;
+
+export function ToastProvider({ children }: { children: ReactNode }) {
+  const [toasts, setToasts] = useState<readonly Toast[]>([]);
+  const value = useMemo<ToastContextValue>(() => {
+    const dismissToast = (id: string) => setToasts((shown) => shown.filter((toast) => toast.id !== id));
+    return {
+      dismissToast,
+      showToast: (message, tone = 'info', { variant, dedupeKey } = {}) => {
+        const id = newToastId();
+        setToasts((shown) => enqueueToast(shown, { id, message, tone, variant, dedupeKey }));
+        setTimeout(() => dismissToast(id), TOAST_TIMEOUT_MS[tone]);
+      },
+    };
+  }, []);
+  return (
+    <ToastContext value={value}>
+      {children}
+      <ToastStack toasts={toasts} onDismiss={value.dismissToast} />
+    </ToastContext>
+  );
+}

@@ -1,0 +1,64 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { LocaleProvider } from '../../i18n';
+import { type ToastContextValue, ToastProvider, useToast } from '.';
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+let toasts: ToastContextValue;
+let draws = 0;
+function View() {
+  toasts = useToast();
+  draws++;
+  return null;
+}
+
+const shown = () => [...document.querySelectorAll('[role="status"]')].map((toast) => toast.textContent);
+const root = createRoot(document.createElement('div'));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  draws = 0;
+  act(() =>
+    root.render(
+      <LocaleProvider>
+        <ToastProvider key={Math.random()}>
+          <View />
+        </ToastProvider>
+      </LocaleProvider>,
+    ),
+  );
+});
+afterEach(() => vi.useRealTimers());
+
+test('the last four stay, each for its own time', () => {
+  act(() => {
+    for (const message of ['one', 'two', 'three']) toasts.showToast(message);
+    toasts.showToast('four', 'success');
+    toasts.showToast('five', 'error');
+  });
+  expect(shown()).toEqual(['two', 'three', 'four', 'five']);
+  act(() => vi.advanceTimersByTime(9_000));
+  expect(shown()).toEqual(['four', 'five']);
+  act(() => vi.advanceTimersByTime(1_000));
+  expect(shown()).toEqual(['five']);
+  act(() => vi.advanceTimersByTime(2_000));
+  expect(shown()).toEqual([]);
+  expect(draws).toBe(1);
+});
+
+test('a repeated notice is shown once and keeps its own time', () => {
+  const show = () => act(() => toasts.showToast('No connection', 'info', { dedupeKey: 'offline' }));
+  show();
+  act(() => vi.advanceTimersByTime(5_000));
+  show();
+  expect(shown()).toEqual(['No connection']);
+  act(() => vi.advanceTimersByTime(4_000));
+  expect(shown()).toEqual([]);
+  show();
+  expect(shown()).toEqual(['No connection']);
+  act(() => document.querySelector<HTMLButtonElement>('[aria-label="Close"]')?.click());
+  expect(shown()).toEqual([]);
+});
