@@ -1,0 +1,274 @@
+import { mkdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { dirname, join } from 'node:path';
+import { beforeEach, describe, expect, vi } from 'vitest';
+import type { WorkspaceSnapshot } from '../../shared/records';
+import { nativeFiles } from './files';
+import {
+  getRecoveryStatus,
+  openBackupsFolder,
+  restoreLatestBackup,
+  rollbackToPreviousAppVersion,
+} from './recovery';
+import { openFoundLibrary, startEmptyLibrary, type WorkspaceDoor } from './recoveryOpening';
+import * as state from './state';
+import { type DataFolder, databaseImage, SOME_WRITING, test } from './testLibraries';
+import { fetchVersionManifest } from './update/versionManifest';
+import { assertWorkspaceBackup, verifyLorewickBackupBundle } from './verification';
+
+/** A sealed bundle of a workspace that lay at /home/ada/novels. */
+async function makeBackup(path: string, day: number, files: Record<string, string | Uint8Array> = {}) {
+  const entries = { 'lorewick.db': databaseImage(SOME_WRITING), ...files };
+  for (const [name, content] of Object.entries(entries)) {
+    mkdirSync(dirname(join(path, name)), { recursive: true });
+    writeFileSync(join(path, name), content);
+  }
+  await seal(path);
+  utimesSync(path, day, day);
+  return path;
+}
+
+async function seal(path: string, changes = {}) {
+  const manifest = {
+    version: 1,
+    sourceRoot: '/home/ada/novels',
+    kind: 'backup',
+    projects: ['novel'],
+    files: await nativeFiles(path),
+  };
+  writeFileSync(join(path, 'native-backup.json'), JSON.stringify({ ...manifest, ...changes }));
+}
+
+const chapterWith = (html: string) =>
+  databaseImage(
+    `${SOME_WRITING} INSERT INTO documents (id, type, content) VALUES ('two', 'chapter', '${html}');`,
+  );
+const PICTURE = '<img src="lorewick-media://asset/%2Fhome%2Fada%2Fnovels%2Fmedia%2Fmap.png">';
+
+describe('a backup', () => {
+  const DAMAGED = 'The backup is incomplete, damaged, or missing a required workspace file.';
+  type Case = [
+    name: string,
+    files: Record<string, string | Uint8Array>,
+    spoil: (path: string) => unknown,
+    problem: string | null,
+  ];
+
+  test.for<Case>([
+    ['is whole', { 'media/map.png': 'pixels' }, () => {}, null],
+    ['may lie beside notes of the author', {}, (path) => writeFileSync(join(path, 'read me.txt'), ''), null],
+    [
+      'lacks its database',
+      {},
+      (path) => writeFileSync(join(path, 'lorewick.db'), ''),
+      'Backup lorewick.db is empty.',
+    ],
+    [
+      'has a changed picture',
+      { 'media/map.png': 'pixels' },
+      (path) => writeFileSync(join(path, 'media/map.png'), 'other'),
+      DAMAGED,
+    ],
+    ['holds a link', {}, (path) => symlinkSync('/etc', join(path, 'media')), DAMAGED],
+    ['has its pictures', { 'media/map.png': 'pixels', 'lorewick.db': chapterWith(PICTURE) }, () => {}, null],
+    ['misses a picture', { 'lorewick.db': chapterWith(PICTURE) }, () => {}, DAMAGED],
+    [
+      'knows what was gone before',
+      { 'lorewick.db': chapterWith(PICTURE) },
+      (path) => seal(path, { missing: ['media/map.png'] }),
+      null,
+    ],
+    [
+      'shows pictures from elsewhere',
+      { 'lorewick.db': chapterWith('<img src="/home/ada/pictures/map.png">') },
+      () => {},
+      null,
+    ],
+    ['lists other projects', {}, (path) => seal(path, { projects: ['poems'] }), DAMAGED],
+    ['names a file outside', {}, (path) => seal(path, { files: { 'media/../../x': {} } }), DAMAGED],
+    [
+      'holds settings that are none',
+      { 'native-author-state.json': '{"restoreId":"1","state":{"version":1}}' },
+      () => {},
+      DAMAGED,
+    ],
+  ])('%s', async ([, files, spoil, problem], { data }) => {
+    const backupPath = await makeBackup(data.at('one.lorewick-backup'), 1, files);
+    await spoil(backupPath);
+    const result = await verifyLorewickBackupBundle({ backupPath, sourceWorkspacePath: data.path });
+    expect(result).toEqual(problem ? { ok: false, backupPath, error: problem } : { ok: true, backupPath });
+  });
+
+  test('of an older version is a single database file', async ({ data }) => {
+    const verify = (name: string, content: string | Uint8Array) =>
+      verifyLorewickBackupBundle({ backupPath: data.write(name, content), sourceWorkspacePath: data.path });
+    expect(await verify('a.db', databaseImage())).toMatchObject({ ok: true });
+    expect(await verify('b.db', '')).toMatchObject({ error: 'Backup database file is empty.' });
+    expect(await verify('c.db', databaseImage('PRAGMA user_version = 1;'))).toMatchObject({
+      error: 'This backup needs a different application version.',
+    });
+  });
+
+  test('without any writing is refused for a library that has some', async ({ data }) => {
+    const backupPath = data.library('empty.lorewick-backup', 'empty');
+    const sourceWorkspacePath = data.library('novels', 'writing');
+    expect(await verifyLorewickBackupBundle({ backupPath, sourceWorkspacePath })).toMatchObject({
+      ok: false,
+    });
+    await expect(assertWorkspaceBackup(backupPath, sourceWorkspacePath)).resolves.toBeUndefined();
+    data.write('empty.lorewick-backup/.lorewick/manifest.yaml', '');
+    await expect(assertWorkspaceBackup(backupPath, sourceWorkspacePath)).rejects.toThrow(
+      'NATIVE_BACKUP_PORTABLE',
+    );
+  });
+});
+
+const desktop = (feed: string) => ({
+  platform: 'linux',
+  openPath: vi.fn(async () => ''),
+  openExternal: vi.fn(async () => {}),
+  versionFeed: () => feed,
+});
+const NO_FEED = 'http://127.0.0.1:1/';
+
+beforeEach(() => {
+  state.markLibrarySafetyBlocked(['G2']);
+  state.markStartupFailure(new Error('It is damaged.'));
+});
+
+describe('recovery', () => {
+  test('offers the newest sound backup of the damaged library, not that of a healthy one', async ({
+    data,
+  }) => {
+    data.library('novels', 'damaged');
+    data.library('workspaces/second', 'writing');
+    data.register('novels');
+    const good = await makeBackup(data.at('novels/backups/a.lorewick-backup'), 86_400);
+    await makeBackup(data.at('novels/backups/pre-restore-1.lorewick-backup'), 2 * 86_400);
+    writeFileSync(
+      join(await makeBackup(data.at('novels/backups/b.lorewick-backup'), 3 * 86_400), 'lorewick.db'),
+      'x',
+    );
+    await makeBackup(data.at('workspaces/second/backups/c.lorewick-backup'), 4 * 86_400);
+
+    const status = await getRecoveryStatus(data.path, desktop(NO_FEED));
+    expect(status).toMatchObject({
+      startupFailed: true,
+      startupError: 'It is damaged.',
+      librarySafetyFailedChecks: ['G2'],
+      backupCount: 3,
+      latestBackupPath: good,
+      latestBackupCreatedAt: '1970-01-02T00:00:00.000Z',
+      backupsFolder: data.at('novels/backups'),
+      previousAppVersion: null,
+      hasOnlinePreviousVersion: false,
+    });
+    expect(
+      status.candidates.map(({ id, state: condition, backups }) => [id, condition, backups.length]),
+    ).toEqual([
+      ['managed:second', 'nonempty', 1],
+      ['config-active', 'corrupted', 2],
+      ['legacy', 'missing', 0],
+    ]);
+    expect(await restoreLatestBackup()).toMatchObject({
+      ok: false,
+      error: expect.stringContaining('not built yet'),
+    });
+  });
+
+  test('shows the folder of backups, sound or not', async ({ data }) => {
+    const system = desktop(NO_FEED);
+    expect(await openBackupsFolder(data.path, system)).toEqual({
+      ok: false,
+      error: 'No backup folder exists yet.',
+    });
+    data.write('the-lorewick-workspace/backups/old.db', '');
+    expect(await openBackupsFolder(data.path, system)).toEqual({ ok: true });
+    expect(system.openPath).toHaveBeenCalledWith(data.at('the-lorewick-workspace/backups'));
+  });
+
+  test('goes back to the previous version by the copy that was kept, else by the feed', async ({ data }) => {
+    const server = createServer((_, answer) =>
+      answer.end(
+        '{"previousVersion":"1.9.0","downloads":{"linux":{"previous":"https://maker.example.invalid/1.9.0"}}}',
+      ),
+    );
+    await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
+    const system = desktop(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
+    expect(await getRecoveryStatus(data.path, system)).toMatchObject({ previousAppVersion: '1.9.0' });
+    expect(await rollbackToPreviousAppVersion(data.path, system)).toEqual({ ok: true });
+    expect(system.openExternal).toHaveBeenCalledWith('https://maker.example.invalid/1.9.0');
+    server.close();
+
+    const keep = (version: string, bundlePath: string) =>
+      data.write(`app-snapshots/${version}/manifest.json`, JSON.stringify({ version, bundlePath }));
+    keep('1.9.0', data.path);
+    keep('1.10.0', data.path);
+    keep('1.11.0', data.at('gone.app'));
+    expect(await getRecoveryStatus(data.path, desktop(NO_FEED))).toMatchObject({
+      previousAppVersion: '1.10.0',
+    });
+  });
+
+  test('does not wait for a silent network', async () => {
+    const server = createServer(() => {});
+    await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
+    const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+    expect(await fetchVersionManifest(address, 50)).toEqual({});
+    server.closeAllConnections();
+    server.close();
+  });
+});
+
+describe('out of recovery', () => {
+  const doorOf = (data: DataFolder) => ({
+    userDataPath: data.path,
+    open: vi.fn<WorkspaceDoor['open']>(async () => {}),
+    activate: vi.fn(async () => {}),
+    snapshot: async () => ({ workspacePath: 'the open one' }) as WorkspaceSnapshot,
+  });
+
+  test('leads a library that opens', async ({ data }) => {
+    const door = doorOf(data);
+    const path = data.library('novels', 'writing');
+    expect(await openFoundLibrary(door, ` ${path} `)).toMatchObject({ ok: true });
+    expect(door.open).toHaveBeenCalledWith(path, false);
+    expect(state.isLibrarySafetyBlocked() || state.getStartupFailure().failed).toBe(false);
+  });
+
+  test('leads nothing else', async ({ data }) => {
+    const door = doorOf(data);
+    expect(await openFoundLibrary(door, data.at('gone'))).toEqual({
+      ok: false,
+      error: 'Cannot open workspace in state missing.',
+    });
+    expect(await openFoundLibrary(door, data.library('half', 'unfinishedRestore'))).toMatchObject({
+      ok: false,
+    });
+    expect(await openFoundLibrary(door, undefined)).toMatchObject({ error: 'Workspace path is required.' });
+    expect(door.open).not.toHaveBeenCalled();
+
+    door.open.mockRejectedValue(new Error('disk image is malformed'));
+    expect(await openFoundLibrary(door, data.library('novels', 'writing'))).toEqual({
+      ok: false,
+      error: 'disk image is malformed',
+    });
+    expect(state.isLibrarySafetyBlocked() && state.getStartupFailure().failed).toBe(true);
+  });
+
+  test('leads an empty library only when nothing is left to find', async ({ data }) => {
+    const door = doorOf(data);
+    expect(await startEmptyLibrary(door)).toMatchObject({ ok: false, blockers: ['confirmation_required'] });
+    const found = data.library('workspaces/second', 'damaged');
+    expect(await startEmptyLibrary(door, { confirmed: true })).toMatchObject({
+      ok: false,
+      blockers: ['managed:second:corrupted'],
+    });
+    expect(door.open).not.toHaveBeenCalled();
+
+    writeFileSync(join(found, 'lorewick.db'), databaseImage());
+    expect(await startEmptyLibrary(door, { confirmed: true })).toMatchObject({ ok: true });
+    expect(door.open).toHaveBeenCalledWith(data.at('workspaces/default'), true);
+  });
+});
