@@ -5,12 +5,7 @@ import { dirname, join } from 'node:path';
 import { beforeEach, describe, expect, vi } from 'vitest';
 import type { WorkspaceSnapshot } from '../../shared/records';
 import { nativeFiles } from './files';
-import {
-  getRecoveryStatus,
-  openBackupsFolder,
-  restoreLatestBackup,
-  rollbackToPreviousAppVersion,
-} from './recovery';
+import { getRecoveryStatus, openBackupsFolder, rollbackToPreviousAppVersion } from './recovery';
 import { openFoundLibrary, startEmptyLibrary, type WorkspaceDoor } from './recoveryOpening';
 import * as state from './state';
 import { type DataFolder, databaseImage, SOME_WRITING, test } from './testLibraries';
@@ -171,10 +166,6 @@ describe('recovery', () => {
       ['config-active', 'corrupted', 2],
       ['legacy', 'missing', 0],
     ]);
-    expect(await restoreLatestBackup()).toMatchObject({
-      ok: false,
-      error: expect.stringContaining('not built yet'),
-    });
   });
 
   test('shows the folder of backups, sound or not', async ({ data }) => {

@@ -7,7 +7,6 @@ import { normalizeWorkspacePath, pathsMatch } from '../database/registry/workspa
 import { readDiscoveryDiagnostics } from './diagnostics';
 import { candidateDisplayName, legacyPlace, managedPlaces, toCandidate } from './discovery';
 import { SNAPSHOT_DIR_PREFIX } from './journal';
-import { RESTORING_IS_NOT_BUILT } from './notBuiltYet';
 import { defaultWorkspacePath, MANAGED_WORKSPACES_DIR } from './places';
 import { readConfigFile } from './registry';
 import { entriesOf, isBackupName } from './signals';
@@ -167,11 +166,6 @@ export async function getRecoveryStatus(
     hasOnlinePreviousVersion: Boolean(previousDownloadUrl || previousVersion),
   };
 }
-
-export const restoreLatestBackup = async (): Promise<ActionAnswer> => ({
-  ok: false,
-  error: RESTORING_IS_NOT_BUILT,
-});
 
 /** Also a folder whose backups all fail their check is shown: the author may know better what to do with them. */
 export async function openBackupsFolder(

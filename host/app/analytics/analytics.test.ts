@@ -103,9 +103,6 @@ test('only the running version can be reported as an update', async () => {
   const analytics = await launch('1.0.0');
   expect(analytics.trackAnonymousEvent({ name: 'update_completed', version: '9.9.9' })).toBe(false);
   expect(analytics.trackAnonymousEvent(null)).toBe(false);
-  expect(() => analytics.setAnalyticsConsent('yes' as unknown as boolean)).toThrow(
-    'Invalid analytics choice.',
-  );
 });
 
 describe('the gate', () => {

@@ -43,7 +43,6 @@ export function getAnalyticsConsentState(): AnalyticsConsentState {
 }
 
 export function setAnalyticsConsent(enabled: boolean): AnalyticsConsentState {
-  if (typeof enabled !== 'boolean') throw new Error('Invalid analytics choice.');
   // Withdrawn consent holds at once, also when it cannot be written down.
   if (!enabled) gate.setEnabled(false);
   const { anonymousAnalyticsEnabled } = setAppPreferences({

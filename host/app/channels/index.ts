@@ -2,9 +2,11 @@ import { bridge, discoveryDiagnostics, type Handlers } from '../../../shared/bri
 import type { ArgumentKind, BridgeTree } from '../../../shared/bridge/define';
 import { isPlainRecord, isRequest } from '../../../shared/bridge/wire';
 import { session } from '../session';
+import { ai } from './ai';
 import { analytics, app, find } from './application';
 import { documents } from './documents';
 import { notBuilt } from './notBuilt';
+import { recovery } from './recovery';
 import type { Sender } from './sender';
 import { plugins, project, workspace } from './workspace';
 
@@ -14,6 +16,8 @@ const handlers: Handlers<Sender> = {
   analytics,
   workspace,
   app,
+  recovery,
+  ai,
   documents,
   project,
   plugins,

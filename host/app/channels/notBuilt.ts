@@ -1,4 +1,5 @@
 import type { Handlers } from '../../../shared/bridge';
+import type { ActionAnswer } from '../../../shared/records';
 import type { Sender } from './sender';
 
 async function refuse(): Promise<never> {
@@ -42,15 +43,14 @@ export const notBuilt = {
     'downloadUpdate',
     'setInstallOnQuit',
   ),
-  recovery: later(
-    'recovery',
-    'getStatus',
-    'restoreLatestBackup',
-    'openWorkspace',
-    'acknowledgeEmpty',
-    'rollbackApp',
-    'openBackupsFolder',
-  ),
+  // With it comes the way back from a restore that was cut short: until then safety/restore.ts keeps such a
+  // workspace closed.
+  recovery: {
+    restoreLatestBackup: async (): Promise<ActionAnswer> => ({
+      ok: false,
+      error: 'Restoring a backup is not built yet. Your library and its backups have been left as they are.',
+    }),
+  },
   search: later('search', 'getWorkspaceCorpus'),
   documents: later(
     'documents',
@@ -123,6 +123,6 @@ export const notBuilt = {
     'readCoverPreview',
   ),
   export: later('export', 'book', 'pickCoverImage', 'pickExportPath'),
-  ai: later('ai', 'getProvider', 'saveProvider', 'testProvider', 'generateText', 'analyzeManuscript'),
+  ai: later('ai', 'testProvider', 'generateText', 'analyzeManuscript'),
   aiMemory: later('aiMemory', 'list', 'create', 'delete'),
 };
