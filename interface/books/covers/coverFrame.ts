@@ -1,0 +1,39 @@
+import type { BookCoverRole, DocumentRecord } from '../../../shared/records';
+
+/** From left to right, as the cover lies before it is folded. */
+export const COVER_SPREAD_ORDER: readonly BookCoverRole[] = ['back', 'spine', 'front'];
+
+export type BookCoverPaths = Record<BookCoverRole, string | null>;
+
+export const getBookCoverPaths = (
+  book: Pick<DocumentRecord, 'coverImagePath' | 'bookCoverPaths'>,
+): BookCoverPaths => ({
+  front: book.coverImagePath ?? null,
+  spine: book.bookCoverPaths?.spine ?? null,
+  back: book.bookCoverPaths?.back ?? null,
+});
+
+export type BookCoverSize = 'xs' | 'sm' | 'md' | 'lg';
+
+/** The room for a cover, the spine included, in pixels. */
+export const COVER_BOXES: Record<BookCoverSize, { width: number; height: number; spine: number }> = {
+  xs: { width: 68, height: 92, spine: 10 },
+  sm: { width: 132, height: 180, spine: 14 },
+  md: { width: 160, height: 220, spine: 16 },
+  lg: { width: 200, height: 280, spine: 18 },
+};
+
+/** The size at which an image of the front cover fills the box; null for an image without a size. */
+export function bookCoverFrame(
+  width: number,
+  height: number,
+  boxWidth: number,
+  boxHeight: number,
+  spineWidth: number,
+) {
+  const isMeasured = [width, height, boxWidth, boxHeight, spineWidth].every(Number.isFinite);
+  if (!isMeasured || width <= 0 || height <= 0) return null;
+  const scale = Math.min((boxWidth - spineWidth) / width, boxHeight / height);
+  const whole = width * scale + spineWidth;
+  return { width: whole, height: height * scale, spinePercent: (spineWidth / whole) * 100 };
+}

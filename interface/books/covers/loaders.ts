@@ -1,0 +1,70 @@
+import { useEffect, useState } from 'react';
+import type { BookCoverRole, CoverImage } from '../../../shared/records';
+import type { BookCoverPaths } from './coverFrame';
+
+/** Near enough to be loaded, also inside a page that scrolls by itself. */
+const NEARBY = { rootMargin: '160px', scrollMargin: '160px' };
+
+const orNull = (image: Promise<CoverImage | null>) => image.catch(() => null);
+
+/** A small cover for long lists, asked for once its element comes near; `ref` goes on that element. */
+export function useBookCardCover(
+  path: string | null,
+  workspaceKey: string | null,
+  enabled: boolean,
+  revision: unknown,
+): { ref: (element: Element | null) => void; image: CoverImage | null } {
+  const [element, ref] = useState<Element | null>(null);
+  const [seenIn, setSeenIn] = useState<string | null>(null);
+  const [loaded, setLoaded] = useState<{ key: string; image: CoverImage | null } | null>(null);
+  const key = JSON.stringify([workspaceKey, path, revision]);
+
+  useEffect(() => {
+    if (!enabled || !element || seenIn === workspaceKey) return;
+    if (typeof IntersectionObserver === 'undefined') return setSeenIn(workspaceKey);
+    const observer = new IntersectionObserver((entries) => {
+      if (entries.some((entry) => entry.isIntersecting)) setSeenIn(workspaceKey);
+    }, NEARBY);
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [enabled, element, seenIn, workspaceKey]);
+
+  const isWanted = enabled && seenIn === workspaceKey;
+  useEffect(() => {
+    if (!isWanted || !path || !workspaceKey) return;
+    let isCurrent = true;
+    void orNull(window.lorewick.media.readBookCardCover(path, workspaceKey)).then((image) => {
+      if (isCurrent) setLoaded({ key, image });
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [isWanted, path, workspaceKey, key]);
+
+  return { ref, image: enabled && path && loaded?.key === key ? loaded.image : null };
+}
+
+export type BookCoverImages = Partial<Record<BookCoverRole, CoverImage | null>>;
+
+const LOADING: BookCoverImages = {};
+
+/** Large covers, asked for at once. A role is absent while it loads and null when there is no image. */
+export function useBookCoverImages({ front, spine, back }: BookCoverPaths, enabled = true): BookCoverImages {
+  const [loaded, setLoaded] = useState<{ key: string; images: BookCoverImages } | null>(null);
+  const key = JSON.stringify([front, spine, back]);
+
+  useEffect(() => {
+    if (!enabled) return;
+    let isCurrent = true;
+    const read = (path: string | null) => path && orNull(window.lorewick.media.readCoverPreview(path));
+    void Promise.all([front, spine, back].map(read)).then((images) => {
+      const [frontImage, spineImage, backImage] = images.map((image) => image || null);
+      if (isCurrent) setLoaded({ key, images: { front: frontImage, spine: spineImage, back: backImage } });
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [enabled, front, spine, back, key]);
+
+  return enabled && loaded?.key === key ? loaded.images : LOADING;
+}
