@@ -1,0 +1,38 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { expect, test } from 'vitest';
+import { hasStoredLocalePreference, LocaleProvider, type Translator, useLocale } from './index';
+
+Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+
+test('the language is remembered, and lists are rebuilt exactly when it changes', () => {
+  localStorage.setItem('lorewick-locale', 'fr');
+  expect(hasStoredLocalePreference()).toBe(false);
+
+  const translators = new Set<Translator>();
+  let context: ReturnType<typeof useLocale> | undefined;
+  function View() {
+    context = useLocale();
+    translators.add(context.t);
+    return null;
+  }
+  const root = createRoot(document.body);
+  const draw = () =>
+    act(() =>
+      root.render(
+        <LocaleProvider>
+          <View />
+        </LocaleProvider>,
+      ),
+    );
+  draw();
+  draw();
+  expect([context?.locale, translators.size]).toEqual(['en', 1]);
+
+  act(() => context?.setLocale('el'));
+  expect([context?.dateLocale, translators.size]).toEqual(['el-GR', 2]);
+  expect(document.documentElement.lang).toBe('el');
+  expect(localStorage.getItem('lorewick-locale')).toBe('el');
+  act(() => root.unmount());
+});

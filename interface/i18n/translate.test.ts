@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import type { AppLocale } from '../../shared/locales';
+import { interpolate, translate } from './translate';
+
+test.each([
+  ['a text', 'common.save', 'Save'],
+  ['a key without a text', 'common.nothing', 'common.nothing'],
+  ['a group of texts', 'common', 'common'],
+  ['a key that goes on after a text', 'common.save.more', 'common.save.more'],
+  ['a relationship the author named herself', 'labels.constructor.name', 'labels.constructor.name'],
+  ['nothing', '', ''],
+])('%s', (_, key, shown) => {
+  expect(translate('en', key)).toBe(shown);
+  expect(translate('el', key)).toBe(shown);
+  expect(translate('fr' as AppLocale, key)).toBe(shown);
+});
+
+test.each([
+  ['zero is a number', '{days}d ago', { days: 0 }, '0d ago'],
+  ['null fills nothing', 'Search {items}…', { items: null }, 'Search {items}…'],
+  ['capitals count', '{Title}', { title: 'Ink' }, '{Title}'],
+  ['a title is not filled again', '{title} {count}', { title: '{count}', count: 2 }, '{count} 2'],
+  ['a title may hold "$&"', '“{title}”', { title: 'Cash $& Carry' }, '“Cash $& Carry”'],
+  ['inherited names fill nothing', '{constructor}', {}, '{constructor}'],
+])('%s', (_, template, params, filled) => {
+  expect(interpolate(template, params)).toBe(filled);
+});
