@@ -1,0 +1,162 @@
+import type {
+  CharacterRecord,
+  DocumentRecord,
+  DocumentType,
+  ItemRecord,
+  LinkEntityType,
+  LocationRecord,
+  OrganizationRecord,
+  SecretRecord,
+  TimelineEventRecord,
+} from './records';
+
+/** One line of the menu that offers story records to mention. */
+export interface StoryEntityMentionItem {
+  id: string;
+  label: string;
+  entityType: LinkEntityType;
+  color?: string;
+  documentType?: DocumentType;
+  manuscriptKind?: DocumentRecord['manuscriptKind'];
+  /** Chosen, it makes a new record of this name. */
+  isCreate?: true;
+}
+
+export interface StoryEntityMentionOptions {
+  projectId?: string;
+  manuscriptId?: string | null;
+  items?: readonly ItemRecord[];
+  timelineEvents?: readonly TimelineEventRecord[];
+  organizations?: readonly OrganizationRecord[];
+  secrets?: readonly SecretRecord[];
+  documents?: readonly DocumentRecord[];
+  /** The document being written, which does not mention itself. */
+  currentDocumentId?: string;
+  linkedCharacterIds?: ReadonlySet<string>;
+  linkedLocationIds?: ReadonlySet<string>;
+  /** Also offers to make a character or a location of the typed name. */
+  allowCreate?: boolean;
+}
+
+export const mentionableDocumentTypes: readonly DocumentType[] = ['article', 'manuscript', 'note', 'chapter'];
+
+const MOST_OF_A_KIND = 6;
+const EVENT_COLOR = '#fbbf24';
+const DOCUMENT_COLOR = '#38bdf8';
+
+export const parseAliasList = (text: string): string[] =>
+  text
+    .split(',')
+    .map((alias) => alias.trim())
+    .filter(Boolean);
+
+export const matchesEntityQuery = (name: string, query: string): boolean =>
+  name.toLowerCase().includes(query.trim().toLowerCase());
+
+export const characterMatchesQuery = (
+  character: Pick<CharacterRecord, 'name' | 'aliases'>,
+  query: string,
+): boolean =>
+  [character.name, ...parseAliasList(character.aliases)].some((name) => matchesEntityQuery(name, query));
+
+/** Up to six matches of each kind: characters, locations, events, items, organizations, secrets, documents. */
+export function buildStoryEntityMentionItems(
+  query: string,
+  characters: readonly CharacterRecord[],
+  locations: readonly LocationRecord[],
+  options: StoryEntityMentionOptions = {},
+): StoryEntityMentionItem[] {
+  const typed = query.trim();
+  const isTitled = (record: { title: string }) => matchesEntityQuery(record.title, typed);
+  const isNamed = (record: { name: string }) => matchesEntityQuery(record.name, typed);
+  const { timelineEvents = [], items = [], organizations = [], secrets = [], documents = [] } = options;
+  return [
+    ...firstOf(byText(characters, 'name'), (character) => characterMatchesQuery(character, typed))
+      .filter(({ id }) => !options.linkedCharacterIds?.has(id))
+      .map((character) => ({
+        id: character.id,
+        label: characterLabel(character, typed),
+        entityType: 'character' as const,
+        color: character.color,
+      })),
+    ...firstOf(byText(locations, 'name'), isNamed)
+      .filter(({ id }) => !options.linkedLocationIds?.has(id))
+      .map(({ id, name, color }) => ({ id, label: name, entityType: 'location' as const, color })),
+    ...firstOf(byText(timelineEvents, 'title'), isTitled).map(({ id, title, eventDate }) => ({
+      id,
+      label: eventDate ? `${title} (${eventDate})` : title,
+      entityType: 'timeline_event' as const,
+      color: EVENT_COLOR,
+    })),
+    ...firstOf(items, (item) => isInScope(item, options) && characterMatchesQuery(item, typed)).map(
+      (item) => ({
+        id: item.id,
+        label: itemLabel(item, typed),
+        entityType: 'item' as const,
+      }),
+    ),
+    ...firstOf(organizations, isNamed).map(({ id, name }) => ({
+      id,
+      label: name,
+      entityType: 'organization' as const,
+    })),
+    ...firstOf(secrets, isTitled).map(({ id, title }) => ({
+      id,
+      label: title,
+      entityType: 'secret' as const,
+    })),
+    ...firstOf(
+      byText(documents, 'title'),
+      (document) =>
+        document.id !== options.currentDocumentId &&
+        mentionableDocumentTypes.includes(document.type) &&
+        isTitled(document),
+    ).map(({ id, title, type, manuscriptKind }) => ({
+      id,
+      label: title,
+      entityType: 'document' as const,
+      color: DOCUMENT_COLOR,
+      documentType: type,
+      ...(type === 'manuscript' ? { manuscriptKind } : {}),
+    })),
+    ...(options.allowCreate && typed ? offerToCreate(typed, characters, locations) : []),
+  ];
+}
+
+const firstOf = <T>(records: readonly T[], matches: (record: T) => boolean): T[] =>
+  records.filter(matches).slice(0, MOST_OF_A_KIND);
+
+const byText = <Key extends string, T extends Record<Key, string>>(records: readonly T[], key: Key): T[] =>
+  [...records].sort((one, other) => one[key].localeCompare(other[key]));
+
+/** An item is offered only within exactly its own book, or outside all of them. */
+const isInScope = (item: ItemRecord, { projectId, manuscriptId }: StoryEntityMentionOptions): boolean =>
+  item.projectId === projectId && item.manuscriptId === manuscriptId;
+
+/** Says by which other name a character was found. */
+function characterLabel({ name, aliases }: CharacterRecord, typed: string): string {
+  const alias = typed && parseAliasList(aliases).find((other) => matchesEntityQuery(other, typed));
+  return alias && alias.toLowerCase() !== name.toLowerCase() ? `${name} (${alias})` : name;
+}
+
+const itemLabel = ({ name, aliases }: ItemRecord, typed: string): string =>
+  parseAliasList(aliases).find((alias) => alias.toLocaleLowerCase() === typed.toLocaleLowerCase()) ?? name;
+
+function offerToCreate(
+  typed: string,
+  characters: readonly CharacterRecord[],
+  locations: readonly LocationRecord[],
+): StoryEntityMentionItem[] {
+  const offers = [
+    { entityType: 'character', existing: characters },
+    { entityType: 'location', existing: locations },
+  ] as const;
+  return offers
+    .filter(({ existing }) => !existing.some(({ name }) => name.trim().toLowerCase() === typed.toLowerCase()))
+    .map(({ entityType }) => ({
+      id: `create-${entityType}:${typed}`,
+      label: typed,
+      entityType,
+      isCreate: true as const,
+    }));
+}

@@ -1,0 +1,72 @@
+import {
+  DROPPED_ELEMENTS,
+  escapeText,
+  type HtmlElement,
+  type HtmlNode,
+  listStart,
+  parseHtmlFragment,
+  storedName,
+  writeElement,
+  writeLink,
+} from './htmlFragment';
+import { readReferenceMention } from './mentions';
+import type { ReferenceMentionTarget } from './records';
+
+/** Elements that end a line of the text. */
+export const REFERENCE_BLOCKS: ReadonlySet<string> = new Set(['p', 'blockquote', 'ul', 'ol', 'li']);
+const KEPT_ELEMENTS: ReadonlySet<string> = new Set([...REFERENCE_BLOCKS, 'strong', 'em', 's']);
+
+/**
+ * The HTML that an entry of the reference library may hold. Everything else is reduced to its text, mentions too
+ * unless they are to be preserved.
+ */
+export function sanitizeReferenceHtml(html: string, preserveMentions = false): string {
+  const write = (nodes: HtmlNode[]): string =>
+    nodes.map((node) => (typeof node === 'string' ? escapeText(node) : writeKept(node))).join('');
+  const writeKept = (element: HtmlElement): string => {
+    if (DROPPED_ELEMENTS.has(element.name)) return '';
+    const body = write(element.children);
+    const name = storedName(element.name);
+    if (preserveMentions && isMention(element)) return writeMention(element, body);
+    if (name === 'br') return '<br>';
+    if (name === 'a') return writeLink(element, body);
+    return KEPT_ELEMENTS.has(name) ? writeElement(name, listStart(element), body) : body;
+  };
+  return write(parseHtmlFragment(html));
+}
+
+const isMention = ({ name, attributes }: HtmlElement): boolean =>
+  name === 'span' && readReferenceMention(attributes) !== null;
+
+const MENTION_IDS = [
+  'data-project-id',
+  'data-manuscript-id',
+  'data-entity-type',
+  'data-entity-id',
+  'data-label',
+];
+
+function writeMention({ attributes }: HtmlElement, body: string): string {
+  const documentType = attributes['data-document-type'];
+  return writeElement(
+    'span',
+    {
+      'data-reference-mention': 'true',
+      'data-entity-mention': 'true',
+      ...Object.fromEntries(MENTION_IDS.map((name) => [name, attributes[name] ?? ''])),
+      ...(documentType ? { 'data-document-type': documentType } : {}),
+    },
+    body,
+  );
+}
+
+/** What every mention in the text points to, in the order of the text. */
+export function referenceMentionTargets(html: string): ReferenceMentionTarget[] {
+  const find = (nodes: HtmlNode[]): ReferenceMentionTarget[] =>
+    nodes.flatMap((node) => {
+      if (typeof node === 'string') return [];
+      const target = node.name === 'span' ? readReferenceMention(node.attributes) : null;
+      return [...(target ? [target] : []), ...find(node.children)];
+    });
+  return find(parseHtmlFragment(html));
+}
