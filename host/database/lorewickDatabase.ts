@@ -1,4 +1,6 @@
+import { linkReaders } from '../storybible/links';
 import { storyBibleLists } from '../storybible/lists';
+import { referenceOperations } from '../storybible/references/store';
 import { tagOperations } from '../storybible/tags/store';
 import { aiRecordOperations } from './aiRecords';
 import { backupOperations } from './backups';
@@ -8,6 +10,7 @@ import { featureOperations } from './features';
 import { lifeCycleOperations } from './opening';
 import { preferenceOperations } from './preferences';
 import { projectOperations } from './projects';
+import { searchOperations } from './searchCorpus';
 import { settingsOperations } from './settings';
 import { snapshotOperations } from './snapshot';
 import { WorkspaceDatabase } from './workspaceDatabase';
@@ -24,8 +27,11 @@ const AREAS = [
   projectOperations,
   featureOperations,
   documentReaders,
+  searchOperations,
   bookCreation,
   storyBibleLists,
+  linkReaders,
+  referenceOperations,
   tagOperations,
   aiRecordOperations,
   backupOperations,

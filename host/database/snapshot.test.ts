@@ -100,3 +100,17 @@ test('A saved project keeps what the change leaves out', async ({ ws }) => {
   expect(project).toMatchObject({ name: 'Salt', description: null, projectType: 'serial' });
   await expect(ws.saveProject({ id: 'x' })).rejects.toThrow('Project not found: x');
 });
+
+test('The search looks through every project', async ({ ws }) => {
+  for (const title of ['Tar', 'Salt']) {
+    const { snapshot } = await ws.createFirstBook({ title });
+    await tamper(
+      ws,
+      `INSERT INTO items (id, project_id, name, created_at, updated_at)
+       VALUES ('${title}', '${snapshot.project?.id}', 'Ring', '', '')`,
+    );
+  }
+  const corpus = ws.getWorkspaceSearchCorpus();
+  expect(corpus.documents.map(({ title }) => title)).toEqual(['Salt', 'Tar']);
+  expect(corpus.items.map(({ id }) => id)).toEqual(['Salt', 'Tar']);
+});
