@@ -24,5 +24,3 @@ export const textToHtml = (text: string): string =>
     .filter((paragraph) => paragraph !== '')
     .map((paragraph) => `<p>${escapeHtml(paragraph).replaceAll('\n', '<br>')}</p>`)
     .join('');
-
-export const draftTextToHtml = (text: string): string => textToHtml(text) || '<p></p>';

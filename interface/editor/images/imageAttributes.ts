@@ -1,4 +1,4 @@
-import type { Transaction } from '@tiptap/pm/state';
+import { NodeSelection, type Transaction } from '@tiptap/pm/state';
 import {
   type AuthorImageAlign,
   type AuthorImageWrap,
@@ -19,15 +19,16 @@ export interface AuthorImageAttributes {
   commentId: string | null;
 }
 
-/** Step by step: replacing the whole node would take its selection, and the toolbar with it. */
+/** A selected image stays selected: its toolbar would go otherwise. */
 export function changeImage(
   tr: Transaction,
   position: number,
   changes: Partial<AuthorImageAttributes>,
 ): void {
-  for (const [name, value] of Object.entries(changes)) {
-    if (tr.doc.nodeAt(position)?.attrs[name] !== value) tr.setNodeAttribute(position, name, value);
-  }
+  const image = tr.doc.nodeAt(position);
+  const isSelected = tr.selection instanceof NodeSelection && tr.selection.from === position;
+  tr.setNodeMarkup(position, undefined, { ...image?.attrs, ...changes });
+  if (isSelected) tr.setSelection(NodeSelection.create(tr.doc, position));
 }
 
 export function parseAuthorImageAlign({ dataset, classList }: HTMLElement): AuthorImageAlign {

@@ -13,6 +13,7 @@ import { EditorPageBreak } from './pageBreak';
 import { PastedHtml } from './pastedHtml';
 import { EditorSeparators } from './separators';
 import { EditorTextAlign } from './textAlign';
+import './prose.css';
 
 const PRESETS = {
   full: { formatting: true, structure: true, images: true, manuscriptTools: true },

@@ -1,0 +1,35 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { cleanUpText, normalizeDraftText } from './cleanUpText';
+import { editorWith } from './testEditor';
+import { serializeRichTextHtml } from './writeHtml';
+
+test.each([
+  ['Hello ,world', 'Hello, world'],
+  ['Wait...what', 'Wait... what'],
+  ['3.14 at 10:30 for 1,000', '3.14 at 10:30 for 1,000'],
+  ['Room 5:then left', 'Room 5: then left'],
+  ['  one   two\t three \r\n four .', 'one two three\nfour.'],
+  ['one\n\n\n\n\ntwo\n', 'one\n\ntwo'],
+  ['*  *', '* *'],
+])('%j is cleaned to %j', (text, clean) => expect(normalizeDraftText(text)).toBe(clean));
+
+test('cleaning a chapter keeps its form, and one undo brings the text back', () => {
+  const comment = '<span commentid="c" data-comment-id="c" class="editor-comment">';
+  const before =
+    `<h1>One  ,two</h1><p></p><ul><li><p> <em>a  b</em> ${comment}c  .</span></p></li></ul>` +
+    '<p><code>x  y</code> <a target="_blank" rel="noopener noreferrer" href="https://a.example/b,c">a.example/b,c</a></p>' +
+    '<pre><code>a  b</code></pre><p></p>';
+  const after =
+    `<h1>One, two</h1><ul><li><p><em>a b</em> ${comment}c.</span></p></li></ul>` +
+    '<p><code>x  y</code> <a target="_blank" rel="noopener noreferrer" href="https://a.example/b,c">a.example/b,c</a></p>' +
+    '<pre><code>a  b</code></pre>';
+  const editor = editorWith(before);
+  expect(cleanUpText(editor)).toBe(true);
+  expect(serializeRichTextHtml(editor)).toBe(after);
+  expect(cleanUpText(editor)).toBe(false);
+  editor.commands.undo();
+  expect(serializeRichTextHtml(editor)).toBe(before);
+});
+
+test('an empty document is clean', () => expect(cleanUpText(editorWith('<p></p>'))).toBe(false));

@@ -1,0 +1,71 @@
+import type { Editor } from '@tiptap/core';
+import { ImagePlus } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from '../../i18n';
+import { IconButton, MenuItem } from '../../ui';
+import { insertEditorMediaAsset } from './insertMediaAsset';
+import { MediaLibraryPickerDialog } from './MediaLibraryPickerDialog';
+
+interface ImagePlace {
+  editor: Editor | null;
+  projectId?: string | null;
+}
+
+export function InsertImageMenu({
+  editor,
+  projectId,
+  variant = 'toolbar',
+  onOpenPicker,
+}: ImagePlace & {
+  variant?: 'toolbar' | 'submenu';
+  /** Opens a picker that outlives this control; without it the control has its own. */
+  onOpenPicker?: () => void;
+}) {
+  const t = useTranslation();
+  const [isPicking, setIsPicking] = useState(false);
+  const label = t('editor.image.insert.ariaLabel');
+  const disabled = !editor || !projectId;
+  const open = onOpenPicker ?? (() => setIsPicking(true));
+  return (
+    <>
+      {variant === 'toolbar' ? (
+        <IconButton
+          icon={ImagePlus}
+          label={label}
+          aria-haspopup="dialog"
+          disabled={disabled}
+          onClick={open}
+        />
+      ) : (
+        <MenuItem icon={ImagePlus} disabled={disabled} onSelect={open}>
+          {label}
+        </MenuItem>
+      )}
+      {!onOpenPicker && (
+        <InsertImageDialog {...{ editor, projectId }} open={isPicking} onClose={() => setIsPicking(false)} />
+      )}
+    </>
+  );
+}
+
+export function InsertImageDialog({
+  editor,
+  projectId,
+  open,
+  onClose,
+}: ImagePlace & { open: boolean; onClose: () => void }) {
+  const t = useTranslation();
+  if (!projectId) return null;
+  return (
+    <MediaLibraryPickerDialog
+      projectId={projectId}
+      open={open}
+      title={t('editor.image.insert.libraryTitle')}
+      description={t('editor.image.insert.libraryDescription')}
+      onClose={onClose}
+      onSelect={(asset) => {
+        if (editor && insertEditorMediaAsset(editor, asset)) onClose();
+      }}
+    />
+  );
+}

@@ -1,0 +1,178 @@
+import { Check, ImageIcon, Search, Upload } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import type { MediaAssetRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { Button, Dialog, EmptyState, StatusCallout, TextField } from '../../ui';
+import { MediaAssetThumbnail } from './MediaAssetThumbnail';
+import styles from './MediaLibraryPickerDialog.module.css';
+
+export interface MediaLibraryPickerProps {
+  projectId: string;
+  open: boolean;
+  title: string;
+  description?: string;
+  /** What is selected at first: an asset, or the one with this file. */
+  selectedAssetId?: string | null;
+  selectedFilePath?: string | null;
+  /** "Insert selected" unless given. */
+  confirmLabel?: string;
+  onClose: () => void;
+  /** The dialog stays open until the caller closes it; what this throws is shown. */
+  onSelect: (asset: MediaAssetRecord) => unknown;
+}
+
+/** Chooses an image of the project's library, or adds one and chooses it. Each opening starts anew. */
+export function MediaLibraryPickerDialog({ open, ...picker }: MediaLibraryPickerProps) {
+  const { projectId, selectedAssetId, selectedFilePath } = picker;
+  return open && <Picker key={`${projectId} ${selectedAssetId} ${selectedFilePath}`} {...picker} />;
+}
+
+function Picker({
+  projectId,
+  title,
+  description,
+  selectedAssetId = null,
+  selectedFilePath,
+  confirmLabel,
+  onClose,
+  onSelect,
+}: Omit<MediaLibraryPickerProps, 'open'>) {
+  const t = useTranslation();
+  const [assets, setAssets] = useState<MediaAssetRecord[] | null>(null);
+  const [selectedId, setSelectedId] = useState(selectedAssetId);
+  const [search, setSearch] = useState('');
+  const [error, setError] = useState('');
+  const [busy, setBusy] = useState<'importing' | 'choosing' | null>(null);
+  const isChoosing = useRef(false); // a second double-click comes before the state is drawn
+
+  useEffect(() => {
+    let isShown = true;
+    const list = async () => {
+      const listed = await window.lorewick.media.list(projectId);
+      if (!isShown) return;
+      setAssets(listed);
+      const preselected = listed.find((asset) => asset.filePath === selectedFilePath);
+      if (!selectedAssetId && preselected) setSelectedId(preselected.id);
+    };
+    list().catch(() => {
+      if (!isShown) return;
+      setAssets([]);
+      setError(t('common.error'));
+    });
+    return () => {
+      isShown = false;
+    };
+  }, [projectId, selectedAssetId, selectedFilePath, t]);
+
+  const choose = async (asset: MediaAssetRecord) => {
+    if (isChoosing.current) return;
+    isChoosing.current = true;
+    setBusy('choosing');
+    setError('');
+    try {
+      await onSelect(asset);
+    } catch (reason) {
+      setError(reason instanceof Error ? reason.message : t('common.error'));
+    }
+    isChoosing.current = false;
+    setBusy(null);
+  };
+
+  const importFiles = async () => {
+    const { media } = window.lorewick;
+    try {
+      const filePaths = await media.pickFiles();
+      if (filePaths.length === 0) return;
+      setBusy('importing');
+      const known = new Set(assets?.map(({ id }) => id));
+      const listed = await media.import({ projectId, filePaths });
+      setAssets(listed);
+      const added = listed.find(({ id }) => !known.has(id));
+      if (!added) return;
+      setSelectedId(added.id);
+      setSearch('');
+    } catch {
+      setError(t('common.error'));
+    } finally {
+      setBusy(null);
+    }
+  };
+
+  const wanted = search.trim().toLocaleLowerCase();
+  const shown = assets?.filter((asset) => asset.title.toLocaleLowerCase().includes(wanted));
+  const selected = assets?.find(({ id }) => id === selectedId);
+  const isWaiting = busy === 'choosing';
+
+  return (
+    <Dialog
+      title={title}
+      line={description}
+      size="picker"
+      layer="media-picker"
+      closesOutside
+      onClose={() => !isWaiting && onClose()}
+      actions={
+        <>
+          <span role="status" className="meta">
+            {selected
+              ? t('editor.image.insert.selected', { title: selected.title })
+              : t('editor.image.insert.selectPrompt')}
+          </span>
+          <Button tone="plain" size="large" disabled={isWaiting} onClick={onClose}>
+            {t('common.cancel')}
+          </Button>
+          <Button
+            tone="accent"
+            size="large"
+            busy={isWaiting}
+            disabled={!selected || busy !== null}
+            onClick={() => selected && choose(selected)}
+          >
+            {confirmLabel ?? t('editor.image.insert.insertSelected')}
+          </Button>
+        </>
+      }
+    >
+      <div className={styles.tools}>
+        <TextField
+          hideLabel
+          label={t('editor.image.insert.searchLabel')}
+          placeholder={t('editor.image.insert.searchPlaceholder')}
+          icon={Search}
+          value={search}
+          onChange={setSearch}
+        />
+        <Button icon={Upload} busy={busy === 'importing'} disabled={isWaiting} onClick={importFiles}>
+          {t(`editor.image.insert.${busy === 'importing' ? 'importing' : 'uploadNew'}`)}
+        </Button>
+      </div>
+      {error && <StatusCallout variant="error">{error}</StatusCallout>}
+      {!shown ? (
+        <p role="status" className="meta">
+          {t('editor.image.insert.loading')}
+        </p>
+      ) : shown.length === 0 ? (
+        <EmptyState icon={ImageIcon}>{t(`editor.image.insert.${search ? 'noResults' : 'empty'}`)}</EmptyState>
+      ) : (
+        <div className={styles.grid}>
+          {shown.map((asset) => (
+            <button
+              key={asset.id}
+              type="button"
+              aria-label={asset.title}
+              aria-pressed={asset.id === selectedId}
+              disabled={busy !== null}
+              onClick={() => setSelectedId(asset.id)}
+              onDoubleClick={() => choose(asset)}
+              className={styles.tile}
+            >
+              <MediaAssetThumbnail asset={asset} className={styles.image} />
+              <span>{asset.title}</span>
+              {asset.id === selectedId && <Check />}
+            </button>
+          ))}
+        </div>
+      )}
+    </Dialog>
+  );
+}

@@ -1,0 +1,30 @@
+import { parseAuthorMediaFilePath } from '../../../shared/authorImage';
+
+/** Images read from disk as data addresses: one for each file while the window lives, however many views show it. */
+const dataUrls = new Map<string, string>();
+const requests = new Map<string, Promise<string | null>>();
+
+export const peekCachedImageDataUrl = (filePath: string): string | null =>
+  dataUrls.get(parseAuthorMediaFilePath(filePath)) ?? null;
+
+/** Null when the file cannot be read; the next call asks again. */
+export async function loadImageDataUrl(filePath: string): Promise<string | null> {
+  const path = parseAuthorMediaFilePath(filePath);
+  if (!path) return null;
+  const known = dataUrls.get(path);
+  if (known) return known;
+  const request = requests.get(path) ?? read(path).finally(() => requests.delete(path));
+  requests.set(path, request);
+  return request;
+}
+
+async function read(path: string): Promise<string | null> {
+  try {
+    const dataUrl = await window.lorewick.media.readImageDataUrl(path);
+    if (!dataUrl) return null;
+    dataUrls.set(path, dataUrl);
+    return dataUrl;
+  } catch {
+    return null; // the view shows its own notice in place of the image
+  }
+}

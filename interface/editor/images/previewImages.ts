@@ -1,0 +1,52 @@
+import {
+  normalizeAuthorImageBlocksInHtml,
+  parseAuthorMediaFilePath,
+  toAuthorMediaUrl,
+} from '../../../shared/authorImage';
+import { loadImageDataUrl, peekCachedImageDataUrl } from './imageDataUrls';
+
+interface PreviewImage {
+  image: HTMLImageElement;
+  path: string;
+}
+
+/** Parses outside the page, where nothing loads or runs. Null when the HTML has no image of a document. */
+function findImages(html: string): { body: HTMLElement; images: PreviewImage[] } | null {
+  if (!html.includes('data-author-image') && !html.includes('data-file-path')) return null;
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  const found = body.querySelectorAll<HTMLImageElement>('figure[data-author-image] img, img[data-file-path]');
+  const images = [...found].flatMap((image) => {
+    const figure = image.closest('figure[data-author-image]');
+    const source =
+      figure?.getAttribute('data-file-path') ||
+      image.getAttribute('data-file-path') ||
+      image.getAttribute('src');
+    return source && !source.startsWith('data:') ? [{ image, path: parseAuthorMediaFilePath(source) }] : [];
+  });
+  return { body, images };
+}
+
+/** The last step of every preview: figures in the one form that exports show. */
+export const finalizeAuthorImagePreviewHtml = normalizeAuthorImageBlocksInHtml;
+
+/** Shows what is known at once; other images come through their media address. */
+export function applyCachedAuthorImagesInHtml(html: string): string {
+  const found = findImages(html);
+  if (!found) return html;
+  for (const { image, path } of found.images) {
+    image.setAttribute('src', peekCachedImageDataUrl(path) ?? toAuthorMediaUrl(path));
+  }
+  return finalizeAuthorImagePreviewHtml(found.body.innerHTML);
+}
+
+export async function resolveAuthorImagesInHtml(html: string): Promise<string> {
+  const found = findImages(html);
+  if (!found) return html;
+  await Promise.all(
+    found.images.map(async ({ image, path }) => {
+      const dataUrl = await loadImageDataUrl(path);
+      if (dataUrl) image.setAttribute('src', dataUrl);
+    }),
+  );
+  return finalizeAuthorImagePreviewHtml(found.body.innerHTML);
+}

@@ -1,0 +1,44 @@
+import { useEffect, useState } from 'react';
+import { parseAuthorMediaFilePath, toAuthorMediaUrl } from '../../../shared/authorImage';
+import { loadImageDataUrl } from './imageDataUrls';
+
+interface Shown {
+  source: string | null;
+  hasFailed: boolean;
+}
+
+/**
+ * What an image view shows: the media address of the file, or its data address where that does not load. A figure
+ * that knows only its media id asks for the path, which `onPathFound` writes into the document.
+ */
+export function useImageSource(
+  { filePath, mediaId }: { filePath: unknown; mediaId: string | null },
+  onPathFound: (filePath: string) => void,
+): Shown & { path: string; onError: () => void } {
+  const path = typeof filePath === 'string' ? parseAuthorMediaFilePath(filePath) : '';
+  const [shown, setShown] = useState<Shown & { path: string }>({ path: '', source: null, hasFailed: false });
+  const isCurrent = shown.path === path;
+
+  useEffect(() => {
+    if (path || !mediaId) return;
+    let isWanted = true;
+    const lookUp = async () => {
+      const asset = await window.lorewick.media.get(mediaId);
+      if (!isWanted) return;
+      if (asset?.filePath) onPathFound(parseAuthorMediaFilePath(asset.filePath));
+      else setShown({ path, source: null, hasFailed: true });
+    };
+    lookUp().catch(() => {}); // the notice of a missing file stays
+    return () => {
+      isWanted = false;
+    };
+  }, [path, mediaId]);
+
+  const onError = () => {
+    const show = (source: string | null) => setShown({ path, source, hasFailed: !source });
+    if (isCurrent && shown.source) show(null);
+    else loadImageDataUrl(path).then(show, () => show(null));
+  };
+  if (isCurrent && (shown.source || shown.hasFailed)) return { ...shown, path, onError };
+  return { path, source: path ? toAuthorMediaUrl(path) : null, hasFailed: false, onError };
+}

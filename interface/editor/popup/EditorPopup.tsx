@@ -1,0 +1,39 @@
+import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
+import { Popup, type PopupProps } from '../../ui';
+import { registerPopup } from './popupOwners';
+
+/** Arrow keys, Home and End walk the buttons; a text field keeps these keys for itself. */
+function walkButtons(event: KeyboardEvent<HTMLElement>): void {
+  const panel = event.currentTarget;
+  const isElsewhere = !panel.contains(event.target as Node); // a submenu, whose events React hands up
+  if (event.defaultPrevented || isElsewhere || (event.target as Element).matches('input, textarea')) return;
+  const buttons = [...panel.querySelectorAll<HTMLButtonElement>('button:not(:disabled)')];
+  const at = buttons.indexOf(document.activeElement as HTMLButtonElement);
+  const to = { ArrowDown: at + 1, ArrowUp: Math.max(at, 0) - 1, Home: 0, End: -1 }[event.key];
+  if (to === undefined || buttons.length === 0) return;
+  event.preventDefault();
+  buttons.at(to % buttons.length)?.focus();
+}
+
+/** The panel of every menu and form of the editor. */
+export function EditorPopup({ onKeyDown, ref, ...popup }: PopupProps) {
+  const own = useRef<HTMLDivElement>(null);
+  const panel = ref ?? own;
+  const { anchor } = popup;
+  useLayoutEffect(() => {
+    const element = panel.current;
+    if (!element) return;
+    element.dataset.editorPopup = 'true';
+    return anchor instanceof Element ? registerPopup(element, anchor) : undefined;
+  }, [anchor, panel]);
+  return (
+    <Popup
+      {...popup}
+      ref={panel}
+      onKeyDown={(event) => {
+        onKeyDown?.(event);
+        walkButtons(event);
+      }}
+    />
+  );
+}

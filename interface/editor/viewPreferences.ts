@@ -1,0 +1,90 @@
+/** How the author likes the editor to look. Kept for the installation, not for a workspace. */
+import type { DocumentRecord, ParagraphStyle } from '../../shared/records';
+
+export const FULL_WIDTH_STORAGE_KEY = 'lorewick.editor.full-width';
+const RAIL_KEY = 'lorewick.editor-rail-preferences';
+const PARAGRAPH_STYLE_KEY = 'lorewick.editor.default-paragraph-style';
+
+export const EDITOR_FULL_WIDTH_CHANGED_EVENT = 'lorewick:editor-full-width-changed';
+export const EDITOR_RAIL_PREFERENCES_CHANGED_EVENT = 'lorewick:editor-rail-preferences-changed';
+
+export const EDITOR_RAIL_MODES = ['assistant', 'analysis', 'preview', 'comments', 'notes'] as const;
+export type EditorRailMode = (typeof EDITOR_RAIL_MODES)[number];
+export type EditorRailPreferences = Record<EditorRailMode, boolean>;
+
+/** Storage may be full or switched off; the editor then shows its defaults. */
+function readStored(key: string): string | null {
+  try {
+    return localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+function store(key: string, value: string): void {
+  try {
+    localStorage.setItem(key, value);
+  } catch {
+    // as above
+  }
+}
+
+export const readEditorFullWidth = (): boolean => readStored(FULL_WIDTH_STORAGE_KEY) === 'true';
+
+export function writeEditorFullWidth(enabled: boolean, emitEvent = true): void {
+  store(FULL_WIDTH_STORAGE_KEY, String(enabled));
+  if (emitEvent)
+    window.dispatchEvent(new CustomEvent(EDITOR_FULL_WIDTH_CHANGED_EVENT, { detail: { enabled } }));
+}
+
+/** Every mode is offered unless it was switched off. */
+export function readEditorRailPreferences(): EditorRailPreferences {
+  let stored: Partial<Record<EditorRailMode, unknown>> | null = null;
+  try {
+    stored = JSON.parse(readStored(RAIL_KEY) ?? '{}');
+  } catch {
+    // Text that is no JSON counts as nothing stored.
+  }
+  return Object.fromEntries(
+    EDITOR_RAIL_MODES.map((mode) => [mode, stored?.[mode] !== false]),
+  ) as EditorRailPreferences;
+}
+
+export const DEFAULT_EDITOR_RAIL_PREFERENCES: EditorRailPreferences = {
+  assistant: true,
+  analysis: true,
+  preview: true,
+  comments: true,
+  notes: true,
+};
+
+export function writeEditorRailPreferences(preferences: EditorRailPreferences): void {
+  store(RAIL_KEY, JSON.stringify(preferences));
+  window.dispatchEvent(new Event(EDITOR_RAIL_PREFERENCES_CHANGED_EVENT));
+}
+
+export function toggleEditorRailPreference(mode: EditorRailMode): EditorRailPreferences {
+  const preferences = readEditorRailPreferences();
+  const changed = { ...preferences, [mode]: !preferences[mode] };
+  writeEditorRailPreferences(changed);
+  return changed;
+}
+
+/** The mode to show: the chosen one while it is offered, else the first that is. */
+export const resolveEditorRailTab = (
+  active: EditorRailMode,
+  visible: readonly EditorRailMode[],
+): EditorRailMode | null => (visible.includes(active) ? active : (visible[0] ?? null));
+
+const isParagraphStyle = (value: unknown): value is ParagraphStyle =>
+  value === 'indented' || value === 'spaced';
+
+export function loadDefaultParagraphStyle(): ParagraphStyle {
+  const stored = readStored(PARAGRAPH_STYLE_KEY);
+  return isParagraphStyle(stored) ? stored : 'spaced';
+}
+
+export const resolveParagraphStyle = (
+  document: Pick<DocumentRecord, 'paragraphStyle'>,
+  defaultStyle = loadDefaultParagraphStyle(),
+): ParagraphStyle => (isParagraphStyle(document.paragraphStyle) ? document.paragraphStyle : defaultStyle);
