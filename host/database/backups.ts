@@ -16,7 +16,7 @@ async function listBackupRecords(ws: WorkspaceDatabase): Promise<BackupRecord[]>
   });
   const backups = names.filter((name) => BACKUP_EXTENSIONS.some((extension) => name.endsWith(extension)));
   const records = await Promise.all(backups.map((name) => readBackup(join(backupsFolder(ws), name), name)));
-  return records.sort((one, other) => (one.createdAt < other.createdAt ? 1 : -1));
+  return records.sort((one, other) => other.createdAt.localeCompare(one.createdAt));
 }
 
 async function readBackup(path: string, filename: string): Promise<BackupRecord> {
