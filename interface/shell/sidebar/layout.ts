@@ -1,0 +1,110 @@
+import { createStore } from '../session/observable';
+
+/** Widths in pixels. They belong to the installation, not to a workspace. */
+export interface SidebarLayout {
+  left: number;
+  right: number;
+  leftCollapsed: boolean;
+  rightCollapsed: boolean;
+}
+
+export const DEFAULT_LEFT_SIDEBAR_WIDTH = 268;
+export const DEFAULT_RIGHT_SIDEBAR_WIDTH = 360;
+export const MIN_LEFT_SIDEBAR_WIDTH = 200;
+export const MAX_LEFT_SIDEBAR_WIDTH = 420;
+export const MIN_RIGHT_SIDEBAR_WIDTH = 280;
+export const MAX_RIGHT_SIDEBAR_WIDTH = 560;
+/** What the main column keeps, as long as the sidebars can give way. */
+export const MIN_EDITOR_WIDTH = 520;
+export const RESIZE_HANDLE_WIDTH = 4;
+
+const STORAGE_KEY = 'lorewick.sidebar-layout';
+
+const clamp = (width: number, min: number, max: number) => Math.min(max, Math.max(min, width));
+export const clampLeftSidebarWidth = (width: number) =>
+  clamp(width, MIN_LEFT_SIDEBAR_WIDTH, MAX_LEFT_SIDEBAR_WIDTH);
+export const clampRightSidebarWidth = (width: number) =>
+  clamp(width, MIN_RIGHT_SIDEBAR_WIDTH, MAX_RIGHT_SIDEBAR_WIDTH);
+
+export function loadSidebarLayout(): SidebarLayout {
+  const stored = readStored();
+  const width = (value: unknown, otherwise: number) =>
+    Number.isFinite(value) ? (value as number) : otherwise;
+  return {
+    left: clampLeftSidebarWidth(width(stored?.left, DEFAULT_LEFT_SIDEBAR_WIDTH)),
+    right: clampRightSidebarWidth(width(stored?.right, DEFAULT_RIGHT_SIDEBAR_WIDTH)),
+    leftCollapsed: stored?.leftCollapsed === true,
+    rightCollapsed: stored?.rightCollapsed === true,
+  };
+}
+
+function readStored(): Partial<Record<keyof SidebarLayout, unknown>> | null {
+  try {
+    return JSON.parse(localStorage.getItem(STORAGE_KEY) ?? 'null');
+  } catch {
+    return null;
+  }
+}
+
+export function saveSidebarLayout({ left, right, leftCollapsed, rightCollapsed }: SidebarLayout): void {
+  const layout = {
+    left: clampLeftSidebarWidth(left),
+    right: clampRightSidebarWidth(right),
+    leftCollapsed,
+    rightCollapsed,
+  };
+  try {
+    localStorage.setItem(STORAGE_KEY, JSON.stringify(layout));
+  } catch {
+    // The layout then lasts until the window closes.
+  }
+}
+
+/** The layout in use: flags are stored at every toggle, widths once at the end of a drag. */
+export function createSidebarLayout() {
+  const store = createStore(loadSidebarLayout());
+  const persistLayout = () => saveSidebarLayout(store.getState());
+  return {
+    store,
+    persistLayout,
+    toggleLeftCollapsed() {
+      store.setState(({ leftCollapsed }) => ({ leftCollapsed: !leftCollapsed }));
+      persistLayout();
+    },
+    toggleRightCollapsed() {
+      store.setState(({ rightCollapsed }) => ({ rightCollapsed: !rightCollapsed }));
+      persistLayout();
+    },
+    resizeLeft: (delta: number) =>
+      store.setState(({ left }) => ({ left: clampLeftSidebarWidth(left + delta) })),
+    resizeRight: (delta: number) =>
+      store.setState(({ right }) => ({ right: clampRightSidebarWidth(right + delta) })),
+  };
+}
+
+/** Fits the stored widths to the window. In a narrow one the minimums of two sidebars win over the main column's. */
+export function getResponsiveSidebarWidths({
+  viewportWidth,
+  leftWidth,
+  rightWidth,
+  showLeft,
+  showRight,
+}: {
+  viewportWidth: number;
+  leftWidth: number;
+  rightWidth: number;
+  showLeft: boolean;
+  showRight: boolean;
+}): { left: number; right: number } {
+  const handles = RESIZE_HANDLE_WIDTH * (Number(showLeft) + Number(showRight));
+  const available = Math.max(0, viewportWidth - MIN_EDITOR_WIDTH - handles);
+  if (!showLeft || !showRight)
+    return {
+      left: showLeft ? Math.min(leftWidth, available) : 0,
+      right: showRight ? Math.min(rightWidth, available) : 0,
+    };
+  const left = Math.min(leftWidth, Math.max(MIN_LEFT_SIDEBAR_WIDTH, available - MIN_RIGHT_SIDEBAR_WIDTH));
+  return { left, right: Math.min(rightWidth, Math.max(MIN_RIGHT_SIDEBAR_WIDTH, available - left)) };
+}
+
+export type SidebarLayoutStore = ReturnType<typeof createSidebarLayout>;
