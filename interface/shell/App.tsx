@@ -1,0 +1,33 @@
+import { useEffect, useLayoutEffect, useState } from 'react';
+import { useLocale } from '../i18n';
+import { RecoveryPage } from '../settings/RecoveryPage';
+import { createSessionContext, type Surroundings } from './session/context';
+import { useStore } from './session/observable';
+import { completeRecovery } from './session/snapshot';
+import { startSession } from './session/start';
+import { useTheme } from './theme/ThemeProvider';
+import { useToast } from './toasts';
+import { Workspace } from './Workspace';
+
+/** The root view: it owns the session, and shows the open workspace or the way back to one. */
+export function App() {
+  const { t, setLocale } = useLocale();
+  const { showToast } = useToast();
+  const { setMode } = useTheme();
+  const surroundings: Surroundings = { t, setLocale, showToast, setMode };
+  const [ctx] = useState(() => createSessionContext(window.lorewick, surroundings));
+  useLayoutEffect(() => void Object.assign(ctx, surroundings));
+  useEffect(() => startSession(ctx), [ctx]);
+
+  const databasePath = useStore(ctx.store, (state) => state.databasePath);
+  const workspaceError = useStore(ctx.store, (state) => state.workspaceError);
+  if (workspaceError !== null)
+    return (
+      <RecoveryPage
+        errorMessage={workspaceError}
+        onRecovered={(snapshot) => completeRecovery(ctx, snapshot)}
+      />
+    );
+  // Another workspace gets views of its own: none keeps state of the one before.
+  return <Workspace key={databasePath ?? 'no-workspace'} ctx={ctx} />;
+}

@@ -1,0 +1,84 @@
+import {
+  completeOnboarding,
+  createFirstBook,
+  createFirstChapter,
+  dismissWhatsNew,
+  exploreAfterFirstBook,
+} from './session/startupDialogs';
+import { useSession, useSessionState } from './session/useSession';
+import { useTerms } from './session/useTerms';
+import { dialogs } from './views';
+
+const SETTINGS_TAB_KEY = 'lorewick.settings.tab';
+
+/** The questions that a start can bring. When each is open is decided in session/startupDialogs. */
+export function StartupDialogs() {
+  const { OnboardingDialog, CreateBookDialog, FirstBookReadyDialog, WhatsNewDialog, AnalyticsConsentPrompt } =
+    dialogs;
+  const { ctx, callbacks } = useSession();
+  const terms = useTerms();
+  const state = useSessionState((session) => ({
+    showOnboarding: session.showOnboarding,
+    showCreateFirstBook: session.showCreateFirstBook,
+    isFirstBookReady: session.firstBookReadyManuscriptId !== null,
+    showWhatsNew: session.showWhatsNew,
+    releaseNotes: session.whatsNewReleaseNotes,
+    appVersion: session.appVersion ?? '0.0.0',
+    projectId: session.project?.id ?? null,
+    databasePath: session.databasePath,
+    workspaceReady: session.workspaceReady,
+  }));
+  const isAsking = state.showOnboarding || state.showCreateFirstBook || state.showWhatsNew;
+
+  function openPrivacySettings() {
+    try {
+      ctx.storage.setItem(SETTINGS_TAB_KEY, 'privacy');
+    } catch {
+      // The settings then open on the tab used last.
+    }
+    callbacks.onSectionChange('settings');
+  }
+
+  return (
+    <>
+      {OnboardingDialog && (
+        <OnboardingDialog
+          open={state.showOnboarding}
+          onComplete={(input) => completeOnboarding(ctx, input)}
+        />
+      )}
+      {CreateBookDialog && (
+        <CreateBookDialog
+          open={state.showCreateFirstBook}
+          projectId={state.projectId}
+          allowDismiss={false}
+          termsManuscript={terms.manuscript}
+          workspaceKey={state.databasePath}
+          onClose={() => ctx.store.setState({ showCreateFirstBook: false })}
+          onCreate={(input) => createFirstBook(ctx, input)}
+        />
+      )}
+      {FirstBookReadyDialog && (
+        <FirstBookReadyDialog
+          open={state.isFirstBookReady}
+          onCreateChapter={() => void createFirstChapter(ctx)}
+          onExplore={() => exploreAfterFirstBook(ctx)}
+        />
+      )}
+      {WhatsNewDialog && (
+        <WhatsNewDialog
+          open={state.showWhatsNew}
+          currentVersion={state.appVersion}
+          releaseNotes={state.releaseNotes}
+          onDismiss={() => dismissWhatsNew(ctx)}
+        />
+      )}
+      {AnalyticsConsentPrompt && (
+        <AnalyticsConsentPrompt
+          eligible={state.workspaceReady && !isAsking}
+          onPrivacy={openPrivacySettings}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,74 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import { AppShell } from './frame/AppShell';
+import { createEditorFeed } from './frame/editorFeed';
+import { followSession } from './frame/followSession';
+import { createFrameStore } from './frame/frameStore';
+import { StartupDialogs } from './StartupDialogs';
+import { createSessionCallbacks } from './session/callbacks';
+import type { SessionContext } from './session/context';
+import { type Session, SessionProvider, useSessionState } from './session/useSession';
+import { createSidebarLayout } from './sidebar/layout';
+import { frameViews, providers } from './views';
+
+/** Everything that belongs to one open workspace. */
+export function Workspace({ ctx }: { ctx: SessionContext }) {
+  const [session] = useState(() => createSession(ctx));
+  useEffect(() => {
+    const stopFollowing = followSession(ctx.store, session.frame, session.feed);
+    return () => {
+      stopFollowing();
+      session.feed.stop();
+    };
+  }, [ctx, session]);
+  return (
+    <SessionProvider value={session}>
+      <JourneyProviders>
+        <StartupDialogs />
+        <AppShell />
+        <Find />
+      </JourneyProviders>
+    </SessionProvider>
+  );
+}
+
+function createSession(ctx: SessionContext): Session {
+  const frame = createFrameStore();
+  return {
+    ctx,
+    frame,
+    callbacks: createSessionCallbacks(ctx),
+    layout: createSidebarLayout(),
+    feed: createEditorFeed(frame, () => window.__lorewickSerializeEditorHtml?.()),
+  };
+}
+
+function JourneyProviders({ children }: { children: ReactNode }) {
+  const { AuthorJourneyProvider, ThemeUnlockProvider, JourneyMapProvider } = providers;
+  const { workspaceReady, ...journey } = useSessionState((state) => ({
+    workspaceKey: state.databasePath,
+    documents: state.documents,
+    projects: state.projects,
+    workspaceReady: state.workspaceReady,
+  }));
+  let inside = children;
+  if (JourneyMapProvider) inside = <JourneyMapProvider>{inside}</JourneyMapProvider>;
+  if (ThemeUnlockProvider)
+    inside = (
+      <ThemeUnlockProvider {...journey} enabled={workspaceReady}>
+        {inside}
+      </ThemeUnlockProvider>
+    );
+  return AuthorJourneyProvider ? (
+    <AuthorJourneyProvider {...journey}>{inside}</AuthorJourneyProvider>
+  ) : (
+    inside
+  );
+}
+
+function Find() {
+  const { FindInView } = frameViews;
+  const scopeKey = useSessionState(({ workspacePath, activeSection, selectedDocumentId }) =>
+    [workspacePath, activeSection, selectedDocumentId].join(':'),
+  );
+  return FindInView && <FindInView scopeKey={scopeKey} />;
+}

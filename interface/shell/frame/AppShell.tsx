@@ -1,0 +1,70 @@
+import { PageSwitch } from '../pages/PageSwitch';
+import { useFrameState, useSession, useSessionState } from '../session/useSession';
+import { PanelResizeHandle } from '../sidebar/PanelResizeHandle';
+import { Sidebar } from '../sidebar/Sidebar';
+import { TopBar } from '../topbar/TopBar';
+import { frameViews } from '../views';
+import styles from './AppShell.module.css';
+import { NavigationNotice } from './NavigationNotice';
+import { Rail } from './Rail';
+import { useFrameView } from './useFrameView';
+
+/** The window: a desk with one page on it, a sidebar at the left and a rail at the right. */
+export function AppShell() {
+  const { frame, layout } = useSession();
+  const view = useFrameView();
+  const activeSection = useSessionState((state) => state.activeSection);
+  const isQuickViewOpen = useFrameState((state) => state.quickView !== null);
+  const { AppUpdateBanner } = frameViews;
+
+  function toggleRail() {
+    if (isQuickViewOpen) frame.setState({ quickView: null });
+    else if (frame.getState().noteOpenRequest) {
+      frame.setState({ noteOpenRequest: null });
+      if (!view.rightSidebarCollapsed) collapseRail();
+    } else collapseRail();
+  }
+  function collapseRail() {
+    if (activeSection === 'graph') frame.setState(({ graphRailOpen }) => ({ graphRailOpen: !graphRailOpen }));
+    else layout.toggleRightCollapsed();
+  }
+
+  return (
+    <div className={styles.window}>
+      <div className={styles.top}>
+        <TopBar
+          leftSidebarWidth={view.widths.left}
+          leftSidebarCollapsed={!view.leftSidebarShown}
+          leftSidebarLockedByFocus={view.immersiveEditor}
+          rightSidebarAvailable={view.rightSidebarAvailable || isQuickViewOpen}
+          rightSidebarCollapsed={!isQuickViewOpen && view.rightSidebarCollapsed}
+          onToggleLeftSidebar={layout.toggleLeftCollapsed}
+          onToggleRightSidebar={toggleRail}
+        />
+        <NavigationNotice />
+        {AppUpdateBanner && <AppUpdateBanner />}
+      </div>
+      <div className={styles.desk}>
+        {view.leftSidebarShown && (
+          <>
+            <aside className={styles.sidebar} style={{ width: view.widths.left }}>
+              <Sidebar />
+            </aside>
+            <PanelResizeHandle onDrag={layout.resizeLeft} onDragEnd={layout.persistLayout} />
+          </>
+        )}
+        <main className={styles.page} data-fills={['graph', 'tags'].includes(activeSection) || undefined}>
+          <PageSwitch />
+        </main>
+        {view.rightSidebarShown && (
+          <>
+            <PanelResizeHandle invert onDrag={layout.resizeRight} onDragEnd={layout.persistLayout} />
+            <aside className={styles.sidebar} style={{ width: view.widths.right }}>
+              <Rail view={view} />
+            </aside>
+          </>
+        )}
+      </div>
+    </div>
+  );
+}

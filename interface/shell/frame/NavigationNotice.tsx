@@ -1,0 +1,20 @@
+import { useTranslation } from '../../i18n';
+import { Button } from '../../ui';
+import { useSession, useSessionState } from '../session/useSession';
+import styles from './NavigationNotice.module.css';
+
+/** Says which feature a followed link needs. */
+export function NavigationNotice() {
+  const t = useTranslation();
+  const { callbacks } = useSession();
+  const notice = useSessionState((state) => state.navigationNotice);
+  if (!notice) return null;
+  return (
+    <div role="status" className={styles.notice}>
+      <p>{t(notice)}</p>
+      <Button tone="plain" size="small" onClick={callbacks.onDismissNavigationNotice}>
+        {t('common.dismiss')}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,78 @@
+import { useDeferredValue } from 'react';
+import { resolveManuscriptId } from '../../../shared/documentBooks';
+import { selectedDocument } from '../session/store';
+import { useFrameState, useSession, useSessionState } from '../session/useSession';
+import { useTerms } from '../session/useTerms';
+import { frameViews } from '../views';
+import {
+  closeQuickView,
+  focusComment,
+  refreshComments,
+  removeCommentMark,
+  selectRightRailTab,
+} from './railRouting';
+import type { FrameVisibility } from './visibility';
+
+/** Gives the right rail what it shows. Its texts may lag behind, so that typing never waits for them. */
+export function Rail({ view }: { view: FrameVisibility }) {
+  const { RightSidebar } = frameViews;
+  const session = useSession();
+  const terms = useTerms();
+  const state = useSessionState((shown) => ({
+    activeSection: shown.activeSection,
+    documents: shown.documents,
+    project: shown.project,
+    activeBookId: shown.activeBookId,
+    selectedDocument: selectedDocument(shown),
+    styleProfile: shown.styleProfile,
+    rewriteState: shown.rewriteState,
+    enabledPluginIds: shown.enabledPluginIds,
+  }));
+  const frame = useFrameState((shown) => shown);
+  const editorPlainText = useDeferredValue(frame.editorPlainText);
+  const live = useDeferredValue(frame.previewLiveContent);
+  if (!RightSidebar) return null;
+
+  const { selectedDocument: document, enabledPluginIds, ...shared } = state;
+  const isOn = (id: string) => enabledPluginIds.includes(id);
+  const isOffered = (tab: FrameVisibility['railTab']) => view.railTabs.includes(tab);
+  const { quickView } = frame;
+  return (
+    <RightSidebar
+      {...shared}
+      selectedDocument={document}
+      terms={terms}
+      manuscriptId={(document && resolveManuscriptId(document, state.documents)) ?? state.activeBookId}
+      quickView={quickView?.ref ?? null}
+      characterConnectionScope={frame.characterConnectionScope}
+      noteOpenRequest={frame.noteOpenRequest}
+      showAiAssistant={isOffered('assistant')}
+      showWritingAnalysis={isOffered('analysis')}
+      showBookPreview={isOffered('preview')}
+      showComments={isOffered('comments')}
+      showNotes={isOffered('notes')}
+      activeTab={view.railTab}
+      editorPlainText={editorPlainText}
+      livePreviewContent={view.previewTabActive && document && live?.documentId === document.id ? live : null}
+      previewRefreshPending={frame.previewRefreshPending}
+      grammarCheckEnabled={isOn('grammar-check')}
+      styleAnalyzerEnabled={isOn('style-analyzer')}
+      aiEnabled={isOn('ollama-assistant') || isOn('manuscript-analysis')}
+      authorName={frame.manuscriptAuthorName}
+      titlePageMode={frame.titlePagePrintMode}
+      focusedCommentId={frame.focusedCommentId}
+      commentsRefreshKey={frame.commentsRefreshKey}
+      onQuickViewBack={() => closeQuickView(session)}
+      onQuickViewFullPage={() => {
+        closeQuickView(session);
+        if (quickView) void session.callbacks.onLinkNavigate(quickView.ref.type, quickView.ref.id);
+      }}
+      onActiveTabChange={(tab) => selectRightRailTab(session, tab)}
+      onFocusComment={(id) => focusComment(session, id)}
+      onCommentsChange={() => refreshComments(session)}
+      onCommentDeleted={(id) => removeCommentMark(session, id)}
+      onDocumentsChanged={session.callbacks.onDocumentsChanged}
+      onDocumentSaved={session.callbacks.onDocumentSaved}
+    />
+  );
+}

@@ -1,0 +1,87 @@
+import type { FrameStore } from './frameStore';
+
+/** The rail's copy of the text is at most this old while the author types. */
+export const EDITOR_STATS_DEBOUNCE_MS = 250;
+/** The live preview is made anew after this pause in typing. */
+export const PREVIEW_DEBOUNCE_MS = 1250;
+
+/**
+ * Carries the open editor's text to the rail. Words and analysis follow while one types; the preview needs HTML,
+ * which is made only when a pause ends and only while the preview is shown.
+ */
+export function createEditorFeed(frame: FrameStore, serializeEditor: () => string | null | undefined) {
+  let selectedId: string | null = null;
+  /** The document that the editor holds: for a moment after a selection still the one before. */
+  let loadedId: string | null = null;
+  let isPreviewShown = false;
+  let plainText = '';
+  let html = '';
+  let statsTimer: ReturnType<typeof setTimeout> | undefined;
+  let previewTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const stop = () => {
+    clearTimeout(statsTimer);
+    clearTimeout(previewTimer);
+    statsTimer = undefined;
+  };
+
+  function publishTextSoon(): void {
+    // Not restarted by the next key, or the rail would stand still for as long as the author types.
+    statsTimer ??= setTimeout(() => {
+      statsTimer = undefined;
+      frame.setState({ editorPlainText: plainText });
+    }, EDITOR_STATS_DEBOUNCE_MS);
+  }
+
+  function refreshPreview(): void {
+    clearTimeout(previewTimer);
+    html = serializeEditor() ?? html;
+    frame.setState({
+      previewLiveContent: selectedId && html ? { documentId: selectedId, content: html } : null,
+      previewRefreshPending: false,
+    });
+  }
+
+  function refreshPreviewSoon(): void {
+    clearTimeout(previewTimer);
+    previewTimer = setTimeout(refreshPreview, PREVIEW_DEBOUNCE_MS);
+    frame.setState({ previewRefreshPending: true });
+  }
+
+  return {
+    /** `loaded` is the document's HTML, given only when the editor has just loaded it. */
+    contentChanged(text: string, loaded?: string): void {
+      if (loaded !== undefined) {
+        loadedId = selectedId;
+        html = loaded;
+      }
+      if (loadedId !== selectedId) return;
+      plainText = text;
+      if (!isPreviewShown) publishTextSoon();
+      else if (loaded !== undefined) refreshPreview();
+      else refreshPreviewSoon();
+    },
+
+    /** Must run before the editor reports the new document, so it is called where the selection changes. */
+    documentSelected(documentId: string | null): void {
+      if (documentId === selectedId) return;
+      selectedId = documentId;
+      stop();
+      frame.setState({ previewLiveContent: null, previewRefreshPending: false });
+    },
+
+    previewShown(isShown: boolean): void {
+      if (isShown === isPreviewShown) return;
+      isPreviewShown = isShown;
+      clearTimeout(previewTimer);
+      frame.setState({ previewRefreshPending: false });
+      if (!loadedId || loadedId !== selectedId) return;
+      if (isShown) refreshPreview();
+      else frame.setState({ editorPlainText: plainText });
+    },
+
+    stop,
+  };
+}
+
+export type EditorFeed = ReturnType<typeof createEditorFeed>;

@@ -1,0 +1,73 @@
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import {
+  EDITOR_RAIL_PREFERENCES_CHANGED_EVENT,
+  readEditorRailPreferences,
+} from '../../editor/viewPreferences';
+import { useStore } from '../session/observable';
+import { selectedDocument } from '../session/store';
+import { useFrameState, useSession, useSessionState } from '../session/useSession';
+import { useTerms } from '../session/useTerms';
+import { frameViews } from '../views';
+import type { FrameStore } from './frameStore';
+import { type FrameVisibility, frameVisibility } from './visibility';
+
+const onResize = (redraw: () => void) => {
+  window.addEventListener('resize', redraw);
+  return () => window.removeEventListener('resize', redraw);
+};
+
+function useRailPreferences() {
+  const [preferences, setPreferences] = useState(readEditorRailPreferences);
+  useEffect(() => {
+    const read = () => setPreferences(readEditorRailPreferences());
+    window.addEventListener(EDITOR_RAIL_PREFERENCES_CHANGED_EVENT, read);
+    return () => window.removeEventListener(EDITOR_RAIL_PREFERENCES_CHANGED_EVENT, read);
+  }, []);
+  return preferences;
+}
+
+/** What the frame shows now. */
+export function useFrameView(): FrameVisibility {
+  const { frame, feed, layout } = useSession();
+  const state = useSessionState((session) => ({
+    activeSection: session.activeSection,
+    project: session.project,
+    activeBookId: session.activeBookId,
+    selectedDocument: selectedDocument(session),
+    documents: session.documents,
+    enabledPluginIds: session.enabledPluginIds,
+  }));
+  const view = frameVisibility({
+    ...state,
+    terms: useTerms(),
+    frame: useFrameState((shown) => ({
+      editorFocusMode: shown.editorFocusMode,
+      graphRailOpen: shown.graphRailOpen,
+      rightSidebarTab: shown.rightSidebarTab,
+      quickView: shown.quickView,
+      noteOpenRequest: shown.noteOpenRequest,
+      characterConnectionScope: shown.characterConnectionScope,
+    })),
+    railPreferences: useRailPreferences(),
+    layout: useStore(layout.store, (widths) => widths),
+    viewportWidth: useSyncExternalStore(onResize, () => window.innerWidth),
+    hasRail: frameViews.RightSidebar !== null,
+  });
+
+  useEffect(() => feed.previewShown(view.previewTabActive), [feed, view.previewTabActive]);
+
+  useArrivingPanel(frame, view);
+  return view;
+}
+
+/** A panel that the section before did not have comes to the front. */
+function useArrivingPanel(frame: FrameStore, { hasAssistant, hasAnalysis }: FrameVisibility): void {
+  const before = useRef({ hasAssistant, hasAnalysis });
+  useEffect(() => {
+    const had = before.current;
+    before.current = { hasAssistant, hasAnalysis };
+    if (hasAssistant && !had.hasAssistant) frame.setState({ rightSidebarTab: 'assistant' });
+    else if (hasAnalysis && !had.hasAnalysis && !hasAssistant)
+      frame.setState({ rightSidebarTab: 'analysis' });
+  }, [frame, hasAssistant, hasAnalysis]);
+}

@@ -1,0 +1,144 @@
+import type { DocumentRecord, ProjectRecord, Terminology } from '../../../shared/records';
+import { isPostStyleDocument } from '../../books/kinds/classification';
+import {
+  EDITOR_RAIL_MODES,
+  type EditorRailMode,
+  type EditorRailPreferences,
+  resolveEditorRailTab,
+} from '../../editor/viewPreferences';
+import type { SectionId } from '../session/store';
+import { getResponsiveSidebarWidths, type SidebarLayout } from '../sidebar/layout';
+import type { FrameState } from './frameStore';
+
+export interface FrameFacts {
+  activeSection: SectionId;
+  project: ProjectRecord | null;
+  activeBookId: string | null;
+  selectedDocument: DocumentRecord | null;
+  documents: DocumentRecord[];
+  terms: Terminology;
+  enabledPluginIds: string[];
+  frame: Pick<
+    FrameState,
+    | 'editorFocusMode'
+    | 'graphRailOpen'
+    | 'rightSidebarTab'
+    | 'quickView'
+    | 'noteOpenRequest'
+    | 'characterConnectionScope'
+  >;
+  railPreferences: EditorRailPreferences;
+  layout: SidebarLayout;
+  viewportWidth: number;
+  /** Without a rail nothing can be shown in it. */
+  hasRail: boolean;
+}
+
+export interface FrameVisibility {
+  /** Whether the section has these panels at all, wanted or not. */
+  hasAssistant: boolean;
+  hasAnalysis: boolean;
+  /** The rail's tabs, in their order. */
+  railTabs: EditorRailMode[];
+  /** The tab to show; the chosen one while it is offered. */
+  railTab: EditorRailMode;
+  previewTabActive: boolean;
+  /** Writing and nothing else. */
+  immersiveEditor: boolean;
+  leftSidebarShown: boolean;
+  rightSidebarAvailable: boolean;
+  rightSidebarCollapsed: boolean;
+  rightSidebarShown: boolean;
+  widths: { left: number; right: number };
+}
+
+const WITHOUT_ASSISTANT: SectionId[] = [
+  'tags',
+  'reference-library',
+  'settings',
+  'plugins',
+  'about',
+  'help',
+  'activity',
+  'newsletter-issues',
+];
+
+/** What the frame shows, worked out from everything that has a say in it. */
+export function frameVisibility(facts: FrameFacts): FrameVisibility {
+  const { activeSection, frame, layout, viewportWidth } = facts;
+  const inEditor = activeSection === 'editor';
+  const immersiveEditor = frame.editorFocusMode && inEditor;
+
+  const { hasAssistant, hasAnalysis, offered } = railPanels(facts);
+  const railTabs = EDITOR_RAIL_MODES.filter((mode) => facts.hasRail && offered[mode]);
+  const railTab = resolveEditorRailTab(frame.rightSidebarTab, railTabs) ?? frame.rightSidebarTab;
+
+  const rightSidebarAvailable = railTabs.length > 0 && !immersiveEditor;
+  // Every visit of the graph starts with the whole width, whatever is stored.
+  const rightSidebarCollapsed = activeSection === 'graph' ? !frame.graphRailOpen : layout.rightCollapsed;
+  const noteShown = frame.noteOpenRequest !== null && (inEditor || frame.characterConnectionScope !== null);
+  const rightSidebarShown =
+    frame.quickView !== null || noteShown || (rightSidebarAvailable && !rightSidebarCollapsed);
+  const leftSidebarShown = !immersiveEditor && !layout.leftCollapsed;
+
+  return {
+    hasAssistant,
+    hasAnalysis,
+    railTabs,
+    railTab,
+    previewTabActive: inEditor && railTab === 'preview' && offered.preview,
+    immersiveEditor,
+    leftSidebarShown,
+    rightSidebarAvailable,
+    rightSidebarCollapsed,
+    rightSidebarShown,
+    widths: getResponsiveSidebarWidths({
+      viewportWidth,
+      leftWidth: layout.left,
+      rightWidth: layout.right,
+      showLeft: leftSidebarShown,
+      showRight: rightSidebarShown,
+    }),
+  };
+}
+
+function railPanels(facts: FrameFacts) {
+  const { activeSection, project, activeBookId, selectedDocument, enabledPluginIds, frame } = facts;
+  const type = selectedDocument?.type;
+  const isOn = (id: string) => enabledPluginIds.includes(id);
+  const inEditor = activeSection === 'editor';
+  /** The author's choice of tabs holds beside the editor only. */
+  const wanted = (mode: EditorRailMode) => !inEditor || facts.railPreferences[mode];
+
+  const hasPanels =
+    ['home', 'editor', 'writing-stats'].includes(activeSection) ||
+    (project !== null && !WITHOUT_ASSISTANT.includes(activeSection));
+  const isPost = isPostStyleDocument(selectedDocument, {
+    projectType: project?.projectType,
+    terms: facts.terms,
+    documents: facts.documents,
+  });
+  const hasAssistant = hasPanels && (isOn('ollama-assistant') || isOn('manuscript-analysis'));
+  const hasAnalysis = hasPanels && (isOn('style-analyzer') || isOn('grammar-check') || inEditor);
+  const hasPreview =
+    (inEditor || activeSection === 'project') &&
+    activeBookId !== null &&
+    type !== 'note' &&
+    type !== 'research';
+  const hasComments = inEditor && (type === 'chapter' || type === 'scene' || type === 'article');
+  const isConnectionNote = frame.characterConnectionScope !== null && frame.noteOpenRequest !== null;
+  const isWriting = !frame.editorFocusMode && !isPost;
+
+  const offered: Record<EditorRailMode, boolean> = {
+    assistant: hasAssistant && wanted('assistant'),
+    analysis: hasAnalysis && wanted('analysis'),
+    preview: hasPreview && isWriting && wanted('preview'),
+    comments: hasComments && isWriting && wanted('comments'),
+    notes:
+      (isConnectionNote && activeSection === 'characters') ||
+      (inEditor &&
+        (facts.railPreferences.notes || frame.noteOpenRequest !== null) &&
+        (type === 'chapter' || type === 'scene')),
+  };
+  return { hasAssistant, hasAnalysis, offered };
+}

@@ -1,0 +1,31 @@
+import './theme/index.css';
+import { createRoot } from 'react-dom/client';
+import { LocaleProvider } from '../i18n';
+import { App } from './App';
+import { ThemeProvider } from './theme/ThemeProvider';
+import { ToastProvider } from './toasts';
+
+/** Outside the application's own window there is no host: development then runs on one in memory. */
+async function connectHost() {
+  if (import.meta.env.DEV && !window.lorewick) {
+    const { createStandIn } = await import('./standIn/standIn');
+    Object.assign(window, { lorewick: createStandIn() });
+  }
+}
+
+const root = document.getElementById('root');
+if (!root) throw new Error('The page has no element with the id "root".');
+const mounted = createRoot(root);
+connectHost().then(
+  () =>
+    mounted.render(
+      <LocaleProvider>
+        <ToastProvider>
+          <ThemeProvider>
+            <App />
+          </ThemeProvider>
+        </ToastProvider>
+      </LocaleProvider>,
+    ),
+  (error) => console.error(error),
+);

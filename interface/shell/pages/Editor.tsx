@@ -1,0 +1,119 @@
+import { BookOpen } from 'lucide-react';
+import { listCustomTitlePageDocuments, resolveManuscriptForTitlePage } from '../../books/tree/titlePages';
+import { useTranslation } from '../../i18n';
+import { Button, tooltip } from '../../ui';
+import { activateComment, followContextLink, refreshComments } from '../frame/railRouting';
+import { findDocument, selectedDocument } from '../session/store';
+import { useFrameState, useSession, useSessionState } from '../session/useSession';
+import { useTerms } from '../session/useTerms';
+import styles from './pages.module.css';
+import { show } from './show';
+
+/** What one writes in: the generated title page, a part, or a document. */
+export function Editor() {
+  const { callbacks } = useSession();
+  const isTitlePageSelected = useFrameState((state) => state.generatedTitlePageSelected);
+  const { document, projectId, titlePageBookId } = useSessionState((state) => ({
+    document: selectedDocument(state),
+    projectId: state.project?.id,
+    titlePageBookId: resolveManuscriptForTitlePage(selectedDocument(state), state.documents)?.id,
+  }));
+  if (isTitlePageSelected && titlePageBookId) return <GeneratedTitlePage bookId={titlePageBookId} />;
+  if (document?.type === 'part' && projectId && document.parentId)
+    return show('PartEditorPanel', {
+      part: document,
+      projectId,
+      manuscriptId: document.parentId,
+      onDocumentsChanged: callbacks.onDocumentsChanged,
+    });
+  return (
+    <div className={styles.column}>
+      <BackToBook />
+      <DocumentEditor />
+    </div>
+  );
+}
+
+function GeneratedTitlePage({ bookId }: { bookId: string }) {
+  const { callbacks, frame } = useSession();
+  const { authorName, titlePagePrintMode } = useFrameState((state) => ({
+    authorName: state.manuscriptAuthorName,
+    titlePagePrintMode: state.titlePagePrintMode,
+  }));
+  const { manuscript, documents } = useSessionState((state) => ({
+    manuscript: findDocument(state, bookId),
+    documents: state.documents,
+  }));
+  if (!manuscript) return null;
+  return show('GeneratedTitlePagePanel', {
+    manuscript,
+    authorName,
+    titlePagePrintMode,
+    customTitlePages: listCustomTitlePageDocuments(bookId, documents),
+    onEditBookDetails() {
+      callbacks.onSelectDocument(bookId);
+      frame.setState({ generatedTitlePageSelected: false });
+      callbacks.onSectionChange('project');
+    },
+    onUseGenerated: () => frame.setState({ titlePagePrintMode: 'force-generated' }),
+    onKeepCustom(documentId) {
+      frame.setState({ titlePagePrintMode: 'auto', generatedTitlePageSelected: false });
+      callbacks.onSelectDocument(documentId);
+    },
+  });
+}
+
+function BackToBook() {
+  const t = useTranslation();
+  const { callbacks } = useSession();
+  const book = useSessionState((state) => findDocument(state, state.activeBookId));
+  if (book?.type !== 'manuscript') return null;
+  return (
+    <Button
+      tone="plain"
+      size="small"
+      icon={BookOpen}
+      className={styles.backToBook}
+      {...tooltip(t('pages.home.backToBook'))}
+      onClick={() => void callbacks.onBackToBook(book.id)}
+    >
+      <span>{book.title}</span>
+    </Button>
+  );
+}
+
+function DocumentEditor() {
+  const session = useSession();
+  const { callbacks, frame, feed } = session;
+  const terms = useTerms();
+  const comments = useFrameState((state) => ({
+    focusedCommentId: state.focusedCommentId,
+    commentFocusNonce: state.commentFocusNonce,
+    commentComposerOpen: state.commentComposerOpen,
+    pendingCommentRemovalId: state.pendingCommentRemovalId,
+  }));
+  const state = useSessionState((shown) => ({
+    document: selectedDocument(shown),
+    documents: shown.documents,
+    databasePath: shown.databasePath,
+    project: shown.project,
+    workspaceError: shown.workspaceError,
+    pendingInsertion: shown.pendingInsertion,
+    pendingChapterMetadata: shown.pendingChapterMetadata,
+    aiEnabled: ['ollama-assistant', 'manuscript-analysis'].some((id) => shown.enabledPluginIds.includes(id)),
+    entityLinksEnabled: shown.enabledPluginIds.includes('entity-links'),
+  }));
+  return show('EditorPanel', {
+    ...callbacks,
+    ...state,
+    ...comments,
+    terms,
+    onEditorContentChange: (plainText, _wordCount, html) => feed.contentChanged(plainText, html),
+    onFocusModeChange: (editorFocusMode) => frame.setState({ editorFocusMode }),
+    onLinkNavigate: (type, id) => followContextLink(session, type, id),
+    onCommentActivated: (id) => activateComment(session, id),
+    onCommentComposerOpenChange: (commentComposerOpen) => frame.setState({ commentComposerOpen }),
+    onPendingCommentRemovalHandled: () => frame.setState({ pendingCommentRemovalId: null }),
+    onCommentsRefresh: () => refreshComments(session),
+  });
+}

@@ -1,0 +1,58 @@
+import { type ComponentType, Suspense } from 'react';
+import { Skeleton } from '../../ui';
+import type { SectionId } from '../session/store';
+import { useSessionState } from '../session/useSession';
+import { BlogPosts, Home, Manuscripts, NewsletterIssues, Project } from './bookPages';
+import { Editor } from './Editor';
+import {
+  ActivityLog,
+  DocumentLibrary,
+  Media,
+  Notes,
+  ReferenceLibrary,
+  Research,
+  TagLibrary,
+} from './libraryPages';
+import styles from './pages.module.css';
+import { Authors, Characters, Graph, Items, Timeline } from './storyPages';
+import { Worldbuilding } from './Worldbuilding';
+import { About, Help, Plugins, Settings, WritingStats } from './workspacePages';
+
+/** Each reads its slice of the session and gives it to the page. */
+const sections: Record<SectionId, ComponentType> = {
+  home: Home,
+  settings: Settings,
+  project: Project,
+  editor: Editor,
+  manuscripts: Manuscripts,
+  'blog-posts': BlogPosts,
+  'newsletter-issues': NewsletterIssues,
+  library: DocumentLibrary,
+  tags: TagLibrary,
+  'reference-library': ReferenceLibrary,
+  items: Items,
+  graph: Graph,
+  worldbuilding: Worldbuilding,
+  authors: Authors,
+  characters: Characters,
+  research: Research,
+  notes: Notes,
+  timeline: Timeline,
+  media: Media,
+  plugins: Plugins,
+  'writing-stats': WritingStats,
+  activity: ActivityLog,
+  about: About,
+  help: Help,
+};
+
+/** The page of the active section. Whether a section may be entered was decided where the author moved. */
+export function PageSwitch() {
+  const activeSection = useSessionState((state) => state.activeSection);
+  const Section = sections[activeSection] ?? Home;
+  return (
+    <Suspense fallback={<Skeleton className={styles.content} />}>
+      <Section />
+    </Suspense>
+  );
+}

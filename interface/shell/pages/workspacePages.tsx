@@ -1,0 +1,43 @@
+import { useSession, useSessionState } from '../session/useSession';
+import { useTerms } from '../session/useTerms';
+import { show } from './show';
+
+export function Settings() {
+  const { callbacks } = useSession();
+  const state = useSessionState(({ project, enabledPluginIds }) => ({
+    projectId: project?.id ?? null,
+    ollamaEnabled: enabledPluginIds.includes('ollama-assistant'),
+    aiEnabled: ['ollama-assistant', 'manuscript-analysis'].some((id) => enabledPluginIds.includes(id)),
+  }));
+  return show('SettingsPage', {
+    ...callbacks,
+    ...state,
+    onOpenLocation: (projectId, id) => void callbacks.onLinkNavigate('location', id, projectId),
+  });
+}
+
+export function Plugins() {
+  const { callbacks } = useSession();
+  const state = useSessionState(({ pluginStatus, enabledPluginIds }) => ({ pluginStatus, enabledPluginIds }));
+  return show('PluginsPage', { ...callbacks, ...state });
+}
+
+export function WritingStats() {
+  const { callbacks } = useSession();
+  const terms = useTerms();
+  const state = useSessionState(({ documents, projects, styleProfile, project, databasePath }) => ({
+    documents,
+    projects,
+    styleProfile,
+    projectId: project?.id ?? null,
+    workspaceKey: databasePath,
+  }));
+  return show('WritingStatsPage', {
+    ...state,
+    terms,
+    onOpenPlugins: () => callbacks.onSectionChange('plugins'),
+  });
+}
+
+export const About = () => show('AboutPage', {});
+export const Help = () => show('HelpPage', {});

@@ -1,0 +1,85 @@
+import type { Lorewick } from '../../../shared/bridge';
+import type { AppLocale } from '../../../shared/locales';
+import type { Terminology } from '../../../shared/records';
+import type { Translator } from '../../i18n';
+import { getTerminologyFromPlugins } from '../small/terminology';
+import { confirmDestructiveAction } from '../toasts/confirm';
+import { dialogs, releaseNotesSince } from '../views';
+import { createSessionStore, type ReleaseNoteEntry, type SessionStore } from './store';
+
+/** Which start-up dialogs the interface has. A start goes on without the others, as if they had been answered. */
+export interface StartupDialogs {
+  onboarding: boolean;
+  createFirstBook: boolean;
+  firstBookReady: boolean;
+  releaseNotesSince: ((lastSeenVersion: string, currentVersion: string) => ReleaseNoteEntry[]) | null;
+}
+
+/** What operations need beside the state, and what must not redraw anything when it changes. */
+export interface WorkingValues {
+  /** Rises with every snapshot and feature change; an older answer must not undo them. */
+  pluginRevision: number;
+  refreshesInFlight: number;
+  /** Ends when every refresh started so far has ended. */
+  refreshChain: Promise<unknown>;
+  nativeBackupRequestId: string | null;
+  deletionsInFlight: Set<string>;
+  creationsInFlight: Map<string, Promise<void>>;
+  rewriteRequests: number;
+}
+
+/** What comes from the providers around the root view, and changes with the language. */
+export interface Surroundings {
+  t: Translator;
+  showToast(message: string, tone: 'success' | 'info' | 'error'): void;
+  setLocale(locale: AppLocale): void;
+  setMode(theme: string): void;
+}
+
+/** The first argument of every session operation. It never changes; what it reads is always the newest. */
+export interface SessionContext extends Surroundings {
+  store: SessionStore;
+  work: WorkingValues;
+  bridge: Lorewick;
+  storage: Storage;
+  dialogs: StartupDialogs;
+  /** The words for books and chapters in the project shown. */
+  terms(): Terminology;
+  /** The window's own question, which answers at once. */
+  confirm(question: string): boolean;
+}
+
+export function createSessionContext(
+  bridge: Lorewick,
+  surroundings: Surroundings,
+  changes: Partial<SessionContext> = {},
+): SessionContext {
+  const ctx: SessionContext = {
+    ...surroundings,
+    store: createSessionStore(),
+    work: {
+      pluginRevision: 0,
+      refreshesInFlight: 0,
+      refreshChain: Promise.resolve(),
+      nativeBackupRequestId: null,
+      deletionsInFlight: new Set(),
+      creationsInFlight: new Map(),
+      rewriteRequests: 0,
+    },
+    bridge,
+    storage: globalThis.localStorage,
+    dialogs: {
+      onboarding: dialogs.OnboardingDialog !== null,
+      createFirstBook: dialogs.CreateBookDialog !== null,
+      firstBookReady: dialogs.FirstBookReadyDialog !== null,
+      releaseNotesSince,
+    },
+    terms() {
+      const { enabledPluginIds, project } = ctx.store.getState();
+      return getTerminologyFromPlugins(enabledPluginIds, project?.projectType, ctx.t);
+    },
+    confirm: confirmDestructiveAction,
+    ...changes,
+  };
+  return ctx;
+}

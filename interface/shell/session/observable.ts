@@ -1,0 +1,49 @@
+import { useRef, useSyncExternalStore } from 'react';
+
+/** State outside React: an operation that has waited reads the newest value, never the one of its last drawing. */
+export interface Store<State> {
+  getState(): State;
+  setState(change: Partial<State> | ((state: State) => Partial<State>)): void;
+  subscribe(listener: () => void): () => void;
+}
+
+export function createStore<State extends object>(initial: State): Store<State> {
+  let state = initial;
+  const listeners = new Set<() => void>();
+  return {
+    getState: () => state,
+    setState(change) {
+      const changed = typeof change === 'function' ? change(state) : change;
+      const keys = Object.keys(changed) as (keyof State)[];
+      if (keys.every((key) => Object.is(state[key], changed[key]))) return;
+      state = { ...state, ...changed };
+      for (const listener of [...listeners]) listener();
+    },
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+}
+
+/** What `select` reads from the store; redraws only when that changes, for an object when one of its fields does. */
+export function useStore<State, Selected>(store: Store<State>, select: (state: State) => Selected): Selected {
+  const last = useRef<{ value: Selected } | null>(null);
+  return useSyncExternalStore(store.subscribe, () => {
+    const value = select(store.getState());
+    if (last.current && sameFields(last.current.value, value)) return last.current.value;
+    last.current = { value };
+    return value;
+  });
+}
+
+function sameFields(left: unknown, right: unknown): boolean {
+  if (Object.is(left, right)) return true;
+  if (!isPlainObject(left) || !isPlainObject(right)) return false;
+  const keys = Object.keys(left);
+  return keys.length === Object.keys(right).length && keys.every((key) => Object.is(left[key], right[key]));
+}
+
+function isPlainObject(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
+}

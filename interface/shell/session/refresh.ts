@@ -1,0 +1,77 @@
+import type { SessionContext } from './context';
+import { keepUnchangedRecords, refreshCanonicalDocumentTags } from './documentList';
+import type { SessionState } from './store';
+
+/**
+ * Reads the workspace again when the author comes back to the window. An answer never overwrites what changed here
+ * since the request, and one of another workspace or project is dropped whole.
+ */
+export function refreshWorkspaceData(ctx: SessionContext): Promise<void> {
+  const { work, store } = ctx;
+  // Focus and visibility come together; one request serves both.
+  if (work.nativeBackupRequestId !== null || work.refreshesInFlight > 0) return Promise.resolve();
+  work.refreshesInFlight += 1;
+  store.setState({ workspaceRefreshing: true });
+  const refresh = takeRefresh(ctx)
+    .catch(() => {
+      // The next return to the window asks again.
+    })
+    .finally(() => {
+      work.refreshesInFlight -= 1;
+      store.setState({ workspaceRefreshing: work.refreshesInFlight > 0 });
+    });
+  work.refreshChain = Promise.all([work.refreshChain, refresh]);
+  return refresh;
+}
+
+async function takeRefresh({ store, work, bridge }: SessionContext): Promise<void> {
+  const asked = store.getState();
+  const revision = work.pluginRevision;
+  const snapshot = await bridge.documents.getInitialDocument();
+  store.setState((state): Partial<SessionState> => {
+    const belongsHere =
+      state.workspacePath === asked.workspacePath &&
+      snapshot.workspacePath === state.workspacePath &&
+      snapshot.project?.id === state.project?.id;
+    if (!belongsHere) return {};
+    return {
+      project: keepEqual(state.project, snapshot.project),
+      projects: keepEqual(state.projects, snapshot.projects ?? []),
+      documents:
+        state.documents === asked.documents
+          ? keepUnchangedRecords(state.documents, snapshot.documents)
+          : state.documents,
+      styleProfile: keepEqual(state.styleProfile, snapshot.styleProfile),
+      ...(work.pluginRevision === revision
+        ? { enabledPluginIds: keepEqual(state.enabledPluginIds, snapshot.enabledPluginIds) }
+        : {}),
+      databasePath: snapshot.databasePath,
+      workspaceError: null,
+    };
+  });
+}
+
+/** What did not change stays the same object, so that nothing is drawn anew. */
+const keepEqual = <Value>(held: Value, fresh: Value): Value =>
+  JSON.stringify(held) === JSON.stringify(fresh) ? held : fresh;
+
+/** Puts changed tags into the documents held. Only the newest of several requests counts. */
+export function createTagRefresh({ store, bridge }: SessionContext) {
+  let requests = 0;
+  return async (workspacePath: unknown): Promise<void> => {
+    if (!workspacePath || workspacePath !== store.getState().workspacePath) return;
+    requests += 1;
+    const request = requests;
+    const snapshot = await bridge.documents.getInitialDocument().catch(() => null);
+    store.setState((state) => {
+      const belongsHere =
+        request === requests &&
+        snapshot?.workspacePath === workspacePath &&
+        state.workspacePath === workspacePath &&
+        snapshot.project?.id === state.project?.id;
+      return belongsHere
+        ? { documents: refreshCanonicalDocumentTags(state.documents, snapshot.documents) }
+        : {};
+    });
+  };
+}

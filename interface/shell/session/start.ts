@@ -1,0 +1,98 @@
+import { rememberWritingDestination } from '../../books/home/writingDestination';
+import { changeSection, openTagFromEvent } from '../navigation/moves';
+import type { SessionContext } from './context';
+import { reportOpenedFeature } from './featureReports';
+import { createTagRefresh, refreshWorkspaceData } from './refresh';
+import { canOpenSection } from './sections';
+import { loadWorkspace } from './snapshot';
+import { checkWhatsNew } from './startupDialogs';
+import type { SessionState } from './store';
+
+/** Loads the workspace and keeps the session in step with the window around it. Answers how to stop. */
+export function startSession(ctx: SessionContext): () => void {
+  const listening = new AbortController();
+  const listen = (name: string, listener: (detail: Record<string, unknown>) => void) =>
+    window.addEventListener(name, (event) => listener((event as CustomEvent).detail ?? {}), listening);
+  const refreshTags = createTagRefresh(ctx);
+  const refresh = () => {
+    if (document.visibilityState === 'visible') void refreshWorkspaceData(ctx);
+  };
+
+  listen('lorewick:open-settings', () => changeSection(ctx, 'settings'));
+  listen('lorewick:open-help', () => changeSection(ctx, 'help'));
+  listen('lorewick:open-canonical-tag', (detail) => openTagFromEvent(ctx, detail));
+  listen('lorewick:canonical-tags-changed', ({ workspacePath }) => void refreshTags(workspacePath));
+  listen('tessarin:theme-unlocked', ({ theme }) => announceTheme(ctx, theme));
+  listen('tessarin:midnight-writer-unlocked', ({ theme }) => announceTheme(ctx, theme ?? 'midnightWriter'));
+  window.addEventListener('focus', refresh, listening);
+  document.addEventListener('visibilitychange', refresh, listening);
+
+  let last: Partial<SessionState> = {};
+  const follow = () => {
+    const state = ctx.store.getState();
+    const previous = last;
+    last = state;
+    for (const { fields, react } of reactions)
+      if (fields.some((field) => state[field] !== previous[field])) react(ctx, state);
+  };
+  follow();
+  const unsubscribe = ctx.store.subscribe(follow);
+
+  void loadWorkspace(ctx);
+  ctx.bridge.app.getVersion().then(
+    (appVersion) => ctx.store.setState({ appVersion: appVersion || null }),
+    () => {}, // Without a version there is no "What's new".
+  );
+  return () => {
+    listening.abort();
+    unsubscribe();
+  };
+}
+
+/** What follows from a change of these fields, whoever made it. */
+const reactions: { fields: (keyof SessionState)[]; react(ctx: SessionContext, state: SessionState): void }[] =
+  [
+    {
+      fields: ['activeSection'],
+      react: ({ bridge }, { activeSection }) => reportOpenedFeature(bridge, activeSection),
+    },
+    {
+      fields: ['activeSection', 'enabledPluginIds', 'pluginStatus'],
+      react({ store }, state) {
+        if (state.pluginStatus === 'ready' && !canOpenSection(state.activeSection, state))
+          store.setState({ activeSection: 'home' });
+      },
+    },
+    {
+      fields: ['workspaceReady', 'showOnboarding', 'showCreateFirstBook', 'appVersion'],
+      react: checkWhatsNew,
+    },
+    {
+      fields: [
+        'workspaceReady',
+        'activeSection',
+        'databasePath',
+        'project',
+        'selectedDocumentId',
+        'documents',
+      ],
+      react({ storage }, state) {
+        const { databasePath, project, selectedDocumentId, documents } = state;
+        if (
+          state.workspaceReady &&
+          state.activeSection === 'editor' &&
+          databasePath &&
+          project &&
+          selectedDocumentId
+        )
+          rememberWritingDestination(storage, databasePath, project.id, documents, selectedDocumentId);
+      },
+    },
+  ];
+
+/** Only the themes that are earned have such a text. */
+function announceTheme({ t, showToast }: SessionContext, theme: unknown): void {
+  const key = `themes.${theme}UnlockedToast`;
+  const text = t(key);
+  if (text !== key) showToast(text, 'success');
+}

@@ -1,0 +1,187 @@
+/**
+ * The views that other folders give to the shell. To put one in, replace its null:
+ *   NotesPage: lazy(async () => ({ default: (await import('../library/notes/NotesPage')).NotesPage })),
+ * A page that isn't there yet shows a placeholder; a dialog, a provider or the rail is left out.
+ */
+import type { ComponentType, ReactNode } from 'react';
+import type {
+  DocumentRecord,
+  FirstBookInput,
+  OnboardingInput,
+  ProjectRecord,
+  StyleProfileRecord,
+  Terminology,
+} from '../../shared/records';
+import type { EditorRailMode } from '../editor/viewPreferences';
+import type { EntityReference, FrameState } from './frame/frameStore';
+import type { PageProperties, SessionCallbacks, TitlePageMode } from './pages/pageProperties';
+import type { ReleaseNoteEntry, RewriteState, SectionId, SessionState } from './session/store';
+
+type Components<Properties> = { [Name in keyof Properties]: ComponentType<Properties[Name]> | null };
+
+export const pages: Components<PageProperties> = {
+  DashboardPage: null,
+  SettingsPage: null,
+  ProjectPage: null,
+  ManuscriptsPage: null,
+  PostsPage: null,
+  LibraryPage: null,
+  TagsWorkspace: null,
+  ReferenceLibraryWorkspace: null,
+  ItemsWorkspace: null,
+  GraphViewPage: null,
+  LocationsTab: null,
+  OrganizationsTab: null,
+  SecretsTab: null,
+  ContributorsWorkspace: null,
+  CharactersWorkspace: null,
+  WorkspaceDocumentsPage: null,
+  NotesPage: null,
+  TimelineTab: null,
+  MediaPage: null,
+  PluginsPage: null,
+  WritingStatsPage: null,
+  ActivityPage: null,
+  AboutPage: null,
+  HelpPage: null,
+  GeneratedTitlePagePanel: null,
+  PartEditorPanel: null,
+  EditorPanel: null,
+};
+
+export interface DialogProperties {
+  /** Waits for `onComplete`, and stays open with its error text when that rejects. */
+  OnboardingDialog: { open: boolean; onComplete(input: OnboardingInput): Promise<void> };
+  /** Waits for `onCreate`, and stays open with its error text when that rejects. */
+  CreateBookDialog: {
+    open: boolean;
+    projectId: string | null;
+    allowDismiss: boolean;
+    termsManuscript: string;
+    workspaceKey: string | null;
+    onClose(): void;
+    onCreate(input: Partial<FirstBookInput>): Promise<void>;
+  };
+  FirstBookReadyDialog: { open: boolean; onCreateChapter(): void; onExplore(): void };
+  WhatsNewDialog: {
+    open: boolean;
+    currentVersion: string;
+    releaseNotes: ReleaseNoteEntry[];
+    onDismiss(): void;
+  };
+  AnalyticsConsentPrompt: { eligible: boolean; onPrivacy(): void };
+}
+
+export const dialogs: Components<DialogProperties> = {
+  OnboardingDialog: null,
+  CreateBookDialog: null,
+  FirstBookReadyDialog: null,
+  WhatsNewDialog: null,
+  AnalyticsConsentPrompt: null,
+};
+
+/** Newest first. Without it no start looks for news, and none is marked as seen. */
+export const releaseNotesSince:
+  | ((lastSeenVersion: string, currentVersion: string) => ReleaseNoteEntry[])
+  | null = null;
+
+export interface ProviderProperties {
+  AuthorJourneyProvider: {
+    workspaceKey: string | null;
+    documents: DocumentRecord[];
+    projects: ProjectRecord[];
+    children: ReactNode;
+  };
+  ThemeUnlockProvider: {
+    workspaceKey: string | null;
+    documents: DocumentRecord[];
+    projects: ProjectRecord[];
+    /** The workspace is loaded. */
+    enabled: boolean;
+    children: ReactNode;
+  };
+  JourneyMapProvider: { children: ReactNode };
+}
+
+/** From the outside in. */
+export const providers: Components<ProviderProperties> = {
+  AuthorJourneyProvider: null,
+  ThemeUnlockProvider: null,
+  JourneyMapProvider: null,
+};
+
+export interface RightSidebarProperties
+  extends Pick<
+    FrameState,
+    | 'characterConnectionScope'
+    | 'noteOpenRequest'
+    | 'editorPlainText'
+    | 'previewRefreshPending'
+    | 'focusedCommentId'
+    | 'commentsRefreshKey'
+  > {
+  quickView: EntityReference | null;
+  activeSection: SectionId;
+  showAiAssistant: boolean;
+  showWritingAnalysis: boolean;
+  showBookPreview: boolean;
+  showComments: boolean;
+  showNotes: boolean;
+  activeTab: EditorRailMode;
+  documents: DocumentRecord[];
+  /** The book to preview. */
+  manuscriptId: string | null;
+  livePreviewContent: FrameState['previewLiveContent'];
+  selectedDocument: DocumentRecord | null;
+  terms: Terminology;
+  project: ProjectRecord | null;
+  activeBookId: string | null;
+  grammarCheckEnabled: boolean;
+  styleAnalyzerEnabled: boolean;
+  aiEnabled: boolean;
+  styleProfile: StyleProfileRecord | null;
+  rewriteState: RewriteState | null;
+  authorName: string | null;
+  titlePageMode: TitlePageMode;
+  onQuickViewBack(): void;
+  onQuickViewFullPage(): void;
+  onActiveTabChange(tab: EditorRailMode): void;
+  onFocusComment(commentId: string): void;
+  onCommentsChange(): void;
+  onCommentDeleted(commentId: string): void;
+  onDocumentsChanged: SessionCallbacks['onDocumentsChanged'];
+  onDocumentSaved: SessionCallbacks['onDocumentSaved'];
+}
+
+export interface FrameViewProperties {
+  RightSidebar: RightSidebarProperties;
+  /** The book's pages beside a chapter, section or part. */
+  BookWritingSidebar: Pick<
+    SessionState,
+    'activeSection' | 'documents' | 'enabledPluginIds' | 'pluginStatus' | 'workspacePreferences'
+  > &
+    Pick<
+      SessionCallbacks,
+      | 'onNavPreferencesChange'
+      | 'onDocumentsChanged'
+      | 'onDeleteDocument'
+      | 'onSectionChange'
+      | 'onSelectDocument'
+    > & {
+      activeDocument: DocumentRecord;
+      terms: Terminology;
+      /** The workspace's folder. */
+      workspaceKey: string | null;
+      generatedTitlePageSelected: boolean;
+      onSelectGeneratedTitlePage(): void;
+    };
+  FindInView: { scopeKey: string };
+  AppUpdateBanner: object;
+}
+
+export const frameViews: Components<FrameViewProperties> = {
+  RightSidebar: null,
+  BookWritingSidebar: null,
+  FindInView: null,
+  AppUpdateBanner: null,
+};
