@@ -281,7 +281,7 @@ export const enBook = {
   },
   storyLinks: {
     title: 'Story links',
-    description: 'Characters, places and events linked to this book.',
+    description: 'Characters, locations and events linked to this book.',
     loading: 'Loading story links…',
     characters: 'Characters',
     locations: 'Locations',

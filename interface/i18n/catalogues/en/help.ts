@@ -148,7 +148,7 @@ export const enHelp = {
     aiContext: {
       question: 'What does the AI see of my writing?',
       answer:
-        'It depends on the context shown under the prompt. "This chapter" sends the document you have open, "Book context" sends the structure of your book with short excerpts, and "No book context" sends your question alone.',
+        'It depends on the context shown under the prompt. "This chapter" sends the document you have open, "Book context" sends the structure of your book with short excerpts, and "No book context" sends nothing from your books.',
     },
     storyMemory: {
       question: 'When should I use Story Memory?',
@@ -171,7 +171,7 @@ export const enHelp = {
     workspaces: {
       question: 'Can I rename or delete a workspace?',
       answer:
-        'Yes, in Settings → Backups & Data: the pencil renames a workspace and the bin deletes it. You need at least two workspaces to delete one.',
+        'Yes, in Settings → Backups & Data: the pencil renames a workspace and the trash can deletes it. You need at least two workspaces to delete one.',
     },
     bookStatus: {
       question: 'What do the book statuses mean?',

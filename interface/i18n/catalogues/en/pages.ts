@@ -13,7 +13,7 @@ export const enPages = {
     startWorkspace: 'Three steps to a good start',
     startStep1: 'Create your first book.',
     startStep2: 'Write the first lines of a chapter.',
-    startStep3: "Add a character or a place you don't want to forget.",
+    startStep3: "Add a character or location you don't want to forget.",
     goToManuscripts: 'Go to Books',
     todayFocus: "Today's focus",
     goalComplete: 'Goal reached. Well done!',

@@ -2,7 +2,7 @@ export const enPlugins = {
   packs: {
     authorWorldbuilder: {
       name: 'Author & Worldbuilder',
-      description: 'Plan and write books, with characters, places and events close at hand.',
+      description: 'Plan and write books, with characters, locations and events close at hand.',
       manuscripts: {
         name: 'Books',
         description: 'Write your books part by part, chapter by chapter.',
@@ -88,7 +88,7 @@ export const enPlugins = {
     },
     graph: {
       name: 'Graph View',
-      description: 'See how your characters, places, events and chapters are connected.',
+      description: 'See how your characters, locations, events and chapters are connected.',
     },
     writingStats: {
       name: 'Stats & Journey',
@@ -106,7 +106,7 @@ export const enPlugins = {
     },
     entityLinks: {
       name: 'Entity Links',
-      description: 'Find the characters and places mentioned in a chapter and link them.',
+      description: 'Find the characters and locations mentioned in a chapter and link them.',
     },
     htmlExport: {
       name: 'HTML Export',
