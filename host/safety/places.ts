@@ -18,9 +18,6 @@ export const defaultWorkspacePath = (userDataPath: string): string =>
 /** An empty text is no path and stays empty: made absolute, it would name the working folder. */
 export const normalizePath = (workspacePath: string): string => workspacePath && resolve(workspacePath);
 
-export const pathsEqual = (left: string, right: string): boolean =>
-  normalizePath(left) === normalizePath(right);
-
 /** Whether anything lies at a path, a link to an unplugged drive included. */
 export function isOccupied(path: string): boolean {
   try {

@@ -1,0 +1,88 @@
+import { cpSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { ownApplication } from './application';
+import type { Application } from './launch';
+import { removeFolder, temporaryFolder } from './launch';
+
+const REGISTRY = 'the-lorewick-workspaces.json';
+let data: string;
+const at = (...names: string[]) => join(data, ...names);
+
+beforeEach(() => {
+  data = temporaryFolder();
+});
+afterEach(() => removeFolder(data));
+
+/** One run of the application, closed by its window's button. */
+async function run<T>(work: (page: Application['page']) => Promise<T>): Promise<T> {
+  const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: data });
+  const result = await work(application.page);
+  await application.pressClose();
+  expect(await host.ended).toBe(0);
+  return result;
+}
+
+const firstRequest = () =>
+  window.lorewick.documents.getInitialDocument().then(
+    ({ workspacePath }) => workspacePath,
+    (error: Error) => error.message,
+  );
+
+test('two libraries without a registry: nothing is opened until the author chooses', async () => {
+  await run((page) => page.evaluate(() => window.lorewick.project.create({ name: 'Novel' })));
+  cpSync(at('workspaces/default'), at('the-lorewick-workspace'), { recursive: true });
+  rmSync(at(REGISTRY));
+
+  const legacy = at('the-lorewick-workspace');
+  await run(async (page) => {
+    expect(await page.evaluate(firstRequest)).toContain('multiple nonempty libraries were found');
+    const { candidates, librarySafetyFailedChecks } = await page.evaluate(() =>
+      window.lorewick.recovery.getStatus(),
+    );
+    expect(librarySafetyFailedChecks).toEqual(['G1']);
+    expect(candidates.map(({ id, state }) => [id, state])).toEqual([
+      ['legacy', 'nonempty'],
+      ['managed:default', 'nonempty'],
+    ]);
+    expect(existsSync(at(REGISTRY))).toBe(false);
+    const answer = await page.evaluate((path) => window.lorewick.recovery.openWorkspace(path), legacy);
+    expect(answer).toMatchObject({ ok: true, snapshot: { workspacePath: legacy } });
+  });
+  expect(await run((page) => page.evaluate(firstRequest))).toBe(legacy);
+});
+
+test.each([
+  ['a damaged database', (library: string) => writeFileSync(join(library, 'lorewick.db'), 'x'.repeat(9000))],
+  [
+    'a restore that was cut short',
+    (library: string) => {
+      rmSync(join(library, 'lorewick.db'));
+      writeFileSync(join(library, '.restore-journal.json'), '{}');
+    },
+  ],
+])('%s is never replaced by an empty library', async (_, spoil) => {
+  await run((page) => page.evaluate(() => window.lorewick.project.create({ name: 'Novel' })));
+  const library = at('workspaces/default');
+  spoil(library);
+  const file = join(library, 'lorewick.db');
+  const before = existsSync(file) && readFileSync(file, 'utf8');
+
+  await run(async (page) => {
+    expect(await page.evaluate(firstRequest)).toContain('Config active workspace is corrupted');
+    const refused = await page.evaluate(() => window.lorewick.recovery.acknowledgeEmpty({ confirmed: true }));
+    expect(refused).toMatchObject({
+      ok: false,
+      blockers: expect.arrayContaining(['config-active:corrupted']),
+    });
+    expect(
+      await page.evaluate((path) => window.lorewick.recovery.openWorkspace(path), library),
+    ).toMatchObject({
+      ok: false,
+    });
+    expect(await page.evaluate(() => window.lorewick.recovery.restoreLatestBackup())).toMatchObject({
+      ok: false,
+    });
+  });
+  expect(existsSync(file) && readFileSync(file, 'utf8')).toBe(before);
+});
