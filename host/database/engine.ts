@@ -65,9 +65,11 @@ export class MemoryDatabase implements Database {
     return new MemoryDatabase(image, 2 ** 20 + Math.min(image.length, 2 ** 26));
   }
 
-  /** As `open`, for a database that is only read. */
+  /** As `open`, for a database that is only read: a change to it fails instead of getting lost. */
   static openForReading(image: Uint8Array): MemoryDatabase {
-    return new MemoryDatabase(image, 0);
+    const db = new MemoryDatabase(image, 0);
+    db.run('PRAGMA query_only = ON');
+    return db;
   }
 
   #load(image: Uint8Array, room: number): void {

@@ -40,6 +40,7 @@ test('a change is in the file when its call answers, and outside readers see it 
   });
   setTimeout(() => {
     seenDuring = words();
+    expect(() => add('lost')).toThrow('attempt to write a readonly database');
   }, 10);
   await saved;
   expect(seenDuring).toEqual([]);

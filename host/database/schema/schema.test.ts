@@ -1,5 +1,9 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
 import { type Database, MemoryDatabase } from '../engine';
+import { LorewickDatabase } from '../lorewickDatabase';
 import { applySchema } from './apply';
 import { migrateSchema } from './migrate';
 
@@ -69,6 +73,24 @@ test('the first layout gains what it lacks and keeps every row', () => {
   const fresh = upgrade(open());
   for (const table of ['projects', 'documents', 'authors', 'ai_memories']) {
     expect(columns(table, db).sort()).toEqual(columns(table, fresh).sort());
+  }
+});
+
+test('a workspace of the first layout opens with its book in place', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'lorewick-'));
+  try {
+    const db = open(FIRST_LAYOUT);
+    addDocument(db, 'book', 'manuscript', null, '2024', 'The Lamp');
+    addDocument(db, 'one', 'chapter', 'book', '2024');
+    await writeFile(join(folder, 'lorewick.db'), db.withImage(Buffer.from));
+    const ws = new LorewickDatabase(folder);
+    await ws.initialize();
+    const { project, documents, onboardingComplete } = await ws.getWorkspaceSnapshot();
+    expect(project?.name).toBe('Sea');
+    expect(documents.map(({ title }) => title)).toEqual(['The Lamp', 'one']);
+    expect(onboardingComplete).toBe(false);
+  } finally {
+    await rm(folder, { recursive: true });
   }
 });
 
