@@ -38,9 +38,9 @@ export class WorkspaceDatabase {
   get database(): Database {
     const live = this.#requireLive();
     // Readers never see a change that is still being made.
-    const readsFromOutside = this.writesArePending && this.persistedImage;
-    if (!readsFromOutside || live.stamp === this.#persistedStamp) return live;
-    this.#readCopy ??= MemoryDatabase.openForReading(readsFromOutside);
+    const saved = this.writesArePending && this.persistedImage;
+    if (!saved || live.stamp === this.#persistedStamp) return live;
+    this.#readCopy ??= MemoryDatabase.openForReading(saved);
     return this.#readCopy;
   }
 

@@ -16,17 +16,10 @@ export function applySchema(db: Database): void {
 }
 
 function addMissingColumns(db: Database, table: string, columns: Record<string, string>): void {
-  const existing = columnNames(db, table);
+  const existing = new Set(db.rows(`PRAGMA table_info(${table})`).map((column) => column.name));
   for (const [name, definition] of Object.entries(columns)) {
     const fillsOldRows = !/PRIMARY KEY|NOT NULL(?!.*DEFAULT)/.test(definition);
     if (existing.has(name) || !fillsOldRows) continue;
     db.run(`ALTER TABLE ${table} ADD COLUMN ${name} ${definition.replace(/ REFERENCES .*/, '')}`);
   }
 }
-
-export function addColumnIfMissing(db: Database, table: string, column: string, definition: string): void {
-  if (!columnNames(db, table).has(column)) db.run(`ALTER TABLE ${table} ADD COLUMN ${column} ${definition}`);
-}
-
-const columnNames = (db: Database, table: string) =>
-  new Set(db.rows(`PRAGMA table_info(${table})`).map((column) => column.name));
