@@ -7,12 +7,14 @@ import { frameViews } from '../views';
 import styles from './AppShell.module.css';
 import { NavigationNotice } from './NavigationNotice';
 import { Rail } from './Rail';
+import { useBookAuthorName } from './useBookAuthorName';
 import { useFrameView } from './useFrameView';
 
 /** The window: a desk with one page on it, a sidebar at the left and a rail at the right. */
 export function AppShell() {
   const { frame, layout } = useSession();
   const view = useFrameView();
+  useBookAuthorName();
   const activeSection = useSessionState((state) => state.activeSection);
   const isQuickViewOpen = useFrameState((state) => state.quickView !== null);
   const { AppUpdateBanner } = frameViews;

@@ -1,5 +1,4 @@
 import { useDeferredValue } from 'react';
-import { resolveManuscriptId } from '../../../shared/documentBooks';
 import { selectedDocument } from '../session/store';
 import { useFrameState, useSession, useSessionState } from '../session/useSession';
 import { useTerms } from '../session/useTerms';
@@ -11,7 +10,7 @@ import {
   removeCommentMark,
   selectRightRailTab,
 } from './railRouting';
-import type { FrameVisibility } from './visibility';
+import { type FrameVisibility, previewBookId } from './visibility';
 
 /** Gives the right rail what it shows. Its texts may lag behind, so that typing never waits for them. */
 export function Rail({ view }: { view: FrameVisibility }) {
@@ -28,6 +27,7 @@ export function Rail({ view }: { view: FrameVisibility }) {
     rewriteState: shown.rewriteState,
     enabledPluginIds: shown.enabledPluginIds,
   }));
+  const manuscriptId = useSessionState(previewBookId);
   const frame = useFrameState((shown) => shown);
   const editorPlainText = useDeferredValue(frame.editorPlainText);
   const live = useDeferredValue(frame.previewLiveContent);
@@ -42,7 +42,7 @@ export function Rail({ view }: { view: FrameVisibility }) {
       {...shared}
       selectedDocument={document}
       terms={terms}
-      manuscriptId={(document && resolveManuscriptId(document, state.documents)) ?? state.activeBookId}
+      manuscriptId={manuscriptId}
       quickView={quickView?.ref ?? null}
       characterConnectionScope={frame.characterConnectionScope}
       noteOpenRequest={frame.noteOpenRequest}

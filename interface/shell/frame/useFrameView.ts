@@ -3,6 +3,7 @@ import {
   EDITOR_RAIL_PREFERENCES_CHANGED_EVENT,
   readEditorRailPreferences,
 } from '../../editor/viewPreferences';
+import { trackFeatureOpened } from '../session/featureReports';
 import { useStore } from '../session/observable';
 import { selectedDocument } from '../session/store';
 import { useFrameState, useSession, useSessionState } from '../session/useSession';
@@ -28,7 +29,7 @@ function useRailPreferences() {
 
 /** What the frame shows now. */
 export function useFrameView(): FrameVisibility {
-  const { frame, feed, layout } = useSession();
+  const { ctx, frame, feed, layout } = useSession();
   const state = useSessionState((session) => ({
     activeSection: session.activeSection,
     project: session.project,
@@ -57,6 +58,13 @@ export function useFrameView(): FrameVisibility {
   useEffect(() => feed.previewShown(view.previewTabActive), [feed, view.previewTabActive]);
 
   useArrivingPanel(frame, view);
+
+  // Which of the two panels authors use beside their text, for those who agreed to tell.
+  const railTab = state.activeSection === 'editor' && view.rightSidebarShown ? view.railTab : null;
+  useEffect(() => {
+    if (railTab === 'preview') trackFeatureOpened(ctx.bridge, 'preview');
+    if (railTab === 'analysis') trackFeatureOpened(ctx.bridge, 'review');
+  }, [ctx, railTab]);
   return view;
 }
 

@@ -1,3 +1,4 @@
+import { resolveManuscriptId } from '../../../shared/documentBooks';
 import type { DocumentRecord, ProjectRecord, Terminology } from '../../../shared/records';
 import { isPostStyleDocument } from '../../books/kinds/classification';
 import {
@@ -6,7 +7,7 @@ import {
   type EditorRailPreferences,
   resolveEditorRailTab,
 } from '../../editor/viewPreferences';
-import type { SectionId } from '../session/store';
+import { type SectionId, type SessionState, selectedDocument } from '../session/store';
 import { getResponsiveSidebarWidths, type SidebarLayout } from '../sidebar/layout';
 import type { FrameState } from './frameStore';
 
@@ -62,6 +63,12 @@ const WITHOUT_ASSISTANT: SectionId[] = [
   'activity',
   'newsletter-issues',
 ];
+
+/** The book of the open document, or the active one. */
+export function previewBookId(state: SessionState): string | null {
+  const document = selectedDocument(state);
+  return (document && resolveManuscriptId(document, state.documents)) ?? state.activeBookId;
+}
 
 /** What the frame shows, worked out from everything that has a say in it. */
 export function frameVisibility(facts: FrameFacts): FrameVisibility {

@@ -55,11 +55,7 @@ export async function navigateToLink(
 }
 
 /** Only an item of the project that is shown, and of a book in it, can be opened. */
-async function navigateToItem(
-  { store, bridge }: SessionContext,
-  id: string,
-  target?: string,
-): Promise<void> {
+async function navigateToItem({ store, bridge }: SessionContext, id: string, target?: string): Promise<void> {
   const state = store.getState();
   if (!state.project || !canOpenSection('items', state)) {
     store.setState({ navigationNotice: 'items.enable' });

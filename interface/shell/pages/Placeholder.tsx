@@ -1,37 +1,41 @@
 import { translateNavLabel, useTranslation } from '../../i18n';
 import { EmptyState, PageHead } from '../../ui';
 import type { SectionId } from '../session/store';
+import { useSessionState } from '../session/useSession';
 import { getAvailableNavigationItems } from '../sidebar/navigationItems';
 import styles from './pages.module.css';
 
-/** Catalogue texts of the sections that can stand without a project: title, what is there, what it is for. */
-const TEXTS: Partial<Record<SectionId, [title: string, subtitle: string, description: string]>> = {
-  graph: placeholder('graph'),
-  worldbuilding: placeholder('locations'),
-  authors: ['nav.authors', 'authors.selectOrCreate', 'authors.empty'],
-  characters: placeholder('characters'),
-  research: placeholder('research'),
-  timeline: placeholder('events'),
-  media: placeholder('media'),
+/** The group of catalogue texts of each section that can stand without a project. */
+const TEXTS: Partial<Record<SectionId, string>> = {
+  graph: 'graph',
+  worldbuilding: 'locations',
+  characters: 'characters',
+  research: 'research',
+  timeline: 'events',
+  media: 'media',
 };
 
-function placeholder(name: string): [string, string, string] {
-  return [
-    `pages.placeholder.${name}Title`,
-    `pages.placeholder.${name}Subtitle`,
-    `pages.placeholder.${name}Desc`,
-  ];
-}
-
 /** Stands in for a section that has nothing to show yet. */
-export function Placeholder({ section }: { section: SectionId }) {
+export function Placeholder({ withHead = true }: { withHead?: boolean }) {
   const t = useTranslation();
-  const icon = getAvailableNavigationItems([], t).find(({ key }) => key === section)?.icon;
-  const [title, subtitle, description] = TEXTS[section] ?? [];
+  const { section, enabledPluginIds } = useSessionState((state) => ({
+    section: state.activeSection,
+    enabledPluginIds: state.enabledPluginIds,
+  }));
+  const item = getAvailableNavigationItems(enabledPluginIds, t).find(({ key }) => key === section);
+  const texts = TEXTS[section] && `pages.placeholder.${TEXTS[section]}`;
+  const description =
+    section === 'authors' ? 'authors.empty' : texts ? `${texts}Desc` : 'common.dataStoredLocally';
+  const subtitle = section === 'authors' ? 'authors.selectOrCreate' : texts && `${texts}Subtitle`;
   return (
-    <div className={styles.content}>
-      <PageHead title={title ? t(title) : translateNavLabel(section, t)} line={subtitle && t(subtitle)} />
-      <EmptyState icon={icon}>{t(description ?? 'common.dataStoredLocally')}</EmptyState>
+    <div className={withHead ? styles.content : undefined}>
+      {withHead && (
+        <PageHead
+          title={texts ? t(`${texts}Title`) : translateNavLabel(section, t)}
+          line={subtitle && t(subtitle)}
+        />
+      )}
+      <EmptyState icon={item?.icon}>{t(description)}</EmptyState>
     </div>
   );
 }

@@ -29,7 +29,7 @@ export function Worldbuilding() {
     if (confirmTagAssignmentLeave() && confirmLocationLeave(select)) select();
   }
 
-  if (!projectId) return <Placeholder section="worldbuilding" />;
+  if (!projectId) return <Placeholder />;
   return (
     <div className={styles.content}>
       <PageHead

@@ -63,7 +63,7 @@ export function Research() {
     documents,
     selectedDocumentId,
   }));
-  if (!projectId) return <Placeholder section="research" />;
+  if (!projectId) return <Placeholder />;
   return show('WorkspaceDocumentsPage', {
     ...callbacks,
     ...state,
@@ -93,7 +93,7 @@ export function Media() {
     projectId: project?.id,
     workspaceKey: databasePath,
   }));
-  if (!projectId) return <Placeholder section="media" />;
+  if (!projectId) return <Placeholder />;
   return show('MediaPage', { projectId, workspaceKey }, `${workspaceKey} ${projectId}`);
 }
 

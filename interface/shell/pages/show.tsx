@@ -1,6 +1,4 @@
 import { type ComponentType, createElement, type Key } from 'react';
-import type { SectionId } from '../session/store';
-import { useSessionState } from '../session/useSession';
 import { pages } from '../views';
 import { Placeholder } from './Placeholder';
 import type { PageProperties } from './pageProperties';
@@ -12,10 +10,10 @@ export function show<Name extends keyof PageProperties>(
   key?: Key,
 ) {
   const Page = pages[name] as ComponentType<PageProperties[Name]> | null;
-  return Page ? createElement(Page, { ...properties, key }) : <NotBuiltYet />;
-}
-
-function NotBuiltYet() {
-  const section: SectionId = useSessionState((state) => state.activeSection);
-  return <Placeholder section={section} />;
+  // Tabs stand below a head that names the section already.
+  return Page ? (
+    createElement(Page, { ...properties, key })
+  ) : (
+    <Placeholder withHead={!name.endsWith('Tab')} />
+  );
 }

@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createEditorFeed } from './editorFeed';
+import { createFrameStore } from './frameStore';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function openChapter() {
+  const frame = createFrameStore();
+  const serialize = vi.fn(() => '<p>serialized</p>');
+  const feed = createEditorFeed(frame, serialize);
+  feed.documentSelected('one');
+  feed.contentChanged('Loaded', '<p>Loaded</p>');
+  vi.runAllTimers();
+  return { frame, feed, serialize, text: () => frame.getState().editorPlainText };
+}
+
+test('typing without a pause reaches the rail every 250 ms, and makes no HTML', () => {
+  const { feed, serialize, text } = openChapter();
+  for (let key = 1; key <= 6; key++) {
+    feed.contentChanged(`key ${key}`);
+    vi.advanceTimersByTime(100);
+  }
+  expect(text()).toBe('key 6');
+  feed.contentChanged('last');
+  expect(text()).toBe('key 6');
+  vi.advanceTimersByTime(250);
+  expect(text()).toBe('last');
+  expect(serialize).not.toHaveBeenCalled();
+});
+
+test('the preview follows the last key after a pause, and another chapter at once', () => {
+  const { frame, feed, serialize } = openChapter();
+  const preview = () => frame.getState().previewLiveContent;
+  feed.previewShown(true);
+  expect(preview()).toEqual({ documentId: 'one', content: '<p>serialized</p>' });
+  serialize.mockReturnValue('<p>later</p>');
+  feed.contentChanged('a');
+  vi.advanceTimersByTime(1000);
+  feed.contentChanged('ab');
+  vi.advanceTimersByTime(1000);
+  expect(frame.getState()).toMatchObject({ previewRefreshPending: true });
+  expect(serialize).toHaveBeenCalledTimes(1);
+  vi.advanceTimersByTime(250);
+  expect(preview()).toEqual({ documentId: 'one', content: '<p>later</p>' });
+
+  feed.documentSelected('two');
+  expect(preview()).toBeNull();
+  feed.contentChanged('Two', '<p>Two</p>');
+  expect(preview()?.documentId).toBe('two');
+});
+
+test('text that the editor still holds of the chapter before is not taken for the new one', () => {
+  const { frame, feed, text } = openChapter();
+  feed.contentChanged('typed in one');
+  feed.documentSelected('two');
+  feed.contentChanged('typed in one!');
+  vi.runAllTimers();
+  expect(text()).toBe('Loaded');
+  feed.contentChanged('Two', '<p>Two</p>');
+  vi.runAllTimers();
+  expect(text()).toBe('Two');
+  expect(frame.getState().previewLiveContent).toBeNull();
+});

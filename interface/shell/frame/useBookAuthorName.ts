@@ -1,0 +1,37 @@
+import { useEffect } from 'react';
+import type { Lorewick } from '../../../shared/bridge';
+import { formatAuthorDisplayName } from '../../books/tree/titlePages';
+import { useFrameState, useSession, useSessionState } from '../session/useSession';
+import { previewBookId } from './visibility';
+
+/** Keeps the names that the title page and the preview show. */
+export function useBookAuthorName(): void {
+  const { ctx, frame } = useSession();
+  const projectId = useSessionState((state) => state.project?.id ?? null);
+  const bookId = useSessionState(previewBookId);
+  // The author may have changed the contributors before coming to the title page.
+  const isTitlePageSelected = useFrameState((state) => state.generatedTitlePageSelected);
+
+  useEffect(() => {
+    let isCurrent = true;
+    const names = projectId && bookId ? readAuthors(ctx.bridge, projectId, bookId) : Promise.resolve([]);
+    names
+      .catch(() => [])
+      .then((known) => {
+        if (isCurrent) frame.setState({ manuscriptAuthorName: formatAuthorDisplayName(known) });
+      }, console.error);
+    return () => {
+      isCurrent = false;
+    };
+  }, [ctx, frame, projectId, bookId, isTitlePageSelected]);
+}
+
+async function readAuthors({ authors }: Lorewick, projectId: string, bookId: string): Promise<string[]> {
+  const [contributors, linked] = await Promise.all([
+    authors.list(projectId),
+    authors.listDocumentAuthors(bookId),
+  ]);
+  return contributors
+    .filter(({ id, role }) => linked.includes(id) && (role === 'author' || role === 'co_author'))
+    .map(({ name }) => name);
+}
