@@ -1,11 +1,8 @@
 // @vitest-environment jsdom
 import { act } from 'react';
-import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { LocaleProvider } from '../../i18n';
-import { type ToastContextValue, ToastProvider, useToast } from '.';
-
-Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+import { drawPage } from '../../testPage';
+import { type ToastContextValue, useToast } from '.';
 
 let toasts: ToastContextValue;
 let draws = 0;
@@ -16,20 +13,10 @@ function View() {
 }
 
 const shown = () => [...document.querySelectorAll('[role="status"]')].map((toast) => toast.textContent);
-const root = createRoot(document.createElement('div'));
-
-beforeEach(() => {
+beforeEach(async () => {
   vi.useFakeTimers();
   draws = 0;
-  act(() =>
-    root.render(
-      <LocaleProvider>
-        <ToastProvider key={Math.random()}>
-          <View />
-        </ToastProvider>
-      </LocaleProvider>,
-    ),
-  );
+  await drawPage(<View />);
 });
 afterEach(() => vi.useRealTimers());
 
