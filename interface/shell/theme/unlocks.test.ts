@@ -1,8 +1,10 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, test } from 'vitest';
+import type { DocumentRecord, ProjectRecord } from '../../../shared/records';
 import { recordNightWindowWords } from '../../journey/nightWindow';
 import { readStoredFontId } from './fonts';
 import { getStoredMode } from './ThemeProvider';
+import { loadThemeUnlockSnapshot } from './unlockSnapshot';
 import {
   getThemeUnlockProgress,
   isThemeModeSelectable,
@@ -80,4 +82,47 @@ test.each([
   for (const [key, value] of Object.entries(stored)) localStorage.setItem(key, value);
   expect(readStoredFontId()).toBe(font);
   expect(localStorage.getItem('lorewick-workspace-font')).toBe(kept);
+});
+
+test.each([
+  ['of no book, whatever their project', null, 5],
+  ['of another book', 'elsewhere', 0],
+  ['of another book, linked to one of its chapters', 'elsewhere', 2],
+])('the figures count timeline events %s', async (_, manuscriptId, count) => {
+  const events = Array.from({ length: 5 }, (_, at) => ({ id: `event-${at}`, manuscriptId }));
+  const links = count === 2 ? ['event-1', 'event-3'] : [];
+  Object.assign(window, {
+    lorewick: {
+      characters: { list: async () => [{}, {}] },
+      locations: { list: async () => [{}] },
+      timeline: { list: async (project: string) => (project === 'a' ? events.slice(0, 2) : events.slice(2)) },
+      links: {
+        listProject: async (project: string) =>
+          (project === 'a' ? links : []).map((targetId) => ({
+            sourceType: 'document',
+            sourceId: 'chapter',
+            targetType: 'timeline_event',
+            targetId,
+          })),
+      },
+    },
+  });
+  localStorage.setItem('lorewick.author-journey:/a/lorewick.db', '{"totalXp":26250,"prestigeLevel":1}');
+  const documents = [
+    { id: 'book', type: 'manuscript', parentId: null, status: 'draft' },
+    { id: 'part', type: 'part', parentId: 'book', status: 'draft' },
+    { id: 'chapter', type: 'chapter', parentId: 'part', status: 'final' },
+    { id: 'other', type: 'chapter', parentId: 'part', status: 'revision' },
+  ] as DocumentRecord[];
+  const projects = [{ id: 'a' }, { id: 'b' }] as ProjectRecord[];
+  expect(await loadThemeUnlockSnapshot(projects, documents, '/a/lorewick.db')).toEqual({
+    manuscriptCount: 1,
+    characterCount: 4,
+    locationCount: 2,
+    eventCount: 5,
+    chaptersCompleted: 1,
+    lifetimeWords: 0,
+    maxBookLinkedEvents: count,
+    authorLevel: 3,
+  });
 });
