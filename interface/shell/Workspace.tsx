@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { AppShell } from './frame/AppShell';
 import { createEditorFeed } from './frame/editorFeed';
 import { followSession } from './frame/followSession';
@@ -6,6 +6,7 @@ import { createFrameStore } from './frame/frameStore';
 import { StartupDialogs } from './StartupDialogs';
 import { createSessionCallbacks } from './session/callbacks';
 import type { SessionContext } from './session/context';
+import { TagsEnabledContext, TagWorkspaceContext } from './session/tagContexts';
 import { type Session, SessionProvider, useSessionState } from './session/useSession';
 import { createSidebarLayout } from './sidebar/layout';
 import { frameViews, providers } from './views';
@@ -13,7 +14,7 @@ import { frameViews, providers } from './views';
 /** Everything that belongs to one open workspace. */
 export function Workspace({ ctx }: { ctx: SessionContext }) {
   const [session] = useState(() => createSession(ctx));
-  useEffect(() => {
+  useLayoutEffect(() => {
     const stopFollowing = followSession(ctx.store, session.frame, session.feed);
     return () => {
       stopFollowing();
@@ -22,11 +23,13 @@ export function Workspace({ ctx }: { ctx: SessionContext }) {
   }, [ctx, session]);
   return (
     <SessionProvider value={session}>
-      <JourneyProviders>
-        <StartupDialogs />
-        <AppShell />
-        <Find />
-      </JourneyProviders>
+      <TagContexts>
+        <JourneyProviders>
+          <StartupDialogs />
+          <AppShell />
+          <Find />
+        </JourneyProviders>
+      </TagContexts>
     </SessionProvider>
   );
 }
@@ -40,6 +43,16 @@ function createSession(ctx: SessionContext): Session {
     layout: createSidebarLayout(),
     feed: createEditorFeed(frame, () => window.__lorewickSerializeEditorHtml?.()),
   };
+}
+
+function TagContexts({ children }: { children: ReactNode }) {
+  const workspacePath = useSessionState((state) => state.workspacePath);
+  const isEnabled = useSessionState((state) => state.enabledPluginIds.includes('tags'));
+  return (
+    <TagsEnabledContext value={isEnabled}>
+      <TagWorkspaceContext value={workspacePath}>{children}</TagWorkspaceContext>
+    </TagsEnabledContext>
+  );
 }
 
 function JourneyProviders({ children }: { children: ReactNode }) {

@@ -5,12 +5,11 @@ import {
 } from '../../editor/viewPreferences';
 import { trackFeatureOpened } from '../session/featureReports';
 import { useStore } from '../session/observable';
-import { selectedDocument } from '../session/store';
 import { useFrameState, useSession, useSessionState } from '../session/useSession';
 import { useTerms } from '../session/useTerms';
 import { frameViews } from '../views';
 import type { FrameStore } from './frameStore';
-import { type FrameVisibility, frameVisibility } from './visibility';
+import { type FrameVisibility, frameVisibility, readSessionFacts } from './visibility';
 
 const onResize = (redraw: () => void) => {
   window.addEventListener('resize', redraw);
@@ -30,17 +29,10 @@ function useRailPreferences() {
 /** What the frame shows now. */
 export function useFrameView(): FrameVisibility {
   const { ctx, frame, feed, layout } = useSession();
-  const state = useSessionState((session) => ({
-    activeSection: session.activeSection,
-    project: session.project,
-    activeBookId: session.activeBookId,
-    selectedDocument: selectedDocument(session),
-    documents: session.documents,
-    enabledPluginIds: session.enabledPluginIds,
-  }));
+  const terms = useTerms();
+  const state = useSessionState((session) => readSessionFacts(session, terms));
   const view = frameVisibility({
     ...state,
-    terms: useTerms(),
     frame: useFrameState((shown) => ({
       editorFocusMode: shown.editorFocusMode,
       graphRailOpen: shown.graphRailOpen,

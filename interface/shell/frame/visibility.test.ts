@@ -1,38 +1,45 @@
 import { describe, expect, test } from 'vitest';
-import type { DocumentRecord } from '../../../shared/records';
+import type { DocumentType } from '../../../shared/records';
 import { DEFAULT_EDITOR_RAIL_PREFERENCES } from '../../editor/viewPreferences';
 import { createTranslator } from '../../i18n';
-import type { SectionId } from '../session/store';
+import { initialSessionState, type SectionId, type SessionState } from '../session/store';
 import { getTerminology } from '../small/terminology';
 import { newDocument, sampleProjects } from '../standIn/sample';
 import { initialFrameState } from './frameStore';
-import { type FrameFacts, frameVisibility } from './visibility';
+import { type FrameFacts, frameVisibility, readSessionFacts } from './visibility';
 
-const document = (type: DocumentRecord['type']) =>
-  newDocument({ id: type, projectId: 'varnmoor', type, title: type, parentId: 'book' });
+const terms = getTerminology('novel', createTranslator('en'));
+const beside = (type: DocumentType | null, change: Partial<SessionState> = {}): Partial<FrameFacts> => {
+  const document = type && newDocument({ id: type, projectId: 'varnmoor', type, title: type });
+  const state = {
+    ...initialSessionState,
+    activeSection: 'editor' as const,
+    project: sampleProjects()[0] ?? null,
+    activeBookId: 'book',
+    documents: document ? [document] : [],
+    selectedDocumentId: type,
+    enabledPluginIds: ['ollama-assistant'],
+    ...change,
+  };
+  return readSessionFacts(state, terms);
+};
 
-const writing: FrameFacts = {
-  activeSection: 'editor',
-  project: sampleProjects()[0] ?? null,
-  activeBookId: 'book',
-  selectedDocument: document('chapter'),
-  documents: [],
-  terms: getTerminology('novel', createTranslator('en')),
-  enabledPluginIds: ['ollama-assistant'],
+const writing = {
+  ...beside('chapter'),
   frame: initialFrameState,
   railPreferences: DEFAULT_EDITOR_RAIL_PREFERENCES,
   layout: { left: 268, right: 360, leftCollapsed: false, rightCollapsed: false },
   viewportWidth: 1440,
   hasRail: true,
-};
+} as FrameFacts;
 const see = (change: Partial<FrameFacts>) => frameVisibility({ ...writing, ...change });
 const note = { noteId: 'tides', sequence: 1 };
 
 test.each<[string, Partial<FrameFacts>, string]>([
   ['a chapter', {}, 'assistant analysis preview comments notes'],
-  ['a note', { selectedDocument: document('note') }, 'assistant analysis'],
-  ['a blog post', { selectedDocument: document('article') }, 'assistant analysis'],
-  ['no document', { selectedDocument: null }, 'assistant analysis preview'],
+  ['a note', beside('note'), 'assistant analysis'],
+  ['a blog post', beside('article'), 'assistant analysis'],
+  ['no document', beside(null), 'assistant analysis preview'],
   ['a chapter without a book', { activeBookId: null }, 'assistant analysis comments notes'],
   ['a chapter without an assistant', { enabledPluginIds: [] }, 'analysis preview comments notes'],
   [
@@ -42,7 +49,7 @@ test.each<[string, Partial<FrameFacts>, string]>([
   ],
   ["a book's page", { activeSection: 'project' }, 'assistant preview'],
   ['the settings', { activeSection: 'settings' }, ''],
-  ['the notes without a project', { activeSection: 'notes', project: null }, ''],
+  ['the notes without a project', beside(null, { activeSection: 'notes', project: null }), ''],
   [
     "a character's note",
     {
@@ -110,7 +117,7 @@ describe('the frame', () => {
 
   test('shows the first tab while the chosen one is not offered, and the chosen one again afterwards', () => {
     const frame = { ...initialFrameState, rightSidebarTab: 'comments' as const };
-    expect(see({ frame, selectedDocument: document('note') }).railTab).toBe('assistant');
+    expect(see({ ...beside('note'), frame }).railTab).toBe('assistant');
     expect(see({ frame }).railTab).toBe('comments');
   });
 });

@@ -1,5 +1,5 @@
 import { resolveManuscriptId } from '../../../shared/documentBooks';
-import type { DocumentRecord, ProjectRecord, Terminology } from '../../../shared/records';
+import type { DocumentType, Terminology } from '../../../shared/records';
 import { isPostStyleDocument } from '../../books/kinds/classification';
 import {
   EDITOR_RAIL_MODES,
@@ -11,14 +11,31 @@ import { type SectionId, type SessionState, selectedDocument } from '../session/
 import { getResponsiveSidebarWidths, type SidebarLayout } from '../sidebar/layout';
 import type { FrameState } from './frameStore';
 
-export interface FrameFacts {
+/** What the session has to say. It stays equal while the author writes, so that saving redraws no frame. */
+export interface SessionFacts {
   activeSection: SectionId;
-  project: ProjectRecord | null;
+  hasProject: boolean;
   activeBookId: string | null;
-  selectedDocument: DocumentRecord | null;
-  documents: DocumentRecord[];
-  terms: Terminology;
+  documentType: DocumentType | null;
+  /** The open document is a blog post or a newsletter's issue, not a page of a book. */
+  isPost: boolean;
   enabledPluginIds: string[];
+}
+
+export function readSessionFacts(state: SessionState, terms: Terminology): SessionFacts {
+  const document = selectedDocument(state);
+  const { project, documents } = state;
+  return {
+    activeSection: state.activeSection,
+    hasProject: project !== null,
+    activeBookId: state.activeBookId,
+    documentType: document?.type ?? null,
+    isPost: isPostStyleDocument(document, { projectType: project?.projectType, terms, documents }),
+    enabledPluginIds: state.enabledPluginIds,
+  };
+}
+
+export interface FrameFacts extends SessionFacts {
   frame: Pick<
     FrameState,
     | 'editorFocusMode'
@@ -110,8 +127,7 @@ export function frameVisibility(facts: FrameFacts): FrameVisibility {
 }
 
 function railPanels(facts: FrameFacts) {
-  const { activeSection, project, activeBookId, selectedDocument, enabledPluginIds, frame } = facts;
-  const type = selectedDocument?.type;
+  const { activeSection, activeBookId, documentType: type, enabledPluginIds, frame } = facts;
   const isOn = (id: string) => enabledPluginIds.includes(id);
   const inEditor = activeSection === 'editor';
   /** The author's choice of tabs holds beside the editor only. */
@@ -119,12 +135,7 @@ function railPanels(facts: FrameFacts) {
 
   const hasPanels =
     ['home', 'editor', 'writing-stats'].includes(activeSection) ||
-    (project !== null && !WITHOUT_ASSISTANT.includes(activeSection));
-  const isPost = isPostStyleDocument(selectedDocument, {
-    projectType: project?.projectType,
-    terms: facts.terms,
-    documents: facts.documents,
-  });
+    (facts.hasProject && !WITHOUT_ASSISTANT.includes(activeSection));
   const hasAssistant = hasPanels && (isOn('ollama-assistant') || isOn('manuscript-analysis'));
   const hasAnalysis = hasPanels && (isOn('style-analyzer') || isOn('grammar-check') || inEditor);
   const hasPreview =
@@ -134,7 +145,7 @@ function railPanels(facts: FrameFacts) {
     type !== 'research';
   const hasComments = inEditor && (type === 'chapter' || type === 'scene' || type === 'article');
   const isConnectionNote = frame.characterConnectionScope !== null && frame.noteOpenRequest !== null;
-  const isWriting = !frame.editorFocusMode && !isPost;
+  const isWriting = !frame.editorFocusMode && !facts.isPost;
 
   const offered: Record<EditorRailMode, boolean> = {
     assistant: hasAssistant && wanted('assistant'),

@@ -1,4 +1,4 @@
-import { type ComponentType, Suspense } from 'react';
+import { type ComponentType, memo, Suspense } from 'react';
 import { Skeleton } from '../../ui';
 import type { SectionId } from '../session/store';
 import { useSessionState } from '../session/useSession';
@@ -13,6 +13,7 @@ import {
   Research,
   TagLibrary,
 } from './libraryPages';
+import { PageBoundary } from './PageBoundary';
 import styles from './pages.module.css';
 import { Authors, Characters, Graph, Items, Timeline } from './storyPages';
 import { Worldbuilding } from './Worldbuilding';
@@ -47,12 +48,14 @@ const sections: Record<SectionId, ComponentType> = {
 };
 
 /** The page of the active section. Whether a section may be entered was decided where the author moved. */
-export function PageSwitch() {
+export const PageSwitch = memo(function PageSwitch() {
   const activeSection = useSessionState((state) => state.activeSection);
   const Section = sections[activeSection] ?? Home;
   return (
-    <Suspense fallback={<Skeleton className={styles.content} />}>
-      <Section />
-    </Suspense>
+    <PageBoundary key={activeSection}>
+      <Suspense fallback={<Skeleton className={styles.content} />}>
+        <Section />
+      </Suspense>
+    </PageBoundary>
   );
-}
+});

@@ -8,8 +8,9 @@ import type { SessionState } from './store';
  */
 export function refreshWorkspaceData(ctx: SessionContext): Promise<void> {
   const { work, store } = ctx;
+  const isOpen = store.getState().workspacePath !== null;
   // Focus and visibility come together; one request serves both.
-  if (work.nativeBackupRequestId !== null || work.refreshesInFlight > 0) return Promise.resolve();
+  if (!isOpen || work.nativeBackupRequestId !== null || work.refreshesInFlight > 0) return Promise.resolve();
   work.refreshesInFlight += 1;
   store.setState({ workspaceRefreshing: true });
   const refresh = takeRefresh(ctx)

@@ -33,7 +33,7 @@ export function startSession(ctx: SessionContext): () => void {
     const previous = last;
     last = state;
     for (const { fields, react } of reactions)
-      if (fields.some((field) => state[field] !== previous[field])) react(ctx, state);
+      if (fields.some((field) => state[field] !== previous[field])) react(ctx, ctx.store.getState());
   };
   follow();
   const unsubscribe = ctx.store.subscribe(follow);

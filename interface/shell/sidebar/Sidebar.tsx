@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { resolveManuscriptId } from '../../../shared/documentBooks';
 import { selectDocumentFromShell } from '../frame/documentSelection';
 import { selectedDocument } from '../session/store';
@@ -7,7 +8,7 @@ import { frameViews } from '../views';
 import { MainSidebar } from './MainSidebar';
 
 /** The book's own pages while one writes in it; the workspace's sections everywhere else. */
-export function Sidebar() {
+export const Sidebar = memo(function Sidebar() {
   const { BookWritingSidebar } = frameViews;
   const session = useSession();
   const terms = useTerms();
@@ -43,4 +44,4 @@ export function Sidebar() {
       }}
     />
   );
-}
+});
