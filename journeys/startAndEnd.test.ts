@@ -103,6 +103,19 @@ test('when the browser is killed the library is closed and the application ends'
   expect(readDatabase(database, 'SELECT name FROM projects')).toContainEqual({ name: 'Before the crash' });
 });
 
+test('after a killed host the next start shows the library again', async () => {
+  const environment = { LOREWICK_USER_DATA_PATH: folder() };
+  const first = await ownApplication(environment);
+  await first.application.page.evaluate(() => window.lorewick.project.create({ name: 'Saved before' }));
+  first.host.process.kill('SIGKILL');
+  await first.host.ended;
+  const { application, host } = await ownApplication(environment);
+  const { projects } = await application.page.evaluate(() => window.lorewick.documents.getInitialDocument());
+  expect(projects.map(({ name }) => name)).toEqual(['Saved before']);
+  await application.pressClose();
+  expect(await host.ended).toBe(0);
+});
+
 test.each([
   [
     'a data folder that cannot be written',

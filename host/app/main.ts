@@ -33,10 +33,8 @@ async function run(): Promise<void> {
   shell.onAllWindowsClosed(() => {
     if (shell.platform !== 'darwin') finish().catch(report);
   });
-  shell.onActivate(() => {
-    if (session.workspaceManager) createWindow().catch(report);
-  });
   await start();
+  shell.onActivate(() => void createWindow().catch(report));
 }
 
 run().catch(fail).catch(report);

@@ -24,11 +24,15 @@ const acceptOf = (filters: FileFilter[] = []) =>
 
 /** Real dialogs. `pageOf` answers the window that shows what the system has no helper for. */
 export function nativeDialogs(pageOf: (parent?: ShellWindow) => DialogPage | null): Dialogs {
+  /**
+   * Drawn over the page, where it cannot be lost behind the window; by the system when there is no page or it has
+   * stopped answering.
+   */
   async function message(box: MessageBox, parent?: ShellWindow): Promise<number> {
-    // With a parent the question belongs to the page; without one it must not depend on the page answering.
-    const inPage = async () => (await pageOf(parent)?.ask(box))?.button;
-    const first = parent ? await inPage() : await askMessage(box);
-    const answer = first ?? (parent ? await askMessage(box) : await inPage());
+    const page = pageOf(parent);
+    const isAnswering =
+      (await page?.call('__lorewickIsAnswering', [], { timeoutMs: 1000 }).catch(() => false)) === true;
+    const answer = isAnswering ? (await page?.ask(box))?.button : await askMessage(box);
     if (answer === undefined) console.error([box.message, box.detail].filter(Boolean).join('\n'));
     return answer ?? box.cancelButton;
   }
@@ -59,7 +63,7 @@ export function nativeDialogs(pageOf: (parent?: ShellWindow) => DialogPage | nul
           defaultButton: 0,
           cancelButton: 2,
         },
-        parent ?? pageOf() ?? undefined,
+        parent,
       );
       if (answer === 2) return [];
       choose = answer === 0 ? 'folder' : 'file';

@@ -11,6 +11,7 @@ const settings = globalThis.__lorewickShell;
 Object.defineProperty(window, 'lorewick', { value: lorewick(settings.platform), enumerable: true });
 globalThis.__lorewickReceive = receive;
 globalThis.__lorewickAsk = drawQuestion;
+globalThis.__lorewickIsAnswering = () => true;
 installClosing();
 installFiles();
 installFind();

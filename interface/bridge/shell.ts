@@ -16,6 +16,8 @@ declare global {
   var __lorewickUnloadRefused: (ask: boolean) => boolean;
   var __lorewickFind: (text: string, forward: boolean) => FindOutcome;
   var __lorewickStopFind: (selection: 'keep' | 'clear') => void;
+  /** Whether the host may draw a question here. */
+  var __lorewickIsAnswering: () => true;
   var __lorewickAsk: (question: PageQuestion) => Promise<PageAnswer>;
   var __lorewickFile: (number: number) => File | undefined;
   var __lorewickChooseFiles: (accept: string, multiple: boolean) => Promise<File[]>;

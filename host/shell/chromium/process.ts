@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import puppeteer, { type Browser } from 'puppeteer-core';
 import { findBrowser, noBrowserText } from './findBrowser';
+import { endOrphan } from './orphan';
 import { placementArguments } from './placement';
 
 // As root a sandboxed browser does not start, and without "--test-type" it shows a warning bar about that.
@@ -60,6 +61,7 @@ function requireBrowser(): string {
 export async function launchWindow(options: LaunchOptions): Promise<Browser> {
   const executablePath = requireBrowser();
   prepareProfile(options.profile);
+  await endOrphan(options.profile);
   const splash = `data:text/html,<title>The Lorewick</title><body style="background:${options.background.replace('#', '%23')}">`;
   return puppeteer.launch({
     ...launchOptions(executablePath),
