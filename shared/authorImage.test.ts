@@ -1,9 +1,12 @@
 import { describe, expect, test } from 'vitest';
 import {
+  buildFullPageImageContent,
   clampImageWidthPercent,
+  extractAuthorImageFilePaths,
   normalizeAuthorImageBlocksInHtml,
   parseAuthorMediaFilePath,
   resolveAuthorImageAlignChange,
+  stripAuthorImagesFromHtml,
   toAuthorMediaUrl,
 } from './authorImage';
 
@@ -106,4 +109,33 @@ test('a file path survives its media address, and a malformed address does not t
   expect(parseAuthorMediaFilePath(toAuthorMediaUrl(path))).toBe(path);
   expect(parseAuthorMediaFilePath(path)).toBe(path);
   expect(parseAuthorMediaFilePath('lorewick-media://asset/50%.png')).toBe('50%.png');
+});
+
+describe('the images of a text', () => {
+  const page = buildFullPageImageContent('/home/Tom & Ann/"map".png', {
+    altText: 'A map',
+    printExtent: 'bleed',
+    verticalAlign: 'center',
+  });
+  const html = [
+    '<p>One</p><figure class="x" data-author-image="" data-media-id="m1" data-file-path="/a.png"><img></figure>',
+    `<figure data-author-image data-file-path="${toAuthorMediaUrl('/ä b.png')}"><img></figure>${page}`,
+    '<p>data-file-path="/not/in/a/tag.png"</p><figure><img></figure>',
+  ].join('');
+
+  test('are found under the paths that their files have', () => {
+    expect(extractAuthorImageFilePaths(html + html)).toEqual([
+      '/a.png',
+      '/ä b.png',
+      '/home/Tom & Ann/"map".png',
+    ]);
+  });
+
+  test('go one by one, and take nothing else with them', () => {
+    const one = stripAuthorImagesFromHtml(html, ({ mediaId }) => mediaId === 'm1');
+    expect(one.removedCount).toBe(1);
+    expect(one.html).toBe(html.replace(/<figure class="x".*?<\/figure>/, ''));
+    const other = stripAuthorImagesFromHtml(html, ({ filePath }) => filePath === '/home/Tom & Ann/"map".png');
+    expect(other.html).toBe(html.replace(page, ''));
+  });
 });

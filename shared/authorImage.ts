@@ -73,6 +73,7 @@ export function parseAuthorMediaFilePath(value: string | null | undefined): stri
 // Quoted values are taken whole: an alternative text may hold ">".
 const TAG_TEXT = `(?:[^"'>]|"[^"]*"|'[^']*')*`;
 const IMAGE_TAG = new RegExp(`<img\\b(${TAG_TEXT})>`, 'gi');
+const ANY_TAG = new RegExp(`<[a-z](${TAG_TEXT})>`, 'gi');
 const ATTRIBUTE = /\s*([^\s"'<>/=]+)(?:\s*=\s*("[^"]*"|'[^']*'|[^\s"'=<>`]+))?/g;
 
 /** Every author image of a text: the figure's attribute text, then its inner HTML. */
@@ -152,6 +153,69 @@ export const normalizeAuthorImageBlocksInHtml = (html: string): string =>
         rebuildAuthorImageFigure(attrs, inner),
       )
     : html;
+
+/** Removes the images that `isGone` picks by the asset or the file they show. */
+export function stripAuthorImagesFromHtml(
+  html: string,
+  isGone: (image: { mediaId: string | null; filePath: string }) => boolean,
+): { html: string; removedCount: number } {
+  let removedCount = 0;
+  const kept = html.replace(authorImageFigurePattern, (figure, attrs: string) => {
+    if (!isGone({ mediaId: readText(attrs, 'data-media-id'), filePath: readFilePath(attrs) })) return figure;
+    removedCount++;
+    return '';
+  });
+  return { html: kept, removedCount };
+}
+
+/** The files that a text shows, each once, in the order of the text. */
+export function extractAuthorImageFilePaths(html: string): string[] {
+  if (!html.includes('data-file-path')) return [];
+  const paths = [...html.matchAll(ANY_TAG)].map(([, attrs = '']) => readFilePath(attrs));
+  return [...new Set(paths)].filter(Boolean);
+}
+
+/** A page of the book that is one image. */
+export function buildFullPageImageContent(
+  imagePath: string,
+  page: { altText: string; printExtent: string; verticalAlign: string },
+): string {
+  const figure = {
+    'data-author-image': 'true',
+    'data-file-path': imagePath,
+    'data-align': 'full',
+    'data-width-percent': '100',
+    'data-full-page-image': 'true',
+    'data-print-extent': page.printExtent,
+    'data-vertical-align': page.verticalAlign,
+    class: ['', `--${page.printExtent}`, `--${page.verticalAlign}`]
+      .map((variant) => `book-full-page-image${variant}`)
+      .join(' '),
+  };
+  const image = { src: imagePath, alt: page.altText };
+  return `<figure${writeAttributes(figure)}><img${writeAttributes(image)}></figure>`;
+}
+
+const writeAttributes = (attributes: Record<string, string>): string =>
+  Object.entries(attributes)
+    .map(([name, value]) => ` ${name}="${value.replaceAll('&', '&amp;').replaceAll('"', '&quot;')}"`)
+    .join('');
+
+const ENTITIES: readonly (readonly [written: string, meant: string])[] = [
+  ['&quot;', '"'],
+  ['&#39;', "'"],
+  ['&lt;', '<'],
+  ['&gt;', '>'],
+  ['&amp;', '&'], // the last, or "&amp;lt;" would be read twice
+];
+
+/** An attribute as its author meant it: the editor writes the folder "Tom & Ann" as "Tom &amp; Ann". */
+function readText(attrs: string, name: string): string | null {
+  const value = readAttribute(attrs, name);
+  return value && ENTITIES.reduce((text, [written, meant]) => text.replaceAll(written, meant), value);
+}
+
+const readFilePath = (attrs: string): string => parseAuthorMediaFilePath(readText(attrs, 'data-file-path'));
 
 function readAttribute(attrs: string, name: string): string | null {
   for (const [, found, value] of attrs.matchAll(ATTRIBUTE)) {
