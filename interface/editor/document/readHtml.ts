@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import { DOMParser as DocumentParser, type Node, type Schema } from '@tiptap/pm/model';
-import { EditorState } from '@tiptap/pm/state';
+import { EditorState, Selection } from '@tiptap/pm/state';
 
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, li, ul, ol, blockquote, div, figure, hr, body';
 const LINE_FEED = /[ \t\f]*[\r\n][ \t\r\n\f]*/g;
@@ -37,6 +37,9 @@ const isLineEdge = (neighbour: ChildNode | null, parent: Element | null): boolea
  */
 export function loadHtml(editor: Editor, html: string): void {
   const { view, state, schema } = editor;
-  view.updateState(EditorState.create({ doc: readHtml(schema, html), plugins: state.plugins }));
+  const doc = readHtml(schema, html);
+  // In text: an image at the start would be selected, and go with the first key.
+  const selection = Selection.findFrom(doc.resolve(0), 1, true) ?? undefined;
+  view.updateState(EditorState.create({ doc, selection, plugins: state.plugins }));
   view.dispatch(view.state.tr);
 }

@@ -2,7 +2,7 @@ import { Check, ImageIcon, Search, Upload } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { MediaAssetRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, Dialog, EmptyState, StatusCallout, TextField } from '../../ui';
+import { Button, classes, Dialog, EmptyState, StatusCallout, TextField } from '../../ui';
 import { MediaAssetThumbnail } from './MediaAssetThumbnail';
 import styles from './MediaLibraryPickerDialog.module.css';
 
@@ -113,7 +113,7 @@ function Picker({
       onClose={() => !isWaiting && onClose()}
       actions={
         <>
-          <span role="status" className="meta">
+          <span role="status" className={classes('meta', styles.status)}>
             {selected
               ? t('editor.image.insert.selected', { title: selected.title })
               : t('editor.image.insert.selectPrompt')}

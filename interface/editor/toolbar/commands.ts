@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import {
   Asterisk,
+  Baseline,
   Bold,
   Italic,
   List,
@@ -10,7 +11,6 @@ import {
   Redo2,
   SeparatorHorizontal,
   Strikethrough,
-  Type,
   Undo2,
 } from 'lucide-react';
 import { isDropCapActive } from '../schema/dropCap';
@@ -55,7 +55,7 @@ export const quote = toggle('editor.toolbar.format.quote', Quote, 'blockquote', 
 );
 export const dropCap: Required<EditorCommand> = {
   label: 'editor.toolbar.dropCap',
-  icon: Type,
+  icon: Baseline,
   run: (editor) => editor.chain().focus().toggleDropCap().run(),
   isActive: isDropCapActive,
 };
