@@ -15,6 +15,14 @@ const TEXTS: Partial<Record<SectionId, string>> = {
   media: 'media',
 };
 
+/** Sections that the navigation does not list. */
+const OTHER_TITLES: Partial<Record<SectionId, string>> = {
+  about: 'nav.about',
+  help: 'nav.help',
+  project: 'nav.manuscripts',
+  editor: 'nav.manuscripts',
+};
+
 /** Stands in for a section that has nothing to show yet. */
 export function Placeholder({ withHead = true }: { withHead?: boolean }) {
   const t = useTranslation();
@@ -24,16 +32,14 @@ export function Placeholder({ withHead = true }: { withHead?: boolean }) {
   }));
   const item = getAvailableNavigationItems(enabledPluginIds, t).find(({ key }) => key === section);
   const texts = TEXTS[section] && `pages.placeholder.${TEXTS[section]}`;
+  const title = texts ? `${texts}Title` : OTHER_TITLES[section];
   const description =
     section === 'authors' ? 'authors.empty' : texts ? `${texts}Desc` : 'common.dataStoredLocally';
   const subtitle = section === 'authors' ? 'authors.selectOrCreate' : texts && `${texts}Subtitle`;
   return (
     <div className={withHead ? styles.content : undefined}>
       {withHead && (
-        <PageHead
-          title={texts ? t(`${texts}Title`) : translateNavLabel(section, t)}
-          line={subtitle && t(subtitle)}
-        />
+        <PageHead title={title ? t(title) : translateNavLabel(section, t)} line={subtitle && t(subtitle)} />
       )}
       <EmptyState icon={item?.icon}>{t(description)}</EmptyState>
     </div>
