@@ -1,12 +1,25 @@
-import { linkReaders } from '../storybible/links';
-import { storyBibleLists } from '../storybible/lists';
+import { characterOperations } from '../storybible/characters';
+import { contributorOperations } from '../storybible/contributors';
+import { itemOperations } from '../storybible/items';
+import { linkOperations } from '../storybible/links';
+import { locationOperations } from '../storybible/locations/operations';
+import { organizationOperations } from '../storybible/organizations';
 import { referenceOperations } from '../storybible/references/store';
+import { richTextOperations } from '../storybible/richText/store';
+import { secretOperations } from '../storybible/secrets';
 import { tagOperations } from '../storybible/tags/store';
+import { timelineOperations } from '../storybible/timeline';
 import { aiRecordOperations } from './aiRecords';
 import { backupOperations } from './backups';
 import { bookCreation } from './books/create';
+import { documentCreation } from './documents/create';
+import { documentDeletion } from './documents/delete';
 import { documentReaders } from './documents/read';
+import { documentSaves } from './documents/save';
 import { featureOperations } from './features';
+import { activityOperations } from './history/activity';
+import { commentOperations } from './history/comments';
+import { revisionOperations } from './history/revisions';
 import { lifeCycleOperations } from './opening';
 import { preferenceOperations } from './preferences';
 import { projectOperations } from './projects';
@@ -27,10 +40,23 @@ const AREAS = [
   projectOperations,
   featureOperations,
   documentReaders,
+  documentSaves,
+  documentCreation,
+  documentDeletion,
+  revisionOperations,
+  commentOperations,
+  activityOperations,
   searchOperations,
   bookCreation,
-  storyBibleLists,
-  linkReaders,
+  characterOperations,
+  locationOperations,
+  timelineOperations,
+  secretOperations,
+  organizationOperations,
+  itemOperations,
+  contributorOperations,
+  linkOperations,
+  richTextOperations,
   referenceOperations,
   tagOperations,
   aiRecordOperations,

@@ -1,20 +1,52 @@
 import { getBookCoverMediaIds } from '../../../shared/bookStructure';
 import { findBook, type PlacedDocument } from '../../../shared/documentBooks';
-import type { DocumentRecord } from '../../../shared/records';
+import type { DocumentAnswer, DocumentRecord } from '../../../shared/records';
 import { TagStore } from '../../storybible/tags/store';
+import type { Row } from '../engine';
 import { getMediaAsset } from '../media/assets';
 import { mapDocument } from '../rows/mappers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 
-const RANKED_TYPES = ['manuscript', 'part', 'section', 'chapter', 'scene'];
-const TYPE_RANK = `CASE type ${RANKED_TYPES.map((type, rank) => `WHEN '${type}' THEN ${rank}`).join(' ')} ELSE 9 END`;
+const RANKED_TYPES: unknown[] = ['manuscript', 'part', 'section', 'chapter', 'scene'];
 
-/** Every document of the project, books first, with its tags. */
-export function getDocuments(ws: WorkspaceDatabase, projectId: string): DocumentRecord[] {
-  const rows = ws.database.rows(
-    `SELECT * FROM documents WHERE project_id = :projectId ORDER BY ${TYPE_RANK}, sort_order, created_at`,
-    { ':projectId': projectId },
+const rank = ({ type }: Row): number =>
+  RANKED_TYPES.includes(type) ? RANKED_TYPES.indexOf(type) : RANKED_TYPES.length;
+
+const compareTexts = (one: unknown, other: unknown): number =>
+  Number(String(one) > String(other)) - Number(String(one) < String(other));
+
+/** Books first, then by place and age. SQLite would carry every text through its sorter. */
+const inStructureOrder = (rows: Row[]): Row[] =>
+  rows.sort(
+    (one, other) =>
+      rank(one) - rank(other) ||
+      Number(one.sort_order) - Number(other.sort_order) ||
+      compareTexts(one.created_at, other.created_at),
   );
+
+/** Every document of the project with its tags. */
+export const getDocuments = (ws: WorkspaceDatabase, projectId: string): DocumentRecord[] =>
+  asListed(
+    ws,
+    projectId,
+    inStructureOrder(
+      ws.database.rows('SELECT * FROM documents WHERE project_id = :projectId', { ':projectId': projectId }),
+    ),
+  );
+
+/** Some documents as their project's list holds them, without reading the others. */
+export const getListedDocuments = (
+  ws: WorkspaceDatabase,
+  projectId: string,
+  ids: readonly string[],
+): DocumentRecord[] =>
+  asListed(
+    ws,
+    projectId,
+    ids.flatMap((id) => ws.database.rows('SELECT * FROM documents WHERE id = :id', { ':id': id })),
+  );
+
+function asListed(ws: WorkspaceDatabase, projectId: string, rows: Row[]): DocumentRecord[] {
   if (!rows.length) return [];
   const tags = new TagStore(ws).tagsByProject('document', projectId);
   return rows.map((row) => {
@@ -32,6 +64,12 @@ export function getDocumentById(ws: WorkspaceDatabase, id: string): DocumentReco
   const document = getDocumentByIdOrNull(ws, id);
   if (!document) throw new Error(`Document not found: ${id}`);
   return document;
+}
+
+/** What a change of one document answers. */
+export function withProjectList(ws: WorkspaceDatabase, id: string): DocumentAnswer {
+  const document = getDocumentById(ws, id);
+  return { document, documents: getDocuments(ws, document.projectId) };
 }
 
 export const getDocumentsForDocument = (ws: WorkspaceDatabase, id: string): DocumentRecord[] =>
@@ -54,6 +92,28 @@ function resolveBookCovers(ws: WorkspaceDatabase, document: DocumentRecord): Doc
   return { ...document, bookCoverPaths: { spine: pathOf(spine), back: pathOf(back) } };
 }
 
+/** What tells where a document stands, read without its text. */
+export type Place = PlacedDocument & Pick<DocumentRecord, 'sortOrder' | 'createdAt'>;
+
+const PLACE = 'SELECT id, project_id, parent_id, type, sort_order, created_at FROM documents';
+
+/** The places of a project's documents, in the order of their list. */
+export const getPlaces = (ws: WorkspaceDatabase, projectId: string): Place[] =>
+  inStructureOrder(
+    ws.database.rows(`${PLACE} WHERE project_id = :projectId`, { ':projectId': projectId }),
+  ).map(mapDocument);
+
+export function findPlace(ws: WorkspaceDatabase, id: string): Place | undefined {
+  const row = ws.database.first(`${PLACE} WHERE id = :id`, { ':id': id });
+  return row ? mapDocument(row) : undefined;
+}
+
+export function requirePlace(ws: WorkspaceDatabase, id: string): Place {
+  const place = findPlace(ws, id);
+  if (!place) throw new Error(`Document not found: ${id}`);
+  return place;
+}
+
 /** The place after the last document under the same parent. */
 export const getNextSortOrder = (ws: WorkspaceDatabase, projectId: string, parentId: string | null): number =>
   ws.database.number(
@@ -62,18 +122,11 @@ export const getNextSortOrder = (ws: WorkspaceDatabase, projectId: string, paren
   );
 
 /** The id of the book that holds the document, read from the database step by step. */
-export function resolveManuscriptIdForDocument(
+export const resolveManuscriptIdForDocument = (
   ws: WorkspaceDatabase,
   document: PlacedDocument,
-): string | null {
-  const find = (id: string) => {
-    const row = ws.database.first('SELECT id, project_id, parent_id, type FROM documents WHERE id = :id', {
-      ':id': id,
-    });
-    return row ? mapDocument(row) : undefined;
-  };
-  return findBook<PlacedDocument>(document, find, { sameProject: false })?.id ?? null;
-}
+): string | null =>
+  findBook<PlacedDocument>(document, (id) => findPlace(ws, id), { sameProject: false })?.id ?? null;
 
 export const documentReaders = {
   coordinated: {},

@@ -1,5 +1,14 @@
 import { randomUUID } from 'node:crypto';
-import type { ActivityKind, DocumentRecord } from '../../../shared/records';
+import type {
+  ActivityKind,
+  ActivityRecord,
+  ActivityRestoreResult,
+  DocumentRecord,
+} from '../../../shared/records';
+import { insertDocument, type NewDocument } from '../documents/insert';
+import { findPlace, getDocuments } from '../documents/read';
+import { mapActivity } from '../rows/mappers';
+import { MAX_ACTIVITY_LIST_LIMIT, normalizePaginationLimit } from '../rows/pagination';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 
 /** Notes what happened to a document; before the persist, so that both are stored together. */
@@ -27,3 +36,79 @@ export function logDocumentActivity(
     },
   );
 }
+
+/** Newest first, also within one moment: a deleted book comes before its chapters, which need it first. */
+function listActivities(ws: WorkspaceDatabase, projectId: string, limit?: number): ActivityRecord[] {
+  const all = limit === undefined;
+  return ws.database
+    .rows(
+      `SELECT * FROM activity_events WHERE project_id = :projectId
+       ORDER BY created_at DESC, rowid DESC LIMIT :limit`,
+      {
+        ':projectId': projectId,
+        ':limit': all
+          ? -1
+          : normalizePaginationLimit(limit, MAX_ACTIVITY_LIST_LIMIT, MAX_ACTIVITY_LIST_LIMIT),
+      },
+    )
+    .map(mapActivity);
+}
+
+function getActivityById(ws: WorkspaceDatabase, id: string): ActivityRecord {
+  const row = ws.database.first('SELECT * FROM activity_events WHERE id = :id', { ':id': id });
+  if (!row) throw new Error(`Activity not found: ${id}`);
+  return mapActivity(row);
+}
+
+/** Brings a deleted document back whole, under its old id; what lay under it has entries of its own. */
+async function restoreActivity(
+  ws: WorkspaceDatabase,
+  { activityId, limit }: { activityId: string; limit?: number },
+): Promise<ActivityRestoreResult> {
+  const { kind, restorePayload, restoredAt, projectId } = getActivityById(ws, activityId);
+  if (kind !== 'deleted' || !restorePayload || restoredAt) {
+    throw new Error('This activity cannot be restored.');
+  }
+  const deleted = JSON.parse(restorePayload) as NewDocument & DocumentRecord;
+  if (findPlace(ws, deleted.id)) throw new Error('This document already exists in your workspace.');
+  const document = insertDocument(ws, { ...deleted, parentId: parentToReturnTo(ws, deleted) });
+  ws.database.run('UPDATE activity_events SET restored_at = :now WHERE id = :id', {
+    ':id': activityId,
+    ':now': new Date().toISOString(),
+  });
+  logDocumentActivity(ws, 'restored', document);
+  await ws.persist();
+  return {
+    activity: getActivityById(ws, activityId),
+    activities: listActivities(ws, projectId, limit),
+    documents: getDocuments(ws, projectId),
+  };
+}
+
+function parentToReturnTo(ws: WorkspaceDatabase, { type, parentId }: DocumentRecord): string | null {
+  if (!parentId || findPlace(ws, parentId)) return parentId;
+  // A note outlives its chapter. Once the log was cleared, nothing brings that chapter back.
+  if (type === 'note' && !isRestorable(ws, parentId)) return null;
+  throw new Error('Restore the parent book or collection before restoring this item.');
+}
+
+const isRestorable = (ws: WorkspaceDatabase, documentId: string): boolean =>
+  ws.database.number(
+    `SELECT count(*) FROM activity_events WHERE document_id = :id AND kind = 'deleted'
+       AND restore_payload <> '' AND restored_at IS NULL`,
+    { ':id': documentId },
+  ) > 0;
+
+async function clearActivityHistory(
+  ws: WorkspaceDatabase,
+  { projectId }: { projectId: string },
+): Promise<ActivityRecord[]> {
+  ws.database.run('DELETE FROM activity_events WHERE project_id = :id', { ':id': projectId });
+  await ws.persist();
+  return [];
+}
+
+export const activityOperations = {
+  coordinated: { restoreActivity, clearActivityHistory },
+  direct: { listActivities, getActivityById },
+};

@@ -1,0 +1,180 @@
+import { describe, expect } from 'vitest';
+import type { LorewickDatabase } from '../lorewickDatabase';
+import { openAgain, tamper, test } from '../testWorkspace';
+import { extractCommentIdsFromHtml } from './comments';
+
+/** A new book with one chapter, which holds "<p>0</p>". */
+async function startBook(ws: LorewickDatabase) {
+  const { snapshot } = await ws.createProject({ name: 'Salt' });
+  const projectId = snapshot.project?.id ?? '';
+  const { document: book } = await ws.createManuscript({ projectId, title: 'Salt' });
+  const { document: chapter } = await ws.createChapter({ projectId, manuscriptId: book.id });
+  await write(ws, chapter.id, '<p>0</p>');
+  return { projectId, book, chapter };
+}
+
+const write = (ws: LorewickDatabase, id: string, content: string) =>
+  ws.saveDocument({ id, title: 'One', content, wordCount: 1 });
+
+const contents = (revisions: { content: string }[]) => revisions.map(({ content }) => content);
+
+describe('Revisions', () => {
+  test('are the twenty last texts, and a restored one can be taken back', async ({ ws }) => {
+    const { chapter } = await startBook(ws);
+    for (let i = 1; i <= 25; i++) await write(ws, chapter.id, `<p>${i}</p>`);
+    await write(ws, chapter.id, '<p>25</p>');
+    const stored = ws.listDocumentRevisions({ documentId: chapter.id });
+    expect(contents(stored)).toEqual(Array.from({ length: 20 }, (_, i) => `<p>${24 - i}</p>`));
+
+    const oldest = await ws.restoreDocumentRevision({ revisionId: stored.at(-1)?.id ?? '' });
+    expect(oldest.document.content).toBe('<p>5</p>');
+    expect(contents(oldest.revisions).slice(0, 2)).toEqual(['<p>25</p>', '<p>24</p>']);
+    const back = await ws.restoreDocumentRevision({ revisionId: oldest.revisions[0]?.id ?? '' });
+    expect(back.document.content).toBe('<p>25</p>');
+    expect((await openAgain(ws)).getDocumentById(chapter.id)).toEqual(back.document);
+  });
+
+  test('of documents that are gone restore nothing', async ({ ws }) => {
+    const { chapter } = await startBook(ws);
+    await ws.deleteDocument({ documentId: chapter.id });
+    const [revision] = ws.listDocumentRevisions({ documentId: chapter.id });
+    const restored = ws.restoreDocumentRevision({ revisionId: revision?.id ?? '' });
+    await expect(restored).rejects.toThrow(`Document not found: ${chapter.id}`);
+    await expect(ws.restoreDocumentRevision({ revisionId: 'x' })).rejects.toThrow('Revision not found: x');
+  });
+});
+
+describe('Comments', () => {
+  test('live as long as their place in the text, and come back with it', async ({ ws }) => {
+    const { projectId, chapter } = await startBook(ws);
+    const comment = (body: string) =>
+      ws.createDocumentComment({ projectId, documentId: chapter.id, body, excerpt: ' ink ' });
+    const kept = await comment(' Why? ');
+    const lost = await comment('When?');
+    expect(kept).toMatchObject({ body: 'Why?', excerpt: 'ink' });
+    expect(ws.listDocumentComments(chapter.id)).toEqual([lost, kept]);
+    const anchors = `<p><span data-comment-id="${kept.id}">ink</span> <b data-comment-id='${lost.id}'>x</b></p>`;
+    await write(ws, chapter.id, anchors);
+    expect(ws.listDocumentComments(chapter.id)).toEqual([kept]);
+
+    const edited = { ...lost, body: ' When? ' };
+    expect(await ws.restoreDocumentComment(edited)).toEqual(edited);
+    expect(await ws.restoreDocumentComment({ ...edited, body: 'other' })).toEqual(edited);
+    await ws.deleteDocumentComment({ commentId: kept.id });
+    expect((await openAgain(ws)).listDocumentComments(chapter.id)).toEqual([edited]);
+    await expect(ws.updateDocumentComment({ commentId: kept.id, body: 'x' })).rejects.toThrow(
+      `Comment not found: ${kept.id}`,
+    );
+  });
+
+  test('are never restored into another document or project', async ({ ws }) => {
+    const { projectId, book, chapter } = await startBook(ws);
+    const input = { projectId, documentId: chapter.id, body: 'a', excerpt: '' };
+    const comment = await ws.createDocumentComment(input);
+    const elsewhere = 'Comment document was not found in this project.';
+    await expect(ws.restoreDocumentComment({ ...comment, projectId: 'q' })).rejects.toThrow(elsewhere);
+    await expect(ws.restoreDocumentComment({ ...comment, documentId: 'gone' })).rejects.toThrow(elsewhere);
+    await expect(ws.restoreDocumentComment({ ...comment, documentId: book.id })).rejects.toThrow(
+      'Comment ID belongs to another document.',
+    );
+  });
+
+  test('of a book are counted on all its levels, but not on its notes', async ({ ws }) => {
+    const { projectId, book, chapter } = await startBook(ws);
+    const { document: part } = await ws.createBookPart({ projectId, manuscriptId: book.id });
+    const inPart = { projectId, manuscriptId: book.id, parentId: part.id };
+    const { document: deep } = await ws.createChapter(inPart);
+    const note = await ws.createWorkspaceDocument({ projectId, type: 'note', parentId: book.id });
+    for (const { id } of [book, chapter, part, deep, note.document]) {
+      await ws.createDocumentComment({ projectId, documentId: id, body: 'a', excerpt: '' });
+    }
+    expect(ws.countBookComments(projectId, book.id)).toBe(4);
+    expect(ws.countBookComments(projectId, chapter.id)).toBe(0);
+    expect(ws.countBookComments('q', book.id)).toBe(0);
+  });
+
+  test('are found in a text once each', () => {
+    const html = '<i data-comment-id="b"></i><i data-comment-id="a"></i><i data-comment-id="b"></i>';
+    expect(extractCommentIdsFromHtml(`${html}<i data-comment-id=""></i>`)).toEqual(['b', 'a']);
+  });
+});
+
+describe('The activity log', () => {
+  test('brings a deleted book back with all its chapters, in the order of its entries', async ({ ws }) => {
+    const { projectId, book, chapter } = await startBook(ws);
+    const inBook = { projectId, manuscriptId: book.id };
+    await ws.setManuscriptKind({ manuscriptId: book.id, manuscriptKind: 'newsletter' });
+    await ws.setManuscriptLayoutSettings({ manuscriptId: book.id, layoutSettings: '{"dropCap":true}' });
+    const { document: part } = await ws.createBookPart(inBook);
+    const details = { label: 'Part I', title: 'Ebb', description: 'Low water', includeDescription: true };
+    await ws.savePartDetails({ ...inBook, partId: part.id, ...details });
+    for (const title of ['A', 'B', 'C']) await ws.createChapter({ ...inBook, parentId: part.id, title });
+    await ws.createBookSection({ ...inBook, sectionKind: 'dedication' });
+    const { document: note } = await ws.createWorkspaceDocument({
+      projectId,
+      type: 'note',
+      parentId: chapter.id,
+    });
+    await ws.setNoteColor({ documentId: note.id, colorId: 'sage' });
+    await ws.setWordGoal({ documentId: chapter.id, wordGoal: 900 });
+    const before = ws.getDocuments(projectId);
+
+    expect(await ws.deleteDocument({ documentId: book.id })).toEqual([]);
+    const deletions = ws.listActivities(projectId).filter(({ kind }) => kind === 'deleted');
+    expect(deletions).toHaveLength(before.length);
+    const [, second] = deletions;
+    await expect(ws.restoreActivity({ activityId: second?.id ?? '' })).rejects.toThrow(
+      'Restore the parent book or collection before restoring this item.',
+    );
+    for (const { id } of deletions) await ws.restoreActivity({ activityId: id });
+    expect((await openAgain(ws)).getDocuments(projectId)).toEqual(before);
+  });
+
+  test('restores each deletion once, and nothing else', async ({ ws }) => {
+    const { projectId, chapter } = await startBook(ws);
+    await ws.deleteDocument({ documentId: chapter.id });
+    const [deletion, edit] = ws.listActivities(projectId);
+    const restore = (activityId = '') => ws.restoreActivity({ activityId, limit: 1 });
+    const { activity, activities, documents } = await restore(deletion?.id);
+    expect(activity.restoredAt).toBeTruthy();
+    expect(activities).toMatchObject([{ kind: 'restored', documentId: chapter.id }]);
+    expect(documents).toHaveLength(2);
+    for (const id of [deletion?.id, edit?.id]) {
+      await expect(restore(id)).rejects.toThrow('This activity cannot be restored.');
+    }
+    await tamper(ws, 'UPDATE activity_events SET restored_at = NULL');
+    await expect(restore(deletion?.id)).rejects.toThrow('This document already exists in your workspace.');
+    await expect(restore('x')).rejects.toThrow('Activity not found: x');
+  });
+
+  test('restores a note whose chapter can no longer come back', async ({ ws }) => {
+    const { projectId, chapter } = await startBook(ws);
+    const note = await ws.createWorkspaceDocument({ projectId, type: 'note', parentId: chapter.id });
+    await ws.deleteDocument({ documentId: chapter.id });
+    await ws.clearActivityHistory({ projectId });
+    await ws.deleteDocument({ documentId: note.document.id });
+    const [deletion] = ws.listActivities(projectId);
+    await ws.restoreActivity({ activityId: deletion?.id ?? '' });
+    expect(ws.getDocumentById(note.document.id).parentId).toBeNull();
+  });
+
+  test.for([
+    [undefined, 250],
+    [0, 1],
+    [2.9, 2],
+    [500, 200],
+    [Number.NaN, 200],
+    [null as never, 200],
+  ] as const)('asked for %s entries lists %s', async ([limit, expected], { ws }) => {
+    const { snapshot } = await ws.createProject({ name: 'Salt' });
+    const id = snapshot.project?.id ?? '';
+    await tamper(
+      ws,
+      `INSERT INTO activity_events (id, project_id, kind, document_title, created_at)
+       SELECT key, '${id}', 'edited', '', '' FROM json_each('[${'0,'.repeat(249)}0]')`,
+    );
+    expect(ws.listActivities(id, limit)).toHaveLength(expected);
+    expect(await ws.clearActivityHistory({ projectId: id })).toEqual([]);
+    expect(ws.listActivities(id)).toEqual([]);
+  });
+});

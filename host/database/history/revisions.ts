@@ -1,0 +1,69 @@
+import { randomUUID } from 'node:crypto';
+import type { DocumentAnswer, DocumentRecord, DocumentRevisionRecord } from '../../../shared/records';
+import { getDocumentById, withProjectList } from '../documents/read';
+import { mapDocumentRevision } from '../rows/mappers';
+import type { WorkspaceDatabase } from '../workspaceDatabase';
+import { logDocumentActivity } from './activity';
+
+const KEPT_REVISIONS = 20;
+const NEWEST_FIRST = 'WHERE document_id = :id ORDER BY created_at DESC, rowid DESC LIMIT :limit';
+
+/** Keeps a document as it is now, before it changes, and lets go of its oldest revisions. */
+export function insertDocumentRevision(ws: WorkspaceDatabase, document: DocumentRecord): void {
+  ws.database.run(
+    `INSERT INTO document_revisions (id, document_id, project_id, title, content, word_count, created_at)
+     VALUES (:id, :documentId, :projectId, :title, :content, :words, :now)`,
+    {
+      ':id': randomUUID(),
+      ':documentId': document.id,
+      ':projectId': document.projectId,
+      ':title': document.title,
+      ':content': document.content,
+      ':words': document.wordCount,
+      ':now': new Date().toISOString(),
+    },
+  );
+  ws.database.run(
+    `DELETE FROM document_revisions WHERE document_id = :id
+       AND rowid NOT IN (SELECT rowid FROM document_revisions ${NEWEST_FIRST})`,
+    { ':id': document.id, ':limit': KEPT_REVISIONS },
+  );
+}
+
+const listDocumentRevisions = (
+  ws: WorkspaceDatabase,
+  { documentId, limit = KEPT_REVISIONS }: { documentId: string; limit?: number },
+): DocumentRevisionRecord[] =>
+  ws.database
+    .rows(`SELECT * FROM document_revisions ${NEWEST_FIRST}`, { ':id': documentId, ':limit': limit })
+    .map(mapDocumentRevision);
+
+/** The state that it replaces becomes a revision itself, so a restore can be taken back. */
+async function restoreDocumentRevision(
+  ws: WorkspaceDatabase,
+  { revisionId }: { revisionId: string },
+): Promise<DocumentAnswer & { revisions: DocumentRevisionRecord[] }> {
+  const row = ws.database.first('SELECT * FROM document_revisions WHERE id = :id', { ':id': revisionId });
+  if (!row) throw new Error(`Revision not found: ${revisionId}`);
+  const { documentId, title, content, wordCount } = mapDocumentRevision(row);
+  insertDocumentRevision(ws, getDocumentById(ws, documentId));
+  ws.database.run(
+    `UPDATE documents SET title = :title, content = :content, word_count = :words, updated_at = :now
+     WHERE id = :id`,
+    {
+      ':id': documentId,
+      ':title': title,
+      ':content': content,
+      ':words': wordCount,
+      ':now': new Date().toISOString(),
+    },
+  );
+  logDocumentActivity(ws, 'edited', getDocumentById(ws, documentId));
+  await ws.persist();
+  return { ...withProjectList(ws, documentId), revisions: listDocumentRevisions(ws, { documentId }) };
+}
+
+export const revisionOperations = {
+  coordinated: { restoreDocumentRevision },
+  direct: { listDocumentRevisions },
+};
