@@ -11,7 +11,11 @@ import { tagOperations } from '../storybible/tags/store';
 import { timelineOperations } from '../storybible/timeline';
 import { aiRecordOperations } from './aiRecords';
 import { backupOperations } from './backups';
+import { coverOperations } from './books/covers';
 import { bookCreation } from './books/create';
+import { partOperations } from './books/parts';
+import { orderOperations } from './books/reorder';
+import { bookSettings } from './books/settings';
 import { documentCreation } from './documents/create';
 import { documentDeletion } from './documents/delete';
 import { documentReaders } from './documents/read';
@@ -48,6 +52,10 @@ const AREAS = [
   activityOperations,
   searchOperations,
   bookCreation,
+  partOperations,
+  orderOperations,
+  coverOperations,
+  bookSettings,
   characterOperations,
   locationOperations,
   timelineOperations,

@@ -1,10 +1,19 @@
 import { randomUUID } from 'node:crypto';
+import { getBookSectionDefaultContent, getBookSectionDefaultTitle } from '../../../shared/bookSections';
+import { getNextBookPartTitle, serializePartSettings } from '../../../shared/bookStructure';
 import type { DocumentAnswer, DocumentRecord } from '../../../shared/records';
 import { parseManuscriptStatus } from '../../../shared/records/enumerations';
-import { getDocumentById, getDocuments } from '../documents/read';
-import { logDocumentActivity } from '../history/activity';
+import { writeNewDocument } from '../documents/create';
+import type { NewDocument } from '../documents/insert';
+import { getNextSortOrder, withProjectList } from '../documents/read';
 import { ensureManuscriptCoverStored } from '../media/bookCovers';
+import { mapDocument } from '../rows/mappers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
+import {
+  buildFullPageImageContent,
+  type FullPageImageSettings,
+  serializeFullPageImageSettings,
+} from './fullPageImage';
 
 export interface ManuscriptInput {
   projectId: string;
@@ -23,36 +32,118 @@ export async function writeManuscript(
   const { projectId, coverImagePath } = input;
   const id = randomUUID();
   const title = input.title?.trim() || 'Untitled Manuscript';
-  const cover = coverImagePath
-    ? await ensureManuscriptCoverStored(ws, { id, projectId, title }, coverImagePath)
-    : null;
-  ws.database.run(
-    `INSERT INTO documents (id, project_id, type, title, content, status, subtitle, manuscript_kind,
-       manuscript_status, cover_image_path, created_at, updated_at)
-     VALUES (:id, :projectId, 'manuscript', :title, '', 'draft', :subtitle, :kind, :status, :cover, :now, :now)`,
-    {
-      ':id': id,
-      ':projectId': projectId,
-      ':title': title,
-      ':subtitle': input.subtitle?.trim() || null,
-      ':kind': input.manuscriptKind ?? null,
-      ':status': parseManuscriptStatus(input.manuscriptStatus),
-      ':cover': cover,
-      ':now': new Date().toISOString(),
-    },
-  );
-  const book = getDocumentById(ws, id);
-  logDocumentActivity(ws, 'created', book);
-  return book;
+  return writeNewDocument(ws, {
+    id,
+    projectId,
+    type: 'manuscript',
+    title,
+    subtitle: input.subtitle?.trim() || null,
+    manuscriptKind: input.manuscriptKind ?? null,
+    manuscriptStatus: parseManuscriptStatus(input.manuscriptStatus),
+    coverImagePath: coverImagePath
+      ? await ensureManuscriptCoverStored(ws, { id, projectId, title }, coverImagePath)
+      : null,
+  });
 }
 
 async function createManuscript(ws: WorkspaceDatabase, input: ManuscriptInput): Promise<DocumentAnswer> {
-  const document = await writeManuscript(ws, input);
+  const { id } = await writeManuscript(ws, input);
   await ws.persist();
-  return { document, documents: getDocuments(ws, input.projectId) };
+  return withProjectList(ws, id);
 }
 
+interface InBook {
+  projectId: string;
+  manuscriptId: string;
+  title?: string | null;
+}
+
+/** Adds a document as the last one under its parent. */
+async function append(
+  ws: WorkspaceDatabase,
+  document: NewDocument & { parentId: string },
+): Promise<DocumentAnswer> {
+  const sortOrder = getNextSortOrder(ws, document.projectId, document.parentId);
+  const { id } = writeNewDocument(ws, { ...document, sortOrder });
+  await ws.persist();
+  return withProjectList(ws, id);
+}
+
+const createChapter = (
+  ws: WorkspaceDatabase,
+  { projectId, manuscriptId, parentId, title }: InBook & { parentId?: string | null },
+): Promise<DocumentAnswer> =>
+  append(ws, {
+    projectId,
+    parentId: parentId ?? manuscriptId,
+    type: 'chapter',
+    title: title?.trim() || 'Untitled Chapter',
+  });
+
+const createBookPart = (
+  ws: WorkspaceDatabase,
+  { projectId, manuscriptId, title }: InBook,
+): Promise<DocumentAnswer> =>
+  append(ws, {
+    projectId,
+    parentId: manuscriptId,
+    type: 'part',
+    title: title?.trim() || getNextBookPartTitle(manuscriptId, getParts(ws, projectId, manuscriptId)),
+    layoutSettings: serializePartSettings(null, true),
+  });
+
+const getParts = (ws: WorkspaceDatabase, projectId: string, manuscriptId: string): DocumentRecord[] =>
+  ws.database
+    .rows(
+      `SELECT parent_id, type, title FROM documents
+       WHERE parent_id = :book AND project_id = :projectId AND type = 'part'`,
+      { ':book': manuscriptId, ':projectId': projectId },
+    )
+    .map(mapDocument);
+
+const createBookSection = (
+  ws: WorkspaceDatabase,
+  { projectId, manuscriptId, sectionKind, title }: InBook & { sectionKind: string },
+): Promise<DocumentAnswer> =>
+  append(ws, {
+    projectId,
+    parentId: manuscriptId,
+    type: 'section',
+    title: title?.trim() || getBookSectionDefaultTitle(sectionKind),
+    content: getBookSectionDefaultContent(sectionKind),
+    status: 'final',
+    sectionKind,
+  });
+
+const createBookFullPageImage = (
+  ws: WorkspaceDatabase,
+  {
+    projectId,
+    manuscriptId,
+    imagePath,
+    title,
+    ...settings
+  }: InBook & FullPageImageSettings & { imagePath: string },
+): Promise<DocumentAnswer> =>
+  append(ws, {
+    projectId,
+    parentId: manuscriptId,
+    type: 'section',
+    title: title?.trim() || 'Full Page Image',
+    content: buildFullPageImageContent(imagePath, settings),
+    status: 'final',
+    sectionKind: 'full_page_image',
+    coverImagePath: imagePath,
+    layoutSettings: serializeFullPageImageSettings(settings),
+  });
+
 export const bookCreation = {
-  coordinated: { createManuscript },
+  coordinated: {
+    createManuscript,
+    createChapter,
+    createBookPart,
+    createBookSection,
+    createBookFullPageImage,
+  },
   direct: {},
 };
