@@ -1,5 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
+import { createRichTextExtensions } from '../schema/createRichTextExtensions';
+import { createDocumentExtensions } from '../schema/documentExtensions';
 import { editorWith } from './testEditor';
 import { serializeRichTextHtml } from './writeHtml';
 
@@ -104,3 +106,24 @@ test.each([
     `<figure data-author-image="" data-file-path="50%.png" data-align="center" data-wrap="none" data-width-percent="20" class="author-image-block author-image-block--center" style="width: 20%"><img src="50%.png" alt="" ${IMAGE}><figcaption></figcaption></figure>`,
   ],
 ])('%s is read into the stored form', (_, html, normalised) => expect(stored(html)).toBe(normalised));
+
+test('a document keeps only the markup of its own type', () => {
+  const comment = '<span data-comment-id="c">a</span>';
+  const mention = '<span data-entity-mention="true" data-entity-id="e">b</span>';
+  const note = editorWith(
+    `<p data-drop-cap="true">${comment}${mention}</p>`,
+    createDocumentExtensions('note', { placeholder: '' }),
+  );
+  expect(serializeRichTextHtml(note)).toMatch(
+    /^<p>a<span [^>]*class="entity-mention entity-mention--character">b<\/span><\/p>$/,
+  );
+});
+
+test.each([
+  ['minimal', '<p>a<strong>b</strong></p><p>c</p><p>d</p>'],
+  ['standard', '<h1 style="text-align: center">a<strong>b</strong></h1><ul><li><p>c</p></li></ul><p>d</p>'],
+] as const)('the preset %s stores no more than its fields may hold', (preset, html) => {
+  const stored =
+    '<h1 style="text-align: center">a<b>b</b></h1><ul><li><p>c</p></li></ul><hr><figure data-author-image></figure><p data-scene-break="true">d</p>';
+  expect(serializeRichTextHtml(editorWith(stored, createRichTextExtensions({ preset })))).toBe(html);
+});

@@ -1,16 +1,13 @@
 import { type AnyExtension, Editor } from '@tiptap/core';
-import { CommentMark } from '../schema/comment';
-import { createRichTextExtensions } from '../schema/createRichTextExtensions';
-import { DropCap } from '../schema/dropCap';
-import { EntityMentionMark } from '../schema/entityMention';
+import { createDocumentExtensions } from '../schema/documentExtensions';
 import { loadHtml } from './readHtml';
 
 /** An editor as a chapter has it, for tests. */
 export function editorWith(
   html: string,
-  additionalExtensions: AnyExtension[] = [DropCap, EntityMentionMark, CommentMark],
+  extensions: AnyExtension[] = createDocumentExtensions('chapter', { placeholder: '' }),
 ): Editor {
-  const editor = new Editor({ extensions: createRichTextExtensions({ additionalExtensions }) });
+  const editor = new Editor({ extensions });
   loadHtml(editor, html);
   return editor;
 }

@@ -13,7 +13,7 @@ declare module '@tiptap/core' {
   }
 }
 
-interface CommentOptions {
+export interface CommentOptions {
   /** Whether a comment belongs to the open document: a passage pasted from another leaves its comments there. */
   isOwnComment: (commentId: string) => boolean;
 }

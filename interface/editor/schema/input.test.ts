@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core';
 import { describe, expect, test } from 'vitest';
 import { editorWith } from '../document/testEditor';
 import { serializeRichTextHtml } from '../document/writeHtml';
-import { CommentMark } from './comment';
+import { createDocumentExtensions } from './documentExtensions';
 
 function type(editor: Editor, text: string): Editor {
   const { view } = editor;
@@ -96,11 +96,8 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       `${body}${comment('here')}</p><figure data-author-image data-comment-id="c"></figure>`,
     );
     const { dom } = chapter.view.serializeForClipboard(chapter.state.doc.slice(0));
-    const own = CommentMark.configure({ isOwnComment: (id) => id !== 'c' });
-    const other = editorWith('', [
-      ...chapter.extensionManager.extensions.filter(({ name }) => name === 'dropCap'),
-      own,
-    ]);
+    const isOwnComment = (id: string) => id !== 'c';
+    const other = editorWith('', createDocumentExtensions('chapter', { placeholder: '', isOwnComment }));
     const pasted = paste(other, dom.innerHTML);
     expect(pasted).toContain('<p data-drop-cap="true" class="editor-dropcap">Two  blanks here</p><figure');
     expect(pasted).not.toContain('data-comment-id');

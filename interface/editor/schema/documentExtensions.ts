@@ -1,0 +1,39 @@
+import type { AnyExtension } from '@tiptap/core';
+import type { DocumentType } from '../../../shared/records';
+import { CommentMark, type CommentOptions } from './comment';
+import { createRichTextExtensions } from './createRichTextExtensions';
+import { DropCap } from './dropCap';
+import { EntityMentionMark } from './entityMention';
+
+export const navigableDocumentTypes: ReadonlySet<DocumentType> = new Set(['chapter', 'article', 'scene']);
+export const commentDocumentTypes: ReadonlySet<DocumentType> = new Set(['chapter', 'scene', 'article']);
+export const dropCapDocumentTypes: ReadonlySet<DocumentType> = new Set([
+  'chapter',
+  'scene',
+  'section',
+  'article',
+]);
+export const entityMentionDocumentTypes: ReadonlySet<DocumentType> = new Set([
+  'chapter',
+  'scene',
+  'article',
+  'note',
+  'research',
+]);
+
+/**
+ * What the document editor loads for a type of document. Mentions are kept even while entity links are switched off:
+ * editing a chapter would take them out of it for good.
+ */
+export const createDocumentExtensions = (
+  type: DocumentType,
+  { placeholder, ...comments }: { placeholder: string } & Partial<CommentOptions>,
+): AnyExtension[] =>
+  createRichTextExtensions({
+    placeholder,
+    additionalExtensions: [
+      ...(dropCapDocumentTypes.has(type) ? [DropCap] : []),
+      ...(entityMentionDocumentTypes.has(type) ? [EntityMentionMark] : []),
+      ...(commentDocumentTypes.has(type) ? [CommentMark.configure(comments)] : []),
+    ],
+  });
