@@ -57,16 +57,3 @@ export const getSecrets = list<SecretRecord>('secrets', 'created_at DESC', mapSe
 export const getOrganizations = list<OrganizationRecord>('organizations', 'created_at DESC', mapOrganization);
 export const getItems = listTagged<ItemRecord>('item', list('items', 'name COLLATE NOCASE, id', mapItem));
 export const getAuthors = list<ContributorRecord>('authors', 'name, created_at', mapAuthor);
-
-export const storyBibleLists = {
-  coordinated: {},
-  direct: {
-    getCharactersByProject: getCharacters,
-    getLocationsByProject: getLocations,
-    getTimelineEventsByProject: getTimelineEvents,
-    getSecretsByProject: getSecrets,
-    getOrganizationsByProject: getOrganizations,
-    getItemsByProject: getItems,
-    getAuthorsByProject: getAuthors,
-  },
-};

@@ -1,0 +1,128 @@
+import type { CharacterRecord, CharacterSaveInput } from '../../shared/records';
+import { requirePlace } from '../database/documents/read';
+import { mapCharacter } from '../database/rows/mappers';
+import type { WorkspaceDatabase } from '../database/workspaceDatabase';
+import { removeLinksOf } from './links';
+import { getCharacters } from './lists';
+import { removeEntityRichSidecarRows } from './richText/sidecar';
+import { fieldsOf, recordReaders, writeRow } from './rows';
+import { checkChangedLocationPointer, persistEntityMutation, writeRichEntity } from './saveFrame';
+import { TagStore } from './tags/store';
+
+const readers = recordReaders('characters', 'Character', mapCharacter);
+
+const withTags = (ws: WorkspaceDatabase, character: CharacterRecord): CharacterRecord => ({
+  ...character,
+  canonicalTags: new TagStore(ws).listTagsForEntity({
+    workspacePath: ws.workspacePath,
+    entityType: 'character',
+    entityId: character.id,
+  }),
+});
+
+const getCharacterById = (ws: WorkspaceDatabase, id: string): CharacterRecord =>
+  withTags(ws, readers.byId(ws, id));
+
+const getLatestCharacter = (ws: WorkspaceDatabase, projectId: string): CharacterRecord =>
+  withTags(ws, readers.latest(ws, projectId));
+
+const REQUIRED = [
+  'role',
+  'description',
+  'biography',
+  'personality',
+  'appearance',
+  'goals',
+  'fears',
+  'flaws',
+  'arc',
+  'povNotes',
+  'aliases',
+  'tags',
+  'color',
+] as const;
+
+const DETAILS = [
+  'age',
+  'gender',
+  'pronouns',
+  'occupation',
+  'affiliation',
+  'need',
+  'wound',
+  'lie',
+  'strengths',
+  'secrets',
+  'dialogueSample',
+  'mannerisms',
+  'wardrobe',
+  'languagesCulture',
+  'continuityNotes',
+] as const;
+
+const POINTERS = [
+  'portraitMediaId',
+  'firstAppearanceDocId',
+  'lastAppearanceDocId',
+  'homeLocationId',
+] as const;
+
+/** An update replaces the whole character: what the input leaves out is emptied. */
+function writeCharacter(
+  ws: WorkspaceDatabase,
+  input: CharacterSaveInput,
+  stored: CharacterRecord | null,
+): string {
+  const { id, projectId, homeLocationId = null } = input;
+  const manuscriptId = input.manuscriptId || null;
+  checkChangedLocationPointer(
+    ws,
+    { projectId, manuscriptId, locationId: homeLocationId },
+    stored && { manuscriptId: stored.manuscriptId, locationId: stored.homeLocationId },
+  );
+  if (stored && stored.projectId !== projectId) {
+    throw new Error('Character does not belong to this project.');
+  }
+  const book = manuscriptId && requirePlace(ws, manuscriptId);
+  if (book && (book.type !== 'manuscript' || book.projectId !== projectId)) {
+    throw new Error('Character book must be a manuscript in this project.');
+  }
+  return writeRow(
+    ws.database,
+    'characters',
+    { id, projectId },
+    {
+      manuscriptId,
+      name: input.name.trim() || 'Unnamed Character',
+      ...fieldsOf(input, REQUIRED),
+      ...fieldsOf(input, DETAILS, ''),
+      ...fieldsOf(input, ['storyStatus'], 'alive'),
+      ...fieldsOf(input, POINTERS, null),
+      customFields: JSON.stringify(input.customFields ?? {}),
+    },
+  );
+}
+
+const saveCharacter = (ws: WorkspaceDatabase, input: CharacterSaveInput) =>
+  persistEntityMutation(ws, () => ({
+    character: writeRichEntity(ws, input, {
+      entityType: 'character',
+      read: getCharacterById,
+      write: writeCharacter,
+    }),
+    characters: getCharacters(ws, input.projectId),
+  }));
+
+const deleteCharacter = (ws: WorkspaceDatabase, { characterId }: { characterId: string }) =>
+  persistEntityMutation(ws, () => {
+    const { id, projectId } = readers.byId(ws, characterId);
+    removeEntityRichSidecarRows(ws.database, { entityType: 'character', entityId: id });
+    ws.database.run('DELETE FROM characters WHERE id = :id', { ':id': id });
+    removeLinksOf(ws.database, 'character', id);
+    return getCharacters(ws, projectId);
+  });
+
+export const characterOperations = {
+  coordinated: { saveCharacter, deleteCharacter },
+  direct: { getCharacters, getCharactersByProject: getCharacters, getCharacterById, getLatestCharacter },
+};

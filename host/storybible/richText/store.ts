@@ -1,0 +1,252 @@
+import { randomUUID } from 'node:crypto';
+import { findBook, type PlacedDocument } from '../../../shared/documentBooks';
+import type {
+  EntityRichAnswer,
+  EntityRichExpectation,
+  EntityRichRequest,
+  EntityRichResolution,
+  LinkEntityType,
+} from '../../../shared/records';
+import {
+  canonicalEntityRichHtml,
+  type EntityRichMention,
+  entityRichMentionKey,
+  entityRichMentions,
+  entityRichPlainText,
+} from '../../../shared/richText';
+import type { Database } from '../../database/engine';
+import { mapDocument } from '../../database/rows/mappers';
+import { nullableString } from '../../database/rows/readers';
+import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
+import { TAG_ENTITY_TABLES } from '../tags/rules';
+import {
+  ENTITY_RICH_FIELDS,
+  ENTITY_RICH_TEXT_RECOVERY_NAMESPACE,
+  type EntityRichBinding,
+  type EntityRichFieldIdentity,
+  type EntityRichSidecar,
+  entityRichFieldKey,
+  entityRichPlainHash,
+  isRichEntityType,
+  resolveEntityRichValue,
+} from './sidecar';
+
+/** A formatted field, and where its record stands. */
+export interface EntityRichTarget extends EntityRichFieldIdentity {
+  workspacePath: string;
+  projectId: string;
+  manuscriptId: string | null;
+}
+
+export interface EntityRichSave extends EntityRichTarget {
+  html: string;
+  expected?: EntityRichExpectation;
+  confirmRecovery?: boolean;
+}
+
+export type EntityRichMentionState =
+  { status: 'resolved'; label: string; currentLabel: string } | { status: 'unavailable'; label: string };
+
+/** Begins the id of a mention whose record was missing already when the text came from another workspace. */
+const LOST_RECORD = 'unavailable:';
+
+export const sameExpectation = (
+  one: EntityRichExpectation | undefined,
+  other: EntityRichExpectation,
+): boolean => one?.plainHash === other.plainHash && one.sidecarHash === other.sidecarHash;
+
+export const isInConflict = ({ status }: EntityRichResolution): boolean =>
+  status !== 'plain-only' && status !== 'rich-valid';
+
+/**
+ * Formatted texts of story-bible records. It only changes rows: the queue, the transaction and the writing to
+ * disk are the caller's.
+ */
+export class EntityRichTextStore {
+  readonly #database: () => Database;
+  readonly #workspacePath: string;
+
+  constructor(database: () => Database, workspacePath: string) {
+    this.#database = database;
+    this.#workspacePath = workspacePath;
+  }
+
+  resolve(target: EntityRichTarget): EntityRichResolution {
+    const { binding, plainValue, raw } = this.#context(target);
+    return resolveEntityRichValue(binding, plainValue, raw);
+  }
+
+  /** Whether a text of the target's record may mention the record, and what that is called today. */
+  resolveMention(target: EntityRichTarget, mention: EntityRichMention): EntityRichMentionState {
+    this.#context(target);
+    const { label, entityId, entityType, projectId } = mention;
+    const found =
+      projectId === target.projectId && !entityId.startsWith(LOST_RECORD)
+        ? this.#findMentioned(entityType, entityId, projectId)
+        : null;
+    const isInReach =
+      found && (target.manuscriptId === null || found.book === null || found.book === target.manuscriptId);
+    return isInReach
+      ? { status: 'resolved', label, currentLabel: found.name }
+      : { status: 'unavailable', label };
+  }
+
+  applySave(input: EntityRichSave): EntityRichResolution {
+    const { binding, plainValue, raw } = this.#context(input);
+    const current = resolveEntityRichValue(binding, plainValue, raw);
+    if (!sameExpectation(input.expected, current.expected)) {
+      throw new Error('Rich field changed. Reload before saving.');
+    }
+    if (isInConflict(current) && input.confirmRecovery !== true) {
+      throw new Error('Explicit rich field recovery confirmation is required.');
+    }
+    if (typeof input.html !== 'string') throw new Error('Invalid rich content.');
+    // As the database will hold it: half a surrogate pair does not survive, and the field would read as damaged.
+    const html = canonicalEntityRichHtml(Buffer.from(input.html).toString());
+    const mentions = entityRichMentions(html);
+    this.#checkMentions(input, mentions, current);
+    const replaced = isInConflict(current) ? raw : null;
+    const formatVersion = mentions.length ? 2 : 1;
+    this.#database().savepoint(() => this.#write(binding, html, formatVersion, replaced));
+    return this.resolve(input);
+  }
+
+  /** A mention that was there stays, even when its record was deleted or moved since. */
+  #checkMentions(
+    target: EntityRichTarget,
+    mentions: EntityRichMention[],
+    current: EntityRichResolution,
+  ): void {
+    const earlier = current.status === 'rich-valid' ? entityRichMentions(current.value) : [];
+    const known = new Set(earlier.map(entityRichMentionKey));
+    for (const mention of mentions) {
+      const mayStay = known.has(entityRichMentionKey(mention)) || mention.entityId.startsWith(LOST_RECORD);
+      const isAllowed =
+        mention.projectId === target.projectId &&
+        (mayStay || this.resolveMention(target, mention).status === 'resolved');
+      if (!isAllowed) throw new Error('Entity mention is unavailable in this scope.');
+    }
+  }
+
+  #write(binding: EntityRichBinding, html: string, formatVersion: 1 | 2, replaced: string | null): void {
+    const db = this.#database();
+    const { entityType, entityId, fieldKey, owner } = binding;
+    const { table, column } = ENTITY_RICH_FIELDS[entityType];
+    const key = entityRichFieldKey(binding);
+    const plain = entityRichPlainText(html);
+    const now = new Date().toISOString();
+    if (replaced !== null) {
+      const copy = JSON.stringify([entityType, entityId, fieldKey, randomUUID()]);
+      writeSetting(db, ENTITY_RICH_TEXT_RECOVERY_NAMESPACE + copy, replaced, now);
+    }
+    db.run(
+      `UPDATE ${table} SET ${column} = :plain, updated_at = :now WHERE id = :id AND project_id = :projectId`,
+      { ':plain': plain, ':now': now, ':id': entityId, ':projectId': owner.projectId },
+    );
+    if (plain === '') {
+      db.run('DELETE FROM workspace_settings WHERE key = :key', { ':key': key });
+      return;
+    }
+    const sidecar: EntityRichSidecar = {
+      entityType,
+      entityId,
+      fieldKey,
+      owner,
+      contract: 'entity-rich-text',
+      contractVersion: 1,
+      format: 'html',
+      formatVersion,
+      plainProjectionVersion: 1,
+      richHtml: html,
+      plainShadowHash: { algorithm: 'sha256', value: entityRichPlainHash(binding, plain) },
+      revisionId: randomUUID(),
+    };
+    writeSetting(db, key, JSON.stringify(sidecar), now);
+  }
+
+  /** What is stored of the target's field, once it is sure that the target is what it says. */
+  #context(target: EntityRichTarget) {
+    const { workspacePath, entityType, entityId, fieldKey, projectId, manuscriptId } = target;
+    const isScope =
+      workspacePath === this.#workspacePath &&
+      typeof entityId === 'string' &&
+      entityId !== '' &&
+      typeof projectId === 'string' &&
+      (manuscriptId === null || typeof manuscriptId === 'string');
+    if (!isScope) throw new Error('Invalid rich field scope.');
+    if (!isRichEntityType(entityType)) throw new Error('Unsupported rich entity type.');
+    const field = ENTITY_RICH_FIELDS[entityType];
+    if (fieldKey !== field.fieldKey) throw new Error('Unsupported rich field.');
+    const db = this.#database();
+    const row = db.first(
+      `SELECT project_id, manuscript_id, created_at, ${field.column} AS plain FROM ${field.table} WHERE id = :id`,
+      { ':id': entityId },
+    );
+    if (row?.project_id !== projectId || row.manuscript_id !== manuscriptId) {
+      throw new Error('Rich field owner is unavailable in this scope.');
+    }
+    const { plain, created_at: entityCreatedAt } = row;
+    if ((plain !== null && typeof plain !== 'string') || typeof entityCreatedAt !== 'string') {
+      throw new Error('Invalid rich field owner.');
+    }
+    const binding = { entityType, entityId, fieldKey, owner: { projectId, entityCreatedAt } };
+    const setting = db.first('SELECT value FROM workspace_settings WHERE key = :key', {
+      ':key': entityRichFieldKey(binding),
+    });
+    return { binding, plainValue: plain ?? null, raw: nullableString(setting?.value) };
+  }
+
+  /** The name and the book of a record of the project. */
+  #findMentioned(type: LinkEntityType, id: string, projectId: string) {
+    if (type === 'document') return this.#findDocument(id, projectId);
+    const name = type === 'timeline_event' || type === 'secret' ? 'title' : 'name';
+    const row = this.#database().first(
+      `SELECT ${name} AS name, manuscript_id FROM ${TAG_ENTITY_TABLES[type]}
+       WHERE id = :id AND project_id = :projectId`,
+      { ':id': id, ':projectId': projectId },
+    );
+    return row && { name: String(row.name), book: nullableString(row.manuscript_id) };
+  }
+
+  #findDocument(id: string, projectId: string) {
+    const find = (documentId: string) => {
+      const row = this.#database().first(
+        'SELECT id, project_id, parent_id, type, title FROM documents WHERE id = :id AND project_id = :projectId',
+        { ':id': documentId, ':projectId': projectId },
+      );
+      return row ? mapDocument(row) : undefined;
+    };
+    const document = find(id);
+    const book = document && findBook<PlacedDocument>(document, find, { sameProject: true });
+    return document && book !== undefined ? { name: document.title, book: book?.id ?? null } : null;
+  }
+}
+
+function writeSetting(db: Database, key: string, value: string, now: string): void {
+  db.run(
+    `INSERT INTO workspace_settings (key, value, updated_at) VALUES (:key, :value, :now)
+     ON CONFLICT (key) DO UPDATE SET value = excluded.value, updated_at = excluded.updated_at`,
+    { ':key': key, ':value': value, ':now': now },
+  );
+}
+
+export const getEntityRichText = (ws: WorkspaceDatabase) =>
+  new EntityRichTextStore(() => ws.database, ws.workspacePath);
+
+/** What the editor of a formatted field starts from; a record that does not exist yet has no state. */
+export function resolveEntityRichField(ws: WorkspaceDatabase, request: EntityRichRequest): EntityRichAnswer {
+  if (!isRichEntityType(request?.entityType) || typeof request.projectId !== 'string') {
+    throw new Error('Invalid rich field request.');
+  }
+  const { entityType, entityId, fieldKey } = request;
+  if (fieldKey !== ENTITY_RICH_FIELDS[entityType].fieldKey) throw new Error('Unsupported rich field.');
+  const { workspacePath } = ws;
+  const resolution =
+    entityId === null ? null : getEntityRichText(ws).resolve({ ...request, entityId, workspacePath });
+  return { workspacePath, resolution };
+}
+
+export const richTextOperations = {
+  coordinated: {},
+  direct: { getEntityRichText, resolveEntityRichField },
+};

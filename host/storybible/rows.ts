@@ -1,0 +1,65 @@
+import { randomUUID } from 'node:crypto';
+import type { Database, Row, Value } from '../database/engine';
+import type { WorkspaceDatabase } from '../database/workspaceDatabase';
+
+/** What reads a single record of a table; `name` is how a failure calls it. */
+export const recordReaders = <T>(table: string, name: string, map: (row: Row) => T) => ({
+  byId(ws: WorkspaceDatabase, id: string): T {
+    const row = ws.database.first(`SELECT * FROM ${table} WHERE id = :id`, { ':id': id });
+    if (!row) throw new Error(`${name} not found: ${id}`);
+    return map(row);
+  },
+  latest(ws: WorkspaceDatabase, projectId: string): T {
+    const row = ws.database.first(
+      `SELECT * FROM ${table} WHERE project_id = :projectId ORDER BY created_at DESC LIMIT 1`,
+      { ':projectId': projectId },
+    );
+    if (!row) throw new Error(`No ${name.toLowerCase()}s found.`);
+    return map(row);
+  },
+});
+
+/** The named fields of an input. What it leaves out becomes `absent`; without that, the save is refused. */
+export const fieldsOf = <Input extends object, Name extends keyof Input & string>(
+  input: Input,
+  names: readonly Name[],
+  absent?: string | null,
+): Record<Name, Value> =>
+  Object.fromEntries(names.map((name) => [name, input[name] === undefined ? absent : input[name]])) as Record<
+    Name,
+    Value
+  >;
+
+/** The fields that an input sends; one that is undefined counts as left out. */
+export const givenFields = <Input extends object>(input: Input): Input =>
+  Object.fromEntries(Object.entries(input).filter(([, value]) => value !== undefined)) as Input;
+
+const columnOf = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+
+/**
+ * Writes fields under the names of their columns, over the row `id` or, without one, as a new row. Answers the
+ * row's id. The names become part of the statement: they come from the code, never from an input.
+ */
+export function writeRow(
+  db: Database,
+  table: string,
+  { id, projectId }: { id?: string | null; projectId: string },
+  fields: Record<string, Value>,
+): string {
+  const columns = Object.keys(fields).map(columnOf);
+  const params = Object.fromEntries(
+    Object.entries(fields).map(([name, value]) => [`:${columnOf(name)}`, value]),
+  );
+  const written = { ...params, ':id': id ?? randomUUID(), ':now': new Date().toISOString() };
+  if (id !== undefined && id !== null) {
+    const changes = columns.map((column) => `${column} = :${column}`);
+    db.run(`UPDATE ${table} SET ${changes.join(', ')}, updated_at = :now WHERE id = :id`, written);
+  } else {
+    db.run(
+      `INSERT INTO ${table} (id, project_id, ${columns.join(', ')}, created_at, updated_at)
+       VALUES (:id, :projectId, ${columns.map((column) => `:${column}`).join(', ')}, :now, :now)`,
+      { ...written, ':projectId': projectId },
+    );
+  }
+  return written[':id'];
+}

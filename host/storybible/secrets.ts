@@ -1,0 +1,36 @@
+import type { SecretSaveInput } from '../../shared/records';
+import { mapSecret } from '../database/rows/mappers';
+import type { WorkspaceDatabase } from '../database/workspaceDatabase';
+import { removeLinksOf } from './links';
+import { getSecrets } from './lists';
+import { fieldsOf, recordReaders, writeRow } from './rows';
+import { applyTagEdit, persistEntityMutation } from './saveFrame';
+
+const { byId: getSecretById, latest: getLatestSecret } = recordReaders('secrets', 'Secret', mapSecret);
+
+/** Neither the secret's own project nor its book is compared with the input. */
+const saveSecret = (ws: WorkspaceDatabase, input: SecretSaveInput) =>
+  persistEntityMutation(ws, () => {
+    const id = writeRow(ws.database, 'secrets', input, {
+      manuscriptId: input.manuscriptId || null,
+      title: input.title.trim() || 'Untitled Secret',
+      ...fieldsOf(input, ['description']),
+      ...fieldsOf(input, ['revealPoint', 'knownBy', 'hiddenFrom'], ''),
+      customFields: JSON.stringify(input.customFields ?? {}),
+    });
+    applyTagEdit(ws, input, 'secret', id);
+    return { secret: getSecretById(ws, id), secrets: getSecrets(ws, input.projectId) };
+  });
+
+const deleteSecret = (ws: WorkspaceDatabase, { secretId }: { secretId: string }) =>
+  persistEntityMutation(ws, () => {
+    const { id, projectId } = getSecretById(ws, secretId);
+    ws.database.run('DELETE FROM secrets WHERE id = :id', { ':id': id });
+    removeLinksOf(ws.database, 'secret', id);
+    return getSecrets(ws, projectId);
+  });
+
+export const secretOperations = {
+  coordinated: { saveSecret, deleteSecret },
+  direct: { getSecrets, getSecretsByProject: getSecrets, getSecretById, getLatestSecret },
+};
