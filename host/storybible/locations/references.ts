@@ -1,0 +1,90 @@
+import { resolveDocumentManuscriptId } from '../../../shared/documentBooks';
+import type { LinkEntityType } from '../../../shared/records';
+import { getPlaces, type Place } from '../../database/documents/read';
+import { nullableString } from '../../database/rows/readers';
+import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
+import { getProjectLinks } from '../links';
+import { TAG_ENTITY_TABLES } from '../tags/rules';
+
+/**
+ * Fails when one of the locations could not go into the book without leaving somebody behind who refers to it
+ * from another book, or from the whole project. Moving to the whole project is always possible.
+ */
+export function validateLocationScopeReferences(
+  ws: WorkspaceDatabase,
+  ids: readonly string[],
+  manuscriptId: string | null,
+): void {
+  if (manuscriptId === null) return;
+  const leaving = ws.database.rows(
+    `SELECT id, project_id FROM locations
+     WHERE id IN (SELECT value FROM json_each(:ids)) AND manuscript_id IS NOT :book`,
+    { ':ids': JSON.stringify(ids), ':book': manuscriptId },
+  );
+  const projects = new Map<string, string[]>();
+  for (const { id, project_id } of leaving) {
+    const projectId = String(project_id);
+    projects.set(projectId, [...(projects.get(projectId) ?? []), String(id)]);
+  }
+  for (const [projectId, locations] of projects) {
+    const isHeldBack =
+      hasOutsidePointer(ws, projectId, locations, manuscriptId) ||
+      hasOutsideLink(ws, projectId, { leaving: new Set(locations), moved: new Set(ids), manuscriptId });
+    if (isHeldBack) throw new Error('LOCATION_REFERENCED_SCOPE');
+  }
+}
+
+/** Somebody who lives there, an event that happens there, or an event that a location lists as its own. */
+const hasOutsidePointer = (
+  ws: WorkspaceDatabase,
+  projectId: string,
+  locations: string[],
+  manuscriptId: string,
+): boolean =>
+  ws.database.number(
+    `WITH leaving AS (SELECT value AS id FROM json_each(:ids))
+     SELECT EXISTS (SELECT 1 FROM characters WHERE project_id = :projectId
+                      AND home_location_id IN leaving AND manuscript_id IS NOT :book)
+         OR EXISTS (SELECT 1 FROM timeline_events WHERE project_id = :projectId
+                      AND primary_location_id IN leaving AND manuscript_id IS NOT :book)
+         OR EXISTS (SELECT 1 FROM locations, json_each(iif(json_valid(timeline_event_ids), timeline_event_ids, '[]')) listed
+                      JOIN timeline_events event ON event.id = listed.value
+                    WHERE locations.id IN leaving AND event.project_id = :projectId AND event.manuscript_id <> :book)`,
+    { ':ids': JSON.stringify(locations), ':projectId': projectId, ':book': manuscriptId },
+  ) === 1;
+
+function hasOutsideLink(
+  ws: WorkspaceDatabase,
+  projectId: string,
+  { leaving, moved, manuscriptId }: { leaving: Set<string>; moved: Set<string>; manuscriptId: string },
+): boolean {
+  const bookOf = bookReader(ws, projectId);
+  return getProjectLinks(ws, projectId).some(({ sourceType, sourceId, targetType, targetId }) => {
+    const isLeaving = (type: LinkEntityType, id: string) => type === 'location' && leaving.has(id);
+    const isOutside = (type: LinkEntityType, id: string) => {
+      if (type === 'location' && moved.has(id)) return false;
+      const book = bookOf(type, id);
+      return book !== null && book !== manuscriptId;
+    };
+    return (
+      (isLeaving(sourceType, sourceId) && isOutside(targetType, targetId)) ||
+      (isLeaving(targetType, targetId) && isOutside(sourceType, sourceId))
+    );
+  });
+}
+
+function bookReader(ws: WorkspaceDatabase, projectId: string) {
+  let places: Place[] | undefined;
+  return (type: LinkEntityType, id: string): string | null => {
+    if (type !== 'document') {
+      const row = ws.database.first(`SELECT manuscript_id FROM ${TAG_ENTITY_TABLES[type]} WHERE id = :id`, {
+        ':id': id,
+      });
+      return nullableString(row?.manuscript_id);
+    }
+    places ??= getPlaces(ws, projectId);
+    const place = places.find((document) => document.id === id);
+    if (!place) throw new Error(`Document not found: ${id}`);
+    return resolveDocumentManuscriptId(place, places);
+  };
+}

@@ -1,0 +1,118 @@
+import type { LocationRecord, LocationSaveInput } from '../../../shared/records';
+import { hasBookManuscript, requirePlace } from '../../database/documents/read';
+import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
+import { writeLink } from '../links';
+import { getLocations } from '../lists';
+import { fieldsOf, givenFields, writeRow } from '../rows';
+import { applyTagEdit, isUpdate, persistEntityMutation } from '../saveFrame';
+import { writeLocationMove } from './move';
+import { validateLocationScopeReferences } from './references';
+import { assertLocationProposal, getLocationById } from './tree';
+
+export const saveLocation = (ws: WorkspaceDatabase, input: LocationSaveInput) =>
+  persistEntityMutation(ws, () => {
+    const { projectId, manuscriptId = null, parentLocationId = null, linkDocumentId } = input;
+    checkEditGuard(ws, input);
+    if (isUpdate(input) && input.moveSubtree) {
+      writeLocationMove(ws, { projectId, locationId: input.id, manuscriptId, parentLocationId });
+    }
+    const id = writeLocation(ws, input);
+    applyTagEdit(ws, input, 'location', id);
+    if (linkDocumentId) linkToDocument(ws, projectId, linkDocumentId, id);
+    return { location: getLocationById(ws, id), locations: getLocations(ws, projectId) };
+  });
+
+/** Refuses a save over a change that the editor has not seen. */
+function checkEditGuard(ws: WorkspaceDatabase, { id, projectId, editGuard }: LocationSaveInput): void {
+  if (!editGuard) return;
+  const stored = getLocations(ws, projectId).find((location) => location.id === id);
+  if (editGuard.workspacePath !== ws.workspacePath || !stored) throw new Error('LOCATION_OWNER_CHANGED');
+  if (JSON.stringify(stored) !== JSON.stringify(editGuard.original)) throw new Error('LOCATION_CONFLICT');
+}
+
+function linkToDocument(
+  ws: WorkspaceDatabase,
+  projectId: string,
+  documentId: string,
+  locationId: string,
+): void {
+  if (requirePlace(ws, documentId).projectId !== projectId) throw new Error('LOCATION_SCOPE_INVALID');
+  writeLink(ws, {
+    projectId,
+    sourceType: 'document',
+    sourceId: documentId,
+    targetType: 'location',
+    targetId: locationId,
+    relation: 'appears_in',
+  });
+}
+
+const REQUIRED = ['locationType', 'description', 'atmosphere', 'rules', 'tags', 'color'] as const;
+
+const DETAILS = [
+  'scale',
+  'population',
+  'climateTerrain',
+  'timeOfDayMood',
+  'storyFunction',
+  'threats',
+  'accessRequirements',
+  'rulerFaction',
+  'economy',
+  'pointsOfInterest',
+  'interiorLayout',
+  'realWorldInspiration',
+  'mapCoordinates',
+  'continuityNotes',
+] as const;
+
+/** Writes the row and answers its id. Of an existing location, what the input leaves out stays. */
+function writeLocation(ws: WorkspaceDatabase, input: LocationSaveInput): string {
+  const { projectId } = input;
+  const stored = isUpdate(input) ? getLocationById(ws, input.id) : null;
+  const location: LocationSaveInput = { ...stored, ...givenFields(input) };
+  const name = location.name?.trim();
+  if (!name) throw new Error('LOCATION_NAME_REQUIRED');
+  if (!ws.database.number('SELECT count(*) FROM projects WHERE id = :id', { ':id': projectId })) {
+    throw new Error('LOCATION_OWNER_CHANGED');
+  }
+  const manuscriptId = location.manuscriptId || null;
+  const parentLocationId = location.parentLocationId || null;
+  if (manuscriptId && !hasBookManuscript(ws, projectId, manuscriptId))
+    throw new Error('LOCATION_SCOPE_INVALID');
+  const namesake = !stored && input.linkDocumentId && findNamesake(ws, projectId, manuscriptId, name);
+  if (namesake) return namesake.id;
+  if (stored) {
+    validateLocationScopeReferences(ws, [stored.id], manuscriptId);
+    if (stored.projectId !== projectId) throw new Error('Location does not belong to this project.');
+  }
+  assertLocationProposal(
+    ws,
+    { locationId: stored?.id ?? null, projectId, manuscriptId, parentLocationId },
+    true,
+  );
+  return writeRow(ws.database, 'locations', input, {
+    manuscriptId,
+    parentLocationId,
+    name,
+    ...fieldsOf(location, REQUIRED),
+    ...fieldsOf(location, DETAILS, ''),
+    ...fieldsOf(location, ['placeStatus'], 'intact'),
+    ...fieldsOf(location, ['imageMediaId'], null),
+    timelineEventIds: JSON.stringify(location.timelineEventIds ?? []),
+    customFields: JSON.stringify(location.customFields ?? {}),
+  });
+}
+
+/** The location that an author means who names it again while writing. */
+const findNamesake = (
+  ws: WorkspaceDatabase,
+  projectId: string,
+  manuscriptId: string | null,
+  name: string,
+): LocationRecord | undefined =>
+  getLocations(ws, projectId).find(
+    (location) =>
+      location.manuscriptId === manuscriptId &&
+      location.name.toLocaleLowerCase() === name.toLocaleLowerCase(),
+  );
