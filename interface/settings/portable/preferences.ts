@@ -1,0 +1,60 @@
+/** What the author arranged in the interface's own storage, for the copies that carry it elsewhere. */
+import type { PortableAuthorPreferences } from '../../../shared/records';
+
+/** For all workspaces: an object by project id. */
+export const PROJECT_STORES = {
+  fields: 'lorewick-story-bible-custom-field-defs',
+  pins: 'lorewick-story-bible-pins',
+} as const;
+
+/** For one workspace, named by its database file: a list. */
+export const workspaceStores = (workspaceKey: string) => ({
+  kinds: `lorewick.customManuscriptKinds.v1:${workspaceKey}`,
+  hiddenKinds: `lorewick.hiddenBuiltInManuscriptKinds.v1:${workspaceKey}`,
+});
+
+export type ByProject<Entry> = Record<string, Entry>;
+
+export const readStore = <Value>(key: string, absent: Value): Value => {
+  const stored = localStorage.getItem(key);
+  return stored === null ? absent : (JSON.parse(stored) ?? absent);
+};
+
+export const writeStore = (key: string, value: unknown): void =>
+  localStorage.setItem(key, JSON.stringify(value));
+
+const pick = <Entry>(entries: ByProject<Entry>, projectIds: readonly string[]): ByProject<Entry> =>
+  Object.fromEntries(
+    projectIds.flatMap((id) => (Object.hasOwn(entries, id) ? [[id, entries[id] as Entry]] : [])),
+  );
+
+export function capturePortablePreferences(
+  workspaceKey: string,
+  projectIds: readonly string[],
+): PortableAuthorPreferences {
+  const { kinds, hiddenKinds } = workspaceStores(workspaceKey);
+  try {
+    return {
+      fields: pick(readStore(PROJECT_STORES.fields, {}), projectIds),
+      pins: pick(readStore(PROJECT_STORES.pins, {}), projectIds),
+      kinds: readStore(kinds, []),
+      hiddenKinds: readStore(hiddenKinds, []),
+    };
+  } catch (cause) {
+    throw new Error('Author preferences could not be read.', { cause });
+  }
+}
+
+/** Fills what is not set yet: the snapshot brings the same preferences at every start. */
+export function restorePortablePreferences(
+  workspaceKey: string,
+  preferences: PortableAuthorPreferences,
+): void {
+  for (const name of ['fields', 'pins'] as const) {
+    const stored = readStore<ByProject<unknown>>(PROJECT_STORES[name], {});
+    const isComplete = Object.keys(preferences[name]).every((id) => Object.hasOwn(stored, id));
+    if (!isComplete) writeStore(PROJECT_STORES[name], { ...preferences[name], ...stored });
+  }
+  for (const [name, key] of Object.entries(workspaceStores(workspaceKey)))
+    if (localStorage.getItem(key) === null) writeStore(key, preferences[name as 'kinds' | 'hiddenKinds']);
+}
