@@ -18,4 +18,24 @@ export const documents: Handlers<Sender>['documents'] = {
       );
     return withAppLevelState(await getDatabase().getWorkspaceSnapshot());
   },
+
+  saveDocument: (input) => getDatabase().saveDocument(input),
+  createWorkspaceDocument: (input) => getDatabase().createWorkspaceDocument(input),
+  deleteDocument: (input) => getDatabase().deleteDocument(input),
+  setWordGoal: (input) => getDatabase().setWordGoal(input),
+  setNoteColor: (input) => getDatabase().setNoteColor(input),
+  updateNoteMetadata: (input) => getDatabase().updateNoteMetadata(input),
+  createManuscript: (input) => getDatabase().createManuscript(input),
+  createChapter: (input) => getDatabase().createChapter(input),
+  createBookPart: (input) => getDatabase().createBookPart(input),
+  savePartDetails: (input) => getDatabase().savePartDetails(input),
+  createBookSection: (input) => getDatabase().createBookSection(input),
+  createBookFullPageImage: (input) => getDatabase().createBookFullPageImage(input),
+  reorderBookStructure: (input) => getDatabase().reorderBookStructure(input),
+  setManuscriptCover: (input) => getDatabase().setManuscriptCover(input),
+  setBookCoverComponent: (input) => getDatabase().setBookCoverComponent(input),
+  setManuscriptStatus: (input) => getDatabase().setManuscriptStatus(input),
+  setManuscriptKind: (input) => getDatabase().setManuscriptKind(input),
+  setManuscriptParagraphStyle: (input) => getDatabase().setManuscriptParagraphStyle(input),
+  setManuscriptLayoutSettings: (input) => getDatabase().setManuscriptLayoutSettings(input),
 };
