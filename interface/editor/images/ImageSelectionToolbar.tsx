@@ -104,17 +104,18 @@ function ImageControls({
           {percent}%
         </Button>
       ))}
-      {(['alt', 'caption'] as const).map((name) => (
-        <TextField
-          key={name}
-          hideLabel
-          label={t(`editor.image.selection.${name}AriaLabel`)}
-          placeholder={t(`editor.image.selection.${name}Placeholder`)}
-          value={image[name]}
-          onChange={(text) => editor.commands.updateAuthorImage({ [name]: text })}
-          className={styles.text}
-        />
-      ))}
+      <div className={styles.texts}>
+        {(['alt', 'caption'] as const).map((name) => (
+          <TextField
+            key={name}
+            hideLabel
+            label={t(`editor.image.selection.${name}AriaLabel`)}
+            placeholder={t(`editor.image.selection.${name}Placeholder`)}
+            value={image[name]}
+            onChange={(text) => editor.commands.updateAuthorImage({ [name]: text })}
+          />
+        ))}
+      </div>
     </div>
   );
 }
