@@ -34,7 +34,9 @@ export function collectDocumentDescendantIds(
 ): string[] {
   const children = new Map<string | null, PlacedDocument[]>();
   for (const document of documents) {
-    children.set(document.parentId, [...(children.get(document.parentId) ?? []), document]);
+    const siblings = children.get(document.parentId);
+    if (siblings) siblings.push(document);
+    else children.set(document.parentId, [document]);
   }
   const met = new Set([parentId]); // a damaged chain may lead back to where it began
   const descendantsOf = (id: string): string[] =>
