@@ -5,6 +5,7 @@ import { session } from '../session';
 import { ai } from './ai';
 import { analytics, app, find } from './application';
 import { documents } from './documents';
+import { bookExport } from './export';
 import { notBuilt } from './notBuilt';
 import { recovery } from './recovery';
 import type { Sender } from './sender';
@@ -19,6 +20,7 @@ const handlers: Handlers<Sender> = {
   recovery,
   ai,
   documents,
+  export: bookExport,
   project,
   plugins,
 };

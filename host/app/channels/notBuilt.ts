@@ -103,7 +103,7 @@ export const notBuilt = {
     'readBookCardCover',
     'readCoverPreview',
   ),
-  export: later('export', 'book', 'pickCoverImage', 'pickExportPath'),
+  export: later('export', 'book', 'pickExportPath'),
   ai: later('ai', 'testProvider', 'generateText', 'analyzeManuscript'),
   aiMemory: later('aiMemory', 'list', 'create', 'delete'),
 };
