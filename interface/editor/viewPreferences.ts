@@ -88,3 +88,7 @@ export const resolveParagraphStyle = (
   document: Pick<DocumentRecord, 'paragraphStyle'>,
   defaultStyle = loadDefaultParagraphStyle(),
 ): ParagraphStyle => (isParagraphStyle(document.paragraphStyle) ? document.paragraphStyle : defaultStyle);
+
+/** The class whose rules set the paragraphs apart; anything but "indented" is "spaced". */
+export const getParagraphStyleClassName = (style: ParagraphStyle | null): string =>
+  `editor-paragraph-style-${style === 'indented' ? 'indented' : 'spaced'}`;

@@ -3,7 +3,7 @@
  *   NotesPage: lazy(async () => ({ default: (await import('../library/notes/NotesPage')).NotesPage })),
  * A page that isn't there yet shows a placeholder; a dialog, a provider or the rail is left out.
  */
-import type { ComponentType, ReactNode } from 'react';
+import { type ComponentType, lazy, type ReactNode } from 'react';
 import type {
   DocumentRecord,
   FirstBookInput,
@@ -46,7 +46,7 @@ export const pages: Components<PageProperties> = {
   HelpPage: null,
   GeneratedTitlePagePanel: null,
   PartEditorPanel: null,
-  EditorPanel: null,
+  EditorPanel: lazy(async () => ({ default: (await import('../editor/panel/EditorPanel')).EditorPanel })),
 };
 
 export interface DialogProperties {

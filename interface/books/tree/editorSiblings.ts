@@ -1,0 +1,14 @@
+import { getBookChildren } from '../../../shared/bookStructure';
+import { resolveManuscriptId } from '../../../shared/documentBooks';
+import type { DocumentRecord } from '../../../shared/records';
+
+/** The documents among which the editor goes to the previous and the next one. */
+export function getBookEditorSiblings(
+  document: DocumentRecord,
+  documents: readonly DocumentRecord[],
+): DocumentRecord[] {
+  const bookId = resolveManuscriptId(document, documents);
+  if (!bookId || (document.type !== 'chapter' && document.type !== 'section')) return [];
+  const parentId = document.type === 'chapter' ? document.parentId : bookId;
+  return getBookChildren(bookId, parentId, documents).filter(({ type }) => type === document.type);
+}

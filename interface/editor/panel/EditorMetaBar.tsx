@@ -1,0 +1,76 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { type ReactNode, useMemo } from 'react';
+import type { DocumentRecord, Terminology } from '../../../shared/records';
+import { getBookEditorSiblings } from '../../books/tree/editorSiblings';
+import { useTranslation } from '../../i18n';
+import { IconButton } from '../../ui';
+import type { SaveSession } from '../saving/saveSession';
+import { useOpenDocument } from '../saving/useSaveSession';
+import styles from './EditorPanel.module.css';
+
+interface EditorMetaBarProperties {
+  saving: SaveSession;
+  document: DocumentRecord;
+  documents: DocumentRecord[];
+  terms: Terminology;
+  onOpenChapter(chapterId: string): void;
+  /** At the right end. */
+  children?: ReactNode;
+}
+
+/** Where in the book one is, and how much is written. */
+export function EditorMetaBar({ saving, children, ...chapters }: EditorMetaBarProperties) {
+  return (
+    <div className={styles.meta}>
+      {chapters.document.type === 'chapter' && <ChapterNavigation {...chapters} />}
+      <WordCount saving={saving} />
+      <span className={styles.end}>{children}</span>
+    </div>
+  );
+}
+
+function ChapterNavigation({
+  document,
+  documents,
+  terms,
+  onOpenChapter,
+}: Omit<EditorMetaBarProperties, 'saving' | 'children'>) {
+  const t = useTranslation();
+  const chapters = useMemo(() => getBookEditorSiblings(document, documents), [document, documents]);
+  if (chapters.length < 2) return null;
+  const index = chapters.findIndex(({ id }) => id === document.id);
+  const chapter = terms.chapter.toLocaleLowerCase();
+  const step = (direction: 'previous' | 'next', target: DocumentRecord | undefined) => (
+    <IconButton
+      size="small"
+      icon={direction === 'previous' ? ChevronLeft : ChevronRight}
+      label={t(`editor.panel.chapterNav.${direction}`, { chapter })}
+      disabled={!target}
+      onClick={() => target && onOpenChapter(target.id)}
+    />
+  );
+  return (
+    <nav className={styles.chapters}>
+      {step('previous', chapters[index - 1])}
+      <span>
+        {index + 1}/{chapters.length}
+      </span>
+      {step('next', index < 0 ? undefined : chapters[index + 1])}
+    </nav>
+  );
+}
+
+/** Redraws by itself: the rest of the page stands still while the author types. */
+function WordCount({ saving }: { saving: SaveSession }) {
+  const t = useTranslation();
+  const words = useOpenDocument(saving, ({ wordCount }) => wordCount) ?? 0;
+  const atOpening = useOpenDocument(saving, ({ wordCountAtOpening }) => wordCountAtOpening) ?? 0;
+  return (
+    <>
+      <span>{t('editor.panel.wordsShort', { count: words.toLocaleString() })}</span>
+      {words > atOpening && (
+        <span>{t('editor.panel.sessionWords', { count: (words - atOpening).toLocaleString() })}</span>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,41 @@
+import type { KeyboardEvent } from 'react';
+import { classes } from '../../ui';
+import type { SaveSession } from '../saving/saveSession';
+import { useDocumentField } from '../saving/useSaveSession';
+import styles from './EditorPanel.module.css';
+
+/** One line above the text that grows with its words. It is saved while one types and when it is left. */
+export function HeadField({
+  saving,
+  name,
+  label,
+  placeholder,
+  className,
+  onEnter,
+}: {
+  saving: SaveSession;
+  name: 'title' | 'subtitle' | 'sourceUrl';
+  label: string;
+  placeholder: string;
+  className?: string;
+  onEnter?: () => void;
+}) {
+  const value = useDocumentField(saving, name) ?? '';
+  const leaveOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    event.preventDefault();
+    onEnter?.();
+  };
+  return (
+    <textarea
+      rows={1}
+      aria-label={label}
+      placeholder={placeholder}
+      className={classes(styles.field, className)}
+      value={value}
+      onChange={({ target }) => saving.setField(name, target.value.replace(/[\r\n]+/g, ' '))}
+      onKeyDown={leaveOnEnter}
+      onBlur={() => void saving.saveField(name, value.trim())}
+    />
+  );
+}

@@ -1,0 +1,94 @@
+import { type AnyExtension, Editor } from '@tiptap/core';
+import type { DocumentType } from '../../../shared/records';
+import { createStore } from '../../shell/session/observable';
+import { loadHtml } from '../document/readHtml';
+import { countEditorDocumentWords, getEditorDocumentText } from '../document/wordCount';
+import { serializeRichTextHtml } from '../document/writeHtml';
+import type { TextEditor } from '../saving/saveSession';
+import { CommentMark } from '../schema/comment';
+import { createRichTextExtensions } from '../schema/createRichTextExtensions';
+import { DropCap } from '../schema/dropCap';
+import { EntityMentionMark } from '../schema/entityMention';
+
+export const dropCapDocumentTypes: DocumentType[] = ['chapter', 'scene', 'section', 'article'];
+export const entityMentionDocumentTypes: DocumentType[] = ['chapter', 'scene', 'article', 'note', 'research'];
+export const commentDocumentTypes: DocumentType[] = ['chapter', 'scene', 'article'];
+
+const EXTENSIONS: [AnyExtension, DocumentType[]][] = [
+  [DropCap, dropCapDocumentTypes],
+  // Loaded even while entity links are off: without it a chapter would lose its mentions for good.
+  [EntityMentionMark, entityMentionDocumentTypes],
+  [CommentMark, commentDocumentTypes],
+];
+
+const extensionsFor = (type: DocumentType) =>
+  EXTENSIONS.filter(([, types]) => types.includes(type)).map(([extension]) => extension);
+
+interface DocumentEditorOptions {
+  placeholder(): string;
+  onLoaded(editor: DocumentEditor): void;
+  onChanged(editor: DocumentEditor): void;
+}
+
+/**
+ * The text of the open document. Types of documents that allow different things have an editor of their own, and
+ * it changes only when the next document is loaded: an empty editor is never taken for the text of the one before.
+ */
+export class DocumentEditor implements TextEditor {
+  readonly store = createStore<{ editor: Editor | null }>({ editor: null });
+  private kind = '';
+  private written: { text: object; html: string } | null = null;
+
+  constructor(private readonly options: DocumentEditorOptions) {}
+
+  private get editor(): Editor {
+    const { editor } = this.store.getState();
+    if (!editor) throw new Error('No document was loaded.');
+    return editor;
+  }
+
+  get text(): object {
+    return this.editor.state.doc;
+  }
+
+  /** Made once for each state of the text, and only for whoever needs it. */
+  html(): string {
+    const { text } = this;
+    if (this.written?.text !== text) this.written = { text, html: serializeRichTextHtml(this.editor) };
+    return this.written.html;
+  }
+
+  countWords = (): number => countEditorDocumentWords(this.editor.state.doc);
+  plainText = (): string => getEditorDocumentText(this.editor.state.doc);
+
+  load(type: DocumentType, html: string): void {
+    const extensions = extensionsFor(type);
+    const placeholder = this.options.placeholder();
+    const kind = [placeholder, ...extensions.map(({ name }) => name)].join();
+    if (kind !== this.kind) this.replace(extensions, placeholder);
+    this.kind = kind;
+    loadHtml(this.editor, html);
+    this.options.onLoaded(this);
+  }
+
+  setEditable(isEditable: boolean): void {
+    this.editor.setEditable(isEditable, false);
+  }
+
+  destroy(): void {
+    const { editor } = this.store.getState();
+    this.kind = '';
+    this.store.setState({ editor: null });
+    editor?.destroy();
+  }
+
+  private replace(additionalExtensions: AnyExtension[], placeholder: string): void {
+    this.destroy();
+    const editor = new Editor({
+      extensions: createRichTextExtensions({ placeholder, additionalExtensions }),
+      editorProps: { attributes: { class: 'editor-prose', role: 'textbox', 'aria-multiline': 'true' } },
+      onUpdate: () => this.options.onChanged(this),
+    });
+    this.store.setState({ editor });
+  }
+}

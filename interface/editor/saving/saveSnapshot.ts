@@ -1,0 +1,75 @@
+import type {
+  DocumentRecord,
+  DocumentSaveInput,
+  DocumentType,
+  ParagraphStyle,
+  PublicationTarget,
+} from '../../../shared/records';
+import { resolveParagraphStyle } from '../viewPreferences';
+
+/** What the author changes beside the text. */
+export interface DocumentFields extends Pick<DocumentRecord, 'status' | 'sceneType'> {
+  title: string;
+  /** An article's subtitle, or the description of a chapter or scene. */
+  subtitle: string;
+  paragraphStyle: ParagraphStyle;
+  sourceUrl: string;
+  publicationTarget: PublicationTarget;
+}
+
+export interface EditorSaveSnapshot extends DocumentFields {
+  content: string;
+  wordCount: number;
+}
+
+export const normalizeArticlePublicationTarget = (target: PublicationTarget | null): PublicationTarget =>
+  target ?? 'none';
+
+export const readFields = (record: DocumentRecord): DocumentFields => ({
+  title: record.title,
+  subtitle: record.subtitle ?? '',
+  status: record.status,
+  sceneType: record.sceneType,
+  paragraphStyle: resolveParagraphStyle(record),
+  sourceUrl: record.sourceUrl ?? '',
+  publicationTarget: normalizeArticlePublicationTarget(record.publicationTarget),
+});
+
+export const readSnapshot = (record: DocumentRecord): EditorSaveSnapshot => ({
+  ...readFields(record),
+  content: record.content ?? '',
+  wordCount: record.wordCount,
+});
+
+/** Blanks around a title or subtitle are no change: the store trims both. */
+export function editorSaveSnapshotsEqual(
+  left: EditorSaveSnapshot,
+  right: EditorSaveSnapshot | null,
+): boolean {
+  const trimmed = ({ title, subtitle, ...others }: EditorSaveSnapshot) => ({
+    ...others,
+    title: title.trim(),
+    subtitle: subtitle.trim(),
+  });
+  if (!right) return false;
+  const other = trimmed(right);
+  return Object.entries(trimmed(left)).every(([name, value]) => value === other[name as keyof typeof other]);
+}
+
+/** The fields that a document's type has; an absent source keeps the stored one. */
+export function toSaveInput(
+  id: string,
+  type: DocumentType,
+  { title, subtitle, sceneType, sourceUrl, publicationTarget, ...others }: EditorSaveSnapshot,
+): DocumentSaveInput {
+  const isArticle = type === 'article';
+  return {
+    id,
+    ...others,
+    title,
+    subtitle: subtitle.trim() || null,
+    sceneType: isArticle ? null : sceneType,
+    publicationTarget: isArticle ? publicationTarget : null,
+    ...(type === 'research' ? { sourceUrl: sourceUrl.trim() || null } : {}),
+  };
+}

@@ -1,0 +1,85 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { DocumentRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { useStore } from '../../shell/session/observable';
+import { useToast } from '../../shell/toasts';
+import { DocumentEditor } from '../panel/documentEditor';
+import { authorJourney } from './authorJourney';
+import type { OpenDocument, SaveSession } from './saveSession';
+import type { DocumentFields } from './saveSnapshot';
+import { workspaceSession } from './workspaceSession';
+import { countWritingMinutes } from './writingMinutes';
+
+interface SaveSessionProperties {
+  /** The workspace. It never changes for a panel: another one gets panels of its own. */
+  databasePath: string | null;
+  document: DocumentRecord | null;
+  /** What an empty document shows. */
+  placeholder: string;
+  onDocumentSaved(document: DocumentRecord): void;
+  onEditorContentChange(plainText: string, wordCount: number, html?: string): void;
+}
+
+/** Connects a panel with its workspace's save session, and the session with the page. */
+export function useSaveSession(properties: SaveSessionProperties): {
+  saving: SaveSession;
+  text: DocumentEditor;
+} {
+  const { databasePath, document } = properties;
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const latest = useRef({ ...properties, t });
+  latest.current = { ...properties, t };
+
+  const [{ session, text }] = useState(() => {
+    const session = workspaceSession(databasePath ?? '');
+    const text = new DocumentEditor({
+      placeholder: () => latest.current.placeholder,
+      onLoaded: (loaded) =>
+        latest.current.onEditorContentChange(loaded.plainText(), loaded.countWords(), loaded.html()),
+      onChanged(changed) {
+        session.saving.edited();
+        latest.current.onEditorContentChange(changed.plainText(), changed.countWords());
+      },
+    });
+    return { session, text };
+  });
+  const { saving } = session;
+
+  useLayoutEffect(() => {
+    session.open(text, {
+      onSaved: (saved) => latest.current.onDocumentSaved(saved),
+      onFailed: (failure) =>
+        showToast(latest.current.t(`editor.panel.toasts.${failure}`), 'error', { dedupeKey: failure }),
+    });
+    const saveAtOnce = () => session.saving.saveAtOnce();
+    const flush = () => void session.saving.flush();
+    window.addEventListener('pagehide', saveAtOnce);
+    window.addEventListener('beforeunload', flush);
+    return () => {
+      window.removeEventListener('pagehide', saveAtOnce);
+      window.removeEventListener('beforeunload', flush);
+      void session.close();
+      text.destroy();
+    };
+  }, [session, text, showToast]);
+
+  useLayoutEffect(() => saving.show(document), [saving, document]);
+
+  const openId = document?.id;
+  useEffect(() => {
+    if (!openId || !databasePath) return;
+    return countWritingMinutes((minutes) => authorJourney.recordWritingMinutes?.(databasePath, minutes));
+  }, [openId, databasePath]);
+
+  return { saving, text };
+}
+
+/** Redraws only with what `select` reads; null while no document is open. */
+export const useOpenDocument = <Selected>(
+  saving: SaveSession,
+  select: (document: OpenDocument) => Selected,
+): Selected | null => useStore(saving.store, ({ document }) => document && select(document));
+
+export const useDocumentField = <Name extends keyof DocumentFields>(saving: SaveSession, name: Name) =>
+  useOpenDocument(saving, ({ fields }) => fields[name]);
