@@ -14,7 +14,7 @@ import {
 import { classes } from './classes';
 import rows from './List.module.css';
 import styles from './Menu.module.css';
-import { type Anchor, Popup } from './Popup';
+import { type Anchor, type Place, Popup } from './Popup';
 
 const LEAVE_DELAY_MS = 160;
 
@@ -46,6 +46,8 @@ interface MenuFrame {
   /** 220 px unless given. */
   width?: number;
   align?: 'start' | 'end';
+  place?: Place;
+  className?: string;
   /** MenuItem, MenuCheckItem, Submenu, MenuLabel, MenuSeparator. */
   children: ReactNode;
 }
@@ -56,12 +58,13 @@ export interface PopupMenuProps extends MenuFrame {
 }
 
 /** A menu at an element or a point that one keeps oneself, such as a context menu. */
-export function PopupMenu({ anchor, onClose, label, width = 220, align, children }: PopupMenuProps) {
+export function PopupMenu({ onClose, width = 220, className, children, ...popup }: PopupMenuProps) {
   return (
     <Popup
-      {...{ anchor, onClose, label, width, align }}
+      {...popup}
+      {...{ onClose, width }}
       role="menu"
-      className={styles.menu}
+      className={classes(styles.menu, className)}
       onKeyDown={walkItems}
     >
       <CloseMenu value={onClose}>{children}</CloseMenu>
@@ -104,6 +107,8 @@ export interface MenuItemProps {
   detail?: ReactNode;
   /** For a choice: marks the one that holds. */
   checked?: boolean;
+  /** For work that the author waits for: whoever shows the menu closes it when all went well. */
+  keepsOpen?: boolean;
   children: ReactNode;
 }
 
@@ -115,6 +120,7 @@ export function MenuItem({
   end,
   detail,
   checked,
+  keepsOpen,
   children,
 }: MenuItemProps) {
   const close = useContext(CloseMenu);
@@ -127,7 +133,7 @@ export function MenuItem({
       disabled={disabled}
       tabIndex={-1}
       onClick={() => {
-        close();
+        if (!keepsOpen) close();
         onSelect();
       }}
       className={classes(rows.row, styles.item, danger && styles.danger)}
@@ -147,12 +153,14 @@ export function Submenu({
   icon: Icon,
   label,
   width = 208,
+  place,
   disabled,
   children,
 }: {
   icon?: LucideIcon;
   label: string;
   width?: number;
+  place?: Place;
   disabled?: boolean;
   children: ReactNode;
 }) {
@@ -179,7 +187,7 @@ export function Submenu({
         aria-expanded={opened !== null}
         disabled={disabled}
         tabIndex={-1}
-        onClick={() => setOpened('by press')}
+        onClick={() => setOpened((now) => (now === 'by press' ? null : 'by press'))}
         onKeyDown={(event) => {
           if (event.key !== 'ArrowRight') return;
           event.preventDefault();
@@ -201,6 +209,7 @@ export function Submenu({
           role="menu"
           width={width}
           side="beside"
+          place={place}
           className={styles.menu}
           onKeyDown={(event) => {
             if (event.key !== 'ArrowLeft') return walkItems(event);

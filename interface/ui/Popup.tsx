@@ -20,6 +20,14 @@ export const PopupLayer = createContext('var(--z-popup)');
 /** An element, or a place in the window such as the pointer's. */
 export type Anchor = Element | { x: number; y: number };
 
+/** Distances to the window's edges. A popup held at its `bottom` grows upwards. */
+export interface Placement {
+  left: number;
+  top?: number;
+  bottom?: number;
+}
+export type Place = (anchor: Element, popup: HTMLElement) => Placement;
+
 const GAP = 4;
 const WINDOW_MARGIN = 8;
 
@@ -29,7 +37,12 @@ const edges = (anchor: Anchor) =>
     : { left: anchor.x, right: anchor.x, top: anchor.y, bottom: anchor.y };
 
 /** Beside or below the anchor; on its other side where the window ends. */
-function place(anchor: Anchor, popup: HTMLElement, side: 'below' | 'beside', align: 'start' | 'end') {
+function placeBeside(
+  anchor: Anchor,
+  popup: HTMLElement,
+  side: 'below' | 'beside',
+  align: 'start' | 'end',
+): Placement {
   const at = edges(anchor);
   const { offsetWidth: width, offsetHeight: height } = popup;
   const { innerWidth, innerHeight } = window;
@@ -46,6 +59,8 @@ function place(anchor: Anchor, popup: HTMLElement, side: 'below' | 'beside', ali
     top: Math.max(WINDOW_MARGIN, Math.min(top, innerHeight - WINDOW_MARGIN - height)),
   };
 }
+
+const inPixels = (length: number | undefined) => (length === undefined ? '' : `${length}px`);
 
 /** Calls `onClose` for a press outside the popup, its anchor and the popups opened from it. */
 function useOutsidePress(anchor: Anchor, onClose: () => void): () => void {
@@ -80,6 +95,8 @@ export interface PopupProps {
   width?: number;
   side?: 'below' | 'beside';
   align?: 'start' | 'end';
+  /** For a popup at an element that has a rule of its own for where it stands. */
+  place?: Place;
   /** Leave the focus where it is: for suggestions that one sees while typing. */
   keepFocus?: boolean;
   className?: string;
@@ -97,6 +114,7 @@ export function Popup({
   width,
   side = 'below',
   align = 'start',
+  place,
   keepFocus,
   className,
   style,
@@ -115,9 +133,11 @@ export function Popup({
     const element = popup.current;
     if (!element) return;
     const update = () => {
-      const { left, top } = place(anchor, element, side, align);
-      element.style.left = `${left}px`;
-      element.style.top = `${top}px`;
+      const { left, top, bottom } =
+        place && anchor instanceof Element
+          ? place(anchor, element)
+          : placeBeside(anchor, element, side, align);
+      Object.assign(element.style, { left: inPixels(left), top: inPixels(top), bottom: inPixels(bottom) });
     };
     update();
     const size = new ResizeObserver(update);
@@ -129,7 +149,7 @@ export function Popup({
       window.removeEventListener('resize', update);
       window.removeEventListener('scroll', update, true);
     };
-  }, [anchor, side, align, popup]);
+  }, [anchor, side, align, place, popup]);
 
   useEffect(() => {
     const element = popup.current;

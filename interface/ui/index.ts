@@ -29,7 +29,7 @@ export {
   Submenu,
 } from './Menu';
 export { EmptyState, PageHead, Skeleton } from './Page';
-export { type Anchor, Popup, PopupLayer, type PopupProps } from './Popup';
+export { type Anchor, type Place, Popup, PopupLayer, type PopupProps } from './Popup';
 export {
   getIssueSeverityClasses,
   getStatusCalloutClasses,
