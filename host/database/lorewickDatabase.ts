@@ -24,6 +24,8 @@ import { featureOperations } from './features';
 import { activityOperations } from './history/activity';
 import { commentOperations } from './history/comments';
 import { revisionOperations } from './history/revisions';
+import { importOperations } from './import/library';
+import { mediaOperations } from './media/operations';
 import { lifeCycleOperations } from './opening';
 import { preferenceOperations } from './preferences';
 import { projectOperations } from './projects';
@@ -56,6 +58,8 @@ const AREAS = [
   orderOperations,
   coverOperations,
   bookSettings,
+  mediaOperations,
+  importOperations,
   characterOperations,
   locationOperations,
   timelineOperations,

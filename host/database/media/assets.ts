@@ -4,45 +4,80 @@ import type { MediaAssetRecord } from '../../../shared/records';
 import { mapMediaAsset } from '../rows/mappers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 
-const MIME_TYPES: Readonly<Record<string, string>> = {
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
-  '.gif': 'image/gif',
-  '.webp': 'image/webp',
-};
+const MIME_TYPES: ReadonlyMap<string, string> = new Map([
+  ['.png', 'image/png'],
+  ['.jpg', 'image/jpeg'],
+  ['.jpeg', 'image/jpeg'],
+  ['.gif', 'image/gif'],
+  ['.webp', 'image/webp'],
+]);
 
-export const IMAGE_EXTENSIONS = Object.keys(MIME_TYPES);
+export const IMAGE_EXTENSIONS = [...MIME_TYPES.keys()];
 
 /** The media type of a file by its name; null for what is no image. */
 export const imageType = (filePath: string): string | null =>
-  MIME_TYPES[extname(filePath).toLowerCase()] ?? null;
+  MIME_TYPES.get(extname(filePath).toLowerCase()) ?? null;
+
+export interface NewAsset {
+  projectId: string;
+  title: string;
+  filePath: string;
+}
 
 export function getMediaAsset(ws: WorkspaceDatabase, id: string): MediaAssetRecord | null {
   const row = ws.database.first('SELECT * FROM media_assets WHERE id = :id', { ':id': id });
   return row && mapMediaAsset(row);
 }
 
-/** Lists a file among the project's media, once. */
-export function registerMediaAsset(
+export function getMediaAssetById(ws: WorkspaceDatabase, id: string): MediaAssetRecord {
+  const asset = getMediaAsset(ws, id);
+  if (!asset) throw new Error(`Media asset not found: ${id}`);
+  return asset;
+}
+
+export function getMediaAssetByFilePath(
   ws: WorkspaceDatabase,
-  asset: { projectId: string; title: string; filePath: string },
-): void {
-  const isKnown = ws.database.number(
-    'SELECT count(*) FROM media_assets WHERE project_id = :projectId AND file_path = :path',
-    { ':projectId': asset.projectId, ':path': asset.filePath },
+  projectId: string,
+  filePath: string,
+): MediaAssetRecord | null {
+  const row = ws.database.first(
+    'SELECT * FROM media_assets WHERE project_id = :projectId AND file_path = :path',
+    { ':projectId': projectId, ':path': filePath },
   );
-  if (isKnown) return;
+  return row && mapMediaAsset(row);
+}
+
+/** Lists a file among the project's media, once. The caller persists. */
+export const registerMediaAsset = (ws: WorkspaceDatabase, asset: NewAsset): MediaAssetRecord =>
+  getMediaAssetByFilePath(ws, asset.projectId, asset.filePath) ?? writeMediaAsset(ws, randomUUID(), asset);
+
+export function writeMediaAsset(
+  ws: WorkspaceDatabase,
+  id: string,
+  { projectId, title, filePath }: NewAsset,
+  now = new Date().toISOString(),
+): MediaAssetRecord {
   ws.database.run(
     `INSERT INTO media_assets (id, project_id, title, file_path, mime_type, created_at, updated_at)
      VALUES (:id, :projectId, :title, :path, :type, :now, :now)`,
     {
-      ':id': randomUUID(),
-      ':projectId': asset.projectId,
-      ':title': asset.title,
-      ':path': asset.filePath,
-      ':type': imageType(asset.filePath),
-      ':now': new Date().toISOString(),
+      ':id': id,
+      ':projectId': projectId,
+      ':title': title,
+      ':path': filePath,
+      ':type': imageType(filePath),
+      ':now': now,
     },
   );
+  return getMediaAssetById(ws, id);
+}
+
+/** Refuses an image that a story record of the project cannot show. */
+export function validateEntityImage(ws: WorkspaceDatabase, imageId: unknown, projectId: string): void {
+  if (imageId === null) return;
+  if (typeof imageId !== 'string') throw new Error('Invalid entity image.');
+  const asset = getMediaAssetById(ws, imageId);
+  if (asset.projectId !== projectId || !asset.mimeType?.startsWith('image/')) {
+    throw new Error('Image unavailable in this project.');
+  }
 }

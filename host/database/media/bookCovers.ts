@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import { join, parse, posix } from 'node:path';
+import { writeFileAtomically } from '../atomicFile';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { imageType, registerMediaAsset } from './assets';
 
@@ -29,7 +30,8 @@ export async function ensureManuscriptCoverStored(
   // A workspace from somebody else may hold ids that lead out of the folder.
   const safeName = /^[a-z\d-]+$/i.test(book.id) ? book.id : randomUUID();
   const stored = join(covers, `${safeName}${ext.toLowerCase()}`);
-  await copyFile(sourcePath, stored);
+  // A copy that fails half-way must leave the book its earlier cover.
+  await writeFileAtomically(stored, await readFile(sourcePath));
   registerMediaAsset(ws, { projectId: book.projectId, title: `Cover · ${book.title}`, filePath: stored });
   return stored;
 }

@@ -1,0 +1,130 @@
+import { realpath, stat } from 'node:fs/promises';
+import type { CoverImage } from '../../../shared/records';
+import { readBookCoverImage } from '../../export/images';
+
+/** Which file it is, and a stamp that changes with its content. */
+export interface FileIdentity {
+  path: string;
+  stamp: string;
+}
+
+interface CacheOptions {
+  load?: (path: string) => Promise<CoverImage>;
+  identify?: (path: string) => Promise<FileIdentity>;
+  byteBudget?: number;
+  entryBudget?: number;
+}
+
+export const BOOK_CARD_COVER_BOUNDS = { width: 480, height: 660 };
+const MOST_LOADS_AT_ONCE = 3;
+
+/** Small pictures of books' covers, so that a page of books shows without reading every cover again. */
+export class BookCardCoverCache {
+  readonly #options: Required<CacheOptions>;
+  /** The least recently used first. */
+  readonly #entries = new Map<string, { cover: CoverImage; bytes: number }>();
+  readonly #loads = new Map<string, Promise<CoverImage | null>>();
+  readonly #waiting: (() => void)[] = [];
+  #bytes = 0;
+  #running = 0;
+  /** Grows with every `clear`: what began before it must not answer any more. */
+  #epoch = 0;
+
+  constructor(options: CacheOptions = {}) {
+    this.#options = {
+      load: loadCardCover,
+      identify: identifyFile,
+      byteBudget: 12 * 2 ** 20,
+      entryBudget: 96,
+      ...options,
+    };
+  }
+
+  /** The small picture of a cover, or null when there is none to show. Never fails. */
+  async read(workspaceKey: string, sourcePath: string): Promise<CoverImage | null> {
+    const epoch = this.#epoch;
+    const file = await this.#options.identify(sourcePath).catch(() => null);
+    if (!file || epoch !== this.#epoch) return null;
+    const prefix = `${JSON.stringify([workspaceKey, file.path])}:`;
+    const key = prefix + file.stamp;
+    this.#dropOlder(prefix, key);
+    const cached = this.#entries.get(key);
+    if (cached) {
+      this.#entries.delete(key);
+      this.#entries.set(key, cached);
+      return cached.cover;
+    }
+    return this.#loads.get(key) ?? this.#start(key, sourcePath, file);
+  }
+
+  clear(): void {
+    this.#epoch++;
+    this.#entries.clear();
+    this.#loads.clear();
+    this.#bytes = 0;
+  }
+
+  async #start(key: string, sourcePath: string, file: FileIdentity): Promise<CoverImage | null> {
+    const epoch = this.#epoch;
+    const load = this.#inTurn(async () => {
+      if (epoch !== this.#epoch) return null;
+      const cover = await this.#options.load(file.path);
+      const { path, stamp } = await this.#options.identify(sourcePath);
+      const isCurrent = epoch === this.#epoch && path === file.path && stamp === file.stamp;
+      if (!isCurrent) return null;
+      this.#keep(key, cover);
+      return cover;
+    }).catch(() => null);
+    this.#loads.set(key, load);
+    const cover = await load;
+    if (this.#loads.get(key) === load) this.#loads.delete(key);
+    return cover;
+  }
+
+  /** Runs the loads in the order of their requests, a few at a time: decoding covers is heavy work. */
+  async #inTurn<T>(load: () => Promise<T>): Promise<T> {
+    if (this.#running < MOST_LOADS_AT_ONCE) this.#running++;
+    else await new Promise<void>((resolve) => this.#waiting.push(resolve));
+    try {
+      return await load();
+    } finally {
+      const next = this.#waiting.shift();
+      if (next) next();
+      else this.#running--;
+    }
+  }
+
+  #keep(key: string, cover: CoverImage): void {
+    const { byteBudget, entryBudget } = this.#options;
+    const bytes = Buffer.byteLength(cover.src);
+    if (bytes > byteBudget) return;
+    this.#entries.set(key, { cover, bytes });
+    this.#bytes += bytes;
+    for (const oldest of this.#entries.keys()) {
+      if (this.#bytes <= byteBudget && this.#entries.size <= entryBudget) return;
+      this.#drop(oldest);
+    }
+  }
+
+  /** Lets go of what the same file held before. */
+  #dropOlder(prefix: string, current: string): void {
+    for (const key of this.#entries.keys()) if (key !== current && key.startsWith(prefix)) this.#drop(key);
+  }
+
+  #drop(key: string): void {
+    this.#bytes -= this.#entries.get(key)?.bytes ?? 0;
+    this.#entries.delete(key);
+  }
+}
+
+async function identifyFile(sourcePath: string): Promise<FileIdentity> {
+  const path = await realpath(sourcePath);
+  const file = await stat(path, { bigint: true });
+  if (!file.isFile()) throw new Error('Cover source is not a file.');
+  return { path, stamp: [file.dev, file.ino, file.size, file.mtimeNs, file.ctimeNs].join(':') };
+}
+
+async function loadCardCover(path: string): Promise<CoverImage> {
+  const { preview, width, height } = await readBookCoverImage(path, false, BOOK_CARD_COVER_BOUNDS);
+  return { src: preview, width, height };
+}

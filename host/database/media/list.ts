@@ -1,0 +1,71 @@
+import type { MediaAssetRecord, MediaAssetsPage } from '../../../shared/records';
+import { mapMediaAsset } from '../rows/mappers';
+import {
+  DEFAULT_MEDIA_PAGE_LIMIT,
+  MAX_MEDIA_PAGE_LIMIT,
+  normalizePaginationLimit,
+  normalizePaginationOffset,
+} from '../rows/pagination';
+import type { WorkspaceDatabase } from '../workspaceDatabase';
+import { writeUsedImages } from './sync';
+
+interface PageInput {
+  projectId: string;
+  limit?: number;
+  offset?: number;
+}
+
+/** The project's images, the last changed first, with those that its texts have begun to use. */
+export async function getMediaAssets(ws: WorkspaceDatabase, projectId: string): Promise<MediaAssetRecord[]> {
+  await syncProjectMediaAssets(ws, projectId);
+  return readAssets(ws, projectId);
+}
+
+export async function getMediaAssetsPage(ws: WorkspaceDatabase, input: PageInput): Promise<MediaAssetsPage> {
+  await syncProjectMediaAssets(ws, input.projectId);
+  return readPage(ws, input);
+}
+
+async function syncProjectMediaAssets(ws: WorkspaceDatabase, projectId: string): Promise<void> {
+  const { changes } = ws.database;
+  await writeUsedImages(ws, projectId);
+  if (ws.database.changes !== changes) await ws.persist();
+}
+
+/** Ends a change of the project's media: writes it to the file, and answers as many images as were asked for. */
+export async function persistAndList(
+  ws: WorkspaceDatabase,
+  projectId: string,
+  returnLimit: number | undefined,
+): Promise<MediaAssetRecord[]> {
+  await writeUsedImages(ws, projectId);
+  await ws.persist();
+  return returnLimit === undefined
+    ? readAssets(ws, projectId)
+    : readPage(ws, { projectId, limit: returnLimit }).assets;
+}
+
+const readAssets = (ws: WorkspaceDatabase, projectId: string): MediaAssetRecord[] =>
+  ws.database
+    .rows('SELECT * FROM media_assets WHERE project_id = :projectId ORDER BY updated_at DESC', {
+      ':projectId': projectId,
+    })
+    .map(mapMediaAsset);
+
+function readPage(ws: WorkspaceDatabase, input: PageInput): MediaAssetsPage {
+  const limit = normalizePaginationLimit(input.limit, DEFAULT_MEDIA_PAGE_LIMIT, MAX_MEDIA_PAGE_LIMIT);
+  const offset = normalizePaginationOffset(input.offset);
+  const project = { ':projectId': input.projectId };
+  const total = ws.database.number(
+    'SELECT count(*) FROM media_assets WHERE project_id = :projectId',
+    project,
+  );
+  const assets = ws.database
+    .rows(
+      `SELECT * FROM media_assets WHERE project_id = :projectId
+       ORDER BY datetime(updated_at) DESC, id LIMIT :limit OFFSET :offset`,
+      { ...project, ':limit': limit, ':offset': offset },
+    )
+    .map(mapMediaAsset);
+  return { assets, total, limit, offset, hasMore: offset + assets.length < total };
+}

@@ -1,0 +1,59 @@
+import { randomUUID } from 'node:crypto';
+import { copyFile, mkdir } from 'node:fs/promises';
+import { join, parse } from 'node:path';
+import type { MediaAssetRecord } from '../../../shared/records';
+import type { WorkspaceDatabase } from '../workspaceDatabase';
+import { getMediaAsset, getMediaAssetById, imageType, writeMediaAsset } from './assets';
+import { deleteMediaAsset } from './delete';
+import { getMediaAssets, getMediaAssetsPage, persistAndList } from './list';
+
+const LONGEST_TITLE = 200;
+
+/** Copies images into the workspace; files of other kinds are passed over. */
+async function importMediaAssets(
+  ws: WorkspaceDatabase,
+  { projectId, filePaths, returnLimit }: { projectId: string; filePaths: string[]; returnLimit?: number },
+): Promise<MediaAssetRecord[]> {
+  const folder = join(ws.workspacePath, 'media');
+  await mkdir(folder, { recursive: true });
+  const now = new Date().toISOString();
+  for (const source of filePaths.filter(imageType)) {
+    const id = randomUUID();
+    const { name, ext } = parse(source);
+    const filePath = join(folder, id + ext.toLowerCase());
+    await copyFile(source, filePath);
+    writeMediaAsset(ws, id, { projectId, title: name, filePath }, now);
+  }
+  return persistAndList(ws, projectId, returnLimit);
+}
+
+async function renameMediaAsset(
+  ws: WorkspaceDatabase,
+  input: { assetId: string; projectId: string; title: string },
+): Promise<MediaAssetRecord> {
+  const title = typeof input.title === 'string' ? input.title.trim() : '';
+  if (!title || title.length > LONGEST_TITLE) {
+    throw new Error(`Enter an image name between 1 and ${LONGEST_TITLE} characters.`);
+  }
+  if (getMediaAsset(ws, input.assetId)?.projectId !== input.projectId) {
+    throw new Error('The image is unavailable in this project.');
+  }
+  ws.database.run('UPDATE media_assets SET title = :title, updated_at = :now WHERE id = :id', {
+    ':id': input.assetId,
+    ':title': title,
+    ':now': new Date().toISOString(),
+  });
+  await ws.persist();
+  return getMediaAssetById(ws, input.assetId);
+}
+
+export const mediaOperations = {
+  coordinated: {
+    getMediaAssets,
+    getMediaAssetsPage,
+    importMediaAssets,
+    renameMediaAsset,
+    deleteMediaAsset,
+  },
+  direct: { getMediaAsset, getMediaAssetById },
+};

@@ -1,0 +1,121 @@
+import { readFile } from 'node:fs/promises';
+import { normalize } from 'node:path';
+import { parseAuthorMediaFilePath } from '../../shared/authorImage';
+import { imageType } from '../database/media/assets';
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+export interface BookCoverImage extends Size {
+  /** The file as it is; `width` and `height` are those of the picture in it. */
+  data: Buffer;
+  /** A data address of the picture, made smaller when it is large. */
+  preview: string;
+  /** The whole picture when it was asked for, else the preview again. */
+  dataUrl: string;
+}
+
+/** A picture for a Word document. */
+export interface DocxImage extends Size {
+  data: Buffer;
+  type: 'png';
+}
+
+const LONGEST_PREVIEW_SIDE = 1200;
+const PRINT_DPI = 300;
+const SCREEN_DPI = 96;
+
+export async function readBookCoverImage(
+  filePath: string,
+  fullResolution = false,
+  bounds?: Size,
+): Promise<BookCoverImage> {
+  if (!imageType(filePath)) throw new Error('The selected cover uses an unsupported image format.');
+  const data = await readFile(filePath).catch(() => {
+    throw new Error('The assigned book cover is missing or unreadable.');
+  });
+  const size = await measure(data);
+  const side = LONGEST_PREVIEW_SIDE;
+  const preview = size && (await encode(data, fitInto(size, bounds ?? { width: side, height: side })));
+  if (!preview) throw new Error('The assigned book cover is not a readable image.');
+  const whole = fullResolution ? await encode(data, size) : null;
+  return { data, ...size, preview: toDataUrl(preview), dataUrl: toDataUrl(whole ?? preview) };
+}
+
+/**
+ * The picture behind the `src` of a document's image, or null when there is none. `sizeShown` tells how large, in
+ * CSS pixels, a picture of a given size will stand on the page: more dots than a printer sets are left out.
+ */
+export async function resolveDocxImage(
+  source: string,
+  sizeShown: (picture: Size) => Size,
+): Promise<DocxImage | null> {
+  const file = await readSource(source);
+  const size = file && (await measure(file));
+  if (!size) return null;
+  const shown = sizeShown(size);
+  const dots = PRINT_DPI / SCREEN_DPI;
+  const printed = fitInto(size, { width: shown.width * dots, height: shown.height * dots });
+  const data = await encode(file, printed);
+  return data && { data, type: 'png', ...size };
+}
+
+/** The file behind the `src` of a document's image as a data address, or null when it cannot be read. */
+export async function readImageAsDataUrl(source: string): Promise<string | null> {
+  const data = await readSource(source);
+  return data && toDataUrl(data, typeOfBytes(data) ?? imageType(source) ?? 'image/jpeg');
+}
+
+async function readSource(source: string): Promise<Buffer | null> {
+  const [, encoded] = /^data:image\/[a-z\d.+-]+;base64,([a-z\d+/=\s]+)$/i.exec(source) ?? [];
+  if (encoded) return Buffer.from(encoded, 'base64');
+  const path = parseAuthorMediaFilePath(source);
+  return path ? readFile(normalize(path)).catch(() => null) : null;
+}
+
+/** Names do not tell: pictures saved from the web are often called ".jpg" whatever they are. */
+export function typeOfBytes(data: Buffer): string | null {
+  const starts = (text: string, at = 0) => data.toString('latin1', at, at + text.length) === text;
+  if (starts('\x89PNG\r\n\x1a\n')) return 'image/png';
+  if (starts('\xff\xd8\xff')) return 'image/jpeg';
+  if (starts('GIF8')) return 'image/gif';
+  return starts('RIFF') && starts('WEBP', 8) ? 'image/webp' : null;
+}
+
+/** A picture cut off at its end is still shown, as browsers do. Phones store photos lying on their side. */
+async function decode(data: Buffer) {
+  const { default: sharp } = await import('sharp'); // loading it would delay the start of the application
+  return sharp(data, { failOn: 'error' }).autoOrient();
+}
+
+async function measure(data: Buffer): Promise<Size | null> {
+  if (!typeOfBytes(data)) return null;
+  try {
+    const image = await decode(data);
+    const { autoOrient } = await image.metadata();
+    return { width: autoOrient.width, height: autoOrient.height };
+  } catch {
+    return null;
+  }
+}
+
+async function encode(data: Buffer, { width, height }: Size): Promise<Buffer | null> {
+  const image = await decode(data);
+  return image
+    .resize(width, height, { fit: 'fill' })
+    .png()
+    .toBuffer()
+    .catch(() => null);
+}
+
+/** The size that keeps the proportions and is at most `bounds`; no picture becomes larger. */
+function fitInto(size: Size, bounds: Size): Size {
+  const scale = Math.min(1, bounds.width / size.width, bounds.height / size.height);
+  const scaled = (side: number) => Math.max(1, Math.round(side * scale));
+  return { width: scaled(size.width), height: scaled(size.height) };
+}
+
+const toDataUrl = (data: Buffer, type = 'image/png'): string =>
+  `data:${type};base64,${data.toString('base64')}`;
