@@ -1,0 +1,190 @@
+import { useState } from 'react';
+import {
+  type ManuscriptKind,
+  NEWSLETTER_MANUSCRIPT_KIND,
+  parseManuscriptKind,
+} from '../../../shared/manuscriptKinds';
+import { useTranslation } from '../../i18n';
+import { Button, Chip, Dialog, StatusCallout, TextField, tooltip, useEscape } from '../../ui';
+import { BookCover } from '../covers/BookCover';
+import { BookCoverMediaDialog } from '../covers/BookCoverMediaDialog';
+import { getDefaultSelectableBookManuscriptKind } from './kindStore';
+import styles from './kinds.module.css';
+import { ManageBookTypesDialog } from './ManageBookTypesDialog';
+import { useManuscriptKinds } from './useManuscriptKinds';
+
+export interface CreateBookInput {
+  title: string;
+  subtitle?: string;
+  manuscriptKind: ManuscriptKind | null;
+  coverImagePath: string | null;
+}
+
+interface CreateBookProps {
+  defaultTitle?: string;
+  /** The project's word for a book. */
+  termsManuscript: string;
+  workspaceKey?: string | null;
+  /** Without a project the cover comes from the disk instead of the media library. */
+  projectId: string | null;
+  variant?: 'books' | 'newsletter';
+  allowDismiss?: boolean;
+  onClose: () => void;
+  /** The dialog closes when this resolves, and keeps its fields when it rejects. */
+  onCreate: (input: CreateBookInput) => Promise<void>;
+}
+
+/** Starts a book or a newsletter. Each opening begins anew. */
+export function CreateBookDialog({ open, ...properties }: CreateBookProps & { open: boolean }) {
+  return open && <CreateBook {...properties} />;
+}
+
+function CreateBook({
+  defaultTitle = '',
+  termsManuscript,
+  workspaceKey = null,
+  projectId,
+  variant = 'books',
+  allowDismiss = true,
+  onClose,
+  onCreate,
+}: CreateBookProps) {
+  const t = useTranslation();
+  const text = (key: string) => t(`pages.manuscripts.createBook.${key}`);
+  const [title, setTitle] = useState(defaultTitle);
+  const [subtitle, setSubtitle] = useState('');
+  const [chosenKind, setChosenKind] = useState<string | null>(null);
+  const [cover, setCover] = useState<string | null>(null);
+  const [isCreating, setIsCreating] = useState(false);
+  const [error, setError] = useState('');
+  const [opened, setOpened] = useState<'types' | 'cover' | null>(null);
+  const kinds = useManuscriptKinds({ workspaceKey });
+  // The chosen kind may have been removed under "Manage types".
+  const kind =
+    kinds.find(({ id }) => id === chosenKind)?.id ?? getDefaultSelectableBookManuscriptKind(workspaceKey);
+  const isBook = variant === 'books';
+  useEscape(() => {}); // a stray key must not throw away what was typed
+
+  async function chooseCover() {
+    if (projectId) return setOpened('cover');
+    const path = await window.lorewick.export.pickCoverImage().catch(() => null);
+    if (path) setCover(path);
+  }
+
+  async function create() {
+    if (!title.trim()) return setError(text('enterTitle'));
+    setIsCreating(true);
+    setError('');
+    try {
+      await onCreate({
+        title: title.trim(),
+        subtitle: subtitle.trim() || undefined,
+        manuscriptKind: isBook ? parseManuscriptKind(kind) : NEWSLETTER_MANUSCRIPT_KIND,
+        coverImagePath: cover,
+      });
+      onClose();
+    } catch {
+      setError(text('couldNotCreate'));
+    }
+    setIsCreating(false);
+  }
+
+  const titleField = (
+    <TextField
+      autoFocus
+      label={text('bookTitle')}
+      placeholder={text('titlePlaceholder')}
+      value={title}
+      onChange={setTitle}
+    />
+  );
+  return (
+    <>
+      <Dialog
+        size="form"
+        title={t('pages.manuscripts.createBook.title', { manuscript: termsManuscript })}
+        line={text('description')}
+        onClose={allowDismiss ? onClose : undefined}
+        actions={
+          <>
+            {allowDismiss && (
+              <Button tone="plain" size="large" disabled={isCreating} onClick={onClose}>
+                {t('common.cancel')}
+              </Button>
+            )}
+            <Button tone="accent" size="large" busy={isCreating} onClick={create}>
+              {text(isCreating ? 'creating' : 'create')}
+            </Button>
+          </>
+        }
+      >
+        {isBook ? (
+          <>
+            <div className={styles.book}>
+              <BookCover
+                size="sm"
+                interactive
+                title={title.trim() || text('untitled')}
+                coverImagePath={cover}
+                onChooseCover={chooseCover}
+              />
+              <div className={styles.fields}>
+                {titleField}
+                <TextField
+                  label={text('subtitle')}
+                  placeholder={text('subtitlePlaceholder')}
+                  value={subtitle}
+                  onChange={setSubtitle}
+                />
+                {cover && (
+                  <Button
+                    tone="plain"
+                    size="small"
+                    className={styles.removeCover}
+                    onClick={() => setCover(null)}
+                  >
+                    {text('removeCover')}
+                  </Button>
+                )}
+              </div>
+            </div>
+            <fieldset className={styles.kinds} aria-label={text('type')}>
+              <header>
+                {text('type')}
+                <Button tone="plain" size="small" onClick={() => setOpened('types')}>
+                  {t('book.projectPage.manageBookTypes')}
+                </Button>
+              </header>
+              {kinds.map(({ id, label, description }) => (
+                <span key={id} {...(description && tooltip(description))}>
+                  <Chip large pressed={id === kind} onClick={() => setChosenKind(id)}>
+                    {label}
+                  </Chip>
+                </span>
+              ))}
+            </fieldset>
+          </>
+        ) : (
+          titleField
+        )}
+        {error && (
+          <StatusCallout variant="error" compact className={styles.error}>
+            {error}
+          </StatusCallout>
+        )}
+      </Dialog>
+      <ManageBookTypesDialog
+        open={opened === 'types'}
+        workspaceKey={workspaceKey}
+        onClose={() => setOpened(null)}
+      />
+      <BookCoverMediaDialog
+        projectId={projectId}
+        open={opened === 'cover'}
+        coverImagePath={cover}
+        onClose={() => setOpened(null)}
+        onChoose={setCover}
+      />
+    </>
+  );
+}

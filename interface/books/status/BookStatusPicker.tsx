@@ -1,0 +1,91 @@
+import { ChevronDown, ChevronUp } from 'lucide-react';
+import { type MouseEvent, useCallback, useState } from 'react';
+import { MANUSCRIPT_STATUSES, type ManuscriptStatus, parseManuscriptStatus } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { classes, Popup } from '../../ui';
+import styles from './BookStatusPicker.module.css';
+import { computeMenuPosition, type MenuPosition } from './menuPosition';
+
+export interface BookStatusPickerProps {
+  /** As stored; what is not a status shows as a draft. */
+  status: unknown;
+  onChange: (status: ManuscriptStatus) => void;
+  /** For book cards. */
+  compact?: boolean;
+  menuAlign?: 'start' | 'end';
+  className?: string;
+}
+
+/** How far a book has come, and the menu to change it. It stands on cards, whose own click it never triggers. */
+export function BookStatusPicker({
+  status,
+  onChange,
+  compact,
+  menuAlign = 'start',
+  className,
+}: BookStatusPickerProps) {
+  const t = useTranslation();
+  const [button, setButton] = useState<Element | null>(null);
+  const [placement, setPlacement] = useState<MenuPosition['placement']>('bottom');
+  const current = parseManuscriptStatus(status);
+  const Chevron = button && placement === 'bottom' ? ChevronUp : ChevronDown;
+
+  const place = useCallback(
+    (anchor: Element, { offsetWidth: width, offsetHeight: height }: HTMLElement) => {
+      const position = computeMenuPosition(anchor.getBoundingClientRect(), { width, height }, menuAlign);
+      setPlacement(position.placement);
+      return position;
+    },
+    [menuAlign],
+  );
+  const toggle = (event: MouseEvent) => {
+    event.stopPropagation();
+    setButton(button ? null : event.currentTarget);
+  };
+  const choose = (event: MouseEvent, chosen: ManuscriptStatus) => {
+    event.stopPropagation();
+    setButton(null);
+    onChange(chosen);
+  };
+
+  return (
+    <>
+      <button
+        type="button"
+        aria-haspopup="listbox"
+        aria-expanded={button !== null}
+        data-status={current}
+        onClick={toggle}
+        className={classes(styles.picker, compact && styles.compact, className)}
+      >
+        {t(`manuscriptStatuses.${current}`)}
+        <Chevron />
+      </button>
+      {button && (
+        <Popup
+          anchor={button}
+          place={place}
+          label={t(`manuscriptStatuses.${current}`)}
+          role="listbox"
+          onClose={() => setButton(null)}
+          className={styles.menu}
+        >
+          {MANUSCRIPT_STATUSES.map((option) => (
+            <button
+              key={option}
+              type="button"
+              role="option"
+              aria-selected={option === current}
+              data-autofocus={option === current || undefined}
+              data-status={option}
+              onClick={(event) => choose(event, option)}
+              className={classes('book-status-option', styles.option)}
+            >
+              {t(`manuscriptStatuses.${option}`)}
+            </button>
+          ))}
+        </Popup>
+      )}
+    </>
+  );
+}
