@@ -12,6 +12,7 @@ import type {
   StyleProfileRecord,
   Terminology,
 } from '../../shared/records';
+import { CreateBookDialog } from '../books/kinds/CreateBookDialog';
 import type { EditorRailMode } from '../editor/viewPreferences';
 import type { EntityReference, FrameState } from './frame/frameStore';
 import type { PageProperties, SessionCallbacks, TitlePageMode } from './pages/pageProperties';
@@ -74,7 +75,7 @@ export interface DialogProperties {
 
 export const dialogs: Components<DialogProperties> = {
   OnboardingDialog: null,
-  CreateBookDialog: null,
+  CreateBookDialog,
   FirstBookReadyDialog: null,
   WhatsNewDialog: null,
   AnalyticsConsentPrompt: null,
