@@ -1,4 +1,4 @@
-import { resolveDocumentManuscriptId } from '../../../shared/documentBooks';
+import { documentIndex, resolveDocumentManuscriptId } from '../../../shared/documentBooks';
 import type { LinkEntityType } from '../../../shared/records';
 import { getPlaces, type Place } from '../../database/documents/read';
 import { nullableString } from '../../database/rows/readers';
@@ -47,9 +47,10 @@ const hasOutsidePointer = (
                       AND home_location_id IN leaving AND manuscript_id IS NOT :book)
          OR EXISTS (SELECT 1 FROM timeline_events WHERE project_id = :projectId
                       AND primary_location_id IN leaving AND manuscript_id IS NOT :book)
-         OR EXISTS (SELECT 1 FROM locations, json_each(iif(json_valid(timeline_event_ids), timeline_event_ids, '[]')) listed
-                      JOIN timeline_events event ON event.id = listed.value
-                    WHERE locations.id IN leaving AND event.project_id = :projectId AND event.manuscript_id <> :book)`,
+         OR EXISTS (SELECT 1 FROM timeline_events WHERE project_id = :projectId AND manuscript_id <> :book
+                      AND id IN (SELECT listed.value FROM locations,
+                        json_each(iif(json_valid(timeline_event_ids), timeline_event_ids, '[]')) listed
+                        WHERE locations.id IN leaving))`,
     { ':ids': JSON.stringify(locations), ':projectId': projectId, ':book': manuscriptId },
   ) === 1;
 
@@ -83,7 +84,7 @@ function bookReader(ws: WorkspaceDatabase, projectId: string) {
       return nullableString(row?.manuscript_id);
     }
     places ??= getPlaces(ws, projectId);
-    const place = places.find((document) => document.id === id);
+    const place = documentIndex(places)(id);
     if (!place) throw new Error(`Document not found: ${id}`);
     return resolveDocumentManuscriptId(place, places);
   };
