@@ -48,7 +48,7 @@ interface MenuFrame {
   align?: 'start' | 'end';
   place?: Place;
   className?: string;
-  /** MenuItem, MenuCheckItem, Submenu, MenuLabel, MenuSeparator. */
+  /** MenuItem, Submenu, MenuLabel, MenuSeparator. */
   children: ReactNode;
 }
 
@@ -107,6 +107,8 @@ export interface MenuItemProps {
   detail?: ReactNode;
   /** For a choice: marks the one that holds. */
   checked?: boolean;
+  /** For what is on or off by itself. */
+  pressed?: boolean;
   /** For work that the author waits for: whoever shows the menu closes it when all went well. */
   keepsOpen?: boolean;
   children: ReactNode;
@@ -120,16 +122,19 @@ export function MenuItem({
   end,
   detail,
   checked,
+  pressed,
   keepsOpen,
   children,
 }: MenuItemProps) {
   const close = useContext(CloseMenu);
+  const isOn = checked ?? pressed;
+  const role = pressed === undefined ? 'menuitemradio' : 'menuitemcheckbox';
   return (
     // biome-ignore lint/a11y/useAriaPropsSupportedByRole: aria-checked comes only together with the role that has it
     <button
       type="button"
-      role={checked === undefined ? 'menuitem' : 'menuitemradio'}
-      aria-checked={checked}
+      role={isOn === undefined ? 'menuitem' : role}
+      aria-checked={isOn}
       disabled={disabled}
       tabIndex={-1}
       onClick={() => {
@@ -144,7 +149,7 @@ export function MenuItem({
         {detail && <small>{detail}</small>}
       </span>
       {end && <span className={styles.end}>{end}</span>}
-      {checked && <Check className={styles.mark} />}
+      {isOn && <Check className={styles.mark} />}
     </button>
   );
 }

@@ -31,7 +31,7 @@ export function CommandItem({ editor, command, onDone }: CommandProps & { onDone
   return (
     <MenuItem
       icon={command.icon}
-      checked={useIsActive({ editor, command })}
+      pressed={useIsActive({ editor, command })}
       disabled={!editor}
       onSelect={() => {
         if (editor) command.run(editor);

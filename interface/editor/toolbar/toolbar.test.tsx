@@ -53,6 +53,7 @@ test.each([
   if (!more) return;
   await click(button('More formatting options'));
   expect(names('[data-editor-popup]')).toEqual(more);
+  expect(button('Quote').getAttribute('role')).toBe('menuitemcheckbox');
 });
 
 test('a colour is chosen in a menu of a menu, and Escape closes one of them', async () => {
