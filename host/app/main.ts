@@ -1,8 +1,7 @@
 import { APP_NAME } from '../../shared/identity';
 import { finish, flushAndQuitApp } from './quit';
 import { chosenDataFolder, session } from './session';
-import { start } from './startup';
-import { createWindow } from './window';
+import { windowSize } from './windowSize';
 
 const { shell } = session;
 
@@ -33,6 +32,9 @@ async function run(): Promise<void> {
   shell.onAllWindowsClosed(() => {
     if (shell.platform !== 'darwin') finish().catch(report);
   });
+  // The browser starts while everything else is still being loaded, and then while the library opens.
+  shell.prepareWindow(windowSize);
+  const { createWindow, start } = await import('./startup');
   await start();
   shell.onActivate(() => void createWindow().catch(report));
 }

@@ -12,7 +12,9 @@ import {
 import { initPluginToolsStore } from './pluginTools';
 import { initAppPreferencesStore } from './preferences';
 import { APP_VERSION, session } from './session';
-import { createWindow, windowSize } from './window';
+import { createWindow } from './window';
+
+export { createWindow };
 
 /** Settings that older versions kept in each workspace move to the application's own stores. */
 async function migrateStores(workspaceManager: WorkspaceManager): Promise<void> {
@@ -35,8 +37,6 @@ async function migrateStores(workspaceManager: WorkspaceManager): Promise<void> 
 /** From an empty process to the open window. The library is open, or its failure is recorded, before any request. */
 export async function start(): Promise<void> {
   const { shell, dataFolder } = session;
-  // The browser takes longer to start than everything below together.
-  shell.prepareWindow(windowSize);
   // Nobody waits for the analytics service.
   prepareAnonymousAnalytics(dataFolder, APP_VERSION).catch(() => {});
   const workspaceManager = new WorkspaceManager(dataFolder);

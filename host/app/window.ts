@@ -7,11 +7,10 @@ import { createFindInViewController, findControllers } from './find';
 import { readMedia } from './mediaFiles';
 import { holdForSaving } from './quit';
 import { APP_VERSION, session } from './session';
+import { windowSize } from './windowSize';
 
 /** Beside the host's own folder in a build. */
 const builtFolder = (name: string) => join(import.meta.dirname, '..', name);
-
-export const windowSize = { width: 1440, height: 940, minWidth: 1120, minHeight: 720, background: '#07080d' };
 
 /** Opens the main window; answers when it stands, before the interface is loaded. */
 export async function createWindow(): Promise<void> {

@@ -1,31 +1,45 @@
 import { serveAssets } from './chromium/assets';
-import { endBrowser, launchPrinter } from './chromium/process';
+import type { DevtoolsSession } from './chromium/devtools';
+import { withHiddenBrowser } from './chromium/process';
 import type { PdfOptions } from './port';
 
+const whenShown = `Promise.all([document.fonts.ready, ...[...document.images].map((image) =>
+  image.complete || new Promise((loaded) => { image.onload = image.onerror = loaded }))]).then(() => 0)`;
+
+async function readStream(page: DevtoolsSession, handle: string): Promise<Buffer> {
+  const parts: Buffer[] = [];
+  for (;;) {
+    const { data, base64Encoded, eof } = await page.send('IO.read', { handle, size: 5_000_000 });
+    parts.push(Buffer.from(data, base64Encoded ? 'base64' : 'utf8'));
+    if (eof) return Buffer.concat(parts);
+  }
+}
+
 /** Prints in a browser of its own, which no author sees and which lives only for this print. */
-export async function printToPdf(html: string, options: PdfOptions): Promise<Buffer> {
-  const browser = await launchPrinter();
-  try {
-    const [page] = await browser.pages();
-    if (!page) throw new Error('The browser opened no page to print.');
-    const cdp = await page.createCDPSession();
-    await serveAssets(cdp, { media: options.media ?? (async () => null) });
-    await page.setContent(html, { waitUntil: 'load' });
-    await page.evaluate('document.fonts.ready.then(() => 0)');
-    const { margins, pageSize, headerTemplate, footerTemplate } = options;
-    const pdf = await page.pdf({
+export function printToPdf(html: string, options: PdfOptions, noSandbox: boolean): Promise<Buffer> {
+  return withHiddenBrowser(noSandbox, async (page) => {
+    await serveAssets(page, { media: options.media ?? (async () => null) });
+    await page.send('Page.enable');
+    const { frameTree } = await page.send('Page.getFrameTree');
+    // An address that holds the document may be 2 MB long, and a book is longer.
+    await page.send('Page.setDocumentContent', { frameId: frameTree.frame.id, html });
+    await page.send('Runtime.evaluate', { expression: whenShown, awaitPromise: true });
+    const { headerTemplate, footerTemplate, margins, pageSize } = options;
+    const { stream } = await page.send('Page.printToPDF', {
+      transferMode: 'ReturnAsStream',
       printBackground: true,
       displayHeaderFooter: headerTemplate !== undefined || footerTemplate !== undefined,
       headerTemplate: headerTemplate ?? '<span></span>',
       footerTemplate: footerTemplate ?? '<span></span>',
       preferCSSPageSize: options.preferCssPageSize ?? false,
-      landscape: options.landscape ?? false,
-      ...(margins ? { margin: margins } : {}),
-      ...(pageSize ?? {}),
-      timeout: 0,
+      generateTaggedPDF: true,
+      marginTop: margins?.top,
+      marginRight: margins?.right,
+      marginBottom: margins?.bottom,
+      marginLeft: margins?.left,
+      paperWidth: pageSize?.width,
+      paperHeight: pageSize?.height,
     });
-    return Buffer.from(pdf);
-  } finally {
-    await endBrowser(browser);
-  }
+    return readStream(page, stream as string);
+  });
 }

@@ -82,11 +82,10 @@ export interface PdfOptions {
   /** Shown at the foot of every page; elements of class "pageNumber" and "totalPages" are filled in. */
   footerTemplate?: string;
   headerTemplate?: string;
-  /** CSS lengths. With `preferCssPageSize` the document's own @page rule gives the size. */
-  margins?: { top?: string; right?: string; bottom?: string; left?: string };
+  /** In inches. With `preferCssPageSize` the document's own @page rule gives the size. */
+  margins?: { top: number; right: number; bottom: number; left: number };
   preferCssPageSize?: boolean;
-  pageSize?: { width: string; height: string };
-  landscape?: boolean;
+  pageSize?: { width: number; height: number };
   /** Answers the "lorewick-media" images of the document. */
   media?: MediaSource;
 }

@@ -1,5 +1,4 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { AsyncEntry } from '@napi-rs/keyring';
 import type { Secrets } from './port';
 
 const cipher = 'aes-256-gcm';
@@ -8,14 +7,15 @@ const tagLength = 16;
 
 /** Texts are encrypted with one random key, which alone lies in the system's keyring. */
 export function keyringSecrets(): Secrets {
-  const entry = () => new AsyncEntry('The Lorewick', 'encryption key');
   let key: Promise<Buffer> | null = null;
 
   async function readOrCreateKey(): Promise<Buffer> {
-    const saved = await entry().getPassword();
+    const { AsyncEntry } = await import('@napi-rs/keyring'); // loaded only when a secret is asked for
+    const entry = new AsyncEntry('The Lorewick', 'encryption key');
+    const saved = await entry.getPassword();
     if (saved) return Buffer.from(saved, 'base64');
     const created = randomBytes(32);
-    await entry().setPassword(created.toString('base64'));
+    await entry.setPassword(created.toString('base64'));
     return created;
   }
 

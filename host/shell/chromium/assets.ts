@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join, normalize } from 'node:path';
-import type { CDPSession, Protocol } from 'puppeteer-core';
+import type { Protocol } from 'puppeteer-core';
 import type { MediaSource } from '../port';
+import type { DevtoolsSession } from './devtools';
 
 /** Never to change: the browser files the author's view settings and journey under it. */
 export const origin = 'https://app.lorewick.invalid';
@@ -78,7 +79,7 @@ async function mediaFile(address: string, media: MediaSource): Promise<Answer> {
   return { status: 200, ...found, headers: { 'content-security-policy': 'sandbox' } };
 }
 
-async function answer(cdp: CDPSession, event: Protocol.Fetch.RequestPausedEvent, options: AssetOptions) {
+async function answer(cdp: DevtoolsSession, event: Protocol.Fetch.RequestPausedEvent, options: AssetOptions) {
   const { requestId, request } = event;
   const url = new URL(request.url);
   const isMedia = url.protocol === 'lorewick-media:';
@@ -99,7 +100,7 @@ async function answer(cdp: CDPSession, event: Protocol.Fetch.RequestPausedEvent,
 }
 
 /** Answers all that the page loads. Nothing reaches the network. */
-export async function serveAssets(cdp: CDPSession, options: AssetOptions): Promise<void> {
+export async function serveAssets(cdp: DevtoolsSession, options: AssetOptions): Promise<void> {
   // A window closed meanwhile refuses the answer, and nobody waits for it.
   cdp.on('Fetch.requestPaused', (event) => void answer(cdp, event, options).catch(() => {}));
   await cdp.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });

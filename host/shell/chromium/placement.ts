@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { CDPSession } from 'puppeteer-core';
+import type { DevtoolsSession } from './devtools';
 
 interface Placement {
   left: number;
@@ -32,7 +32,7 @@ export function placementArguments(profile: string, first: { width: number; heig
   ];
 }
 
-export async function rememberPlacement(cdp: CDPSession, profile: string): Promise<void> {
+export async function rememberPlacement(cdp: DevtoolsSession, profile: string): Promise<void> {
   const { bounds } = await cdp.send('Browser.getWindowForTarget');
   const maximized = bounds.windowState === 'maximized';
   if (!maximized && bounds.windowState !== 'normal') return;

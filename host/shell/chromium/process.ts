@@ -1,28 +1,48 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import puppeteer, { type Browser } from 'puppeteer-core';
+import type { Readable, Writable } from 'node:stream';
+import { DevtoolsPipe, type DevtoolsSession } from './devtools';
 import { findBrowser, noBrowserText } from './findBrowser';
 import { endOrphan } from './orphan';
 import { placementArguments } from './placement';
 
+const flags = [
+  '--remote-debugging-pipe',
+  // The browser's own calls home fail, among them one that tells the shape of the page's forms. Our pages need no
+  // name at all; the exception serves the spelling dictionaries.
+  '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE *.gvt1.com',
+  '--disable-background-networking',
+  '--disable-client-side-phishing-detection',
+  '--disable-breakpad',
+  '--disable-crash-reporter',
+  '--metrics-recording-only',
+  // None of the browser's own questions, pages and bars.
+  '--no-first-run',
+  '--disable-default-apps',
+  '--disable-extensions',
+  '--disable-component-extensions-with-background-pages',
+  '--disable-infobars',
+  '--disable-hang-monitor',
+  '--disable-prompt-on-repost',
+  '--disable-search-engine-choice-screen',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,AcceptCHFrame',
+  // Text is saved by timers that must also run behind another window.
+  '--disable-background-timer-throttling',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-renderer-backgrounding',
+  '--disable-ipc-flooding-protection',
+  // A container's shared memory is too small for long pages.
+  '--disable-dev-shm-usage',
+  // The profile keeps no secrets: the system's keyring need not be unlocked for it.
+  '--password-store=basic',
+  '--use-mock-keychain',
+];
+
 // As root a sandboxed browser does not start, and without "--test-type" it shows a warning bar about that.
-const rootArguments = () => (process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []);
-
-const launchOptions = (executablePath: string) => ({
-  executablePath,
-  pipe: true,
-  defaultViewport: null,
-  // A signal is the host's to answer: the text is saved first.
-  handleSIGINT: false,
-  handleSIGTERM: false,
-  handleSIGHUP: false,
-  // "--disable-sync" also stops the download of spelling dictionaries.
-  ignoreDefaultArgs: ['--enable-automation', '--disable-sync', '--force-color-profile=srgb'],
-});
-
-// The browser's own calls home fail, among them one that tells the shape of the page's forms. Our pages need no
-// name at all; the exception serves the spelling dictionaries.
-const resolverRules = '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE *.gvt1.com';
+const sandboxFlags = (noSandbox: boolean) =>
+  noSandbox || process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
 
 const preferences = {
   spellcheck: { dictionaries: ['en-US', 'el'] },
@@ -40,60 +60,106 @@ function prepareProfile(profile: string): void {
   }
 }
 
+/** A running browser that obeys this process alone, and ends by itself when this process is gone. */
+export class BrowserProcess {
+  readonly pipe: DevtoolsPipe;
+  readonly ended: Promise<void>;
+  private errors = '';
+
+  private constructor(child: ChildProcess) {
+    this.pipe = new DevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    this.ended = new Promise((resolve) => {
+      child.once('exit', () => resolve());
+      child.once('error', (error) => {
+        this.errors = error.message;
+        resolve();
+      });
+    });
+    child.stderr?.on('data', (text) => {
+      this.errors = (this.errors + text).slice(-2000);
+    });
+  }
+
+  static start(profile: string, args: string[]): BrowserProcess {
+    const program = findBrowser();
+    if (program === null) throw new Error(noBrowserText);
+    const child = spawn(program, [`--user-data-dir=${profile}`, ...flags, ...args], {
+      stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+      // Out of reach of Ctrl+C in the terminal: that is the host's to answer, and the text is saved first.
+      detached: process.platform !== 'win32',
+    });
+    return new BrowserProcess(child);
+  }
+
+  /** The first page, once it exists. */
+  async firstPage(): Promise<{ session: DevtoolsSession; targetId: string }> {
+    const { browser } = this.pipe;
+    const created = new Promise<string>((resolve) => {
+      browser.on('Target.targetCreated', ({ targetInfo }) => {
+        if (targetInfo.type === 'page') resolve(targetInfo.targetId);
+      });
+    });
+    const failure = this.ended.then(() => {
+      throw new Error(`The browser ended before it showed a window.\n${this.errors}`);
+    });
+    const targetId = await Promise.race([
+      browser.send('Target.setDiscoverTargets', { discover: true }).then(() => created),
+      failure,
+    ]);
+    return { session: await this.pipe.attach(targetId), targetId };
+  }
+
+  /** In good order: its profile is written until the process has gone. */
+  async end(): Promise<void> {
+    await this.pipe.browser.send('Browser.close').catch(() => {});
+    await this.ended;
+  }
+}
+
 export interface LaunchOptions {
   profile: string;
   headless: boolean;
   devtoolsPort: string | null;
-  /** A packaged Snap cannot use the browser's sandbox. */
   noSandbox: boolean;
   background: string;
   width: number;
   height: number;
 }
 
-function requireBrowser(): string {
-  const path = findBrowser();
-  if (path === null) throw new Error(noBrowserText);
-  return path;
-}
-
 /** The browser with the application's one window, which shows an empty page in the theme's colour. */
-export async function launchWindow(options: LaunchOptions): Promise<Browser> {
-  const executablePath = requireBrowser();
-  prepareProfile(options.profile);
-  await endOrphan(options.profile);
-  const splash = `data:text/html,<title>The Lorewick</title><body style="background:${options.background.replace('#', '%23')}">`;
-  return puppeteer.launch({
-    ...launchOptions(executablePath),
-    headless: options.headless,
-    userDataDir: options.profile,
-    args: [
-      `--app=${splash}`, // "about:blank" would get an address bar
-      '--class=lorewick',
-      resolverRules,
-      ...placementArguments(options.profile, options),
-      ...(options.devtoolsPort ? [`--remote-debugging-port=${options.devtoolsPort}`] : []),
-      ...(options.noSandbox ? ['--no-sandbox', '--test-type'] : rootArguments()),
-    ],
-  });
+export async function launchWindow(options: LaunchOptions): Promise<BrowserProcess> {
+  const { profile, background, devtoolsPort } = options;
+  prepareProfile(profile);
+  await endOrphan(profile);
+  const splash = `data:text/html,<title>The Lorewick</title><body style="background:${background.replace('#', '%23')}">`;
+  return BrowserProcess.start(profile, [
+    `--app=${splash}`, // "about:blank" would get an address bar
+    '--class=lorewick',
+    ...placementArguments(profile, options),
+    ...(options.headless ? ['--headless=new', '--mute-audio'] : []),
+    ...(devtoolsPort ? [`--remote-debugging-port=${devtoolsPort}`] : []),
+    ...sandboxFlags(options.noSandbox),
+  ]);
 }
 
-/** A browser without a window, for one print: a second page beside the author's would flash up. */
-export async function launchPrinter(): Promise<Browser> {
-  return puppeteer.launch({
-    ...launchOptions(requireBrowser()),
-    headless: true,
-    args: [resolverRules, ...rootArguments()],
-  });
-}
-
-/** Ends the browser in good order: its profile is written until the process has gone. */
-export async function endBrowser(browser: Browser): Promise<void> {
-  const running = browser.process();
-  const ended = new Promise<void>((resolve) => {
-    if (!running || running.exitCode !== null || running.signalCode !== null) resolve();
-    else running.once('exit', () => resolve());
-  });
-  await browser.close().catch(() => {});
-  await ended;
+/** Lends a browser without a window: a second page beside the author's would flash up. */
+export async function withHiddenBrowser<T>(
+  noSandbox: boolean,
+  work: (page: DevtoolsSession) => Promise<T>,
+): Promise<T> {
+  const profile = mkdtempSync(join(tmpdir(), 'lorewick-print-'));
+  try {
+    const browser = BrowserProcess.start(profile, [
+      '--headless=new',
+      ...sandboxFlags(noSandbox),
+      'about:blank',
+    ]);
+    try {
+      return await work((await browser.firstPage()).session);
+    } finally {
+      await browser.end();
+    }
+  } finally {
+    rmSync(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+  }
 }

@@ -1,6 +1,5 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { CDPSession } from 'puppeteer-core';
 import {
   decode,
   encode,
@@ -9,6 +8,7 @@ import {
   type RequestMessage,
 } from '../../../shared/bridge/wire';
 import { origin } from './assets';
+import type { DevtoolsSession } from './devtools';
 
 // The pipe to the browser carries about 10 MB a second; a file that the page reads takes 0.1 s for 20 MB.
 const longestMessage = 1_000_000;
@@ -22,7 +22,7 @@ export class PageConnection {
   private lastFile = 0;
 
   constructor(
-    private readonly cdp: CDPSession,
+    private readonly cdp: DevtoolsSession,
     private readonly frameId: string,
     private readonly folder: string,
     private readonly answer: Answerer,

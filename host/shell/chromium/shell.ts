@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import type { Browser } from 'puppeteer-core';
 import { chooseSavePath, nativeDialogs } from '../dialogs';
 import { defaultDataFolder, documentsFolder, systemLocale } from '../folders';
 import { claimFolder } from '../instance';
@@ -9,18 +8,20 @@ import type { Shell } from '../port';
 import { StandInFile, scriptedDialogs } from '../scripted';
 import { keyringSecrets } from '../secrets';
 import { packaged, switches } from '../switches';
-import { launchWindow } from './process';
+import { type BrowserProcess, launchWindow } from './process';
 import { ChromiumWindow } from './window';
 
 /** The desktop as a window of the author's own Chromium-family browser. */
 export function chromiumShell(): Shell {
   const standIn = new StandInFile(switches.standIn);
   let window: ChromiumWindow | null = null;
-  let launching: Promise<Browser> | null = null;
+  let launching: Promise<BrowserProcess> | null = null;
   let dataFolder = '';
   const allClosed: (() => void)[] = [];
   const activated: (() => void)[] = [];
 
+  // A packaged Snap cannot use the browser's sandbox, and neither can most machines that only test.
+  const noSandbox = Boolean(process.env.CI) || (packaged && Boolean(process.env.SNAP));
   const isScripted = switches.headless || switches.standIn !== null;
   const dialogs = isScripted
     ? scriptedDialogs(standIn)
@@ -31,13 +32,13 @@ export function chromiumShell(): Shell {
     else for (const listener of activated) listener();
   };
 
-  function launch(options: { width: number; height: number; background: string }): Promise<Browser> {
+  function launch(options: { width: number; height: number; background: string }): Promise<BrowserProcess> {
     launching ??= launchWindow({
       ...options,
       profile: join(dataFolder, 'browser'),
       headless: switches.headless,
       devtoolsPort: switches.devtoolsPort,
-      noSandbox: Boolean(process.env.CI) || (packaged && Boolean(process.env.SNAP)),
+      noSandbox,
     });
     return launching;
   }
@@ -81,8 +82,7 @@ export function chromiumShell(): Shell {
     async exit(code) {
       window?.close();
       await window?.ended;
-      const browser = await launching?.catch(() => null);
-      if (browser?.connected) await browser.close().catch(() => {});
+      await (await launching?.catch(() => null))?.end(); // started for a window that never opened
       process.exit(code);
     },
     openDialog: (options, parent) => dialogs.open(options, parent),
@@ -92,7 +92,7 @@ export function chromiumShell(): Shell {
     openExternal: openWithSystem,
     revealFile,
     secrets: keyringSecrets(),
-    printToPdf,
+    printToPdf: (html, options) => printToPdf(html, options, noSandbox),
     versionFeed: () => standIn.versionFeed(),
   };
 }

@@ -1,10 +1,10 @@
 import { join } from 'node:path';
-import type { Browser, CDPSession, Page } from 'puppeteer-core';
 import type { PageAnswer, PageQuestion, ShellSettings } from '../../../interface/bridge/shell';
 import type { FindReport, ShellWindow, WindowOptions } from '../port';
 import { origin, serveAssets } from './assets';
+import type { DevtoolsSession } from './devtools';
 import { rememberPlacement } from './placement';
-import { endBrowser } from './process';
+import type { BrowserProcess } from './process';
 import { PageConnection } from './requests';
 
 let lastId = 0;
@@ -52,37 +52,33 @@ export class ChromiumWindow implements ShellWindow {
   readonly onFound = this.found.add;
 
   private constructor(
-    private readonly browser: Browser,
-    private readonly page: Page,
-    private readonly cdp: CDPSession,
+    private readonly browser: BrowserProcess,
+    private readonly page: DevtoolsSession,
+    private readonly targetId: string,
     frameId: string,
     private readonly profile: string,
   ) {
     lastId += 1;
     this.id = lastId;
-    this.connection = new PageConnection(cdp, frameId, join(profile, 'answers'), (channel, args) =>
+    this.connection = new PageConnection(page, frameId, join(profile, 'answers'), (channel, args) =>
       this.receive(channel, args),
     );
-    this.ended = new Promise((resolve) => {
-      const end = () => {
-        this.alive = false;
-        endBrowser(browser).then(() => {
-          resolve();
-          this.closed.tell();
-        }, resolve);
-      };
+    browser.pipe.browser.on('Target.targetDestroyed', ({ targetId: gone }) => {
+      if (gone !== targetId) return;
+      this.alive = false;
       // Headless, and on macOS, the browser lives on without its window.
-      page.once('close', end);
-      browser.once('disconnected', end);
+      browser.end().catch(() => {});
+    });
+    this.ended = browser.ended.then(() => {
+      this.alive = false;
+      this.closed.tell();
     });
   }
 
-  static async open(browser: Browser, profile: string): Promise<ChromiumWindow> {
-    const [page] = await browser.pages();
-    if (!page) throw new Error('The browser opened no window.');
-    const cdp = await page.createCDPSession();
-    const { frameTree } = await cdp.send('Page.getFrameTree');
-    return new ChromiumWindow(browser, page, cdp, frameTree.frame.id, profile);
+  static async open(browser: BrowserProcess, profile: string): Promise<ChromiumWindow> {
+    const { session, targetId } = await browser.firstPage();
+    const { frameTree } = await session.send('Page.getFrameTree');
+    return new ChromiumWindow(browser, session, targetId, frameTree.frame.id, profile);
   }
 
   /** Loads the interface; the window showed only its colour until now. */
@@ -100,36 +96,40 @@ export class ChromiumWindow implements ShellWindow {
       ${options.bridgeScript}
     }`;
     await Promise.all([
-      serveAssets(this.cdp, options),
+      serveAssets(this.page, options),
       this.connection.open(),
-      this.cdp.send('Page.enable'),
-      this.cdp.send('Page.addScriptToEvaluateOnNewDocument', { source }),
-      this.cdp.send('DOM.enable'),
+      this.page.send('Page.enable'),
+      this.page.send('Page.addScriptToEvaluateOnNewDocument', { source }),
+      this.page.send('DOM.enable'),
     ]);
     this.watchNavigation();
     this.watchNewWindows();
     // The page's process ended; its text is at most one pause of typing behind.
-    this.page.on('error', () => void this.page.reload().catch(() => {}));
-    await this.page.goto(`${origin}/index.html`, { waitUntil: 'load' });
+    this.browser.pipe.browser.on('Target.targetCrashed', ({ targetId }) => {
+      if (targetId === this.targetId) this.page.send('Page.reload').catch(() => {});
+    });
+    const loaded = this.page.once('Page.loadEventFired');
+    await this.page.send('Page.navigate', { url: `${origin}/index.html` });
+    await loaded;
     this.loaded.tell();
   }
 
   private watchNavigation(): void {
-    this.cdp.on('Page.frameStartedNavigating', ({ url, navigationType }) => {
+    this.page.on('Page.frameStartedNavigating', ({ url, navigationType }) => {
       if (!/same.?document/i.test(navigationType)) this.destination = url;
     });
-    this.cdp.on('Page.frameRequestedNavigation', ({ url }) => {
+    this.page.on('Page.frameRequestedNavigation', ({ url }) => {
       this.destination = url;
     });
     for (const end of ['Page.frameNavigated', 'Page.frameStoppedLoading'] as const)
-      this.cdp.on(end, () => {
+      this.page.on(end, () => {
         this.destination = null;
       });
     // A page that nobody touched closes without asking: a gesture of our own counts as a touch.
-    this.cdp.on('Page.domContentEventFired', () => {
-      void this.cdp.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {});
+    this.page.on('Page.domContentEventFired', () => {
+      void this.page.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {});
     });
-    this.cdp.on('Page.javascriptDialogOpening', ({ type }) => {
+    this.page.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type === 'beforeunload') void this.answerUnload().catch(() => {});
     });
   }
@@ -139,7 +139,7 @@ export class ChromiumWindow implements ShellWindow {
     const { destination } = this;
     this.destination = null;
     // At once, or the author sees the browser's own question; the page stands still meanwhile.
-    await this.cdp.send('Page.handleJavaScriptDialog', {
+    await this.page.send('Page.handleJavaScriptDialog', {
       accept: destination?.startsWith(`${origin}/`) ?? false,
     });
     if (destination !== null || (await this.connection.call('__lorewickUnloadRefused', [false])) === true)
@@ -148,13 +148,11 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   private watchNewWindows(): void {
-    this.browser.on('targetcreated', (target) => {
-      if (target.type() !== 'page' || target.opener() !== this.page.target()) return;
-      this.addresses.tell(target.url());
-      void target
-        .page()
-        .then((page) => page?.close())
-        .catch(() => {});
+    const { browser } = this.browser.pipe;
+    browser.on('Target.targetCreated', ({ targetInfo }) => {
+      if (targetInfo.type !== 'page' || targetInfo.openerId !== this.targetId) return;
+      this.addresses.tell(targetInfo.url);
+      browser.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
     });
   }
 
@@ -190,13 +188,13 @@ export class ChromiumWindow implements ShellWindow {
   close(): void {
     void (async () => {
       if (!this.alive) return;
-      await rememberPlacement(this.cdp, this.profile).catch(() => {});
-      await this.page.close();
+      await rememberPlacement(this.page, this.profile).catch(() => {});
+      await this.browser.pipe.browser.send('Target.closeTarget', { targetId: this.targetId });
     })().catch(() => {});
   }
 
   focus(): void {
-    void this.page.bringToFront().catch(() => {});
+    void this.page.send('Page.bringToFront').catch(() => {});
   }
 
   find(text: string, { forward }: { forward: boolean }): number {

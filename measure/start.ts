@@ -1,0 +1,120 @@
+import { readFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { performance } from 'node:perf_hooks';
+import puppeteer from 'puppeteer-core';
+import { LorewickDatabase } from '../host/database/lorewickDatabase';
+import { findBrowser } from '../host/shell/chromium/findBrowser';
+import { Application, launch, removeFolder, temporaryFolder } from '../journeys/launch';
+import type { Measurement } from './measurement';
+
+// Built into dist/measure-…/, beside the application that is measured.
+const builtFolder = dirname(import.meta.dirname);
+const title = 'The Salt Road';
+const documents = 2000;
+
+/** A busy author's library, past the first questions: 2,000 documents with 20 MB of text. */
+async function makeLibrary(dataFolder: string): Promise<string> {
+  const ws = new LorewickDatabase(join(dataFolder, 'workspaces/default'));
+  await ws.initialize();
+  const { snapshot } = await ws.createFirstBook({ title });
+  await ws.markOnboardingComplete();
+  await ws.coordinateWorkspaceMutation(async () => {
+    const content = `<p>${'The road was white, and nobody had walked it. '.repeat(215)}</p>`;
+    for (let number = 1; number < documents; number += 1)
+      ws.database.run(
+        `INSERT INTO documents (id, project_id, parent_id, type, title, content, sort_order, created_at, updated_at)
+         VALUES (:id, :project, :book, 'chapter', :id, :content, :number, '2024', '2024')`,
+        {
+          ':id': `Chapter ${number}`,
+          ':project': snapshot.project?.id ?? null,
+          ':book': snapshot.documents[0]?.id ?? null,
+          ':content': content,
+          ':number': number,
+        },
+      );
+    await ws.persist();
+  });
+  await ws.closeWhenIdle();
+  return ws.databasePath;
+}
+
+/** From nothing to a painted window of the browser that the application uses. */
+async function openBlankWindow(): Promise<number> {
+  const profile = temporaryFolder();
+  const start = Date.now();
+  const browser = await puppeteer.launch({
+    executablePath: findBrowser() ?? '',
+    headless: true,
+    pipe: true,
+    defaultViewport: null,
+    userDataDir: profile,
+    args: [
+      '--app=data:text/html,<title>Blank</title>',
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ],
+  });
+  const [page] = await browser.pages();
+  const shownAt = (await page?.evaluate(
+    'new Promise((shown) => requestAnimationFrame(() => shown(Date.now())))',
+  )) as number;
+  await browser.close();
+  removeFolder(profile);
+  return shownAt - start;
+}
+
+/** From nothing to the author's book on the screen; the application stays open. */
+async function openLibrary(dataFolder: string): Promise<{ application: Application; tookMs: number }> {
+  const start = Date.now();
+  const application = await Application.connect(
+    await launch(builtFolder, { LOREWICK_USER_DATA_PATH: dataFolder }),
+  );
+  const shown = await application.page.waitForFunction(
+    (text) => document.body.textContent?.includes(text) && Date.now(),
+    { polling: 'raf' },
+    'Characters',
+  );
+  return { application, tookMs: ((await shown.jsonValue()) as number) - start };
+}
+
+const median = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0;
+
+export async function measure(): Promise<Measurement[]> {
+  const folder = temporaryFolder();
+  const dataFolder = join(folder, 'data');
+  const databasePath = await makeLibrary(dataFolder);
+  const blank: number[] = [];
+  const starts: number[] = [];
+  const snapshots: number[] = [];
+  for (let round = 0; round < 5; round += 1) {
+    blank.push(await openBlankWindow());
+    const { application, tookMs } = await openLibrary(dataFolder);
+    starts.push(tookMs);
+    snapshots.push(
+      await application.page.evaluate(async () => {
+        const asked = performance.now();
+        await window.lorewick.documents.getInitialDocument();
+        return performance.now() - asked;
+      }),
+    );
+    await application.pressClose();
+    await new Promise((resolve) => application.browser.once('disconnected', resolve));
+  }
+  const readAt = performance.now();
+  await readFile(databasePath);
+  const read = performance.now() - readAt;
+  removeFolder(folder);
+  return [
+    {
+      what: 'Start until the interface shows the library',
+      value: `${(median(starts) / median(blank)).toFixed(2)} times`,
+      against: `${median(starts)} ms; the same browser with a blank window: ${median(blank)} ms`,
+      aim: '1.5 times',
+    },
+    {
+      what: `Snapshot of ${documents} documents until the page has it`,
+      value: `${median(snapshots).toFixed(0)} ms`,
+      against: `reading the same bytes from a file: ${read.toFixed(0)} ms`,
+      aim: '500 ms',
+    },
+  ];
+}
