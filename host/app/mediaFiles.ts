@@ -5,25 +5,31 @@ import { session } from './session';
 
 const prefix = 'lorewick-media://asset/';
 
-const imageTypes: Record<string, string> = {
-  '.png': 'image/png',
-  '.jpg': 'image/jpeg',
-  '.jpeg': 'image/jpeg',
-  '.gif': 'image/gif',
-  '.webp': 'image/webp',
-  '.svg': 'image/svg+xml',
-  '.bmp': 'image/bmp',
-  '.avif': 'image/avif',
-};
+const imageTypes: ReadonlyMap<string, string> = new Map([
+  ['.png', 'image/png'],
+  ['.jpg', 'image/jpeg'],
+  ['.jpeg', 'image/jpeg'],
+  ['.gif', 'image/gif'],
+  ['.webp', 'image/webp'],
+  ['.svg', 'image/svg+xml'],
+  ['.bmp', 'image/bmp'],
+  ['.avif', 'image/avif'],
+]);
 
-/** Compares the places that the files really have: a link inside the workspace may lead out of it. */
-export async function isInsideWorkspace(filePath: string): Promise<boolean> {
-  if (!session.database) return false;
+const typeOf = (path: string): string | undefined => imageTypes.get(extname(path).toLowerCase());
+
+/**
+ * The real place of a file in the open workspace, null for any other: dots in the path or a link inside the workspace
+ * may lead out of it. Whoever opens the file takes the answer, not the path asked for.
+ */
+export async function findInWorkspace(filePath: unknown): Promise<string | null> {
+  if (!session.database || typeof filePath !== 'string') return null;
   try {
-    const path = relative(await realpath(session.database.workspacePath), await realpath(filePath));
-    return path !== '' && !isAbsolute(path) && path.split(sep)[0] !== '..';
+    const file = await realpath(filePath);
+    const way = relative(await realpath(session.database.workspacePath), file);
+    return way !== '' && !isAbsolute(way) && way.split(sep)[0] !== '..' ? file : null;
   } catch {
-    return false;
+    return null;
   }
 }
 
@@ -31,11 +37,23 @@ export async function isInsideWorkspace(filePath: string): Promise<boolean> {
 export async function readMedia(address: string): Promise<Media | null> {
   if (!address.startsWith(prefix)) return null;
   try {
-    const path = decodeURIComponent(address.slice(prefix.length));
-    if (!(await isInsideWorkspace(path))) return null;
-    const type = imageTypes[extname(path).toLowerCase()] ?? 'application/octet-stream';
-    return { body: await readFile(path), type };
+    const file = await findInWorkspace(decodeURIComponent(address.slice(prefix.length)));
+    const type = file && typeOf(file);
+    // The folder also holds the database, backups and exported pages.
+    return type ? { body: await readFile(file), type } : null;
   } catch {
     return null; // a malformed address, or a file that is gone
   }
+}
+
+/** An image of the open workspace as a data address. */
+export async function readImageDataUrl(filePath: unknown): Promise<string | null> {
+  const file = await findInWorkspace(filePath);
+  if (!file) return null;
+  const extension = extname(file).toLowerCase();
+  const type = ['.png', '.webp', '.gif'].includes(extension) ? typeOf(file) : 'image/jpeg';
+  return readFile(file, 'base64').then(
+    (bytes) => `data:${type};base64,${bytes}`,
+    () => null,
+  );
 }

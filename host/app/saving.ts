@@ -14,15 +14,20 @@ export async function flushRendererPendingSave(window: ShellWindow): Promise<boo
   }
 }
 
-/** Makes the window's text safe before it closes. False: something is unsaved and the author keeps the window. */
-export async function saveBeforeClosing(window: ShellWindow): Promise<boolean> {
+/** Has the page write what the author typed last. False when something is still unsaved. */
+export async function saveTypedText(window: ShellWindow): Promise<boolean> {
   const isFlushed = await flushRendererPendingSave(window);
   if (!window.alive) return true;
   const isPending = await window
     .call('__lorewickHasPendingSave', [], { timeoutMs: 5000 })
     // A page that no longer answers holds whatever was typed last.
     .catch(() => !isFlushed);
-  if (isPending !== true) return true;
+  return isPending !== true;
+}
+
+/** Makes the window's text safe before it closes. False: something is unsaved and the author keeps the window. */
+export async function saveBeforeClosing(window: ShellWindow): Promise<boolean> {
+  if (await saveTypedText(window)) return true;
   const answer = await session.shell.messageBox({
     kind: 'warning',
     title: 'The Lorewick',

@@ -1,72 +1,132 @@
-import type { WorkspaceSnapshot } from '../../shared/records';
+import type { WorkspaceListing, WorkspaceSnapshot } from '../../shared/records';
 import { LorewickDatabase } from '../database/lorewickDatabase';
+import type { WorkspaceManager } from '../database/registry/workspaceManager';
+import { isInside, pathsMatch } from '../database/registry/workspacePaths';
 import { evaluateWorkspaceDataSignals } from '../safety/signals';
-import { clearStartupFailure, isLibrarySafetyBlocked, markLibrarySafetyPassed } from '../safety/state';
+import { clearStartupFailure, markLibrarySafetyPassed } from '../safety/state';
 import type { ShellWindow } from '../shell';
 import { withAppLevelState } from './overlay';
-import { flushRendererPendingSave } from './saving';
-import { closeDatabase, getDatabase, session } from './session';
+import { saveTypedText } from './saving';
+import { closeDatabase, session } from './session';
 
-async function replaceDatabase(workspacePath: string): Promise<void> {
-  await closeDatabase();
-  // Open at once: a request that comes meanwhile learns that the workspace is not ready, and none reaches the old one.
-  session.database = new LorewickDatabase(workspacePath);
-  await session.database.initialize();
-}
+let lastChange: Promise<unknown> = Promise.resolve();
 
-/** Opens a workspace; where no database lies yet, one is made only with `allowCreate`. */
-export async function openWorkspaceSafely(workspacePath: string, allowCreate: boolean): Promise<void> {
-  if (!allowCreate && (await evaluateWorkspaceDataSignals(workspacePath)).state === 'missing')
-    throw new Error(
-      `Refusing to create a new empty database at ${workspacePath} while discovery has not conclusively ruled out other libraries.`,
-    );
-  await replaceDatabase(workspacePath);
-}
-
-interface SwitchOptions {
-  allowCreate?: boolean;
-  /** The window whose unsaved text belongs to the workspace that is left. */
-  window?: ShellWindow | null;
-}
-
-let switching: Promise<unknown> = Promise.resolve();
-
-/** Replaces the open workspace; when that fails, the author is where they were. */
-export function switchToWorkspace(
-  workspacePath: string,
-  options: SwitchOptions = {},
-): Promise<WorkspaceSnapshot> {
-  const result = switching.then(() => switchNow(workspacePath, options));
-  switching = result.catch(() => {});
+/** Two changes of the open workspace at a time would leave two databases open. */
+function inTurn<T>(change: () => Promise<T>): Promise<T> {
+  const result = lastChange.then(change);
+  lastChange = result.catch(() => {});
   return result;
 }
 
-async function switchNow(workspacePath: string, options: SwitchOptions): Promise<WorkspaceSnapshot> {
-  if (!options.allowCreate) {
-    const { state } = await evaluateWorkspaceDataSignals(workspacePath);
-    if (state === 'missing' || state === 'invalid')
-      throw new Error(
-        'This workspace is unavailable. Reconnect it or use Recovery; an empty replacement has not been created.',
-      );
-  }
-  if (options.window) await flushRendererPendingSave(options.window);
-  const previousPath = session.database?.workspacePath ?? null;
+/**
+ * Opens a workspace in place of the open one, which is left only when the new one stands: a damaged folder costs the
+ * author nothing. `arrive` is the last that may fail.
+ */
+async function replaceDatabase<T>(
+  workspacePath: string,
+  arrive: (next: LorewickDatabase) => Promise<T>,
+): Promise<T> {
+  // Two databases on one file would overwrite each other.
+  if (session.database && pathsMatch(session.database.workspacePath, workspacePath)) await closeDatabase();
+  const next = new LorewickDatabase(workspacePath);
   try {
-    await replaceDatabase(workspacePath);
-    await session.workspaceManager?.setActiveWorkspacePath(workspacePath);
-    const snapshot = withAppLevelState(await getDatabase().getWorkspaceSnapshot());
-    if (isLibrarySafetyBlocked()) {
-      clearStartupFailure();
-      markLibrarySafetyPassed();
-    }
-    return snapshot;
+    await next.initialize();
+    const result = await arrive(next);
+    await closeDatabase();
+    session.database = next;
+    return result;
   } catch (error) {
-    if (previousPath !== null) await returnTo(previousPath);
+    await next.closeWhenIdle().catch(() => {});
     throw error;
   }
 }
 
-async function returnTo(workspacePath: string): Promise<void> {
-  await openWorkspaceSafely(workspacePath, false);
-  await session.workspaceManager?.setActiveWorkspacePath(workspacePath);
+/** Opens a workspace; where no database lies yet, one is made only with `allowCreate`. */
+export const openWorkspaceSafely = (workspacePath: string, allowCreate: boolean): Promise<void> =>
+  inTurn(async () => {
+    if (!allowCreate && (await evaluateWorkspaceDataSignals(workspacePath)).state === 'missing')
+      throw new Error(
+        `Refusing to create a new empty database at ${workspacePath} while discovery has not conclusively ruled out other libraries.`,
+      );
+    await replaceDatabase(workspacePath, async () => {});
+  });
+
+interface SwitchOptions {
+  allowCreate?: boolean;
+  /** The window whose unsaved text belongs to the workspace that is left. */
+  window: ShellWindow;
 }
+
+/** Replaces the open workspace; when that fails, the author is where they were. */
+export const switchToWorkspace = (
+  workspacePath: string,
+  options: SwitchOptions,
+): Promise<WorkspaceSnapshot> => inTurn(() => switchNow(workspacePath, options));
+
+async function switchNow(
+  workspacePath: string,
+  { allowCreate = false, window }: SwitchOptions,
+): Promise<WorkspaceSnapshot> {
+  if (!allowCreate) await requireWorkspace(workspacePath);
+  const { database: open, workspaceManager } = session;
+  await requireSavedText(window);
+  const arrive = async (next: LorewickDatabase) => {
+    const snapshot = withAppLevelState(await next.getWorkspaceSnapshot());
+    await workspaceManager?.setActiveWorkspacePath(workspacePath);
+    await requireSavedText(window); // what was typed while the new one opened
+    return snapshot;
+  };
+  const isOpen = open && !open.recoveryRequired && pathsMatch(open.workspacePath, workspacePath);
+  try {
+    const snapshot = isOpen ? await arrive(open) : await replaceDatabase(workspacePath, arrive);
+    clearStartupFailure();
+    markLibrarySafetyPassed();
+    return snapshot;
+  } catch (error) {
+    if (open) await workspaceManager?.setActiveWorkspacePath(open.workspacePath).catch(() => {});
+    throw error;
+  }
+}
+
+async function requireWorkspace(workspacePath: string): Promise<void> {
+  const { state } = await evaluateWorkspaceDataSignals(workspacePath);
+  if (state === 'missing' || state === 'invalid')
+    throw new Error(
+      'This workspace is unavailable. Reconnect it or use Recovery; an empty replacement has not been created.',
+    );
+}
+
+/** The text that the page still holds can only be saved while its own workspace is open. */
+export async function requireSavedText(window: ShellWindow): Promise<void> {
+  if (session.database && !(await saveTypedText(window)))
+    throw new Error('Your last changes could not be saved. The workspace has been left open.');
+}
+
+interface Deletion {
+  /** Of the workspace that took the place of the deleted one, when that was open. */
+  snapshot: WorkspaceSnapshot | null;
+  workspaces: WorkspaceListing;
+}
+
+/** Deletes a workspace's whole folder. */
+export const deleteWorkspace = (
+  manager: WorkspaceManager,
+  workspacePath: string,
+  window: ShellWindow,
+): Promise<Deletion> =>
+  inTurn(async () => {
+    const { activePath, recent } = await manager.listWorkspaces();
+    if (recent.length <= 1) throw new Error('Cannot delete the only workspace.');
+    await manager.requireDeletable(workspacePath);
+    let snapshot: WorkspaceSnapshot | null = null;
+    if (manager.matchesWorkspacePath(activePath, workspacePath)) {
+      const next = recent.find(({ path }) => !manager.matchesWorkspacePath(path, workspacePath));
+      if (!next) throw new Error('No other workspace to switch to.');
+      snapshot = await switchNow(next.path, { window });
+    }
+    // The list of workspaces may name another one as active than is open.
+    if (session.database && isInside(session.database.workspacePath, workspacePath))
+      throw new Error('This workspace is open. Switch to another one before you delete it.');
+    await manager.deleteWorkspacePath(workspacePath);
+    return { snapshot, workspaces: await manager.listWorkspaces() };
+  });

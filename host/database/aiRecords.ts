@@ -1,4 +1,13 @@
-import type { AIProviderRecord, StoryMemoryRecord, StyleProfileRecord } from '../../shared/records';
+import { randomUUID } from 'node:crypto';
+import { normalizeAIMemoryContent } from '../../shared/ai/memoryRules';
+import type {
+  AIProviderRecord,
+  StoryMemoryCategory,
+  StoryMemoryRecord,
+  StyleProfileRecord,
+} from '../../shared/records';
+import { parseAIMemoryCategory } from '../../shared/records/enumerations';
+import { getDocumentByIdOrNull } from './documents/read';
 import { mapAIMemory, mapAIProvider, mapStyleProfile } from './rows/mappers';
 import type { WorkspaceDatabase } from './workspaceDatabase';
 
@@ -35,12 +44,65 @@ function getAIMemoryById(ws: WorkspaceDatabase, id: string): StoryMemoryRecord {
   return mapAIMemory(row);
 }
 
+interface Book {
+  projectId: string;
+  manuscriptId: string;
+}
+
+/** What the author asked the assistant to remember about a book, newest first. */
+const getAIMemories = (ws: WorkspaceDatabase, { projectId, manuscriptId }: Book): StoryMemoryRecord[] =>
+  ws.database
+    .rows(
+      `SELECT * FROM ai_memories WHERE project_id = :projectId AND manuscript_id = :manuscriptId
+       ORDER BY datetime(updated_at) DESC, datetime(created_at) DESC`,
+      { ':projectId': projectId, ':manuscriptId': manuscriptId },
+    )
+    .map(mapAIMemory);
+
+/** Answers the entry that is already there when the book has one of the same words. */
+async function createAIMemory(
+  ws: WorkspaceDatabase,
+  input: Book & { category: StoryMemoryCategory; content: string },
+): Promise<StoryMemoryRecord> {
+  const content = normalizeAIMemoryContent(input.content);
+  if (!content) throw new Error('Memory content is required.');
+  const book = getDocumentByIdOrNull(ws, input.manuscriptId);
+  if (book?.type !== 'manuscript' || book.projectId !== input.projectId)
+    throw new Error('A valid book is required to save Story Memory.');
+  const entry = {
+    ':projectId': book.projectId,
+    ':manuscriptId': book.id,
+    ':category': parseAIMemoryCategory(input.category),
+    ':content': content,
+  };
+  const known = ws.database.first(
+    `SELECT * FROM ai_memories WHERE project_id = :projectId AND manuscript_id = :manuscriptId
+     AND category = :category AND lower(content) = lower(:content)`,
+    entry,
+  );
+  if (known) return mapAIMemory(known);
+  const id = randomUUID();
+  ws.database.run(
+    `INSERT INTO ai_memories (id, project_id, manuscript_id, category, content, created_at, updated_at)
+     VALUES (:id, :projectId, :manuscriptId, :category, :content, :now, :now)`,
+    { ...entry, ':id': id, ':now': new Date().toISOString() },
+  );
+  await ws.persist();
+  return getAIMemoryById(ws, id);
+}
+
 async function deleteAIMemory(ws: WorkspaceDatabase, { memoryId }: { memoryId: string }): Promise<void> {
   ws.database.run('DELETE FROM ai_memories WHERE id = :id', { ':id': memoryId });
   await ws.persist();
 }
 
 export const aiRecordOperations = {
-  coordinated: { deleteAIMemory },
-  direct: { getDefaultAIProvider, getLatestStyleProfile, getStyleProfileById, getAIMemoryById },
+  coordinated: { createAIMemory, deleteAIMemory },
+  direct: {
+    getDefaultAIProvider,
+    getLatestStyleProfile,
+    getStyleProfileById,
+    getAIMemories,
+    getAIMemoryById,
+  },
 };

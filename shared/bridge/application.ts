@@ -45,11 +45,11 @@ export const recovery = {
   restoreLatestBackup: request<[], ActionAnswer>('lorewick:recovery:restore-latest-backup'),
   openWorkspace: request<[workspacePath: string], RecoveryOpenAnswer>(
     'lorewick:recovery:open-workspace',
-    'text',
+    'any',
   ),
   acknowledgeEmpty: request<[input: { confirmed: boolean }], RecoveryOpenAnswer>(
     'lorewick:recovery:acknowledge-empty',
-    'record',
+    'any',
   ),
   rollbackApp: request<[], ActionAnswer>('lorewick:recovery:rollback-app'),
   openBackupsFolder: request<[], ActionAnswer>('lorewick:recovery:open-backups-folder'),

@@ -12,6 +12,7 @@ import type {
   TagApiResult,
   TagAssignmentEdit,
   TagAssignmentState,
+  TagColorKey,
   TagDetail,
   TagListEntry,
   TagOwner,
@@ -40,7 +41,7 @@ export const tags = {
     'any',
   ),
   list: request<[input: Workspace], TagApiResult<TagListEntry[]>>('lorewick:tags:list', 'any'),
-  create: request<[input: Workspace & { name: string; colorKey: string }], TagApiResult<TagRecord>>(
+  create: request<[input: Workspace & { name: string; colorKey: TagColorKey }], TagApiResult<TagRecord>>(
     'lorewick:tags:create',
     'any',
   ),
@@ -48,7 +49,7 @@ export const tags = {
     'lorewick:tags:rename',
     'any',
   ),
-  recolor: request<[input: Workspace & { id: string; colorKey: string }], TagApiResult<TagRecord>>(
+  recolor: request<[input: Workspace & { id: string; colorKey: TagColorKey }], TagApiResult<TagRecord>>(
     'lorewick:tags:recolor',
     'any',
   ),

@@ -5,7 +5,7 @@ import { findControllers } from '../find';
 import { APP_VERSION, firstWindow, session } from '../session';
 import { requestUpdateInstall } from '../updateInstall';
 import { notBuilt } from './notBuilt';
-import type { Sender } from './sender';
+import { isMainWindow, type Sender } from './sender';
 
 export const find: Handlers<Sender>['find'] = {
   start(input) {
@@ -30,6 +30,10 @@ export const analytics: Handlers<Sender>['analytics'] = {
 export const app: Handlers<Sender>['app'] = {
   ...notBuilt.app,
   getVersion: () => APP_VERSION,
+  installLinux(locale) {
+    if (!isMainWindow(this)) throw new Error('Installation is available only in the main application.');
+    return notBuilt.app.installLinux.call(this, locale);
+  },
   openExternal: (href) => openExternalLink(href, session.shell.openExternal),
   quitAndInstall() {
     return requestUpdateInstall(this.window.alive ? this.window : firstWindow());

@@ -1,12 +1,36 @@
 import type { Handlers } from '../../../shared/bridge';
+import { readBookCoverImage } from '../../export/images';
 import { getStartupFailure, isLibrarySafetyBlocked } from '../../safety/state';
+import { coverCache } from '../coverCache';
 import { withAppLevelState } from '../overlay';
 import { getDatabase, session } from '../session';
+import { forwards } from './forwards';
 import { notBuilt } from './notBuilt';
 import type { Sender } from './sender';
 
 export const documents: Handlers<Sender>['documents'] = {
   ...notBuilt.documents,
+  ...forwards({
+    saveDocument: 'saveDocument',
+    createWorkspaceDocument: 'createWorkspaceDocument',
+    setWordGoal: 'setWordGoal',
+    setNoteColor: 'setNoteColor',
+    updateNoteMetadata: 'updateNoteMetadata',
+    listRevisions: 'listDocumentRevisions',
+    restoreRevision: 'restoreDocumentRevision',
+    createManuscript: 'createManuscript',
+    createChapter: 'createChapter',
+    createBookPart: 'createBookPart',
+    savePartDetails: 'savePartDetails',
+    createBookSection: 'createBookSection',
+    createBookFullPageImage: 'createBookFullPageImage',
+    reorderBookStructure: 'reorderBookStructure',
+    setManuscriptStatus: 'setManuscriptStatus',
+    setManuscriptKind: 'setManuscriptKind',
+    setManuscriptParagraphStyle: 'setManuscriptParagraphStyle',
+    setManuscriptLayoutSettings: 'setManuscriptLayoutSettings',
+  }),
+
   /** The first request of the interface: where it fails, the interface shows Recovery. */
   async getInitialDocument() {
     const failure = getStartupFailure();
@@ -18,24 +42,64 @@ export const documents: Handlers<Sender>['documents'] = {
       );
     return withAppLevelState(await getDatabase().getWorkspaceSnapshot());
   },
+  async deleteDocument(input) {
+    const rest = await getDatabase().deleteDocument(input);
+    coverCache.clear();
+    return rest;
+  },
+  async importDocuments({ projectId, filePaths }) {
+    const database = getDatabase();
+    const dropped = Array.isArray(filePaths) ? filePaths : [];
+    const chosen = dropped.length > 0 ? dropped : await chooseWritingFiles();
+    if (chosen.length > 0) return database.importDocuments({ projectId, filePaths: chosen });
+    const { documents } = await database.getWorkspaceSnapshot();
+    return { importedDocuments: [], documents, canceled: true };
+  },
+  async setManuscriptCover(input) {
+    const database = getDatabase();
+    if (input.coverImagePath) await readBookCoverImage(input.coverImagePath);
+    const answer = await database.setManuscriptCover(input);
+    coverCache.clear();
+    return answer;
+  },
+  async setBookCoverComponent(input) {
+    const database = getDatabase();
+    if (input.mediaId) {
+      const asset = database.getMediaAsset(input.mediaId);
+      if (asset?.projectId !== input.projectId)
+        throw new Error('Choose an image from this workspace Media Library.');
+      await readBookCoverImage(asset.filePath);
+    }
+    return database.setBookCoverComponent(input);
+  },
+};
 
-  saveDocument: (input) => getDatabase().saveDocument(input),
-  createWorkspaceDocument: (input) => getDatabase().createWorkspaceDocument(input),
-  deleteDocument: (input) => getDatabase().deleteDocument(input),
-  setWordGoal: (input) => getDatabase().setWordGoal(input),
-  setNoteColor: (input) => getDatabase().setNoteColor(input),
-  updateNoteMetadata: (input) => getDatabase().updateNoteMetadata(input),
-  createManuscript: (input) => getDatabase().createManuscript(input),
-  createChapter: (input) => getDatabase().createChapter(input),
-  createBookPart: (input) => getDatabase().createBookPart(input),
-  savePartDetails: (input) => getDatabase().savePartDetails(input),
-  createBookSection: (input) => getDatabase().createBookSection(input),
-  createBookFullPageImage: (input) => getDatabase().createBookFullPageImage(input),
-  reorderBookStructure: (input) => getDatabase().reorderBookStructure(input),
-  setManuscriptCover: (input) => getDatabase().setManuscriptCover(input),
-  setBookCoverComponent: (input) => getDatabase().setBookCoverComponent(input),
-  setManuscriptStatus: (input) => getDatabase().setManuscriptStatus(input),
-  setManuscriptKind: (input) => getDatabase().setManuscriptKind(input),
-  setManuscriptParagraphStyle: (input) => getDatabase().setManuscriptParagraphStyle(input),
-  setManuscriptLayoutSettings: (input) => getDatabase().setManuscriptLayoutSettings(input),
+const chooseWritingFiles = () =>
+  session.shell.openDialog({
+    title: 'Import writing files',
+    choose: 'files',
+    filters: [
+      { name: 'Writing files', extensions: ['md', 'txt', 'docx', 'pdf'] },
+      { name: 'Markdown', extensions: ['md'] },
+      { name: 'Text', extensions: ['txt'] },
+      { name: 'Word document', extensions: ['docx'] },
+      { name: 'PDF', extensions: ['pdf'] },
+    ],
+  });
+
+export const activity: Handlers<Sender>['activity'] = forwards({
+  list: 'listActivities',
+  restore: 'restoreActivity',
+  clear: 'clearActivityHistory',
+});
+
+export const comments: Handlers<Sender>['comments'] = {
+  ...forwards({
+    list: 'listDocumentComments',
+    create: 'createDocumentComment',
+    update: 'updateDocumentComment',
+    delete: 'deleteDocumentComment',
+    restore: 'restoreDocumentComment',
+  }),
+  countBook: ({ projectId, manuscriptId }) => getDatabase().countBookComments(projectId, manuscriptId),
 };

@@ -1,7 +1,18 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Handlers } from '../../../shared/bridge';
-import { session } from '../session';
+import type { FileFilter } from '../../shell';
+import { getDatabase, session } from '../session';
 import { notBuilt } from './notBuilt';
 import type { Sender } from './sender';
+
+const FILTERS: ReadonlyMap<unknown, FileFilter> = new Map([
+  ['docx', { name: 'Word document', extensions: ['docx'] }],
+  ['markdown', { name: 'Markdown', extensions: ['md'] }],
+  ['html', { name: 'HTML', extensions: ['html'] }],
+  ['pdf', { name: 'PDF', extensions: ['pdf'] }],
+  ['epub', { name: 'ePUB', extensions: ['epub'] }],
+]);
 
 export const bookExport: Handlers<Sender>['export'] = {
   ...notBuilt.export,
@@ -15,5 +26,18 @@ export const bookExport: Handlers<Sender>['export'] = {
       this.window,
     );
     return path ?? null;
+  },
+  async pickExportPath({ format, defaultFileName }) {
+    const folder = join(getDatabase().workspacePath, 'exports');
+    await mkdir(folder, { recursive: true }).catch(() => {}); // the author may choose another one
+    const filter = FILTERS.get(format);
+    return session.shell.saveDialog(
+      {
+        title: 'Save exported book',
+        defaultPath: join(folder, defaultFileName),
+        ...(filter && { filters: [filter] }),
+      },
+      this.window,
+    );
   },
 };

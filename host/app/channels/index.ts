@@ -2,27 +2,39 @@ import { bridge, discoveryDiagnostics, type Handlers } from '../../../shared/bri
 import type { ArgumentKind, BridgeTree } from '../../../shared/bridge/define';
 import { isPlainRecord, isRequest } from '../../../shared/bridge/wire';
 import { session } from '../session';
-import { ai } from './ai';
+import { ai, aiMemory } from './ai';
 import { analytics, app, find } from './application';
-import { documents } from './documents';
+import { activity, comments, documents } from './documents';
 import { bookExport } from './export';
+import { references, tags } from './library';
+import { graph, media } from './media';
 import { notBuilt } from './notBuilt';
 import { recovery } from './recovery';
 import type { Sender } from './sender';
-import { plugins, project, workspace } from './workspace';
+import * as storyBible from './storyBible';
+import { plugins, project, search, workspace } from './workspace';
 
 const handlers: Handlers<Sender> = {
-  ...notBuilt,
   find,
   analytics,
   workspace,
   app,
   recovery,
-  ai,
+  search,
   documents,
-  export: bookExport,
+  activity,
+  style: notBuilt.style,
+  ...storyBible,
+  tags,
+  references,
+  comments,
+  graph,
+  media,
   project,
   plugins,
+  export: bookExport,
+  ai,
+  aiMemory,
 };
 
 type Handler = (this: Sender, ...args: unknown[]) => unknown;

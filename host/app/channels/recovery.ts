@@ -14,11 +14,19 @@ const door = (): WorkspaceDoor => ({
   snapshot: async () => withAppLevelState(await getDatabase().getWorkspaceSnapshot()),
 });
 
+/** Where the author's folders are not known yet, nothing can be opened. */
+const whenReady =
+  <Input extends unknown[], Answer>(action: (...input: Input) => Promise<Answer>) =>
+  async (...input: Input) =>
+    session.workspaceManager
+      ? action(...input)
+      : ({ ok: false, error: 'Workspace manager is not ready.' } as const);
+
 export const recovery: Handlers<Sender>['recovery'] = {
   ...notBuilt.recovery,
   getStatus: () => getRecoveryStatus(session.dataFolder, session.shell),
-  openWorkspace: (path) => openFoundLibrary(door(), path),
-  acknowledgeEmpty: (input) => startEmptyLibrary(door(), input),
+  openWorkspace: whenReady((path) => openFoundLibrary(door(), path)),
+  acknowledgeEmpty: whenReady((input) => startEmptyLibrary(door(), input)),
   rollbackApp: () => rollbackToPreviousAppVersion(session.dataFolder, session.shell),
-  openBackupsFolder: () => openBackupsFolder(session.dataFolder, session.shell),
+  openBackupsFolder: whenReady(() => openBackupsFolder(session.dataFolder, session.shell)),
 };

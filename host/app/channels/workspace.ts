@@ -11,7 +11,8 @@ import {
   withAppLevelState,
 } from '../overlay';
 import { getDatabase, session } from '../session';
-import { switchToWorkspace } from '../workspaces';
+import { deleteWorkspace, requireSavedText, switchToWorkspace } from '../workspaces';
+import { forwards } from './forwards';
 import { notBuilt } from './notBuilt';
 import type { Sender } from './sender';
 
@@ -26,8 +27,7 @@ const overlaid = ({ snapshot }: { snapshot: WorkspaceSnapshot }) => ({
 
 export const workspace: Handlers<Sender>['workspace'] = {
   ...notBuilt.workspace,
-  listBackups: () => getDatabase().listBackups(),
-  deleteBackup: (input) => getDatabase().deleteBackup(input),
+  ...forwards({ listBackups: 'listBackups', deleteBackup: 'deleteBackup' }),
 
   async markOnboardingComplete() {
     const database = getDatabase();
@@ -56,7 +56,9 @@ export const workspace: Handlers<Sender>['workspace'] = {
     return { canceled: false, snapshot: await switchToWorkspace(path, { window: this.window }) };
   },
   async create({ name }) {
-    const path = await requireManager().createWorkspace(name);
+    const manager = requireManager();
+    await requireSavedText(this.window); // else a new folder would be left that nobody opened
+    const path = await manager.createWorkspace(name);
     return { snapshot: await switchToWorkspace(path, { allowCreate: true, window: this.window }) };
   },
   async switchDirectory(path) {
@@ -67,10 +69,17 @@ export const workspace: Handlers<Sender>['workspace'] = {
     await manager.renameWorkspacePath(workspacePath, newName);
     return { snapshot: null, workspaces: await manager.listWorkspaces() };
   },
+  deleteDirectory({ workspacePath }) {
+    return deleteWorkspace(requireManager(), workspacePath, this.window);
+  },
 };
 
+export const search: Handlers<Sender>['search'] = forwards({
+  getWorkspaceCorpus: 'getWorkspaceSearchCorpus',
+});
+
 export const project: Handlers<Sender>['project'] = {
-  save: (input) => getDatabase().saveProject(input),
+  ...forwards({ save: 'saveProject' }),
   setActive: async (input) => overlaid(await getDatabase().setActiveProject(input)),
   create: async (input) => overlaid(await getDatabase().createProject(input)),
 };

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, rename, rm } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { homedir } from 'node:os';
+import { basename, isAbsolute, join } from 'node:path';
 import type { WorkspaceListing } from '../../../shared/records';
 import {
   CONFIG_FILE,
@@ -107,16 +108,27 @@ export class WorkspaceManager {
     });
   }
 
+  /** Refuses a folder that is no workspace of the author's, or holds more than that one. */
+  async requireDeletable(path: unknown): Promise<void> {
+    this.#otherWorkspaces(path, await this.#read());
+  }
+
+  #otherWorkspaces(path: unknown, stored: WorkspaceRegistry): string[] {
+    const known = uniquePaths([stored.activeWorkspacePath, ...stored.recentWorkspacePaths]);
+    const target = typeof path === 'string' && isAbsolute(path) ? normalizeWorkspacePath(path) : null;
+    if (target === null || !known.includes(target)) throw new Error('Workspace not found.');
+    const remaining = known.filter((entry) => entry !== target);
+    if ([this.#userDataPath, homedir(), ...remaining].some((other) => isInside(other, target))) {
+      throw new Error('This folder also holds another workspace or application data. Nothing was deleted.');
+    }
+    return remaining;
+  }
+
   async deleteWorkspacePath(path: string): Promise<{ deletedActive: boolean; nextActivePath: string }> {
     return changeRegistry(async () => {
-      const target = normalizeWorkspacePath(path);
       const stored = await this.#read();
-      const known = uniquePaths([stored.activeWorkspacePath, ...stored.recentWorkspacePaths]);
-      const remaining = known.filter((entry) => entry !== target);
-      if (remaining.length === known.length) throw new Error('Workspace not found.');
-      if ([this.#userDataPath, ...remaining].some((other) => isInside(other, target))) {
-        throw new Error('This folder also holds another workspace or application data. Nothing was deleted.');
-      }
+      const remaining = this.#otherWorkspaces(path, stored);
+      const target = normalizeWorkspacePath(path);
       const deletedActive = pathsMatch(stored.activeWorkspacePath, target);
       const nextActivePath = deletedActive
         ? (remaining[0] ?? normalizeWorkspacePath(this.#defaultWorkspace))

@@ -1,0 +1,40 @@
+import type { Handlers } from '../../../shared/bridge';
+import type { TagApiResult } from '../../../shared/records';
+import { getDatabase } from '../session';
+import { isMainWindow, type Sender } from './sender';
+import { createTagManagementApi } from './tagManagement';
+
+const api = createTagManagementApi(getDatabase);
+
+/** A refused page learns nothing and reaches no database. */
+const forMainWindow = <Input, Value>(operation: (input: Input) => Promise<TagApiResult<Value>>) =>
+  async function (this: Sender, input: Input): Promise<TagApiResult<Value>> {
+    return isMainWindow(this) ? operation(input) : { ok: false, error: 'failed' };
+  };
+
+export const tags: Handlers<Sender>['tags'] = {
+  assignment: {
+    state: forMainWindow(api.assignment.state),
+    save: forMainWindow(api.assignment.save),
+  },
+  legacy: { review: forMainWindow(api.legacy.review) },
+  detail: forMainWindow(api.detail),
+  list: forMainWindow(api.list),
+  create: forMainWindow(api.create),
+  rename: forMainWindow(api.rename),
+  recolor: forMainWindow(api.recolor),
+  delete: forMainWindow(api.delete),
+};
+
+/** The library of references refuses a request that was meant for another workspace. */
+const library = () => getDatabase().getReferenceLibrary();
+
+export const references: Handlers<Sender>['references'] = {
+  list: (input) => library().list(input),
+  get: (input) => library().get(input),
+  books: (workspacePath) => library().books(workspacePath),
+  save: (input) => library().save(input),
+  delete: (input) => library().delete(input),
+  mentions: (input) => library().mentions(input),
+  resolveMention: (input) => library().resolveMention(input),
+};

@@ -1,0 +1,65 @@
+import type { Handlers } from '../../../shared/bridge';
+import { readBookCoverImage } from '../../export/images';
+import { coverCache } from '../coverCache';
+import { requireStandalonePlugin } from '../gates';
+import { findInWorkspace, readImageDataUrl } from '../mediaFiles';
+import { getDatabase, session } from '../session';
+import { forwards } from './forwards';
+import type { Sender } from './sender';
+
+export const media: Handlers<Sender>['media'] = {
+  ...forwards({
+    list: 'getMediaAssets',
+    listPage: 'getMediaAssetsPage',
+    get: 'getMediaAsset',
+    import: 'importMediaAssets',
+  }),
+  rename(input, workspaceKey) {
+    const database = getDatabase();
+    if (workspaceKey !== database.databasePath) throw new Error('The image workspace has changed.');
+    return database.renameMediaAsset(input);
+  },
+  async delete(input) {
+    const result = await getDatabase().deleteMediaAsset(input);
+    coverCache.clear();
+    return result;
+  },
+  pickFiles: () =>
+    session.shell.openDialog({
+      title: 'Import images',
+      choose: 'files',
+      filters: [{ name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] }],
+    }),
+  async reveal(filePath) {
+    const file = await findInWorkspace(filePath);
+    if (file) session.shell.revealFile(file);
+  },
+  readImageDataUrl,
+  async readBookCardCover(filePath, workspaceKey) {
+    const database = getDatabase();
+    if (typeof filePath !== 'string' || workspaceKey !== database.databasePath) return null;
+    const cover = await coverCache.read(workspaceKey, filePath);
+    return session.database === database ? cover : null;
+  },
+  readCoverPreview: (filePath) =>
+    readBookCoverImage(filePath).then(
+      ({ preview, width, height }) => ({ src: preview, width, height }),
+      () => null,
+    ),
+};
+
+/** Hands out the open workspace when its author uses the story map. */
+function workspaceWithGraph() {
+  const database = getDatabase();
+  requireStandalonePlugin(database, 'graph-view', 'Graph View');
+  return database;
+}
+
+export const graph: Handlers<Sender>['graph'] = {
+  getWorkspaceSnapshot: (workspacePath, manuscriptId, includeReferences) =>
+    workspaceWithGraph().getWorkspaceGraphSnapshot(workspacePath, manuscriptId, includeReferences !== false),
+  resolveNode: (workspacePath, entityType, entityId) =>
+    workspaceWithGraph().resolveGraphNode(workspacePath, entityType, entityId),
+  getSnapshot: (projectId, manuscriptId, includeReferences) =>
+    workspaceWithGraph().getGraphSnapshot(projectId, manuscriptId, includeReferences === true),
+};
