@@ -12,14 +12,6 @@ import {
 } from './htmlFragment';
 import { type EntityRichMention, entityRichMentionAttributes, readEntityRichMention } from './mentions';
 
-export {
-  type EntityRichMention,
-  entityRichMentionAttributes,
-  entityRichMentionKey,
-  readEntityRichMention,
-} from './mentions';
-export { isEditorColorId };
-
 /** Version 2 knows mentions of story records, version 1 takes them for any other span. */
 export type RichFormatVersion = 1 | 2;
 

@@ -1,5 +1,6 @@
 import { characterOperations } from '../storybible/characters';
 import { contributorOperations } from '../storybible/contributors';
+import { graphReaders } from '../storybible/graphReaders';
 import { itemOperations } from '../storybible/items';
 import { linkOperations } from '../storybible/links';
 import { locationOperations } from '../storybible/locations/operations';
@@ -70,6 +71,7 @@ const AREAS = [
   linkOperations,
   richTextOperations,
   referenceOperations,
+  graphReaders,
   tagOperations,
   aiRecordOperations,
   backupOperations,

@@ -19,7 +19,7 @@ interface Scope {
 }
 
 /** A record may point to a location of its own book or to one that the whole project shares. */
-export function validateLocationPointer(
+function validateLocationPointer(
   ws: WorkspaceDatabase,
   id: string | null,
   projectId: string,

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { findBook, type PlacedDocument } from '../../../shared/documentBooks';
+import { type EntityRichMention, entityRichMentionKey } from '../../../shared/mentions';
 import type {
   EntityRichAnswer,
   EntityRichExpectation,
@@ -7,13 +8,7 @@ import type {
   EntityRichResolution,
   LinkEntityType,
 } from '../../../shared/records';
-import {
-  canonicalEntityRichHtml,
-  type EntityRichMention,
-  entityRichMentionKey,
-  entityRichMentions,
-  entityRichPlainText,
-} from '../../../shared/richText';
+import { canonicalEntityRichHtml, entityRichMentions, entityRichPlainText } from '../../../shared/richText';
 import type { Database } from '../../database/engine';
 import { mapDocument } from '../../database/rows/mappers';
 import { nullableString } from '../../database/rows/readers';
@@ -55,7 +50,7 @@ export const sameExpectation = (
   other: EntityRichExpectation,
 ): boolean => one?.plainHash === other.plainHash && one.sidecarHash === other.sidecarHash;
 
-export const isInConflict = ({ status }: EntityRichResolution): boolean =>
+const isInConflict = ({ status }: EntityRichResolution): boolean =>
   status !== 'plain-only' && status !== 'rich-valid';
 
 /**

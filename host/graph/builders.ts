@@ -1,0 +1,64 @@
+import { compareLabels, getNodeKey } from '../../shared/graph';
+import type { GraphEdge, GraphNode, GraphSnapshot, LinkEntityType, LinkRecord } from '../../shared/records';
+import type { BookStorySource } from '../../shared/referenceMentions';
+import { recordNodes } from './recordNodes';
+
+/** The records of one project or one book. */
+export interface GraphRecords extends BookStorySource {
+  links: LinkRecord[];
+}
+
+export interface RecordRef {
+  type: LinkEntityType;
+  id: string;
+}
+
+/**
+ * What the records say about each other. Items and notes always show, other records only at the end of a link or
+ * when they are named in `explicitNodes`.
+ */
+export function buildGraphSnapshot(
+  records: GraphRecords,
+  explicitNodes: readonly RecordRef[] = [],
+): GraphSnapshot {
+  const findNode = recordNodes(records);
+  const nodes = new Map<string, GraphNode>();
+  const show = (type: LinkEntityType, id: string): GraphNode | undefined => {
+    const node = findNode(type, id);
+    if (node) nodes.set(getNodeKey(type, id), node);
+    return node;
+  };
+
+  const edges: GraphEdge[] = [];
+  for (const { id, sourceType, sourceId, targetType, targetId, relation, label } of records.links) {
+    if (!findNode(sourceType, sourceId) || !findNode(targetType, targetId)) continue;
+    show(sourceType, sourceId);
+    show(targetType, targetId);
+    edges.push({ id, sourceType, sourceId, targetType, targetId, relation, label });
+  }
+  for (const { id } of records.items) show('item', id);
+  for (const { type, id } of explicitNodes) show(type, id);
+
+  const joined = new Set(edges.map(({ sourceId, targetId }) => getNodeKey(sourceId, targetId)));
+  for (const { id, type, parentId } of records.documents) {
+    if (type !== 'note') continue;
+    show('document', id);
+    if (!parentId || !show('document', parentId)) continue;
+    if (joined.has(getNodeKey(id, parentId)) || joined.has(getNodeKey(parentId, id))) continue;
+    joined.add(getNodeKey(id, parentId));
+    edges.push({
+      id: `note-parent:${id}:${parentId}`,
+      sourceType: 'document',
+      sourceId: id,
+      targetType: 'document',
+      targetId: parentId,
+      relation: 'part_of',
+      label: 'attached to',
+    });
+  }
+  return { nodes: sortByLabel(nodes.values()), edges };
+}
+
+/** Equal labels stay in the order in which their nodes were made. */
+export const sortByLabel = (nodes: Iterable<GraphNode>): GraphNode[] =>
+  [...nodes].sort((one, other) => compareLabels(one.label, other.label));
