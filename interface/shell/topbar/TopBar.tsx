@@ -13,6 +13,7 @@ import { IconButton, tooltip } from '../../ui';
 import { canNavigateBack, canNavigateForward } from '../navigation/history';
 import { flushEditor } from '../session/pageHooks';
 import { useSession, useSessionState } from '../session/useSession';
+import { SearchBox } from './SearchBox';
 import styles from './TopBar.module.css';
 
 export interface TopBarProperties {
@@ -82,6 +83,7 @@ export function TopBar(properties: TopBarProperties) {
           </span>
         </button>
       </div>
+      <SearchBox />
       <div className={styles.right}>
         {properties.rightSidebarAvailable && (
           <IconButton

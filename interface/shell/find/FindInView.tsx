@@ -1,0 +1,125 @@
+import { ChevronDown, ChevronUp, Search, X } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import type { Lorewick } from '../../../shared/bridge';
+import { useTranslation } from '../../i18n';
+import { IconButton, TextField } from '../../ui';
+import { isFindShortcut } from '../shortcuts';
+import styles from './FindInView.module.css';
+import { createFinder, NOTHING_FOUND } from './finder';
+
+const LONGEST_QUERY = 500;
+
+/** The find bar of the whole window. It searches what can be seen, and closes when that becomes another page. */
+export function FindInView({ scopeKey }: { scopeKey: string }) {
+  const t = useTranslation();
+  const bar = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLInputElement>(null);
+  const returnFocus = useRef<Element | null>(null);
+  const [isOpen, setIsOpen] = useState(false);
+  const [query, setQuery] = useState('');
+  const [found, setFound] = useState(NOTHING_FOUND);
+  const [finder] = useState(() => createFinder(() => bar.current, setFound));
+  const hasFocus = () => bar.current?.contains(document.activeElement) === true;
+
+  function change(text: string) {
+    setQuery(text);
+    finder.search(text);
+  }
+
+  function close() {
+    const takesFocus = hasFocus();
+    change('');
+    setIsOpen(false);
+    // Whoever went on to another page has the focus there.
+    if (takesFocus && returnFocus.current instanceof HTMLElement && returnFocus.current.isConnected)
+      returnFocus.current.focus({ preventScroll: true });
+  }
+
+  const shown = useRef(scopeKey);
+  useEffect(() => {
+    if (shown.current === scopeKey) return;
+    shown.current = scopeKey;
+    close();
+  });
+  useEffect(() => () => finder.stop(), [finder]);
+
+  useEffect(() => {
+    // A plain browser has no host.
+    const host = window.lorewick as Lorewick | undefined;
+    const platform = host?.platform ?? (navigator.platform.includes('Mac') ? 'darwin' : 'win32');
+    const show = () => {
+      if (!bar.current?.contains(document.activeElement)) returnFocus.current = document.activeElement;
+      // Hidden, the field could not take the focus of this very key press.
+      flushSync(() => setIsOpen(true));
+      field.current?.focus({ preventScroll: true });
+      field.current?.select();
+    };
+    const onKeyDown = (event: globalThis.KeyboardEvent) => {
+      if (!isFindShortcut(event, platform)) return;
+      event.preventDefault();
+      event.stopPropagation();
+      show();
+    };
+    window.addEventListener('keydown', onKeyDown, true);
+    const unsubscribe = host?.find.onOpen(show);
+    return () => {
+      window.removeEventListener('keydown', onKeyDown, true);
+      unsubscribe?.();
+    };
+  }, []);
+
+  function handleKeyDown(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing) return;
+    const isButton = event.target instanceof HTMLButtonElement;
+    if (event.key === 'Escape') close();
+    else if (event.key === 'Enter' && !isButton) finder.step(!event.shiftKey);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  const isBlank = query.trim() === '';
+  const step = (label: string, icon: typeof Search, forward: boolean) => (
+    <IconButton
+      icon={icon}
+      label={label}
+      disabled={isBlank}
+      // The focus stays in the field, so that one can go on typing.
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={() => finder.step(forward)}
+    />
+  );
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a search element would be no search region in older readers
+    <div
+      ref={bar}
+      role="search"
+      aria-label={t('common.findInView')}
+      hidden={!isOpen}
+      onKeyDown={handleKeyDown}
+      className={styles.bar}
+    >
+      <TextField
+        ref={field}
+        label={t('common.findInView')}
+        hideLabel
+        icon={Search}
+        placeholder={t('common.findInView')}
+        autoComplete="off"
+        spellCheck={false}
+        maxLength={LONGEST_QUERY}
+        value={query}
+        onChange={change}
+        error={found.hasFailed && t('common.findFailed')}
+        className={styles.field}
+      />
+      <span aria-live="polite" className={styles.count}>
+        {found.active}/{found.total}
+      </span>
+      {step(t('common.findPrevious'), ChevronUp, false)}
+      {step(t('common.findNext'), ChevronDown, true)}
+      <IconButton icon={X} label={t('common.close')} onClick={close} />
+    </div>
+  );
+}

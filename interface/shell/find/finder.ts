@@ -1,0 +1,142 @@
+import { nextFindIndex } from './findText';
+import { createFindHighlights, type FindHighlights } from './highlights';
+import { collectFindRanges, revealFindRange } from './ranges';
+
+export interface FindState {
+  /** Counted from 1; 0 when nothing matches. */
+  active: number;
+  total: number;
+  hasFailed: boolean;
+}
+
+export const NOTHING_FOUND: FindState = { active: 0, total: 0, hasFailed: false };
+
+/** A search that takes longer than a frame waits until the author pauses. */
+const FRAME_MS = 16;
+const LONGEST_WAIT_MS = 300;
+
+/** Searches the page for one text, keeps its matches true while the page changes, and steps through them. */
+export function createFinder(bar: () => Element | null, report: (state: FindState) => void) {
+  let highlights: FindHighlights | null = null;
+  let ranges: StaticRange[] = [];
+  let index = -1;
+  let query = '';
+  let durationMs = 0;
+  let cancelPending: (() => void) | null = null;
+  /** Whether the text itself has changed since the last search, and not only how the page looks. */
+  let hasNewText = false;
+
+  const changes = new MutationObserver((records) => {
+    const ofPage = records.filter((record) => changesFindableText(record, bar()));
+    if (ofPage.length === 0) return;
+    hasNewText ||= ofPage.some(({ type }) => type !== 'attributes');
+    searchSoon();
+  });
+
+  function searchNow() {
+    cancelPending?.();
+    cancelPending = null;
+    const start = performance.now();
+    try {
+      highlights ??= createFindHighlights();
+      const found = collectFindRanges(document.body, bar(), query);
+      // What only looks different, such as a button under the pointer, must not lead the author back to the first match.
+      const active = !hasNewText && areEqual(found, ranges) ? index : 0;
+      ranges = found;
+      index = found.length > 0 ? active : -1;
+      highlights.replace(found);
+      highlights.activate(index);
+      report({ active: index + 1, total: found.length, hasFailed: false });
+    } catch {
+      forget();
+      report({ ...NOTHING_FOUND, hasFailed: true });
+    }
+    hasNewText = false;
+    durationMs = performance.now() - start;
+  }
+
+  function searchSoon() {
+    if (cancelPending) return;
+    if (durationMs > FRAME_MS && typeof requestIdleCallback === 'function') {
+      const handle = requestIdleCallback(searchNow, { timeout: LONGEST_WAIT_MS });
+      cancelPending = () => cancelIdleCallback(handle);
+    } else {
+      const handle = requestAnimationFrame(searchNow);
+      cancelPending = () => cancelAnimationFrame(handle);
+    }
+  }
+
+  function forget() {
+    ranges = [];
+    index = -1;
+    highlights?.clear();
+  }
+
+  function stop() {
+    cancelPending?.();
+    cancelPending = null;
+    changes.disconnect();
+    forget();
+    query = '';
+  }
+
+  return {
+    /** A blank text ends the search. */
+    search(text: string): void {
+      if (!text.trim()) {
+        stop();
+        report(NOTHING_FOUND);
+        return;
+      }
+      const isFirst = query === '';
+      query = text;
+      hasNewText = true;
+      if (isFirst)
+        changes.observe(document.body, {
+          subtree: true,
+          childList: true,
+          characterData: true,
+          attributeFilter: ['hidden', 'style', 'class', 'aria-hidden', 'open'],
+        });
+      if (durationMs > FRAME_MS) searchSoon();
+      else searchNow();
+    },
+    step(forward: boolean): void {
+      // The places of the last search may no longer be in the page.
+      if (cancelPending) searchNow();
+      index = nextFindIndex(index, ranges.length, forward);
+      const match = ranges[index];
+      if (!match) return;
+      highlights?.activate(index);
+      report({ active: index + 1, total: ranges.length, hasFailed: false });
+      revealFindRange(match);
+    },
+    stop,
+  };
+}
+
+/** The bar's own counter is no change of the page, and neither is a tooltip that comes or goes. */
+function changesFindableText(
+  { type, target, addedNodes, removedNodes }: MutationRecord,
+  bar: Element | null,
+) {
+  if (bar?.contains(target)) return false;
+  return (
+    type !== 'childList' ||
+    [...addedNodes, ...removedNodes].some(
+      (node) => !(node instanceof Element && node.getAttribute('aria-hidden') === 'true'),
+    )
+  );
+}
+
+const areEqual = (left: readonly StaticRange[], right: readonly StaticRange[]): boolean =>
+  left.length === right.length &&
+  left.every((range, at) => {
+    const other = right[at];
+    return (
+      range.startContainer === other?.startContainer &&
+      range.startOffset === other.startOffset &&
+      range.endContainer === other.endContainer &&
+      range.endOffset === other.endOffset
+    );
+  });

@@ -1,0 +1,110 @@
+import { findTextMatches } from './findText';
+
+/** A stretch of text that is read without a break, over as many text nodes as bold and italic make of it. */
+interface Run {
+  nodes: Text[];
+  /** Where each node begins in the run. */
+  starts: number[];
+  text: string;
+}
+
+const NEVER_READ = new Set(['SCRIPT', 'STYLE', 'NOSCRIPT', 'IFRAME', 'INPUT', 'TEXTAREA', 'SELECT']);
+const INLINE = new Set(['inline', 'inline-block', 'inline-flex', 'inline-grid', 'contents']);
+
+/** The matches in the text that can be seen under `root`, in the order of the page; `excluded` is left out. */
+export function collectFindRanges(root: HTMLElement, excluded: Element | null, query: string): StaticRange[] {
+  const ranges: StaticRange[] = [];
+  let run: Run = { nodes: [], starts: [], text: '' };
+
+  function endRun() {
+    if (run.text === '') return;
+    for (const { start, end } of findTextMatches(run.text, query)) ranges.push(rangeOf(run, start, end));
+    run = { nodes: [], starts: [], text: '' };
+  }
+
+  function read(node: Node) {
+    if (node instanceof Text) {
+      if (node.data === '') return;
+      run.nodes.push(node);
+      run.starts.push(run.text.length);
+      run.text += node.data;
+      return;
+    }
+    const display = node instanceof HTMLElement && node !== excluded ? visibleDisplay(node) : null;
+    if (display === null || node.nodeName === 'BR') return endRun();
+    const isBlock = !INLINE.has(display);
+    if (isBlock) endRun();
+    const isClosed = node instanceof HTMLDetailsElement && !node.open;
+    for (let child = node.firstChild; child; child = child.nextSibling)
+      if (!isClosed || child.nodeName === 'SUMMARY') read(child);
+    if (isBlock) endRun();
+  }
+
+  read(root);
+  endRun();
+  return ranges;
+}
+
+/** Null when nothing of the element can be seen. */
+function visibleDisplay(element: HTMLElement): string | null {
+  if (element.hidden || element.getAttribute('aria-hidden') === 'true' || NEVER_READ.has(element.tagName))
+    return null;
+  const style = getComputedStyle(element);
+  const isSeen =
+    style.display !== 'none' &&
+    style.visibility !== 'hidden' &&
+    style.visibility !== 'collapse' &&
+    style.contentVisibility !== 'hidden' &&
+    style.opacity !== '0';
+  return isSeen ? style.display : null;
+}
+
+function rangeOf(run: Run, start: number, end: number): StaticRange {
+  const first = nodeAt(run.starts, start);
+  const last = nodeAt(run.starts, end - 1);
+  return new StaticRange({
+    startContainer: run.nodes[first] as Text,
+    startOffset: start - (run.starts[first] as number),
+    endContainer: run.nodes[last] as Text,
+    endOffset: end - (run.starts[last] as number),
+  });
+}
+
+/** The last node that begins at or before the offset. */
+function nodeAt(starts: readonly number[], offset: number): number {
+  let low = 0;
+  let high = starts.length - 1;
+  while (low < high) {
+    const middle = Math.ceil((low + high) / 2);
+    if ((starts[middle] as number) <= offset) low = middle;
+    else high = middle - 1;
+  }
+  return low;
+}
+
+/** Scrolls every container around the match just as far as it needs, the innermost first. */
+export function revealFindRange({ startContainer, startOffset, endContainer, endOffset }: StaticRange): void {
+  const range = new Range();
+  range.setStart(startContainer, startOffset);
+  range.setEnd(endContainer, endOffset);
+  for (let around = startContainer.parentElement; around; around = around.parentElement) {
+    if (around.scrollHeight <= around.clientHeight && around.scrollWidth <= around.clientWidth) continue;
+    const isPage = around === document.scrollingElement;
+    const box = isPage
+      ? { top: 0, left: 0, bottom: window.innerHeight, right: window.innerWidth }
+      : around.getBoundingClientRect();
+    const { overflowX, overflowY } = getComputedStyle(around);
+    const scrolls = (overflow: string) => isPage || overflow === 'auto' || overflow === 'scroll';
+    const match = range.getBoundingClientRect();
+    around.scrollBy({
+      top: scrolls(overflowY) ? distance(match.top, match.bottom, box.top, box.bottom) : 0,
+      left: scrolls(overflowX) ? distance(match.left, match.right, box.left, box.right) : 0,
+      behavior: 'instant',
+    });
+  }
+}
+
+function distance(start: number, end: number, boxStart: number, boxEnd: number): number {
+  if (start < boxStart) return start - boxStart;
+  return end > boxEnd ? end - boxEnd : 0;
+}

@@ -1,0 +1,20 @@
+/**
+ * The letter of a pressed key. A Greek or Cyrillic layout gives letters of its own: there the key's place on the
+ * keyboard counts.
+ */
+export function pressedLetter({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string {
+  if (/^[a-z]$/i.test(key)) return key.toLowerCase();
+  return /^\P{ASCII}$/u.test(key) ? (/^Key([A-Z])$/.exec(code)?.[1]?.toLowerCase() ?? '') : '';
+}
+
+type Pressed = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey' | 'altKey' | 'metaKey' | 'ctrlKey'>;
+
+export const isFindShortcut = (event: Pressed, platform: string): boolean =>
+  pressedLetter(event) === 'f' &&
+  !event.shiftKey &&
+  !event.altKey &&
+  (platform === 'darwin' ? event.metaKey : event.ctrlKey);
+
+/** Either modifier on every system; Shift and Alt don't matter. */
+export const isSearchShortcut = (event: Pressed): boolean =>
+  (event.metaKey || event.ctrlKey) && ['k', 't'].includes(pressedLetter(event));

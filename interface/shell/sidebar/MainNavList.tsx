@@ -1,0 +1,214 @@
+import { ChevronDown, ChevronRight } from 'lucide-react';
+import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react';
+import type { NavLayoutNode, WorkspacePreferences } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { IconButton, List, Row, Skeleton, StatusCallout } from '../../ui';
+import type { SectionId, SessionState } from '../session/store';
+import { readUiPreferences, UI_PREFERENCES_CHANGED_EVENT } from '../theme/preferences';
+import { dropIndicatorInset, type NavDropTarget, type NavRow } from './dropTarget';
+import styles from './MainNavList.module.css';
+import { getAvailableNavigationItems, type NavigationItem } from './navigationItems';
+import {
+  collectLayoutKeys,
+  DEFAULT_EXPANDED_NAV_KEYS,
+  getCanonicalNavKeyOrder,
+  hydrateNavLayout,
+  layoutStructureSignature,
+  moveNavItem,
+  type NavLayout,
+  type NavOrderMode,
+  parseLayoutNodes,
+  reconcileNavLayout,
+  resolveNavOrderMode,
+  visibleNavLayout,
+} from './navLayout';
+import { useNavDrag } from './useNavDrag';
+
+export interface MainNavListProperties {
+  activeSection: string;
+  enabledPluginIds: readonly string[];
+  pluginStatus?: SessionState['pluginStatus'];
+  /** Names the open workspace. The three initial values are read once for each. */
+  workspaceKey?: string | null;
+  initialNavLayout?: WorkspacePreferences['navLayout'];
+  initialNavOrderMode?: WorkspacePreferences['navOrderMode'];
+  initialExpandedKeys?: readonly string[];
+  onNavPreferencesChange(
+    change: Partial<Pick<WorkspacePreferences, 'navLayout' | 'navOrderMode' | 'navExpandedKeys'>>,
+  ): void;
+  onSectionChange(section: SectionId): void;
+}
+
+/** The arrangement of one workspace. From the first drawing on the list owns it; the preferences only store it. */
+interface Navigation {
+  workspaceKey: string | null;
+  layout: NavLayout;
+  mode: NavOrderMode;
+  expandedKeys: ReadonlySet<string>;
+  wasStored: boolean;
+}
+
+function readNavigation(
+  {
+    workspaceKey = null,
+    initialNavLayout,
+    initialNavOrderMode,
+    initialExpandedKeys = [],
+  }: MainNavListProperties,
+  availableKeys: readonly string[],
+): Navigation {
+  const stored = parseLayoutNodes(initialNavLayout);
+  const hasDefaults = !stored && initialExpandedKeys.length === 0;
+  return {
+    workspaceKey,
+    layout: hydrateNavLayout(stored, availableKeys, initialNavOrderMode),
+    mode: resolveNavOrderMode(stored, initialNavOrderMode),
+    expandedKeys: new Set(hasDefaults ? DEFAULT_EXPANDED_NAV_KEYS : initialExpandedKeys),
+    wasStored: Boolean(stored || initialNavOrderMode),
+  };
+}
+
+/** The workspace's sections as a tree that the author arranges. */
+export function MainNavList(properties: MainNavListProperties) {
+  const { activeSection, enabledPluginIds, pluginStatus = 'ready', workspaceKey = null } = properties;
+  const { onNavPreferencesChange, onSectionChange } = properties;
+  const t = useTranslation();
+  const items = new Map(getAvailableNavigationItems(enabledPluginIds, t).map((item) => [item.key, item]));
+  const availableKeys = getCanonicalNavKeyOrder([...items.keys()]);
+
+  const [held, setNavigation] = useState<Navigation | null>(null);
+  let navigation = held?.workspaceKey === workspaceKey ? held : null;
+  if (!navigation && pluginStatus === 'ready') {
+    navigation = readNavigation(properties, availableKeys);
+    setNavigation(navigation);
+  }
+  const isUnset = navigation?.wasStored === false;
+  const report = useRef(onNavPreferencesChange);
+  useEffect(() => {
+    report.current = onNavPreferencesChange;
+  });
+  useEffect(() => {
+    if (isUnset) report.current({ navOrderMode: 'default' });
+  }, [isUnset]);
+
+  const rows = useRef(new Map<string, NavRow>()).current;
+  const layout = navigation && reconcileNavLayout(navigation.layout, availableKeys, navigation.mode);
+
+  function applyDrop(draggingKey: string, { key, position }: NavDropTarget) {
+    if (!navigation || !layout) return;
+    const moved = moveNavItem(layout, draggingKey, key, position);
+    if (layoutStructureSignature(moved) === layoutStructureSignature(layout)) return;
+    const expandedKeys = new Set(navigation.expandedKeys);
+    if (position === 'child') expandedKeys.add(key);
+    setNavigation({ ...navigation, layout: moved, mode: 'custom', expandedKeys });
+    onNavPreferencesChange({
+      navLayout: moved,
+      navOrderMode: 'custom',
+      navExpandedKeys: [...expandedKeys],
+    });
+  }
+  const { draggingKey, dropTarget, startPointerDrag } = useNavDrag(rows, applyDrop);
+
+  function toggleExpanded(key: string) {
+    if (!navigation) return;
+    const expandedKeys = new Set(navigation.expandedKeys);
+    if (!expandedKeys.delete(key)) expandedKeys.add(key);
+    setNavigation({ ...navigation, expandedKeys });
+    onNavPreferencesChange({ navExpandedKeys: [...expandedKeys] });
+  }
+
+  const hasDepthCues = useDepthCues();
+  if (pluginStatus === 'error')
+    return (
+      <div className={styles.navigation}>
+        <StatusCallout variant="error">{t('nav.loadFailed')}</StatusCallout>
+      </div>
+    );
+  if (!navigation || !layout)
+    return (
+      <div className={styles.navigation} aria-busy="true">
+        <Skeleton lines={5} label={t('common.loading')} className={styles.loading} />
+      </div>
+    );
+
+  const { expandedKeys } = navigation;
+  const isOpen = ({ key, children }: NavLayoutNode) => children.length > 0 && expandedKeys.has(key);
+  const shown = visibleNavLayout(layout, availableKeys);
+  const visibleKeys = hasDepthCues ? collectLayoutKeys(pruneClosed(shown, isOpen)) : [];
+  const activeIndex = visibleKeys.indexOf(activeSection);
+
+  const drawRow = (node: NavLayoutNode, { icon, label }: NavigationItem, depth: number) => {
+    const { key, children } = node;
+    const drop = dropTarget?.key === key && key !== draggingKey ? dropTarget.position : undefined;
+    return (
+      <Row
+        ref={(element) => {
+          if (!element) return;
+          rows.set(key, { key, depth, element });
+          return () => void rows.delete(key);
+        }}
+        icon={icon}
+        current={key === activeSection}
+        className={styles.row}
+        data-fade={getNavFade(visibleKeys.indexOf(key), activeIndex, key === draggingKey)}
+        data-drop={drop}
+        style={drop && ({ '--drop-inset': `${dropIndicatorInset(depth, drop)}px` } as CSSProperties)}
+        onPointerDown={(event) => {
+          const isToggle = event.target instanceof Element && event.target.closest('[data-toggle]');
+          if (!isToggle) startPointerDrag(event, key);
+        }}
+        onClick={() => onSectionChange(key as SectionId)}
+        actions={
+          children.length > 0 && (
+            <IconButton
+              size="small"
+              data-toggle
+              icon={isOpen(node) ? ChevronDown : ChevronRight}
+              label={t(isOpen(node) ? 'nav.collapseSection' : 'nav.expandSection')}
+              onClick={() => toggleExpanded(key)}
+            />
+          )
+        }
+      >
+        {label}
+      </Row>
+    );
+  };
+  const drawNodes = (nodes: NavLayout, depth: number): ReactNode[] =>
+    nodes.map((node) => {
+      const item = items.get(node.key);
+      return (
+        item && (
+          <div key={node.key}>
+            {drawRow(node, item, depth)}
+            {isOpen(node) && <List nested>{drawNodes(node.children, depth + 1)}</List>}
+          </div>
+        )
+      );
+    });
+  return (
+    <nav className={styles.navigation}>
+      <List>{drawNodes(shown, 0)}</List>
+    </nav>
+  );
+}
+
+const pruneClosed = (nodes: NavLayout, isOpen: (node: NavLayoutNode) => boolean): NavLayout =>
+  nodes.map((node) => ({ ...node, children: isOpen(node) ? pruneClosed(node.children, isOpen) : [] }));
+
+/** How far a row steps back: the dragged one, or, with depth cues, all but the current one. */
+function getNavFade(index: number, activeIndex: number, isDragged: boolean) {
+  if (isDragged) return 'dragged';
+  if (activeIndex < 0 || index === activeIndex) return undefined;
+  return Math.abs(index - activeIndex) === 1 ? 'near' : 'far';
+}
+
+function useDepthCues(): boolean {
+  const [isOn, setIsOn] = useState(() => readUiPreferences().sidebarNavHierarchy);
+  useEffect(() => {
+    const read = () => setIsOn(readUiPreferences().sidebarNavHierarchy);
+    window.addEventListener(UI_PREFERENCES_CHANGED_EVENT, read);
+    return () => window.removeEventListener(UI_PREFERENCES_CHANGED_EVENT, read);
+  }, []);
+  return isOn;
+}

@@ -1,0 +1,191 @@
+import { Search } from 'lucide-react';
+import { type FocusEvent, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
+import { useTranslation } from '../../i18n';
+import {
+  getLocalizedSearchResultLabel,
+  getLocalizedWorkspaceSearchHint,
+  getSearchPlaceholder,
+} from '../../i18n/labels/navigation';
+import { SegmentedControl, TextField, useEscape } from '../../ui';
+import { useSession } from '../session/useSession';
+import { useTerms } from '../session/useTerms';
+import { isSearchShortcut } from '../shortcuts';
+import { openSearchResult } from './openSearchResult';
+import styles from './SearchBox.module.css';
+import type { SearchScope } from './searchSources';
+import type { WorkspaceSearchResult } from './searchWorkspace';
+import { useWorkspaceSearch } from './useWorkspaceSearch';
+
+const SHORTCUTS = navigator.platform.toUpperCase().includes('MAC') ? '⌘T / ⌘K' : 'Ctrl+T / Ctrl+K';
+
+/** Finds anything in the project, or in all of them, and goes there. */
+export function SearchBox() {
+  const t = useTranslation();
+  const terms = useTerms();
+  const session = useSession();
+  const id = useId();
+  const box = useRef<HTMLDivElement>(null);
+  const input = useRef<HTMLInputElement>(null);
+  const returnFocus = useRef<HTMLElement | null>(null);
+  const [query, setQuery] = useState('');
+  const [scope, setScope] = useState<SearchScope>('project');
+  const [isOpen, setIsOpen] = useState(false);
+  const { results, isComplete } = useWorkspaceSearch(query, scope, isOpen);
+
+  // A choice belongs to the list it was made in: another query or another length starts again at the top.
+  const list = `${results.length} ${query}`;
+  const [choice, setChoice] = useState({ list, index: 0 });
+  const selected = choice.list === list ? choice.index : 0;
+  const isListShown = isOpen && query.trim() !== '';
+  const rowId = (index: number) => `${id}-${index}`;
+
+  function close() {
+    setIsOpen(false);
+    returnFocus.current = null;
+  }
+
+  function closeAndReturn() {
+    const before = returnFocus.current;
+    close();
+    if (before?.isConnected) before.focus({ preventScroll: true });
+    else input.current?.blur();
+  }
+  useEscape(closeAndReturn, isOpen);
+
+  useEffect(() => {
+    const open = (event: globalThis.KeyboardEvent) => {
+      if (!isSearchShortcut(event)) return;
+      event.preventDefault();
+      // Behind a dialog the field could not be seen.
+      if (document.querySelector('[aria-modal="true"]')) return;
+      input.current?.focus();
+      input.current?.select();
+    };
+    window.addEventListener('keydown', open);
+    return () => window.removeEventListener('keydown', open);
+  }, []);
+
+  useEffect(() => {
+    if (!isOpen) return;
+    const closeOutside = ({ target }: PointerEvent) => {
+      if (target instanceof Node && box.current?.contains(target)) return;
+      setIsOpen(false);
+      returnFocus.current = null;
+    };
+    document.addEventListener('pointerdown', closeOutside, true);
+    return () => document.removeEventListener('pointerdown', closeOutside, true);
+  }, [isOpen]);
+
+  const isInside = (element: EventTarget | null) =>
+    element instanceof Node && box.current?.contains(element) === true;
+
+  function handleFocus({ relatedTarget }: FocusEvent) {
+    setIsOpen(true);
+    if (relatedTarget instanceof HTMLElement && !isInside(relatedTarget)) returnFocus.current = relatedTarget;
+  }
+
+  /** Left with the Tab key, an open search would go on taking Escape from the page. */
+  function handleBlur({ relatedTarget }: FocusEvent) {
+    if (relatedTarget && !isInside(relatedTarget)) close();
+  }
+
+  const handleSelectResult = (result: WorkspaceSearchResult) =>
+    void openSearchResult(session, result, () => {
+      setQuery('');
+      close();
+      input.current?.blur();
+    });
+
+  function handleInputKeyDown(event: KeyboardEvent) {
+    if (!isListShown || results.length === 0 || event.nativeEvent.isComposing) return;
+    const step = { ArrowDown: 1, ArrowUp: -1, Enter: 0 }[event.key];
+    if (step === undefined) return;
+    event.preventDefault();
+    const index = Math.max(0, Math.min(results.length - 1, selected + step));
+    const result = results[index];
+    if (event.key === 'Enter' && result) handleSelectResult(result);
+    else setChoice({ list, index });
+    document.getElementById(rowId(index))?.scrollIntoView?.({ block: 'nearest' });
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only watches the focus leave
+    <div ref={box} className={styles.box} onBlur={handleBlur}>
+      <TextField
+        ref={input}
+        label={t('common.search')}
+        hideLabel
+        icon={Search}
+        end={<kbd className={styles.keys}>{SHORTCUTS}</kbd>}
+        className={styles.field}
+        placeholder={getSearchPlaceholder(terms, t)}
+        value={query}
+        onChange={(text) => {
+          setQuery(text);
+          setIsOpen(true);
+        }}
+        onFocus={handleFocus}
+        onKeyDown={handleInputKeyDown}
+        role="combobox"
+        autoComplete="off"
+        spellCheck={false}
+        aria-expanded={isListShown}
+        aria-controls={`${id}-list`}
+        aria-activedescendant={isListShown && results.length > 0 ? rowId(selected) : undefined}
+      />
+      {isListShown && (
+        // biome-ignore lint/a11y/noStaticElementInteractions: a press here leaves the focus in the field
+        <div className={styles.results} data-search-results onMouseDown={(event) => event.preventDefault()}>
+          <div className={styles.head}>
+            <span className="caps">{t('nav.searchIn')}</span>
+            <SegmentedControl
+              label={t('nav.searchIn')}
+              value={scope}
+              onChange={setScope}
+              options={[
+                { value: 'project', label: t('nav.thisProject') },
+                { value: 'workspace', label: t('nav.allProjects') },
+              ]}
+            />
+          </div>
+          {results.length === 0 && isComplete && (
+            <p role="status" className={styles.none}>
+              {t('nav.noMatchingResults')}
+            </p>
+          )}
+          <div role="listbox" id={`${id}-list`} aria-label={t('common.search')} className={styles.list}>
+            {results.map((result, index) => (
+              // biome-ignore lint/a11y/useKeyWithClickEvents: the field has the focus and the keys
+              <div
+                key={`${result.kind} ${result.id}`}
+                id={rowId(index)}
+                role="option"
+                tabIndex={-1}
+                aria-selected={index === selected}
+                className={styles.row}
+                onPointerMove={() => index !== selected && setChoice({ list, index })}
+                onClick={() => handleSelectResult(result)}
+              >
+                <b>{result.title}</b>
+                <small>
+                  {[getLocalizedSearchResultLabel(result, t), secondaryText(result, scope, t)]
+                    .filter(Boolean)
+                    .join(' · ')}
+                </small>
+              </div>
+            ))}
+          </div>
+        </div>
+      )}
+    </div>
+  );
+}
+
+const secondaryText = (
+  { matchHint, projectName, subtitle }: WorkspaceSearchResult,
+  scope: SearchScope,
+  t: ReturnType<typeof useTranslation>,
+) =>
+  matchHint
+    ? getLocalizedWorkspaceSearchHint(matchHint, t)
+    : (scope === 'workspace' && projectName) || subtitle;

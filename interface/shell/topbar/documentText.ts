@@ -1,0 +1,54 @@
+import { htmlToText } from '../../../shared/htmlToText';
+import type { DocumentRecord } from '../../../shared/records';
+
+type Text = Pick<DocumentRecord, 'id' | 'content'>;
+
+/** Each document's text, worked out once for each version of its content. */
+const plainTextCache = new Map<string, { content: string; text: string; lowerCase: string }>();
+
+const NO_TEXT = { content: '', text: '', lowerCase: '' };
+
+function readText({ id, content }: Text) {
+  if (content === '') return NO_TEXT;
+  const held = plainTextCache.get(id);
+  if (held?.content === content) return held;
+  const text = htmlToText(content);
+  const entry = { content, text, lowerCase: text.toLowerCase() };
+  plainTextCache.set(id, entry);
+  return entry;
+}
+
+export const getDocumentPlainText = (document: Text): string => readText(document).text;
+
+/** `query` is in lower case already. */
+export const bodyIncludes = (document: Text, query: string): boolean =>
+  readText(document).lowerCase.includes(query);
+
+export const isTextRead = ({ id, content }: Text): boolean =>
+  content === '' || plainTextCache.get(id)?.content === content;
+
+/** How long a busy window may be held up to get on with the reading. */
+const SLICE_MS = 8;
+
+/**
+ * Reads the documents' texts while nothing else is to be done: the first search over a large library would otherwise
+ * hold the typing up for half a second. Answers how to stop.
+ */
+export function readTextsWhenIdle(documents: readonly Text[], onRead: () => void): () => void {
+  let next = 0;
+  let handle = 0;
+  const readSome = (idle: IdleDeadline) => {
+    const end = performance.now() + (idle.didTimeout ? SLICE_MS : idle.timeRemaining());
+    for (let document = documents[next]; document && performance.now() < end; document = documents[next]) {
+      readText(document);
+      next += 1;
+    }
+    if (next < documents.length) readOn();
+    else onRead();
+  };
+  const readOn = () => {
+    handle = requestIdleCallback(readSome, { timeout: 100 });
+  };
+  readOn();
+  return () => cancelIdleCallback(handle);
+}

@@ -1,0 +1,230 @@
+/** Finds records by a plain text. A pure computation over what the interface holds; the host finds the references. */
+import { documentIndex } from '../../../shared/documentBooks';
+import type {
+  CharacterRecord,
+  DocumentRecord,
+  DocumentType,
+  ItemRecord,
+  LocationRecord,
+  ProjectRecord,
+  TimelineEventRecord,
+} from '../../../shared/records';
+import { bodyIncludes } from './documentText';
+
+/** The field that matched, as the catalogue names it. */
+export type SearchHint =
+  | 'inBody'
+  | 'inDescription'
+  | 'inBiography'
+  | 'inPersonality'
+  | 'inAppearance'
+  | 'inAliases'
+  | 'inGoals'
+  | 'inTags';
+
+export interface WorkspaceSearchResult {
+  id: string;
+  kind: 'reference' | 'item' | 'document' | 'character' | 'location' | 'timeline_event';
+  title: string;
+  subtitle: string | null;
+  /** Null when the title itself matched. */
+  matchHint: SearchHint | null;
+  titleMatch: boolean;
+  updatedAt: string;
+  documentType?: DocumentType;
+  /** References belong to no project. */
+  projectId?: string;
+  projectName?: string;
+}
+
+export type ProjectNames = ReadonlyMap<string, string>;
+
+export interface WorkspaceSearchInput {
+  items: readonly ItemRecord[];
+  /** The active book; absent when every project is searched. */
+  itemBookId?: string | null;
+  activeProjectId: string | null;
+  documents: readonly DocumentRecord[];
+  characters: readonly CharacterRecord[];
+  locations: readonly LocationRecord[];
+  timelineEvents: readonly TimelineEventRecord[];
+  references: readonly WorkspaceSearchResult[];
+  /** Only when every project is searched. */
+  projectNames?: ProjectNames;
+}
+
+/** Parts and sections are places in a book, not texts that one looks for. */
+export const searchableDocumentTypes: readonly DocumentType[] = [
+  'manuscript',
+  'chapter',
+  'note',
+  'research',
+  'scene',
+  'article',
+];
+
+export const includesQuery = (value: string, query: string): boolean => value.toLowerCase().includes(query);
+
+export const buildProjectNameMap = (projects: readonly ProjectRecord[]): ProjectNames =>
+  new Map(projects.map(({ id, name }) => [id, name]));
+
+export const resolveProjectName = (projectId: string, projectNames?: ProjectNames): string | undefined =>
+  projectNames?.get(projectId);
+
+type Match = Pick<WorkspaceSearchResult, 'titleMatch' | 'matchHint'>;
+type Field = readonly [hint: SearchHint, value: string | null];
+
+const TITLE_MATCH: Match = { titleMatch: true, matchHint: null };
+
+/** The title counts before all fields, and of those the first that holds the query. */
+function findMatch(title: string, fields: readonly Field[], query: string): Match | null {
+  if (includesQuery(title, query)) return TITLE_MATCH;
+  const field = fields.find(([, value]) => value && includesQuery(value, query));
+  return field ? { titleMatch: false, matchHint: field[0] } : null;
+}
+
+function findDocumentMatch(document: DocumentRecord, query: string): Match | null {
+  if (includesQuery(document.title, query)) return TITLE_MATCH;
+  if (bodyIncludes(document, query)) return { titleMatch: false, matchHint: 'inBody' };
+  return document.type === 'note' ? findMatch('', [['inTags', document.tags]], query) : null;
+}
+
+const projectOf = ({ projectId }: { projectId: string }, projectNames?: ProjectNames) => ({
+  projectId,
+  projectName: resolveProjectName(projectId, projectNames),
+});
+
+export function searchDocuments(
+  documents: readonly DocumentRecord[],
+  query: string,
+  projectNames?: ProjectNames,
+): WorkspaceSearchResult[] {
+  const find = documentIndex(documents);
+  return documents.flatMap((document) => {
+    const match = searchableDocumentTypes.includes(document.type) && findDocumentMatch(document, query);
+    if (!match) return [];
+    const { id, title, type, parentId, updatedAt } = document;
+    const project = projectOf(document, projectNames);
+    const parent = parentId === null ? undefined : find(parentId);
+    const subtitle = parent?.title ?? project.projectName ?? null;
+    return [{ id, kind: 'document', title, subtitle, ...match, updatedAt, documentType: type, ...project }];
+  });
+}
+
+export const searchCharacters = (
+  characters: readonly CharacterRecord[],
+  query: string,
+  projectNames?: ProjectNames,
+): WorkspaceSearchResult[] =>
+  characters.flatMap((character) => {
+    const { id, name, role, updatedAt } = character;
+    const fields: Field[] = [
+      ['inDescription', character.description],
+      ['inBiography', character.biography],
+      ['inPersonality', character.personality],
+      ['inAppearance', character.appearance],
+      ['inAliases', character.aliases],
+      ['inGoals', character.goals],
+      ['inTags', character.tags],
+    ];
+    const match = findMatch(name, fields, query);
+    if (!match) return [];
+    const subtitle = role.replace('_', ' ');
+    return [
+      {
+        id,
+        kind: 'character',
+        title: name,
+        subtitle,
+        ...match,
+        updatedAt,
+        ...projectOf(character, projectNames),
+      },
+    ];
+  });
+
+export const searchLocations = (
+  locations: readonly LocationRecord[],
+  query: string,
+  projectNames?: ProjectNames,
+): WorkspaceSearchResult[] =>
+  locations.flatMap((location) => {
+    const { id, name, description, tags, locationType: subtitle, updatedAt } = location;
+    const match = findMatch(
+      name,
+      [
+        ['inDescription', description],
+        ['inTags', tags],
+      ],
+      query,
+    );
+    if (!match) return [];
+    return [
+      {
+        id,
+        kind: 'location',
+        title: name,
+        subtitle,
+        ...match,
+        updatedAt,
+        ...projectOf(location, projectNames),
+      },
+    ];
+  });
+
+export const searchTimelineEvents = (
+  events: readonly TimelineEventRecord[],
+  query: string,
+  projectNames?: ProjectNames,
+): WorkspaceSearchResult[] =>
+  events.flatMap((event) => {
+    const { id, title, description, eventDate, updatedAt } = event;
+    const match = findMatch(title, [['inDescription', description]], query);
+    if (!match) return [];
+    const subtitle = eventDate || null;
+    return [
+      { id, kind: 'timeline_event', title, subtitle, ...match, updatedAt, ...projectOf(event, projectNames) },
+    ];
+  });
+
+function searchItems(
+  { items, itemBookId, activeProjectId, projectNames }: WorkspaceSearchInput,
+  query: string,
+): WorkspaceSearchResult[] {
+  const isSearched = (item: ItemRecord) =>
+    itemBookId === undefined ||
+    (itemBookId !== null && item.manuscriptId === itemBookId && item.projectId === activeProjectId);
+  return items.filter(isSearched).flatMap((item) => {
+    const { id, name, aliases, category, description, updatedAt } = item;
+    const fields = [aliases, category, description].map((value) => ['inDescription', value] as const);
+    const match = findMatch(name, fields, query);
+    if (!match) return [];
+    const subtitle = category || null;
+    return [
+      { id, kind: 'item', title: name, subtitle, ...match, updatedAt, ...projectOf(item, projectNames) },
+    ];
+  });
+}
+
+/** The best results first: those whose title matches, and of these the newest. */
+export function searchWorkspace(
+  query: string,
+  input: WorkspaceSearchInput,
+  limit = 12,
+): WorkspaceSearchResult[] {
+  const wanted = query.trim().toLowerCase();
+  if (!wanted) return [];
+  const { documents, characters, locations, timelineEvents, projectNames } = input;
+  return [
+    ...input.references,
+    ...searchItems(input, wanted),
+    ...searchDocuments(documents, wanted, projectNames),
+    ...searchCharacters(characters, wanted, projectNames),
+    ...searchLocations(locations, wanted, projectNames),
+    ...searchTimelineEvents(timelineEvents, wanted, projectNames),
+  ]
+    .map((result) => ({ result, time: Date.parse(result.updatedAt) || 0 }))
+    .sort((a, b) => Number(b.result.titleMatch) - Number(a.result.titleMatch) || b.time - a.time)
+    .slice(0, limit)
+    .map(({ result }) => result);
+}
