@@ -1,0 +1,47 @@
+import { type BookStructureNode, buildBookStructure } from '../../../shared/bookStructure';
+import type { BookStructureItem, DocumentRecord } from '../../../shared/records';
+import { buildBookOrderItems, type DropTarget, reorderBookStructureNodes } from './bookTree';
+
+export interface OrderedBook {
+  projectId: string;
+  bookId: string;
+  documents: readonly DocumentRecord[];
+  onDocumentsChanged: (documents: DocumentRecord[]) => void;
+}
+
+const withOrder = (documents: readonly DocumentRecord[], items: BookStructureItem[]) => {
+  const places = new Map(items.map((item) => [item.id, item]));
+  return documents.map((document) => ({ ...document, ...places.get(document.id) }));
+};
+
+/**
+ * Stores moves in books. What is shown changes with the host's answer; a move made before that starts from the order
+ * sent last, or it would undo the one before it.
+ */
+export function createBookOrder() {
+  let sent: BookStructureItem[] | null = null;
+  return {
+    /** `targetIn` is given the tree as it will be once everything sent is stored. */
+    async move(
+      { projectId, bookId, documents, onDocumentsChanged }: OrderedBook,
+      id: string,
+      targetIn: (structure: BookStructureNode[]) => DropTarget | null,
+    ): Promise<void> {
+      const expected = buildBookStructure(bookId, sent ? withOrder(documents, sent) : documents);
+      const target = targetIn(expected);
+      const next = target && reorderBookStructureNodes(expected, id, target.id, target.position);
+      if (!next) return;
+      const items = buildBookOrderItems(bookId, next);
+      sent = items;
+      try {
+        onDocumentsChanged(
+          await window.lorewick.documents.reorderBookStructure({ projectId, manuscriptId: bookId, items }),
+        );
+      } catch {
+        // The book keeps the order that is stored, and shows it.
+      } finally {
+        if (sent === items) sent = null;
+      }
+    },
+  };
+}

@@ -1,0 +1,98 @@
+/** Moves in the two levels of a book: parts, sections and chapters, and the chapters inside the parts. */
+import type { BookStructureNode } from '../../../shared/bookStructure';
+import type { BookStructureItem, DocumentRecord } from '../../../shared/records';
+
+export type DropPosition = 'before' | 'after' | 'inside';
+export interface DropTarget {
+  id: string;
+  position: DropPosition;
+}
+
+const hasId = (id: string) => (node: BookStructureNode) => node.id === id;
+const partOf = (structure: BookStructureNode[], id: string) =>
+  structure.find((node) => node.children.some(hasId(id)));
+
+export const findBookNode = (structure: BookStructureNode[], id: string): BookStructureNode | undefined =>
+  structure.find(hasId(id)) ?? partOf(structure, id)?.children.find(hasId(id));
+
+/** Answers a copy without the node; a part takes its chapters along. */
+export function removeBookStructureNode(structure: BookStructureNode[], draggedId: string) {
+  const others = (nodes: BookStructureNode[]) => nodes.filter((node) => node.id !== draggedId);
+  return {
+    structure: others(structure).map((node) => ({ ...node, children: others(node.children) })),
+    removed: findBookNode(structure, draggedId) ?? null,
+  };
+}
+
+/**
+ * The tree after a move, or null when there is no such move. Only chapters stand inside a part: what else is dropped
+ * beside one of its chapters comes to stand beside the part.
+ */
+export function reorderBookStructureNodes(
+  structure: BookStructureNode[],
+  draggedId: string,
+  targetId: string,
+  position: DropPosition,
+): BookStructureNode[] | null {
+  const { structure: moved, removed } = removeBookStructureNode(structure, draggedId);
+  if (!removed) return null;
+  const isChapter = removed.document.type === 'chapter';
+  const target = moved.find(hasId(targetId));
+  if (position === 'inside') {
+    if (!isChapter || target?.document.type !== 'part') return null;
+    target.children.push(removed);
+    return moved;
+  }
+  const part = partOf(moved, targetId);
+  const siblings = part && isChapter ? part.children : moved;
+  const at = siblings.findIndex(hasId(part && !isChapter ? part.id : targetId));
+  if (at < 0) return null;
+  siblings.splice(position === 'before' ? at : at + 1, 0, removed);
+  return moved;
+}
+
+/** The whole tree as the host stores it: every order that is sent is complete. */
+export const buildBookOrderItems = (bookId: string, structure: BookStructureNode[]): BookStructureItem[] =>
+  structure.flatMap(({ id, children }, sortOrder) => [
+    { id, parentId: bookId, sortOrder },
+    ...children.map((child, index) => ({ id: child.id, parentId: id, sortOrder: index })),
+  ]);
+
+/** One place above the first node and one below each. */
+export const getManuscriptRootInsertionTargets = (roots: BookStructureNode[]): DropTarget[] => [
+  ...roots.slice(0, 1).map(({ id }) => ({ id, position: 'before' as const })),
+  ...roots.map(({ id }) => ({ id, position: 'after' as const })),
+];
+
+export const byHalf = (verticalRatio: number): 'before' | 'after' =>
+  verticalRatio < 0.5 ? 'before' : 'after';
+
+export const getPartHeaderDropPosition = (
+  draggedType: DocumentRecord['type'] | null,
+  verticalRatio: number,
+): DropPosition => (draggedType === 'chapter' ? 'inside' : byHalf(verticalRatio));
+
+/**
+ * Where a node goes when it is moved by one place with the keyboard, among the top-level nodes that are shown together.
+ * A chapter walks into the parts it meets, through them, and out again.
+ */
+export function getStepTarget(
+  shown: BookStructureNode[],
+  id: string,
+  direction: 'up' | 'down',
+): DropTarget | null {
+  const position = direction === 'up' ? 'before' : 'after';
+  const neighbourOf = (nodes: BookStructureNode[]) =>
+    nodes[nodes.findIndex(hasId(id)) + (direction === 'up' ? -1 : 1)];
+  const part = partOf(shown, id);
+  if (part) return { id: neighbourOf(part.children)?.id ?? part.id, position };
+  const node = shown.find(hasId(id));
+  const neighbour = node && neighbourOf(shown);
+  if (!neighbour) return null;
+  if (node.document.type !== 'chapter' || neighbour.document.type !== 'part')
+    return { id: neighbour.id, position };
+  const first = neighbour.children[0];
+  return first && direction === 'down'
+    ? { id: first.id, position: 'before' }
+    : { id: neighbour.id, position: 'inside' };
+}
