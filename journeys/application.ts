@@ -1,4 +1,4 @@
-import { inject } from 'vitest';
+import { inject, onTestFinished } from 'vitest';
 import { type Address, Application, type HostProcess, launch } from './launch';
 
 /** The one application that all journeys share: begin with `startWorkspace`, and leave no dialog open. */
@@ -9,7 +9,10 @@ export async function ownApplication(
   environment: NodeJS.ProcessEnv = {},
 ): Promise<{ application: Application; host: HostProcess }> {
   const running = await launch(inject('application').builtFolder, environment);
-  return { application: await Application.connect(running), host: running.host };
+  const application = await Application.connect(running);
+  // A journey that failed half-way leaves nothing running.
+  onTestFinished(() => application.end(running.host));
+  return { application, host: running.host };
 }
 
 declare module 'vitest' {

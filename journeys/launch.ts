@@ -123,6 +123,13 @@ export class Application {
     return readDatabase(join(activePath, 'lorewick.db'), sql);
   }
 
+  /** Ends the application whatever its window shows. */
+  async end(host: HostProcess): Promise<void> {
+    if (host.process.exitCode !== null) return;
+    await this.browser.close().catch(() => {});
+    await host.ended;
+  }
+
   /** What the window's close button does. */
   async pressClose(): Promise<void> {
     await this.page.close({ runBeforeUnload: true });

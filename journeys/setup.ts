@@ -14,7 +14,10 @@ export default async function setup(project: TestProject): Promise<() => Promise
   return async () => {
     const application = await Application.connect(address);
     await application.pressClose();
+    // A journey that failed may have left a form that keeps the window.
+    const timer = setTimeout(() => void application.end(host), 5000);
     const code = await host.ended;
+    clearTimeout(timer);
     removeFolder(dirname(address.dataFolder));
     removeFolder(builtFolder);
     if (code !== 0) throw new Error(`The shared application ended with ${code}.\n${host.errors()}`);

@@ -4,7 +4,7 @@ import type { Terminology } from '../../../shared/records';
 import { type Translator, useTranslation } from '../../i18n';
 import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
 import { useStore } from '../../shell/session/observable';
-import { StatusCallout } from '../../ui';
+import { classes, StatusCallout } from '../../ui';
 import { useDocumentField, useOpenDocument, useSaveSession } from '../saving/useSaveSession';
 import {
   EDITOR_FULL_WIDTH_CHANGED_EVENT,
@@ -38,7 +38,7 @@ export function EditorPanel(panel: EditorPanelProperties) {
   return (
     <div
       ref={page}
-      className={`editor-column ${getParagraphStyleClassName(paragraphStyle)}`}
+      className={classes('editor-column', getParagraphStyleClassName(paragraphStyle), styles.page)}
       data-full-width={isFullWidth || undefined}
     >
       <header className={styles.head}>
