@@ -6,6 +6,7 @@ import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
 import { useStore } from '../../shell/session/observable';
 import { classes, StatusCallout } from '../../ui';
 import { useDocumentField, useOpenDocument, useSaveSession } from '../saving/useSaveSession';
+import { commentDocumentTypes, entityMentionDocumentTypes } from '../schema/documentExtensions';
 import {
   EDITOR_FULL_WIDTH_CHANGED_EVENT,
   getParagraphStyleClassName,
@@ -15,6 +16,7 @@ import { EditorMetaBar } from './EditorMetaBar';
 import styles from './EditorPanel.module.css';
 import { EmptyEditor } from './EmptyEditor';
 import { HeadField } from './HeadField';
+import { tools } from './tools';
 
 /** The page on which the author writes. It only arranges: saving, text and each control have files of their own. */
 export function EditorPanel(panel: EditorPanelProperties) {
@@ -33,8 +35,12 @@ export function EditorPanel(panel: EditorPanelProperties) {
 
   if (!document) return <EmptyEditor terms={terms} onSectionChange={panel.onSectionChange} />;
   // Until the session has taken the document up, which is before anything is painted.
-  if (shownId !== document.id) return null;
+  if (!editor || shownId !== document.id) return null;
   const { type, sourcePath } = document;
+  const tool = (name: keyof typeof tools, isOffered = true) => {
+    const Tool = tools[name];
+    return isOffered && Tool && <Tool {...{ editor, text, saving, document, panel }} />;
+  };
   return (
     <div
       ref={page}
@@ -44,14 +50,14 @@ export function EditorPanel(panel: EditorPanelProperties) {
       <header className={styles.head}>
         {workspaceError && <StatusCallout variant="error">{workspaceError}</StatusCallout>}
         {type !== 'note' && project?.name && <p className="meta">{project.name}</p>}
-        {/* Notes: the link picker. */}
+        {tool('NoteLinks', type === 'note')}
         <div className={styles.title}>
           <HeadField
             saving={saving}
             name="title"
             label={t('editor.panel.title.ariaLabel')}
             placeholder={t('editor.panel.title.placeholder')}
-            onEnter={() => editor?.commands.focus()}
+            onEnter={() => editor.commands.focus()}
           />
           {/* The button for focus mode. */}
         </div>
@@ -71,7 +77,7 @@ export function EditorPanel(panel: EditorPanelProperties) {
           terms={terms}
           onOpenChapter={panel.onOpenChapter}
         >
-          {/* The menu with the chapter's details. */}
+          {tool('Details')}
         </EditorMetaBar>
         {type === 'research' && (
           <HeadField
@@ -83,14 +89,17 @@ export function EditorPanel(panel: EditorPanelProperties) {
           />
         )}
       </header>
-      {/* The toolbars of images, text and comments. */}
+      {tool('Comments', commentDocumentTypes.has(type))}
       {sourcePath && (
         <p className="meta">
           {t('editor.panel.importedFrom')} {sourcePath}
         </p>
       )}
-      <EditorContent key={editor?.instanceId} editor={editor} />
-      {/* The mention menu; tags, links and the details of a note. */}
+      <EditorContent key={editor.instanceId} editor={editor} />
+      {tool('Mentions', panel.entityLinksEnabled && entityMentionDocumentTypes.has(type))}
+      {tool('Tags', type === 'research')}
+      {tool('NoteMetadata', type === 'note')}
+      {tool('Links', panel.entityLinksEnabled && project !== null)}
     </div>
   );
 }

@@ -5,24 +5,7 @@ import { loadHtml } from '../document/readHtml';
 import { countEditorDocumentWords, getEditorDocumentText } from '../document/wordCount';
 import { serializeRichTextHtml } from '../document/writeHtml';
 import type { TextEditor } from '../saving/saveSession';
-import { CommentMark } from '../schema/comment';
-import { createRichTextExtensions } from '../schema/createRichTextExtensions';
-import { DropCap } from '../schema/dropCap';
-import { EntityMentionMark } from '../schema/entityMention';
-
-export const dropCapDocumentTypes: DocumentType[] = ['chapter', 'scene', 'section', 'article'];
-export const entityMentionDocumentTypes: DocumentType[] = ['chapter', 'scene', 'article', 'note', 'research'];
-export const commentDocumentTypes: DocumentType[] = ['chapter', 'scene', 'article'];
-
-const EXTENSIONS: [AnyExtension, DocumentType[]][] = [
-  [DropCap, dropCapDocumentTypes],
-  // Loaded even while entity links are off: without it a chapter would lose its mentions for good.
-  [EntityMentionMark, entityMentionDocumentTypes],
-  [CommentMark, commentDocumentTypes],
-];
-
-const extensionsFor = (type: DocumentType) =>
-  EXTENSIONS.filter(([, types]) => types.includes(type)).map(([extension]) => extension);
+import { createDocumentExtensions } from '../schema/documentExtensions';
 
 interface DocumentEditorOptions {
   placeholder(): string;
@@ -36,6 +19,8 @@ interface DocumentEditorOptions {
  */
 export class DocumentEditor implements TextEditor {
   readonly store = createStore<{ editor: Editor | null }>({ editor: null });
+  /** Comments on pasted text stay when they belong to the open document. */
+  isOwnComment: (commentId: string) => boolean = () => true;
   private kind = '';
   private written: { text: object; html: string } | null = null;
 
@@ -62,10 +47,13 @@ export class DocumentEditor implements TextEditor {
   plainText = (): string => getEditorDocumentText(this.editor.state.doc);
 
   load(type: DocumentType, html: string): void {
-    const extensions = extensionsFor(type);
     const placeholder = this.options.placeholder();
+    const extensions = createDocumentExtensions(type, {
+      placeholder,
+      isOwnComment: (commentId) => this.isOwnComment(commentId),
+    });
     const kind = [placeholder, ...extensions.map(({ name }) => name)].join();
-    if (kind !== this.kind) this.replace(extensions, placeholder);
+    if (kind !== this.kind) this.replace(extensions);
     this.kind = kind;
     loadHtml(this.editor, html);
     this.options.onLoaded(this);
@@ -82,10 +70,10 @@ export class DocumentEditor implements TextEditor {
     editor?.destroy();
   }
 
-  private replace(additionalExtensions: AnyExtension[], placeholder: string): void {
+  private replace(extensions: AnyExtension[]): void {
     this.destroy();
     const editor = new Editor({
-      extensions: createRichTextExtensions({ placeholder, additionalExtensions }),
+      extensions,
       editorProps: { attributes: { class: 'editor-prose', role: 'textbox', 'aria-multiline': 'true' } },
       onUpdate: () => this.options.onChanged(this),
     });

@@ -52,6 +52,13 @@ interface UnsavedDraft {
   hasFailed?: boolean;
 }
 
+/** What the store has confirmed, and what it held before. */
+export interface StoredContent {
+  documentId: string;
+  content: string;
+  contentBefore: string;
+}
+
 /** What the store is known to hold for the open document. */
 interface Stored {
   record: DocumentRecord;
@@ -72,6 +79,7 @@ export class SaveSession {
   private readonly drafts = new Map<string, UnsavedDraft>();
   private readonly lifecycle = new EditorDocumentLifecycle();
   private readonly deleted = new Set<string>();
+  private readonly storeListeners = new Set<(stored: StoredContent) => void>();
   private stopTimer: (() => void) | null = null;
   private turns: Promise<unknown> = Promise.resolve();
 
@@ -145,6 +153,12 @@ export class SaveSession {
   saveAtOnce(): void {
     this.keepDraft();
     for (const draft of this.drafts.values()) void this.save(draft);
+  }
+
+  /** Hears of every confirmed save of the open document. Answers how to stop. */
+  onStored(listener: (stored: StoredContent) => void): () => void {
+    this.storeListeners.add(listener);
+    return () => void this.storeListeners.delete(listener);
   }
 
   hasPendingSave(): boolean {
@@ -272,6 +286,7 @@ export class SaveSession {
     const { document } = this;
     if (document?.id === documentId) {
       const { title, subtitle } = readSnapshot(record);
+      const contentBefore = this.stored?.snapshot.content ?? '';
       this.stored = { record, text, snapshot: { ...snapshot, title, subtitle } };
       // The store's own title replaces a blank one, but never what was typed meanwhile.
       const taken = Object.entries({ title, subtitle }).filter(([name, value]) => {
@@ -279,6 +294,8 @@ export class SaveSession {
         return field === snapshot[name as 'title' | 'subtitle'] && field.trim() !== value;
       });
       if (taken.length > 0) this.change({ fields: { ...document.fields, ...Object.fromEntries(taken) } });
+      const { content } = snapshot;
+      for (const listener of this.storeListeners) listener({ documentId, content, contentBefore });
     }
     this.ports.onSaved(record, snapshot.wordCount);
   }
