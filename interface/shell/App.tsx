@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { useLocale } from '../i18n';
 import { RecoveryPage } from '../settings/RecoveryPage';
+import { installBackupHook } from './session/backupHook';
 import { createSessionContext, type Surroundings } from './session/context';
 import { useStore } from './session/observable';
 import { completeRecovery } from './session/snapshot';
@@ -17,6 +18,8 @@ export function App() {
   const surroundings: Surroundings = { t, setLocale, showToast, setMode };
   const [ctx] = useState(() => createSessionContext(window.lorewick, surroundings));
   useLayoutEffect(() => void Object.assign(ctx, surroundings));
+  // Before any view listens: while a backup is made it keeps the keys from all of them.
+  useLayoutEffect(() => installBackupHook(ctx), [ctx]);
   useEffect(() => startSession(ctx), [ctx]);
 
   const databasePath = useStore(ctx.store, (state) => state.databasePath);

@@ -14,6 +14,7 @@ import type {
 } from '../../shared/records';
 import { CreateBookDialog } from '../books/kinds/CreateBookDialog';
 import type { EditorRailMode } from '../editor/viewPreferences';
+import { FindInView } from './find/FindInView';
 import type { EntityReference, FrameState } from './frame/frameStore';
 import type { PageProperties, SessionCallbacks, TitlePageMode } from './pages/pageProperties';
 import type { ReleaseNoteEntry, RewriteState, SectionId, SessionState } from './session/store';
@@ -183,6 +184,6 @@ export interface FrameViewProperties {
 export const frameViews: Components<FrameViewProperties> = {
   RightSidebar: null,
   BookWritingSidebar: null,
-  FindInView: null,
+  FindInView,
   AppUpdateBanner: null,
 };

@@ -1,90 +1,95 @@
-import { ChevronDown, ChevronRight, CircleQuestionMark, Info } from 'lucide-react';
-import type { NavLayoutNode } from '../../../shared/records';
+import { CircleQuestionMark, Info } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import type { WorkspaceListing } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, IconButton, List, Row } from '../../ui';
+import { Button, Select } from '../../ui';
 import type { SectionId } from '../session/store';
 import { useSession, useSessionState } from '../session/useSession';
+import { MainNavList } from './MainNavList';
 import styles from './MainSidebar.module.css';
-import { getAvailableNavigationItems } from './navigationItems';
-import {
-  DEFAULT_EXPANDED_NAV_KEYS,
-  getCanonicalNavKeyOrder,
-  hydrateNavLayout,
-  visibleNavLayout,
-} from './navLayout';
+import { switchWorkspace } from './switchWorkspace';
 
-/** The workspace's sections, and the way to help. */
+/** The workspace's sections, the way to another workspace, and the way to help. */
 export function MainSidebar() {
+  const { callbacks } = useSession();
+  const { preferences, ...shown } = useSessionState((state) => ({
+    activeSection: state.activeSection,
+    enabledPluginIds: state.enabledPluginIds,
+    pluginStatus: state.pluginStatus,
+    workspaceKey: state.workspacePath,
+    preferences: state.workspacePreferences,
+  }));
   return (
     <>
-      <Navigation />
-      <SidebarFooter />
+      <MainNavList
+        {...shown}
+        initialNavLayout={preferences.navLayout}
+        initialNavOrderMode={preferences.navOrderMode}
+        initialExpandedKeys={preferences.navExpandedKeys}
+        onNavPreferencesChange={callbacks.onNavPreferencesChange}
+        onSectionChange={callbacks.onSectionChange}
+      />
+      <WorkspaceSwitcher />
+      <SidebarFooter activeSection={shown.activeSection} onSectionChange={callbacks.onSectionChange} />
     </>
   );
 }
 
-function Navigation() {
+/** Only for whoever has more than one workspace. */
+function WorkspaceSwitcher() {
   const t = useTranslation();
-  const { callbacks } = useSession();
-  const { activeSection, enabledPluginIds, preferences } = useSessionState((state) => ({
+  const { ctx } = useSession();
+  // The settings rename and delete workspaces: whoever comes from there finds them here as they are now.
+  const { workspacePath, activeSection } = useSessionState((state) => ({
+    workspacePath: state.workspacePath,
     activeSection: state.activeSection,
-    enabledPluginIds: state.enabledPluginIds,
-    preferences: state.workspacePreferences,
   }));
-  const items = new Map(getAvailableNavigationItems(enabledPluginIds, t).map((item) => [item.key, item]));
-  const keys = getCanonicalNavKeyOrder([...items.keys()]);
-  const { navLayout, navOrderMode, navExpandedKeys } = preferences;
-  const expanded = navLayout || navExpandedKeys.length > 0 ? navExpandedKeys : DEFAULT_EXPANDED_NAV_KEYS;
+  const [listing, setListing] = useState<WorkspaceListing | null>(null);
+  useEffect(() => {
+    let isCurrent = true;
+    ctx.bridge.workspace.listDirectories().then(
+      (answer) => {
+        if (isCurrent) setListing(answer);
+      },
+      () => {}, // The list from before serves.
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [ctx, workspacePath, activeSection]);
 
-  const toggle = (key: string) =>
-    callbacks.onNavPreferencesChange({
-      navExpandedKeys: expanded.includes(key)
-        ? expanded.filter((other) => other !== key)
-        : [...expanded, key],
-    });
-  const entries = (nodes: NavLayoutNode[]) =>
-    nodes.map(({ key, children }) => {
-      const isExpanded = expanded.includes(key);
-      return (
-        <div key={key}>
-          <Row
-            icon={items.get(key)?.icon}
-            current={key === activeSection}
-            onClick={() => callbacks.onSectionChange(key as SectionId)}
-            actions={
-              children.length > 0 && (
-                <IconButton
-                  size="small"
-                  icon={isExpanded ? ChevronDown : ChevronRight}
-                  label={t(isExpanded ? 'nav.collapseSection' : 'nav.expandSection')}
-                  onClick={() => toggle(key)}
-                />
-              )
-            }
-          >
-            {items.get(key)?.label}
-          </Row>
-          {isExpanded && children.length > 0 && <List nested>{entries(children)}</List>}
-        </div>
-      );
-    });
+  if (!listing || listing.recent.length < 2) return null;
+  const label = t('settings.workspaces');
   return (
-    <nav className={styles.navigation}>
-      <List>{entries(visibleNavLayout(hydrateNavLayout(navLayout, keys, navOrderMode), keys))}</List>
-    </nav>
+    <div className={styles.workspaces}>
+      <span className="caps" aria-hidden="true">
+        {label}
+      </span>
+      <Select
+        label={label}
+        hideLabel
+        value={listing.activePath}
+        options={listing.recent.map(({ path, name }) => ({ value: path, label: name }))}
+        onChange={(path) => void switchWorkspace(ctx, path).catch(console.error)}
+      />
+    </div>
   );
 }
 
-export function SidebarFooter() {
+export function SidebarFooter({
+  activeSection,
+  onSectionChange,
+}: {
+  activeSection: SectionId;
+  onSectionChange(section: SectionId): void;
+}) {
   const t = useTranslation();
-  const { callbacks } = useSession();
-  const activeSection = useSessionState((state) => state.activeSection);
   const link = (section: 'about' | 'help', icon: typeof Info) => (
     <Button
       tone="plain"
       icon={icon}
       aria-current={activeSection === section ? 'page' : undefined}
-      onClick={() => callbacks.onSectionChange(section)}
+      onClick={() => onSectionChange(section)}
     >
       {t(`nav.${section}`)}
     </Button>

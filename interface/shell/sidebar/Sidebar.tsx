@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { resolveManuscriptId } from '../../../shared/documentBooks';
 import { selectDocumentFromShell } from '../frame/documentSelection';
-import { selectedDocument } from '../session/store';
+import { type SessionState, selectedDocument } from '../session/store';
 import { useFrameState, useSession, useSessionState } from '../session/useSession';
 import { useTerms } from '../session/useTerms';
 import { frameViews } from '../views';
@@ -9,39 +9,47 @@ import { MainSidebar } from './MainSidebar';
 
 /** The book's own pages while one writes in it; the workspace's sections everywhere else. */
 export const Sidebar = memo(function Sidebar() {
+  const isWriting = useSessionState(isWritingInBook);
+  return isWriting && frameViews.BookWritingSidebar ? <BookPages /> : <MainSidebar />;
+});
+
+function isWritingInBook(state: SessionState): boolean {
+  const document = selectedDocument(state);
+  return (
+    state.activeSection === 'editor' &&
+    document !== null &&
+    ['chapter', 'section', 'part'].includes(document.type) &&
+    resolveManuscriptId(document, state.documents) !== null
+  );
+}
+
+function BookPages() {
   const { BookWritingSidebar } = frameViews;
   const session = useSession();
   const terms = useTerms();
   const generatedTitlePageSelected = useFrameState((state) => state.generatedTitlePageSelected);
-  const state = useSessionState((shown) => ({
-    activeSection: shown.activeSection,
-    document: selectedDocument(shown),
-    documents: shown.documents,
-    enabledPluginIds: shown.enabledPluginIds,
-    pluginStatus: shown.pluginStatus,
-    workspacePreferences: shown.workspacePreferences,
-    workspacePath: shown.workspacePath,
+  const { activeDocument, ...shown } = useSessionState((state) => ({
+    activeSection: state.activeSection,
+    activeDocument: selectedDocument(state),
+    documents: state.documents,
+    enabledPluginIds: state.enabledPluginIds,
+    pluginStatus: state.pluginStatus,
+    workspacePreferences: state.workspacePreferences,
+    workspaceKey: state.workspacePath,
   }));
-  const { document, workspacePath, ...shared } = state;
-  const isWritingBook =
-    state.activeSection === 'editor' &&
-    document !== null &&
-    ['chapter', 'section', 'part'].includes(document.type) &&
-    resolveManuscriptId(document, state.documents) !== null;
-  if (!BookWritingSidebar || !isWritingBook) return <MainSidebar />;
+  if (!BookWritingSidebar || !activeDocument) return null;
   return (
     <BookWritingSidebar
       {...session.callbacks}
-      {...shared}
-      activeDocument={document}
+      {...shown}
+      activeDocument={activeDocument}
       terms={terms}
-      workspaceKey={workspacePath}
       generatedTitlePageSelected={generatedTitlePageSelected}
       onSelectDocument={(id, created) => void selectDocumentFromShell(session, id, created)}
       onSelectGeneratedTitlePage={() => {
         session.frame.setState({ generatedTitlePageSelected: true });
-        if (state.activeSection !== 'editor') session.callbacks.onSectionChange('editor');
+        if (shown.activeSection !== 'editor') session.callbacks.onSectionChange('editor');
       }}
     />
   );
-});
+}
