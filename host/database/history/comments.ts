@@ -1,13 +1,9 @@
 import { randomUUID } from 'node:crypto';
+import { extractCommentIdsFromHtml } from '../../../shared/comments';
 import type { DocumentCommentRecord } from '../../../shared/records';
 import { findPlace } from '../documents/read';
 import { mapDocumentComment } from '../rows/mappers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
-
-/** The comments that a text shows, each once. The editor writes the attribute in exactly this form. */
-export const extractCommentIdsFromHtml = (html: string): string[] => [
-  ...new Set(Array.from(html.matchAll(/data-comment-id="([^"]+)"/g), ([, id = '']) => id)),
-];
 
 /** Deletes the comments of a document whose place in its text is gone. */
 export function syncDocumentComments(ws: WorkspaceDatabase, documentId: string, content: string): void {

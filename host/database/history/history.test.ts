@@ -1,7 +1,7 @@
 import { describe, expect } from 'vitest';
+import { extractCommentIdsFromHtml } from '../../../shared/comments';
 import type { LorewickDatabase } from '../lorewickDatabase';
 import { openAgain, tamper, test } from '../testWorkspace';
-import { extractCommentIdsFromHtml } from './comments';
 
 /** A new book with one chapter, which holds "<p>0</p>". */
 async function startBook(ws: LorewickDatabase) {

@@ -52,11 +52,10 @@ interface UnsavedDraft {
   hasFailed?: boolean;
 }
 
-/** What the store has confirmed, and what it held before. */
+/** What the store has confirmed for a document. */
 export interface StoredContent {
   documentId: string;
   content: string;
-  contentBefore: string;
 }
 
 /** What the store is known to hold for the open document. */
@@ -155,7 +154,7 @@ export class SaveSession {
     for (const draft of this.drafts.values()) void this.save(draft);
   }
 
-  /** Hears of every confirmed save of the open document. Answers how to stop. */
+  /** Hears of every confirmed save, also of a document that was left meanwhile. Answers how to stop. */
   onStored(listener: (stored: StoredContent) => void): () => void {
     this.storeListeners.add(listener);
     return () => void this.storeListeners.delete(listener);
@@ -286,7 +285,6 @@ export class SaveSession {
     const { document } = this;
     if (document?.id === documentId) {
       const { title, subtitle } = readSnapshot(record);
-      const contentBefore = this.stored?.snapshot.content ?? '';
       this.stored = { record, text, snapshot: { ...snapshot, title, subtitle } };
       // The store's own title replaces a blank one, but never what was typed meanwhile.
       const taken = Object.entries({ title, subtitle }).filter(([name, value]) => {
@@ -294,9 +292,8 @@ export class SaveSession {
         return field === snapshot[name as 'title' | 'subtitle'] && field.trim() !== value;
       });
       if (taken.length > 0) this.change({ fields: { ...document.fields, ...Object.fromEntries(taken) } });
-      const { content } = snapshot;
-      for (const listener of this.storeListeners) listener({ documentId, content, contentBefore });
     }
+    for (const listener of this.storeListeners) listener({ documentId, content: snapshot.content });
     this.ports.onSaved(record, snapshot.wordCount);
   }
 }
