@@ -13,6 +13,7 @@ import type {
   Terminology,
 } from '../../shared/records';
 import { CreateBookDialog } from '../books/kinds/CreateBookDialog';
+import { BookWritingSidebar } from '../books/sidebar/BookWritingSidebar';
 import type { EditorRailMode } from '../editor/viewPreferences';
 import { FindInView } from './find/FindInView';
 import type { EntityReference, FrameState } from './frame/frameStore';
@@ -24,7 +25,7 @@ type Components<Properties> = { [Name in keyof Properties]: ComponentType<Proper
 export const pages: Components<PageProperties> = {
   DashboardPage: null,
   SettingsPage: null,
-  ProjectPage: null,
+  ProjectPage: lazy(async () => ({ default: (await import('../books/bookPage/ProjectPage')).ProjectPage })),
   ManuscriptsPage: null,
   PostsPage: null,
   LibraryPage: null,
@@ -37,7 +38,9 @@ export const pages: Components<PageProperties> = {
   SecretsTab: null,
   ContributorsWorkspace: null,
   CharactersWorkspace: null,
-  WorkspaceDocumentsPage: null,
+  WorkspaceDocumentsPage: lazy(async () => ({
+    default: (await import('../books/research/WorkspaceDocumentsPage')).WorkspaceDocumentsPage,
+  })),
   NotesPage: null,
   TimelineTab: null,
   MediaPage: null,
@@ -46,8 +49,12 @@ export const pages: Components<PageProperties> = {
   ActivityPage: null,
   AboutPage: null,
   HelpPage: null,
-  GeneratedTitlePagePanel: null,
-  PartEditorPanel: null,
+  GeneratedTitlePagePanel: lazy(async () => ({
+    default: (await import('../books/titlePage/GeneratedTitlePagePanel')).GeneratedTitlePagePanel,
+  })),
+  PartEditorPanel: lazy(async () => ({
+    default: (await import('../editor/parts/PartEditorPanel')).PartEditorPanel,
+  })),
   EditorPanel: lazy(async () => ({ default: (await import('../editor/panel/EditorPanel')).EditorPanel })),
 };
 
@@ -183,7 +190,7 @@ export interface FrameViewProperties {
 
 export const frameViews: Components<FrameViewProperties> = {
   RightSidebar: null,
-  BookWritingSidebar: null,
+  BookWritingSidebar,
   FindInView,
   AppUpdateBanner: null,
 };

@@ -17,6 +17,8 @@ export interface DialogProps {
   size?: 'question' | 'form' | 'picker';
   /** Escape and the close button. Without it the dialog can only be left through its own buttons. */
   onClose?: () => void;
+  /** Names the close button; "Close" unless given. */
+  closeLabel?: string;
   /** Also closes with a press beside the dialog: for pickers and what only shows something. */
   closesOutside?: boolean;
   /** Buttons at the bottom right, the main one last. Give them size="large". */
@@ -33,6 +35,7 @@ export function Dialog({
   line,
   size = 'question',
   onClose,
+  closeLabel,
   closesOutside,
   actions,
   layer = 'dialog',
@@ -87,7 +90,7 @@ export function Dialog({
               {line && <p id={`${id}-line`}>{line}</p>}
             </div>
             {onClose && size !== 'question' && (
-              <IconButton label={t('common.close')} icon={X} onClick={onClose} />
+              <IconButton label={closeLabel ?? t('common.close')} icon={X} onClick={onClose} />
             )}
           </header>
           {children && <div className={styles.body}>{children}</div>}

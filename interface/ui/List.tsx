@@ -1,5 +1,4 @@
-import type { LucideIcon } from 'lucide-react';
-import { Children, type ComponentProps, type ReactNode } from 'react';
+import { Children, type ComponentProps, type ComponentType, type ReactNode } from 'react';
 import { classes } from './classes';
 import styles from './List.module.css';
 
@@ -24,7 +23,9 @@ export function List({
 }
 
 export interface RowProps extends Omit<ComponentProps<'div'>, 'onClick'> {
-  icon?: LucideIcon;
+  icon?: ComponentType;
+  /** Stands before the row's own button: a toggle or a number. */
+  start?: ReactNode;
   /** A grey second line. */
   detail?: ReactNode;
   /** Grey at the right: a count or a date. */
@@ -36,11 +37,12 @@ export interface RowProps extends Omit<ComponentProps<'div'>, 'onClick'> {
   disabled?: boolean;
   onClick?: () => void;
   /** Further properties of the button that the row is. */
-  button?: ComponentProps<'button'>;
+  button?: ComponentProps<'button'> & { [name: `data-${string}`]: string | undefined };
 }
 
 export function Row({
   icon: Icon,
+  start,
   detail,
   end,
   actions,
@@ -58,6 +60,7 @@ export function Row({
       data-current={current || undefined}
       className={classes(styles.row, styles.holder, Boolean(detail) && styles.tall, className)}
     >
+      {start && <span className={styles.start}>{start}</span>}
       <button
         type="button"
         aria-current={current || undefined}

@@ -1,0 +1,138 @@
+import {
+  Copyright,
+  FileText,
+  Image,
+  Layers,
+  LayoutTemplate,
+  type LucideIcon,
+  Plus,
+  Scroll,
+} from 'lucide-react';
+import { useRef, useState } from 'react';
+import { bookSectionDefinitions } from '../../../shared/bookSections';
+import type { DocumentAnswer, SectionKind, Terminology } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
+import type { SessionCallbacks } from '../../shell/pages/pageProperties';
+import { MenuSectionLabel } from '../../shell/small/CaptionLabels';
+import { getMainMenuStyle, getSubmenuStyle, SUBMENU_WIDTH } from '../../shell/small/menuPlacement';
+import { Button, MenuItem, MenuSeparator, type Place, PopupMenu, Submenu } from '../../ui';
+import { isBackMatterSectionKind, isCopyrightSectionKind, isFrontMatterSectionKind } from '../tree/regions';
+import styles from './BookAddMenu.module.css';
+import { FullPageImageDialog } from './FullPageImageDialog';
+
+/** The title page, the plain copyright page, the full-page image and free sections are made elsewhere. */
+const sectionKinds = bookSectionDefinitions
+  .map(({ kind }) => kind)
+  .filter((kind) => !['title_page', 'copyright', 'full_page_image', 'custom'].includes(kind));
+export const bookCopyrightSectionKinds = sectionKinds.filter(isCopyrightSectionKind);
+export const bookLayoutSectionKinds = sectionKinds.filter((kind) => !isCopyrightSectionKind(kind));
+export const bookFrontLayoutSectionKinds = bookLayoutSectionKinds.filter(isFrontMatterSectionKind);
+export const bookBackLayoutSectionKinds = bookLayoutSectionKinds.filter(isBackMatterSectionKind);
+
+const placeMenu: Place = (button, menu) =>
+  getMainMenuStyle(button.getBoundingClientRect(), menu.offsetHeight);
+const placeSubmenu: Place = (row, menu) => getSubmenuStyle(row.getBoundingClientRect(), menu.offsetHeight);
+
+export interface BookAddMenuProps extends Pick<SessionCallbacks, 'onDocumentsChanged' | 'onSelectDocument'> {
+  projectId: string;
+  /** The book. */
+  manuscriptId: string;
+  terms: Terminology;
+}
+
+/** Adds a page to the book, and opens it. */
+export function BookAddMenu({
+  projectId,
+  manuscriptId,
+  terms,
+  onDocumentsChanged,
+  onSelectDocument,
+}: BookAddMenuProps) {
+  const t = useTranslation();
+  const text = (key: string) => t(`book.writingSidebar.${key}`);
+  const button = useRef<HTMLButtonElement>(null);
+  const [opened, setOpened] = useState<'menu' | 'image' | null>(null);
+  const isCreating = useRef(false); // a double click must not add two pages
+
+  function open({ document, documents }: DocumentAnswer) {
+    onDocumentsChanged(documents);
+    onSelectDocument(document.id, document);
+    setOpened(null);
+  }
+  async function create(request: () => Promise<DocumentAnswer>) {
+    if (isCreating.current) return;
+    isCreating.current = true;
+    try {
+      open(await request());
+    } catch {
+      // The menu stays open for another try.
+    } finally {
+      isCreating.current = false;
+    }
+  }
+  const book = { projectId, manuscriptId };
+  const { createChapter, createBookPart, createBookSection } = window.lorewick.documents;
+  const sections = (icon: LucideIcon, label: string, kinds: SectionKind[]) => (
+    <Submenu icon={icon} label={text(label)} width={SUBMENU_WIDTH} place={placeSubmenu}>
+      {kinds.map((sectionKind) => (
+        <MenuItem
+          key={sectionKind}
+          icon={Scroll}
+          keepsOpen
+          onSelect={() => create(() => createBookSection({ ...book, sectionKind }))}
+        >
+          {getLocalizedBookSectionLabel(t, sectionKind)}
+        </MenuItem>
+      ))}
+    </Submenu>
+  );
+  return (
+    <div className={styles.add}>
+      <Button
+        ref={button}
+        icon={Plus}
+        aria-haspopup="menu"
+        aria-expanded={opened === 'menu'}
+        onClick={() => setOpened(opened === 'menu' ? null : 'menu')}
+      >
+        {text('addToBook')}
+      </Button>
+      {opened === 'menu' && button.current && (
+        <PopupMenu
+          anchor={button.current}
+          label={text('addToBook')}
+          width={button.current.offsetWidth}
+          place={placeMenu}
+          className={styles.menu}
+          onClose={() => setOpened(null)}
+        >
+          <MenuSectionLabel label={text('addManuscript')} />
+          <MenuItem
+            icon={FileText}
+            keepsOpen
+            onSelect={() => create(() => createChapter({ ...book, parentId: manuscriptId }))}
+          >
+            {terms.newChapter}
+          </MenuItem>
+          <MenuItem icon={Layers} keepsOpen onSelect={() => create(() => createBookPart(book))}>
+            {text('newPart')}
+          </MenuItem>
+          <MenuSeparator />
+          <MenuSectionLabel label={text('addFrontMatter')} />
+          {sections(LayoutTemplate, 'frontMatterItems', bookFrontLayoutSectionKinds)}
+          {sections(Copyright, 'copyright', bookCopyrightSectionKinds)}
+          <MenuItem icon={Image} keepsOpen onSelect={() => setOpened('image')}>
+            {text('fullPageImage')}
+          </MenuItem>
+          <MenuSeparator />
+          <MenuSectionLabel label={text('addBackMatter')} />
+          {sections(Scroll, 'backMatterItems', bookBackLayoutSectionKinds)}
+        </PopupMenu>
+      )}
+      {opened === 'image' && (
+        <FullPageImageDialog {...book} onClose={() => setOpened(null)} onCreated={open} />
+      )}
+    </div>
+  );
+}

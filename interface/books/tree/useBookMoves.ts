@@ -1,0 +1,90 @@
+import { type DragEvent, type KeyboardEvent, useState } from 'react';
+import type { BookStructureNode } from '../../../shared/bookStructure';
+import { documentIndex } from '../../../shared/documentBooks';
+import type { DocumentRecord } from '../../../shared/records';
+import { createBookOrder, type OrderedBook } from './bookOrder';
+import { type DropTarget, getStepTarget } from './bookTree';
+
+const NODE_TYPE = 'application/x-the-lorewick-book-node';
+
+export interface BookMoveRules<Target extends DropTarget> {
+  /** Where a page lands that is let go over this element; null when the element around it is to be asked. */
+  getTarget(element: HTMLElement, dragged: DocumentRecord['type'], verticalRatio: number): Target | null;
+  /** The top-level pages among which the keys move this one. */
+  getNeighbours(structure: BookStructureNode[], id: string): BookStructureNode[];
+}
+
+/**
+ * Moves the pages of a book that is drawn as a list: by dragging, or with Alt and an arrow key. The listeners stand on
+ * the list, and each page on an element with its id in `data-id`.
+ */
+export function useBookMoves<Target extends DropTarget>(book: OrderedBook, rules: BookMoveRules<Target>) {
+  const [order] = useState(createBookOrder);
+  const [draggedId, setDraggedId] = useState<string | null>(null);
+  const [target, setTarget] = useState<Target | null>(null);
+  const dragged = draggedId ? documentIndex(book.documents)(draggedId) : undefined;
+
+  function findTarget(event: DragEvent<HTMLElement>): Target | null {
+    if (!dragged) return null;
+    let element = event.target as HTMLElement | null;
+    for (; element && element !== event.currentTarget; element = element.parentElement) {
+      const { top, height } = element.getBoundingClientRect();
+      const found = rules.getTarget(element, dragged.type, (event.clientY - top) / height);
+      if (found) return found;
+    }
+    return null;
+  }
+  function end() {
+    setDraggedId(null);
+    setTarget(null);
+  }
+
+  return {
+    dragged,
+    /** Where the dragged page lands when it is let go now. */
+    target,
+    listeners: {
+      onDragStart(event: DragEvent<HTMLElement>) {
+        const id = idOf(event.target);
+        const parentId = id && documentIndex(book.documents)(id)?.parentId;
+        if (!parentId) return;
+        event.dataTransfer.setData(NODE_TYPE, JSON.stringify({ id, parentId }));
+        event.dataTransfer.effectAllowed = 'move';
+        setDraggedId(id);
+      },
+      onDragOver(event: DragEvent<HTMLElement>) {
+        const found = findTarget(event);
+        if (!found) return;
+        event.preventDefault();
+        setTarget(found);
+      },
+      onDrop(event: DragEvent<HTMLElement>) {
+        const found = findTarget(event);
+        if (!dragged || !found) return;
+        event.preventDefault();
+        void order.move(book, dragged.id, () => found);
+        end();
+      },
+      onDragEnd: end,
+      onKeyDown(event: KeyboardEvent<HTMLElement>) {
+        const direction = { ArrowUp: 'up', ArrowDown: 'down' }[event.key] as 'up' | 'down' | undefined;
+        const id = idOf(event.target);
+        if (!event.altKey || !direction || !id) return;
+        event.preventDefault();
+        const list = event.currentTarget;
+        void order
+          .move(book, id, (structure) => getStepTarget(rules.getNeighbours(structure, id), id, direction))
+          .then(() => requestAnimationFrame(() => returnFocus(list, id)));
+      },
+    },
+  };
+}
+
+const idOf = (target: EventTarget): string | null =>
+  (target instanceof HTMLElement && target.closest<HTMLElement>('[data-id]')?.dataset.id) || null;
+
+/** A chapter that enters or leaves a part is drawn anew, and the focus goes with its old row. */
+function returnFocus(list: HTMLElement, id: string): void {
+  if (document.activeElement === document.body)
+    list.querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"] button`)?.focus();
+}

@@ -1,0 +1,22 @@
+/** The apostrophe stays: printed text is compared with the author's own. */
+export const escapePrintHtml = (text: string): string =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;');
+
+export interface TitlePageBook {
+  title: string;
+  subtitle?: string | null;
+  author?: string | null;
+}
+
+/** The title page of a book that has none of its own. A line without text stays empty. */
+export function buildTitlePageInnerHtml({ title, subtitle, author }: TitlePageBook): string {
+  const line = (name: string, text: string | null | undefined) =>
+    text?.trim() ? `<p class="print-title-${name}">${escapePrintHtml(text.trim())}</p>` : '';
+  return [
+    '<div class="print-title-page">',
+    `  <h1 class="print-title-heading">${escapePrintHtml(title)}</h1>`,
+    `  ${line('subtitle', subtitle)}`,
+    `  ${line('author', author)}`,
+    '</div>',
+  ].join('\n');
+}
