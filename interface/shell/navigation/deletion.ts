@@ -50,6 +50,14 @@ function contents(ctx: SessionContext, book: DocumentRecord): string {
   return count === 0 ? '' : ` This will also delete ${count} ${word}.`;
 }
 
+/** What is left of a document that was deleted without being open. */
+export const forgetDocument = (state: SessionState, id: string): Partial<SessionState> => ({
+  documents: state.documents.filter((document) => document.id !== id),
+  navStack: withoutDeletedDocument(state.navStack, id),
+  forwardNavStack: withoutDeletedDocument(state.forwardNavStack, id),
+  selectedDocumentId: state.selectedDocumentId === id ? null : state.selectedDocumentId,
+});
+
 function withoutDocument(
   state: SessionState,
   before: SessionState,

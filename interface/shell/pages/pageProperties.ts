@@ -46,6 +46,8 @@ export interface SessionCallbacks {
   onOpenTag(tagId: string): void;
   onTagDeleted(): void;
   onDeleteDocument(documentId: string): Promise<void>;
+  /** For a page that deleted a document itself: the list without it may look like a change of the only one left. */
+  onDocumentDeleted(documentId: string): void;
   onWorkspaceRestored(snapshot: WorkspaceSnapshot): void;
   onDocumentSaved(document: DocumentRecord, documents?: DocumentRecord[]): void;
   onDocumentsChanged(documents: DocumentRecord[]): void;
@@ -113,6 +115,7 @@ export interface ProjectPageProperties
     | 'onDocumentsChanged'
     | 'onDocumentsPatched'
     | 'onDeleteDocument'
+    | 'onDocumentDeleted'
     | 'onProjectTabChange'
     | 'onOpenDocument'
     | 'onSelectDocument'
@@ -259,7 +262,8 @@ export interface CharactersWorkspaceProperties
   onSelectionChanged(): void;
 }
 
-export interface WorkspaceDocumentsPageProperties extends Gets<'onDocumentsChanged' | 'onOpenDocument'> {
+export interface WorkspaceDocumentsPageProperties
+  extends Gets<'onDocumentsChanged' | 'onDocumentDeleted' | 'onOpenDocument'> {
   icon: LucideIcon;
   eyebrow: string;
   title: string;
@@ -349,6 +353,8 @@ export interface EditorPanelProperties
   /** Rises with every request, so that focusing the same comment again is noticed. */
   commentFocusNonce: number;
   commentComposerOpen: boolean;
+  /** Rises whenever comments were changed. */
+  commentsRefreshKey: number;
   pendingCommentRemovalId: string | null;
   /** `html` only when the editor was just created or has loaded a document. */
   onEditorContentChange(plainText: string, wordCount: number, html?: string): void;

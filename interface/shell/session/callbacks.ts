@@ -1,5 +1,5 @@
 import type { DocumentRecord } from '../../../shared/records';
-import { deleteDocument } from '../navigation/deletion';
+import { deleteDocument, forgetDocument } from '../navigation/deletion';
 import {
   navigateToGraphNode,
   navigateToLink,
@@ -64,6 +64,7 @@ export function createSessionCallbacks(ctx: SessionContext): SessionCallbacks {
     onOpenTag: (tagId) => openTag(ctx, tagId),
     onTagDeleted: () => store.setState({ selectedTagId: null }),
     onDeleteDocument: (id) => deleteDocument(ctx, id),
+    onDocumentDeleted: (id) => store.setState((state) => forgetDocument(state, id)),
     onWorkspaceRestored: (snapshot) => restoreWorkspace(ctx, snapshot),
     onDocumentSaved: (document, documents = []) =>
       documents.length > 0

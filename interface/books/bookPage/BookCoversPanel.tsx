@@ -1,0 +1,109 @@
+import { Trash2 } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { getBookCoverMediaIds } from '../../../shared/bookStructure';
+import type { BookCoverRole, DocumentRecord } from '../../../shared/records';
+import { MediaLibraryPickerDialog } from '../../editor/images/MediaLibraryPickerDialog';
+import { useTranslation } from '../../i18n';
+import { Button, IconButton, StatusCallout, tooltip } from '../../ui';
+import { getBookCoverPaths } from '../covers/coverFrame';
+import { useBookCoverImages } from '../covers/loaders';
+import { Panel } from './Panel';
+import styles from './panels.module.css';
+
+const ROLES: readonly BookCoverRole[] = ['front', 'spine', 'back'];
+
+/** The images of a book's cover. Make it anew for another book. */
+export function BookCoversPanel({
+  book,
+  onDocumentsChanged,
+}: {
+  book: DocumentRecord;
+  onDocumentsChanged(documents: DocumentRecord[]): void;
+}) {
+  const t = useTranslation();
+  const paths = getBookCoverPaths(book);
+  const images = useBookCoverImages(paths);
+  const mediaIds = { front: null, ...getBookCoverMediaIds(book.layoutSettings) };
+  const [choosing, setChoosing] = useState<BookCoverRole | null>(null);
+  const [isBusy, setIsBusy] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
+  const isAssigning = useRef(false); // a second click comes before the state is drawn
+  const chooseLabel = (role: BookCoverRole) => t(paths[role] ? 'book.covers.replace' : 'book.covers.choose');
+
+  async function assign(role: BookCoverRole, mediaId: string | null) {
+    if (isAssigning.current) return;
+    isAssigning.current = true;
+    setIsBusy(true);
+    setHasFailed(false);
+    try {
+      const { document } = await window.lorewick.documents.setBookCoverComponent({
+        projectId: book.projectId,
+        manuscriptId: book.id,
+        role,
+        mediaId,
+      });
+      onDocumentsChanged([document]);
+      setChoosing(null);
+    } catch {
+      setHasFailed(true);
+      throw new Error(t('book.covers.saveFailed'));
+    } finally {
+      isAssigning.current = false;
+      setIsBusy(false);
+    }
+  }
+
+  const emptyText = (role: BookCoverRole) => {
+    if (!paths[role]) return t('book.covers.empty');
+    return t(role in images ? 'book.covers.unavailable' : 'common.loading');
+  };
+  return (
+    <Panel title={t('book.covers.heading')}>
+      <ul className={styles.covers}>
+        {ROLES.map((role) => {
+          const caption = t(`book.covers.${role}`);
+          const image = images[role];
+          return (
+            <li key={role}>
+              <h3>{caption}</h3>
+              <div className={styles.cover}>
+                {image ? <img src={image.src} alt={caption} /> : <p className="meta">{emptyText(role)}</p>}
+              </div>
+              <div className={styles.coverActions}>
+                <Button
+                  size="small"
+                  disabled={isBusy}
+                  aria-label={`${chooseLabel(role)} · ${caption}`}
+                  {...tooltip(t('book.covers.choose'))}
+                  onClick={() => setChoosing(role)}
+                >
+                  {chooseLabel(role)}
+                </Button>
+                {/* An image that has left the library can still be cleared. */}
+                {(paths[role] || mediaIds[role]) && (
+                  <IconButton
+                    label={`${t('book.covers.remove')} · ${caption}`}
+                    icon={Trash2}
+                    disabled={isBusy}
+                    onClick={() => void assign(role, null).catch(() => {})}
+                  />
+                )}
+              </div>
+            </li>
+          );
+        })}
+      </ul>
+      {hasFailed && <StatusCallout variant="error">{t('book.covers.saveFailed')}</StatusCallout>}
+      {choosing && (
+        <MediaLibraryPickerDialog
+          open
+          projectId={book.projectId}
+          title={`${chooseLabel(choosing)} · ${t(`book.covers.${choosing}`)}`}
+          selectedFilePath={paths[choosing]}
+          onClose={() => !isAssigning.current && setChoosing(null)}
+          onSelect={({ id }) => assign(choosing, id)}
+        />
+      )}
+    </Panel>
+  );
+}

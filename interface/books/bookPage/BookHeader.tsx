@@ -1,0 +1,142 @@
+import { Folder } from 'lucide-react';
+import { type ReactNode, useMemo, useState } from 'react';
+import { flattenBookChapters } from '../../../shared/bookStructure';
+import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { classes } from '../../ui';
+import { BookCover } from '../covers/BookCover';
+import { BookCoverMediaDialog } from '../covers/BookCoverMediaDialog';
+import { BookHeaderDescriptionField } from './BookHeaderDescriptionField';
+import { BookHeaderKindField } from './BookHeaderKindField';
+import { HeaderLine } from './HeaderLine';
+import styles from './header.module.css';
+import type { BookProperties } from './ProjectPage';
+import { saveInTurn } from './saveInTurn';
+import { views } from './views';
+
+/** The book's own fields. Each is edited in its place. */
+export function BookHeader({
+  book,
+  documents,
+  terms,
+  workspaceKey,
+  onDocumentsChanged,
+  children,
+}: Pick<BookProperties, 'book' | 'documents' | 'terms' | 'workspaceKey' | 'onDocumentsChanged'> & {
+  /** What can be done with the whole book. */
+  children?: ReactNode;
+}) {
+  const t = useTranslation();
+  const [isChoosingCover, setIsChoosingCover] = useState(false);
+  const { TagAssignmentField } = views;
+
+  async function save(change: (newest: DocumentRecord) => Omit<DocumentSaveInput, 'id' | 'wordCount'>) {
+    const { document } = await saveInTurn(book, (newest) =>
+      window.lorewick.documents.saveDocument({
+        id: newest.id,
+        wordCount: newest.wordCount,
+        ...change(newest),
+      }),
+    );
+    onDocumentsChanged([document]);
+  }
+  async function saveKind(manuscriptKind: NonNullable<DocumentRecord['manuscriptKind']>) {
+    const { document } = await saveInTurn(book, ({ id }) =>
+      window.lorewick.documents.setManuscriptKind({ manuscriptId: id, manuscriptKind }),
+    );
+    onDocumentsChanged([document]);
+  }
+  async function saveCover(coverImagePath: string) {
+    const { documents: changed } = await window.lorewick.documents.setManuscriptCover({
+      manuscriptId: book.id,
+      coverImagePath,
+    });
+    onDocumentsChanged(changed);
+  }
+
+  return (
+    <header className={styles.header}>
+      <BookCover
+        size="lg"
+        title={book.title}
+        coverImagePath={book.coverImagePath}
+        onChooseCover={() => setIsChoosingCover(true)}
+      />
+      <div className={styles.fields}>
+        <p className={classes('caps', styles.eyebrow)}>
+          <Folder />
+          {terms.manuscript}
+        </p>
+        <HeaderLine
+          isRequired
+          label={t('book.projectPage.editTitle')}
+          value={book.title}
+          className={styles.title}
+          onSave={(title) => save(({ content, subtitle }) => ({ title, content, subtitle }))}
+        >
+          <h1>{book.title}</h1>
+        </HeaderLine>
+        {TagAssignmentField && (
+          <TagAssignmentField
+            owner={{ projectId: book.projectId, entityType: 'document', entityId: book.id }}
+          />
+        )}
+        <HeaderLine
+          label={t('book.projectPage.editSubtitle')}
+          placeholder={t('book.projectPage.subtitlePlaceholder')}
+          value={book.subtitle ?? ''}
+          className={styles.subtitle}
+          onSave={(subtitle) =>
+            save(({ title, content, manuscriptKind }) => ({
+              title,
+              content,
+              manuscriptKind,
+              subtitle: subtitle || null,
+            }))
+          }
+        >
+          {book.subtitle?.trim() ? (
+            <p>{book.subtitle}</p>
+          ) : (
+            <p className={styles.empty}>{t('book.projectPage.subtitleEmpty')}</p>
+          )}
+        </HeaderLine>
+        <div className={styles.facts}>
+          <BookHeaderKindField book={book} workspaceKey={workspaceKey} onSave={saveKind} />
+          <WordSummary bookId={book.id} documents={documents} terms={terms} />
+        </div>
+        <BookHeaderDescriptionField
+          content={book.content}
+          onSave={(content) => save(({ title, subtitle }) => ({ title, subtitle, content }))}
+        />
+        {children}
+      </div>
+      <BookCoverMediaDialog
+        projectId={book.projectId}
+        open={isChoosingCover}
+        coverImagePath={book.coverImagePath}
+        onClose={() => setIsChoosingCover(false)}
+        onChoose={saveCover}
+      />
+    </header>
+  );
+}
+
+function WordSummary({
+  bookId,
+  documents,
+  terms,
+}: { bookId: string } & Pick<BookProperties, 'documents' | 'terms'>) {
+  const t = useTranslation();
+  const chapters = useMemo(() => flattenBookChapters(bookId, documents), [bookId, documents]);
+  const words = chapters.reduce((sum, { wordCount }) => sum + wordCount, 0);
+  const name = chapters.length === 1 ? terms.chapter : terms.chapters;
+  return (
+    <p className="meta number">
+      {t('book.projectPage.wordSummary', {
+        chapters: `${chapters.length} ${name.toLocaleLowerCase()}`,
+        words: words.toLocaleString(),
+      })}
+    </p>
+  );
+}

@@ -1,0 +1,79 @@
+import { FilePenLine } from 'lucide-react';
+import { type KeyboardEvent, useState } from 'react';
+import { htmlToText } from '../../../shared/htmlToText';
+import { textToHtml } from '../../../shared/plainText';
+import { useTranslation } from '../../i18n';
+import { Button, IconButton, TextArea } from '../../ui';
+import styles from './header.module.css';
+
+/** What the book is about, kept as the content of its record. Only a save by hand stores it. */
+export function BookHeaderDescriptionField({
+  content,
+  onSave,
+}: {
+  content: string;
+  onSave(content: string): Promise<void>;
+}) {
+  const t = useTranslation();
+  const text = (key: string) => t(`book.projectPage.${key}`);
+  const [edited, setEdited] = useState<{ content: string; text: string } | null>(null);
+  const [isSaving, setIsSaving] = useState(false);
+  const description = htmlToText(content);
+
+  if (edited?.content !== content)
+    return (
+      <div className={styles.description}>
+        {description ? <p>{description}</p> : <p className={styles.empty}>{text('descriptionEmpty')}</p>}
+        <IconButton
+          label={text('editDescription')}
+          icon={FilePenLine}
+          size="small"
+          onClick={() => setEdited({ content, text: description })}
+        />
+      </div>
+    );
+
+  async function save() {
+    const next = textToHtml(edited?.text ?? '');
+    // Stored text may have marks that a plain field doesn't show: untouched, it keeps them.
+    if (isSaving) return;
+    if (edited?.text === description || next === content) return setEdited(null);
+    setIsSaving(true);
+    try {
+      await onSave(next);
+      setEdited(null);
+    } catch {
+      // The field stays open with the text, for another try.
+    }
+    setIsSaving(false);
+  }
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    const saves = event.key === 'Enter' && (event.ctrlKey || event.metaKey);
+    if (!saves && event.key !== 'Escape') return;
+    event.preventDefault();
+    if (saves) void save();
+    else setEdited(null);
+  };
+  return (
+    <div className={styles.form}>
+      <TextArea
+        autoFocus
+        hideLabel
+        label={text('editDescription')}
+        placeholder={text('descriptionPlaceholder')}
+        value={edited.text}
+        onChange={(typed) => setEdited({ content, text: typed })}
+        onKeyDown={onKeyDown}
+      />
+      <footer>
+        <Button tone="plain" onClick={() => setEdited(null)}>
+          {t('common.cancel')}
+        </Button>
+        <Button disabled={isSaving} onClick={() => void save()}>
+          {t('common.save')}
+        </Button>
+      </footer>
+    </div>
+  );
+}

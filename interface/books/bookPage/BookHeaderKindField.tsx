@@ -1,0 +1,90 @@
+import { Pencil } from 'lucide-react';
+import { useState } from 'react';
+import type { DocumentRecord } from '../../../shared/records';
+import { getLocalizedManuscriptKindLabel, useTranslation } from '../../i18n';
+import { useToast } from '../../shell/toasts';
+import { Button, Chip, IconButton, tooltip } from '../../ui';
+import { isNewsletterManuscript } from '../kinds/classification';
+import { ManageBookTypesDialog } from '../kinds/ManageBookTypesDialog';
+import { useManuscriptKinds } from '../kinds/useManuscriptKinds';
+import styles from './header.module.css';
+
+type Kind = NonNullable<DocumentRecord['manuscriptKind']>;
+
+export function BookHeaderKindField({
+  book,
+  workspaceKey,
+  onSave,
+}: {
+  book: DocumentRecord;
+  workspaceKey: string | null;
+  onSave(kind: Kind): Promise<void>;
+}) {
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const stored = book.manuscriptKind;
+  const kinds = useManuscriptKinds({ workspaceKey, ensureIds: [stored] });
+  const [edited, setEdited] = useState<{ stored: Kind | null; isSaving: Kind | null } | null>(null);
+  const [isManaging, setIsManaging] = useState(false);
+  if (isNewsletterManuscript(book)) return null;
+
+  const edit = (isSaving: Kind | null = null) => setEdited({ stored, isSaving });
+  async function choose(kind: Kind) {
+    if (kind === stored) return setEdited(null);
+    edit(kind);
+    try {
+      await onSave(kind);
+      setEdited(null);
+    } catch {
+      edit();
+      showToast(t('common.couldNotSave'), 'error');
+    }
+  }
+
+  if (edited?.stored !== stored)
+    return (
+      <div className={styles.kind}>
+        <Chip>{getLocalizedManuscriptKindLabel(stored, t, workspaceKey)}</Chip>
+        <IconButton
+          label={t('book.projectPage.editBookType')}
+          icon={Pencil}
+          size="small"
+          onClick={() => edit()}
+        />
+      </div>
+    );
+  return (
+    <section className={styles.form}>
+      <header>
+        <h2>{t('book.projectPage.bookType')}</h2>
+        <Button tone="plain" size="small" onClick={() => setIsManaging(true)}>
+          {t('book.projectPage.manageBookTypes')}
+        </Button>
+      </header>
+      <div className={styles.kinds}>
+        {kinds.map(({ id, label, description }) => (
+          <span key={id} {...tooltip(description)}>
+            <Chip
+              large
+              pressed={id === (edited.isSaving ?? stored)}
+              disabled={edited.isSaving !== null}
+              onClick={() => void choose(id as Kind)}
+            >
+              {label}
+            </Chip>
+          </span>
+        ))}
+      </div>
+      <footer>
+        <Button tone="plain" onClick={() => setEdited(null)}>
+          {t('common.cancel')}
+        </Button>
+      </footer>
+      <ManageBookTypesDialog
+        open={isManaging}
+        workspaceKey={workspaceKey}
+        onClose={() => setIsManaging(false)}
+      />
+    </section>
+  );
+}

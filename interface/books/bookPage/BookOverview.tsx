@@ -1,0 +1,83 @@
+import { useState } from 'react';
+import { useTranslation } from '../../i18n';
+import { BookAuthorsPanel } from './BookAuthorsPanel';
+import { BookCoversPanel } from './BookCoversPanel';
+import { BookLayoutPanel } from './BookLayoutPanel';
+import { BookStoryContextPanel } from './BookStoryContextPanel';
+import type { BookProperties } from './ProjectPage';
+import styles from './panels.module.css';
+import { useBookStory } from './useBookStory';
+import { views } from './views';
+import { WordGoalField } from './WordGoalField';
+
+export function BookOverview({
+  book,
+  workspaceProjectId: projectId,
+  documents,
+  terms,
+  enabledPluginIds,
+  ...on
+}: BookProperties) {
+  const t = useTranslation();
+  const [revision, setRevision] = useState(0);
+  const story = useBookStory(projectId, book.id, documents, revision);
+  const { LinksPanel, BookMissingConnectionsPanel } = views;
+  const hasEntityLinks = enabledPluginIds.includes('entity-links');
+  const isLinked = story.links.some(
+    ({ sourceType, sourceId, targetType, targetId }) =>
+      (sourceType === 'document' && sourceId === book.id) ||
+      (targetType === 'document' && targetId === book.id),
+  );
+  return (
+    <div className={styles.overview}>
+      <BookCoversPanel book={book} onDocumentsChanged={on.onDocumentsChanged} />
+      <WordGoalField
+        documentId={book.id}
+        wordGoal={book.wordGoal}
+        label={t('book.projectPage.wordGoalLabel', { manuscript: terms.manuscript })}
+        onGoalSaved={(_, changed) => on.onDocumentsChanged(changed)}
+      />
+      <BookStoryContextPanel
+        context={story.context}
+        commentCount={story.commentCount}
+        loading={!story.context}
+        error={story.hasFailed}
+        onOpenEntity={on.onQuickViewEntity}
+        onViewAll={on.onViewAllStoryEntities}
+        linkedRelationships={
+          LinksPanel && hasEntityLinks && isLinked ? (
+            <LinksPanel
+              compact
+              title={t('book.storyContext.linkedRelationships')}
+              workspaceProjectId={projectId}
+              entityType="document"
+              entityId={book.id}
+              documents={documents}
+              onNavigate={on.onLinkNavigate}
+              onLinksChanged={story.reloadLinks}
+            />
+          ) : null
+        }
+      />
+      {BookMissingConnectionsPanel && hasEntityLinks && (
+        <BookMissingConnectionsPanel
+          projectId={projectId}
+          manuscriptId={book.id}
+          documents={documents}
+          onOpenDocument={on.onOpenDocument}
+          onDocumentsPatched={(patched) => {
+            on.onDocumentsPatched(patched);
+            setRevision((current) => current + 1);
+          }}
+        />
+      )}
+      <BookAuthorsPanel
+        projectId={projectId}
+        manuscriptId={book.id}
+        enabledPluginIds={enabledPluginIds}
+        onOpenAuthors={() => on.onOpenWorkspaceSection('authors')}
+      />
+      <BookLayoutPanel manuscript={book} onDocumentsChanged={on.onDocumentsChanged} />
+    </div>
+  );
+}

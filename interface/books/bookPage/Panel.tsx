@@ -1,0 +1,33 @@
+import type { LucideIcon } from 'lucide-react';
+import type { ReactNode } from 'react';
+import styles from './panels.module.css';
+
+/** What a part of the overview is about, and beside it the part itself. */
+export function Panel({
+  icon: Icon,
+  title,
+  line,
+  action,
+  children,
+}: {
+  icon?: LucideIcon;
+  title: string;
+  line?: string;
+  /** A button under the title. */
+  action?: ReactNode;
+  children: ReactNode;
+}) {
+  return (
+    <section aria-label={title} className={styles.panel}>
+      <header>
+        <h2>
+          {Icon && <Icon />}
+          {title}
+        </h2>
+        {line && <p className="meta">{line}</p>}
+        {action}
+      </header>
+      <div>{children}</div>
+    </section>
+  );
+}

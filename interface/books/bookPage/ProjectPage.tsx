@@ -1,0 +1,135 @@
+import { BookOpen, Download, Folder, type LucideIcon, NotebookPen, ScrollText, Upload } from 'lucide-react';
+import { useState } from 'react';
+import { getActiveWorkflowMode, isNavSectionEnabled } from '../../../shared/features/sections';
+import type { DocumentRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { Placeholder } from '../../shell/pages/Placeholder';
+import type { ProjectPageProperties } from '../../shell/pages/pageProperties';
+import page from '../../shell/pages/pages.module.css';
+import { Button, Skeleton, StatusCallout, Tabs } from '../../ui';
+import { DocumentsTab } from '../research/DocumentsTab';
+import { BookStructurePanel } from '../structure/BookStructurePanel';
+import { isCustomTitlePageDocument, listTitlePageDocuments } from '../tree/titlePages';
+import { BookHeader } from './BookHeader';
+import { BookOverview } from './BookOverview';
+import { resolveBookContext } from './bookContext';
+import styles from './header.module.css';
+import { views } from './views';
+
+export interface BookProperties extends ProjectPageProperties {
+  book: DocumentRecord;
+}
+
+export function ProjectPage(properties: ProjectPageProperties) {
+  const { documents, manuscriptId, bookDataStatus } = properties;
+  const t = useTranslation();
+  const { state, book } = resolveBookContext(documents, manuscriptId, bookDataStatus);
+  if (book) return <BookPage key={book.id} {...properties} book={book} />;
+  return (
+    <div className={page.content}>
+      {state === 'loading' ? (
+        <Skeleton label={t('common.loading')} />
+      ) : (
+        <StatusCallout variant="error">{t('book.projectPage.bookUnavailable')}</StatusCallout>
+      )}
+    </div>
+  );
+}
+
+/** The tabs in their order. */
+const TABS = { structure: BookOpen, overview: Folder, research: ScrollText, notes: NotebookPen } as const;
+type Tab = keyof typeof TABS;
+
+const isProjectTabEnabled = (tab: Tab, enabledPluginIds: readonly string[]) =>
+  tab === 'structure' || tab === 'overview' || isNavSectionEnabled(tab, enabledPluginIds);
+
+function BookPage(properties: BookProperties) {
+  const { book, activeTab, enabledPluginIds, onProjectTabChange } = properties;
+  const t = useTranslation();
+  const [opened, setOpened] = useState<'import' | 'export' | null>(null);
+  const tabs = (Object.entries(TABS) as [Tab, LucideIcon][]).filter(([tab]) =>
+    isProjectTabEnabled(tab, enabledPluginIds),
+  );
+  const shown = tabs.find(([tab]) => tab === activeTab)?.[0] ?? 'structure';
+  const { ImportManuscriptDialog, ExportBookDialog } = views;
+  const dialog = { onClose: () => setOpened(null), onDocumentsChanged: properties.onDocumentsChanged };
+  const Content = contents[shown];
+
+  return (
+    <div className={page.content}>
+      <BookHeader {...properties}>
+        {(ExportBookDialog || ImportManuscriptDialog) && (
+          <div className={styles.actions}>
+            {ExportBookDialog && (
+              <Button icon={Upload} onClick={() => setOpened('export')}>
+                {t('book.projectPage.export')}
+              </Button>
+            )}
+            {ImportManuscriptDialog && (
+              <Button icon={Download} onClick={() => setOpened('import')}>
+                {t('book.projectPage.import')}
+              </Button>
+            )}
+          </div>
+        )}
+      </BookHeader>
+      <Tabs
+        label={book.title}
+        value={shown}
+        onChange={onProjectTabChange}
+        tabs={tabs.map(([value, icon]) => ({ value, icon, label: t(`book.projectPage.tabs.${value}`) }))}
+        className={styles.tabs}
+      >
+        <Content {...properties} />
+      </Tabs>
+      {ImportManuscriptDialog && (
+        <ImportManuscriptDialog
+          {...dialog}
+          open={opened === 'import'}
+          projectId={book.projectId}
+          manuscriptId={book.id}
+        />
+      )}
+      {ExportBookDialog && (
+        <ExportBookDialog
+          {...dialog}
+          open={opened === 'export'}
+          workspaceProjectId={properties.workspaceProjectId}
+          manuscript={book}
+          terms={properties.terms}
+          enabledPluginIds={enabledPluginIds}
+          titlePageMode={properties.titlePageMode}
+          hasCustomTitlePage={listTitlePageDocuments(book.id, properties.documents)
+            .slice(0, 1)
+            .some(isCustomTitlePageDocument)}
+        />
+      )}
+    </div>
+  );
+}
+
+const contents = { structure: Structure, overview: BookOverview, research: Research, notes: Notes };
+
+function Structure({ book, workspaceProjectId, ...properties }: BookProperties) {
+  return <BookStructurePanel {...properties} projectId={workspaceProjectId} manuscript={book} />;
+}
+
+function Research({ book, workspaceProjectId, ...properties }: BookProperties) {
+  return (
+    <DocumentsTab {...properties} projectId={workspaceProjectId} documentType="research" parentId={book.id} />
+  );
+}
+
+function Notes({ book, workspaceProjectId, enabledPluginIds, ...properties }: BookProperties) {
+  const { NotesPanel } = views;
+  if (!NotesPanel) return <Placeholder withHead={false} />;
+  return (
+    <NotesPanel
+      {...properties}
+      embedded
+      projectId={workspaceProjectId}
+      projectType={getActiveWorkflowMode(enabledPluginIds)}
+      parentId={book.id}
+    />
+  );
+}

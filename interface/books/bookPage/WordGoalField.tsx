@@ -1,0 +1,84 @@
+import { Target } from 'lucide-react';
+import { type FormEvent, useEffect, useState } from 'react';
+import type { DocumentRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { Button, StatusCallout, TextField } from '../../ui';
+import { Panel } from './Panel';
+import styles from './panels.module.css';
+
+const SAVED_MS = 1500;
+
+/** How long a document is meant to become. */
+export function WordGoalField({
+  documentId,
+  wordGoal,
+  label,
+  onGoalSaved,
+}: {
+  documentId: string;
+  wordGoal: number | null;
+  /** "Word goal" unless given. */
+  label?: string;
+  onGoalSaved(wordGoal: number | null, documents: DocumentRecord[]): void;
+}) {
+  const t = useTranslation();
+  const [typed, setTyped] = useState<{ goal: number | null; text: string } | null>(null);
+  const [status, setStatus] = useState<'idle' | 'saving' | 'saved' | 'error'>('idle');
+  // What was typed gives way as soon as another goal is stored.
+  const text = typed?.goal === wordGoal ? typed.text : String(wordGoal || '');
+  const name = label ?? t('editor.wordGoal.label');
+
+  useEffect(() => {
+    if (status !== 'saved') return;
+    const timer = setTimeout(() => setStatus('idle'), SAVED_MS);
+    return () => clearTimeout(timer);
+  }, [status]);
+
+  async function save(event: FormEvent) {
+    event.preventDefault();
+    setStatus('saving');
+    const goal = Number.parseInt(text, 10);
+    try {
+      const saved = await window.lorewick.documents.setWordGoal({
+        documentId,
+        wordGoal: goal > 0 ? goal : null,
+      });
+      onGoalSaved(saved.document.wordGoal, saved.documents);
+      setTyped(null);
+      setStatus('saved');
+    } catch {
+      setStatus('error');
+    }
+  }
+
+  return (
+    <Panel icon={Target} title={name}>
+      <form noValidate onSubmit={save} className={styles.goal}>
+        <TextField
+          hideLabel
+          label={name}
+          type="number"
+          min={0}
+          step={100}
+          placeholder={t('editor.wordGoal.placeholder')}
+          readOnly={status === 'saving'}
+          value={text}
+          onChange={(next) => {
+            setTyped({ goal: wordGoal, text: next });
+            setStatus('idle');
+          }}
+        />
+        <Button type="submit" disabled={status === 'saving'}>
+          {t(status === 'saving' ? 'editor.wordGoal.saving' : 'editor.wordGoal.save')}
+        </Button>
+        {status === 'saved' && <StatusCallout compact>{t('editor.wordGoal.saved')}</StatusCallout>}
+        {status === 'error' && (
+          <StatusCallout compact variant="error">
+            {t('editor.wordGoal.error')}
+          </StatusCallout>
+        )}
+      </form>
+      <p className="meta">{t('editor.wordGoal.hint')}</p>
+    </Panel>
+  );
+}

@@ -1,0 +1,20 @@
+import { documentIndex } from '../../../shared/documentBooks';
+import type { DocumentRecord } from '../../../shared/records';
+
+export interface BookContextState {
+  state: 'active' | 'refreshing' | 'loading' | 'missing' | 'none';
+  book: DocumentRecord | null;
+}
+
+/** Whether a page can show its book: a list that is still loading may bring it yet. */
+export function resolveBookContext(
+  documents: readonly DocumentRecord[],
+  bookId: string | null,
+  status: 'ready' | 'refreshing' | 'loading',
+): BookContextState {
+  const found = bookId ? documentIndex(documents)(bookId) : undefined;
+  if (found?.type === 'manuscript')
+    return { state: status === 'ready' ? 'active' : 'refreshing', book: found };
+  if (status !== 'ready') return { state: 'loading', book: null };
+  return { state: bookId ? 'missing' : 'none', book: null };
+}

@@ -1,0 +1,46 @@
+import { useEffect, useRef, useState } from 'react';
+import type { ContributorRecord } from '../../../shared/records';
+
+const withAuthor = (ids: readonly string[], id: string, isCredited: boolean): string[] => {
+  const others = ids.filter((other) => other !== id);
+  if (!isCredited) return others;
+  return ids.includes(id) ? [...ids] : [...others, id];
+};
+
+/** The project's authors and those credited on one book. Use it anew for another book. */
+export function useBookAuthors(projectId: string, manuscriptId: string) {
+  const [authors, setAuthors] = useState<ContributorRecord[] | null>(null);
+  const [credited, setCredited] = useState<string[]>([]);
+  // A tick builds on the ticks before it, whether they are drawn and saved or not.
+  const chosen = useRef<string[]>([]);
+  const saving = useRef<Promise<unknown>>(Promise.resolve());
+  const choose = (ids: string[]) => {
+    chosen.current = ids;
+    setCredited(ids);
+  };
+
+  useEffect(() => {
+    let isShown = true;
+    const { authors: bridge } = window.lorewick;
+    Promise.all([bridge.list(projectId), bridge.listDocumentAuthors(manuscriptId)])
+      .then(([listed, ids]) => {
+        if (!isShown) return;
+        setAuthors(listed);
+        choose(ids);
+      })
+      .catch(() => {}); // the panel goes on saying that it loads
+    return () => {
+      isShown = false;
+    };
+  }, [projectId, manuscriptId]);
+
+  function credit(id: string, isCredited: boolean) {
+    choose(withAuthor(chosen.current, id, isCredited));
+    saving.current = saving.current
+      .then(() =>
+        window.lorewick.authors.setDocumentAuthors({ documentId: manuscriptId, authorIds: chosen.current }),
+      )
+      .catch(() => choose(withAuthor(chosen.current, id, !isCredited)));
+  }
+  return { authors, credited, credit };
+}

@@ -1,0 +1,233 @@
+import { ChevronDown, ExternalLink, FileText, Plus, Search, Trash2 } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { getBookStoryDocuments } from '../../../shared/bookStory';
+import type { DocumentRecord } from '../../../shared/records';
+import { type Translator, useTranslation } from '../../i18n';
+import { deleteWithEditorGuard } from '../../shell/navigation/deletion';
+import type { SessionCallbacks } from '../../shell/pages/pageProperties';
+import { Button, EmptyState, IconButton, Select, TextField } from '../../ui';
+import { views } from '../bookPage/views';
+import { ContentViewToggle } from './ContentViewToggle';
+import styles from './research.module.css';
+import { filterResearch, researchBookFinder } from './researchFilters';
+import { initialResearchView, storeResearchView } from './researchView';
+import { useProjectLinks } from './useProjectLinks';
+
+export const DOCUMENTS_TAB_PAGE_SIZE = 80;
+
+interface DocumentsTabProperties
+  extends Pick<SessionCallbacks, 'onDocumentsChanged' | 'onDocumentDeleted' | 'onOpenDocument'> {
+  projectId: string;
+  /** All documents of the project. */
+  documents: DocumentRecord[];
+  documentType: 'research';
+  /** A book: what goes with it, and where new documents go. Without one, the whole project. */
+  parentId?: string;
+}
+
+export function DocumentsTab({
+  projectId,
+  documents,
+  documentType,
+  parentId,
+  onDocumentsChanged,
+  onDocumentDeleted,
+  onOpenDocument,
+}: DocumentsTabProperties) {
+  const t = useTranslation();
+  const text = (key: string) => t(`misc.documentsTab.${key}`);
+  const [view, setView] = useState(initialResearchView);
+  const [query, setQuery] = useState('');
+  const [book, setBook] = useState('');
+  const links = useProjectLinks(projectId, documents);
+
+  const candidates = useMemo(() => {
+    const found = parentId
+      ? getBookStoryDocuments({ projectId, manuscriptId: parentId, documents, links }).research
+      : documents;
+    const time = ({ updatedAt }: DocumentRecord) => Date.parse(updatedAt) || 0;
+    return found
+      .filter((document) => document.type === documentType && document.projectId === projectId)
+      .sort((left, right) => time(right) - time(left));
+  }, [projectId, documents, documentType, parentId, links]);
+  const results = useMemo(
+    () => filterResearch(candidates, documents, query, book, links),
+    [candidates, documents, query, book, links],
+  );
+  const booksOf = useMemo(() => researchBookFinder(documents, links), [documents, links]);
+  const books = documents.filter(
+    ({ type, projectId: owner }) => type === 'manuscript' && owner === projectId,
+  );
+
+  // Another question starts at the first page again.
+  const question = JSON.stringify([documentType, parentId, projectId, query, book]);
+  const [more, setMore] = useState({ question, pages: 1 });
+  const pages = more.question === question ? more.pages : 1;
+  const shown = results.slice(0, pages * DOCUMENTS_TAB_PAGE_SIZE);
+
+  async function create() {
+    const { document, documents: changed } = await window.lorewick.documents.createWorkspaceDocument({
+      projectId,
+      type: documentType,
+      parentId: parentId ?? null,
+    });
+    onDocumentsChanged(changed);
+    onOpenDocument(document.id, document);
+  }
+  async function remove(id: string) {
+    const changed = await deleteWithEditorGuard({
+      id,
+      prepare: window.__lorewickPrepareDocumentDelete,
+      remove: (documentId) => window.lorewick.documents.deleteDocument({ documentId }),
+    });
+    onDocumentsChanged(changed);
+    onDocumentDeleted(id);
+  }
+  const ignoreFailure = () => {}; // nothing was changed, and the list shows it
+
+  return (
+    <>
+      <header className={styles.head}>
+        <p className="meta number">
+          {results.length} {text(results.length === 1 ? 'researchItem' : 'researchItems')}
+        </p>
+        <Button tone="accent" icon={Plus} onClick={() => create().catch(ignoreFailure)}>
+          {text('newResearch')}
+        </Button>
+      </header>
+      <div className={styles.filters}>
+        <TextField
+          hideLabel
+          icon={Search}
+          type="search"
+          label={text('search')}
+          placeholder={text('search')}
+          value={query}
+          onChange={setQuery}
+        />
+        <Select
+          hideLabel
+          label={t('items.book')}
+          value={book}
+          onChange={setBook}
+          options={[
+            { value: '', label: t('items.allBooks') },
+            ...books.map(({ id, title }) => ({ value: id, label: title })),
+          ]}
+        />
+        <ContentViewToggle
+          value={view}
+          onChange={(chosen) => {
+            setView(chosen);
+            storeResearchView(chosen);
+          }}
+        />
+      </div>
+      {shown.length === 0 ? (
+        <EmptyState
+          icon={FileText}
+          action={
+            <Button onClick={() => create().catch(ignoreFailure)}>{text('createFirstResearch')}</Button>
+          }
+        >
+          {text(candidates.length > 0 ? 'noMatches' : 'noResearchYet')}
+        </EmptyState>
+      ) : (
+        <ul className={styles[view]}>
+          {shown.map((document) => (
+            <Entry
+              key={document.id}
+              document={document}
+              books={booksOf(document)}
+              onOpen={() => onOpenDocument(document.id)}
+              onDelete={() => remove(document.id).catch(ignoreFailure)}
+            />
+          ))}
+        </ul>
+      )}
+      {results.length > DOCUMENTS_TAB_PAGE_SIZE && (
+        <footer className={styles.more}>
+          <p className="meta number">
+            {t('misc.documentsTab.loadedSummary', { shown: shown.length, total: results.length })}
+          </p>
+          {shown.length < results.length && (
+            <Button icon={ChevronDown} onClick={() => setMore({ question, pages: pages + 1 })}>
+              {text('loadMore')}
+            </Button>
+          )}
+        </footer>
+      )}
+    </>
+  );
+}
+
+function Entry({
+  document,
+  books,
+  onOpen,
+  onDelete,
+}: {
+  document: DocumentRecord;
+  books: DocumentRecord[];
+  onOpen(): void;
+  onDelete(): void;
+}) {
+  const t = useTranslation();
+  const { TagChip } = views;
+  const preview = useMemo(() => stripHtml(document.content), [document.content]);
+  const tags = document.canonicalTags?.slice(0, 3) ?? [];
+  return (
+    <li className={styles.entry}>
+      <button type="button" onClick={onOpen}>
+        <h3>
+          <FileText />
+          {document.title}
+        </h3>
+        <p className={styles.preview}>{preview || t('misc.documentsTab.emptyResearch')}</p>
+        <p className={styles.facts}>
+          <span>
+            {document.wordCount.toLocaleString()} {t('common.words')}
+          </span>
+          <span>{formatRelativeDate(document.updatedAt, t)}</span>
+          <span>{books.map(({ title }) => title).join(', ') || t('tags.workspaceScope')}</span>
+          {document.sourceUrl && (
+            <span>
+              <ExternalLink />
+              {t('misc.documentsTab.sourceLinked')}
+            </span>
+          )}
+        </p>
+      </button>
+      {TagChip && tags.length > 0 && (
+        <div className={styles.tags}>
+          {tags.map((tag) => (
+            <TagChip key={tag.id} tag={tag} />
+          ))}
+        </div>
+      )}
+      <IconButton
+        icon={Trash2}
+        label={t('misc.documentsTab.deleteDocument', { title: document.title })}
+        onClick={onDelete}
+      />
+    </li>
+  );
+}
+
+const stripHtml = (html: string): string =>
+  html
+    .replace(/<[^>]*>/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim();
+
+const DAY_MS = 86_400_000;
+
+/** Counts days that have passed, not midnights. */
+export function formatRelativeDate(date: string, t: Translator): string {
+  const days = Math.floor((Date.now() - Date.parse(date)) / DAY_MS);
+  if (days < 1) return t('misc.documentsTab.updatedToday');
+  if (days === 1) return t('misc.documentsTab.updatedYesterday');
+  if (days < 7) return t('misc.documentsTab.updatedDaysAgo', { days });
+  const day = new Date(date).toLocaleDateString(undefined, { month: 'short', day: 'numeric' });
+  return t('misc.documentsTab.updatedOn', { date: day });
+}

@@ -1,0 +1,60 @@
+import { researchBook } from '../../../shared/documentBooks';
+import type { DocumentRecord, LinkRecord } from '../../../shared/records';
+
+type Documents = readonly DocumentRecord[];
+type Links = readonly LinkRecord[];
+
+/** Answers the books of one research document after another: the one that holds it and those it is linked to. */
+export function researchBookFinder(documents: Documents, links: Links) {
+  const linked = new Map<string, LinkRecord[]>();
+  for (const link of links) {
+    if (link.sourceType !== 'document' || link.targetType !== 'document') continue;
+    for (const end of [link.sourceId, link.targetId]) {
+      const others = linked.get(end);
+      if (others) others.push(link);
+      else linked.set(end, [link]);
+    }
+  }
+  const books = documents.filter(({ type }) => type === 'manuscript');
+
+  return (document: DocumentRecord): DocumentRecord[] => {
+    const ids = new Set([researchBook(document, documents)?.id]);
+    for (const link of linked.get(document.id) ?? [])
+      if (link.projectId === document.projectId)
+        ids.add(link.sourceId === document.id ? link.targetId : link.sourceId);
+    return books.filter(({ id, projectId }) => projectId === document.projectId && ids.has(id));
+  };
+}
+
+export const researchBooks = (document: DocumentRecord, documents: Documents, links: Links) =>
+  researchBookFinder(documents, links)(document);
+
+/** Records never change in place, so each is made ready for searching once and not for every letter typed. */
+const searchTexts = new WeakMap<DocumentRecord, string>();
+
+function searchText(document: DocumentRecord): string {
+  let text = searchTexts.get(document);
+  if (text === undefined) {
+    const tags = (document.canonicalTags ?? []).map(({ name }) => name);
+    text = [document.title, document.content.replace(/<[^>]*>/g, ' '), ...tags].join(' ').toLocaleLowerCase();
+    searchTexts.set(document, text);
+  }
+  return text;
+}
+
+/** The entries that hold the searched text and, with a book chosen, belong to it. */
+export function filterResearch(
+  entries: Documents,
+  documents: Documents,
+  query: string,
+  book: string,
+  links: Links,
+): DocumentRecord[] {
+  const needle = query.trim().toLocaleLowerCase();
+  const booksOf = researchBookFinder(documents, links);
+  return entries.filter(
+    (entry) =>
+      (!book || booksOf(entry).some(({ id }) => id === book)) &&
+      (!needle || searchText(entry).includes(needle)),
+  );
+}
