@@ -1,5 +1,6 @@
 import { act, type ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
+import { onTestFinished } from 'vitest';
 import { LocaleProvider } from './i18n';
 import { ThemeProvider } from './shell/theme/ThemeProvider';
 import { ToastProvider } from './shell/toasts';
@@ -16,10 +17,15 @@ Object.assign(globalThis, {
 
 let root: Root | null = null;
 
-/** Draws a view inside everything that the application has around it, in place of the view before. */
-export async function drawPage(view: ReactNode): Promise<void> {
+const clear = async () => {
   await act(async () => root?.unmount());
   document.body.replaceChildren();
+};
+
+/** Draws a view inside everything that the application has around it, until the test ends. */
+export async function drawPage(view: ReactNode): Promise<void> {
+  await clear();
+  onTestFinished(clear);
   root = createRoot(document.body.appendChild(document.createElement('div')));
   await redraw(view);
 }
