@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
 
 export interface TextRange {
   from: number;
@@ -19,9 +20,13 @@ export function captureRewriteSelection({
   return from < to && text.trim() !== '' ? { text, selection: { from, to } } : null;
 }
 
+/** The text of a passage, one line for each block; empty when the passage reaches beyond the document. */
+export const readText = (doc: Node, { from, to }: TextRange): string =>
+  from >= 0 && from <= to && to <= doc.content.size ? doc.textBetween(from, to, '\n', '\n') : '';
+
 export function readRewriteSelection({ state: { doc, selection } }: Editor): CapturedSelection | null {
   const { from, to } = selection;
-  return captureRewriteSelection({ from, to, text: doc.textBetween(from, to, '\n', '\n') });
+  return captureRewriteSelection({ from, to, text: readText(doc, selection) });
 }
 
 export type RewriteValidation =

@@ -1,10 +1,12 @@
 import { EditorContent } from '@tiptap/react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import type { Terminology } from '../../../shared/records';
+import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { type Translator, useTranslation } from '../../i18n';
 import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
 import { useStore } from '../../shell/session/observable';
-import { classes, StatusCallout } from '../../ui';
+import { classes } from '../../ui';
+import { ImageSelectionToolbar } from '../images/ImageSelectionToolbar';
+import type { SaveSession } from '../saving/saveSession';
 import { useDocumentField, useOpenDocument, useSaveSession } from '../saving/useSaveSession';
 import { commentDocumentTypes, entityMentionDocumentTypes } from '../schema/documentExtensions';
 import {
@@ -12,83 +14,49 @@ import {
   getParagraphStyleClassName,
   readEditorFullWidth,
 } from '../viewPreferences';
-import { EditorMetaBar } from './EditorMetaBar';
+import { EditorHead } from './EditorHead';
 import styles from './EditorPanel.module.css';
 import { EmptyEditor } from './EmptyEditor';
-import { HeadField } from './HeadField';
+import { TextToolbar } from './TextToolbar';
 import { tools } from './tools';
+import { useFocusMode } from './useFocusMode';
+import { usePendingTexts } from './usePendingTexts';
 
 /** The page on which the author writes. It only arranges: saving, text and each control have files of their own. */
 export function EditorPanel(panel: EditorPanelProperties) {
-  const { document, project, terms, workspaceError } = panel;
+  const { terms } = panel;
   const t = useTranslation();
   const { saving, text } = useSaveSession({ ...panel, placeholder: placeholderFor(terms, t) });
+  const document = useShownDocument(panel.document, saving);
   const editor = useStore(text.store, (state) => state.editor);
-  const shownId = useOpenDocument(saving, ({ id }) => id);
   const paragraphStyle = useDocumentField(saving, 'paragraphStyle');
   const isFullWidth = useFullWidth();
+  const [isFocused, toggleFocus] = useFocusMode(editor, document !== null, panel.onFocusModeChange);
+  usePendingTexts(panel, editor, document?.id, saving);
   const page = useRef<HTMLDivElement>(null);
 
+  const documentId = document?.id;
   useLayoutEffect(() => {
-    if (shownId) page.current?.closest('main')?.scrollTo(0, 0);
-  }, [shownId]);
+    if (documentId) page.current?.closest('main')?.scrollTo(0, 0);
+  }, [documentId]);
 
-  if (!document) return <EmptyEditor terms={terms} onSectionChange={panel.onSectionChange} />;
-  // Until the session has taken the document up, which is before anything is painted.
-  if (!editor || shownId !== document.id) return null;
+  if (!panel.document) return <EmptyEditor terms={terms} onSectionChange={panel.onSectionChange} />;
+  if (!document || !editor) return null;
   const { type, sourcePath } = document;
   const tool = (name: keyof typeof tools, isOffered = true) => {
     const Tool = tools[name];
-    return isOffered && Tool && <Tool {...{ editor, text, saving, document, panel }} />;
+    return isOffered && Tool && <Tool key={document.id} {...{ editor, text, saving, document, panel }} />;
   };
   return (
     <div
       ref={page}
       className={classes('editor-column', getParagraphStyleClassName(paragraphStyle), styles.page)}
       data-full-width={isFullWidth || undefined}
+      data-focus-mode={isFocused || undefined}
     >
-      <header className={styles.head}>
-        {workspaceError && <StatusCallout variant="error">{workspaceError}</StatusCallout>}
-        {type !== 'note' && project?.name && <p className="meta">{project.name}</p>}
-        {tool('NoteLinks', type === 'note')}
-        <div className={styles.title}>
-          <HeadField
-            saving={saving}
-            name="title"
-            label={t('editor.panel.title.ariaLabel')}
-            placeholder={t('editor.panel.title.placeholder')}
-            onEnter={() => editor.commands.focus()}
-          />
-          {/* The button for focus mode. */}
-        </div>
-        {type === 'article' && (
-          <HeadField
-            saving={saving}
-            name="subtitle"
-            label={t('pages.manuscripts.createBook.subtitle')}
-            placeholder={t('pages.manuscripts.createBook.subtitlePlaceholder')}
-            className={styles.subtitle}
-          />
-        )}
-        <EditorMetaBar
-          saving={saving}
-          document={document}
-          documents={panel.documents}
-          terms={terms}
-          onOpenChapter={panel.onOpenChapter}
-        >
-          {tool('Details')}
-        </EditorMetaBar>
-        {type === 'research' && (
-          <HeadField
-            saving={saving}
-            name="sourceUrl"
-            label={t('editor.panel.sourceUrl.ariaLabel')}
-            placeholder={t('editor.panel.sourceUrl.placeholder')}
-            className={styles.source}
-          />
-        )}
-      </header>
+      <EditorHead {...{ panel, document, saving, editor, tool, isFocused, toggleFocus }} />
+      <ImageSelectionToolbar editor={editor} />
+      <TextToolbar editor={editor} document={document} panel={panel} />
       {tool('Comments', commentDocumentTypes.has(type))}
       {sourcePath && (
         <p className="meta">
@@ -97,11 +65,23 @@ export function EditorPanel(panel: EditorPanelProperties) {
       )}
       <EditorContent key={editor.instanceId} editor={editor} />
       {tool('Mentions', panel.entityLinksEnabled && entityMentionDocumentTypes.has(type))}
-      {tool('Tags', type === 'research')}
-      {tool('NoteMetadata', type === 'note')}
-      {tool('Links', panel.entityLinksEnabled && project !== null)}
+      {!isFocused && (
+        <>
+          {tool('Tags', type === 'research')}
+          {tool('NoteMetadata', type === 'note')}
+          {tool('Links', panel.entityLinksEnabled && panel.project !== null)}
+        </>
+      )}
     </div>
   );
+}
+
+/** The document whose text the editor holds: for one drawing after another was chosen still the one before. */
+function useShownDocument(chosen: DocumentRecord | null, saving: SaveSession): DocumentRecord | null {
+  const heldId = useOpenDocument(saving, ({ id }) => id);
+  const shown = useRef<DocumentRecord | null>(null);
+  if (!chosen || chosen.id === heldId) shown.current = chosen;
+  return shown.current;
 }
 
 const placeholderFor = ({ chapter }: Terminology, t: Translator): string =>

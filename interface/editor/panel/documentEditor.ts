@@ -6,8 +6,9 @@ import { countEditorDocumentWords, getEditorDocumentText } from '../document/wor
 import { serializeRichTextHtml } from '../document/writeHtml';
 import type { TextEditor } from '../saving/saveSession';
 import { createDocumentExtensions } from '../schema/documentExtensions';
+import { createTextHandlers, type TextLinks } from './textHandlers';
 
-interface DocumentEditorOptions {
+interface DocumentEditorOptions extends TextLinks {
   placeholder(): string;
   onLoaded(editor: DocumentEditor): void;
   onChanged(editor: DocumentEditor): void;
@@ -74,7 +75,10 @@ export class DocumentEditor implements TextEditor {
     this.destroy();
     const editor = new Editor({
       extensions,
-      editorProps: { attributes: { class: 'editor-prose', role: 'textbox', 'aria-multiline': 'true' } },
+      editorProps: {
+        attributes: { class: 'editor-prose', role: 'textbox', 'aria-multiline': 'true' },
+        ...createTextHandlers(this.options),
+      },
       onUpdate: () => this.options.onChanged(this),
     });
     this.store.setState({ editor });

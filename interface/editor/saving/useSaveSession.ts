@@ -16,6 +16,8 @@ interface SaveSessionProperties {
   document: DocumentRecord | null;
   /** What an empty document shows. */
   placeholder: string;
+  entityLinksEnabled: boolean;
+  onLinkNavigate(entityType: string, entityId: string): void;
   onDocumentSaved(document: DocumentRecord): void;
   onEditorContentChange(plainText: string, wordCount: number, html?: string): void;
 }
@@ -35,6 +37,8 @@ export function useSaveSession(properties: SaveSessionProperties): {
     const session = workspaceSession(databasePath ?? '');
     const text = new DocumentEditor({
       placeholder: () => latest.current.placeholder,
+      openEntity: () => (latest.current.entityLinksEnabled ? latest.current.onLinkNavigate : null),
+      onLinkFailed: () => showToast(latest.current.t('editor.toolbar.link.openFailed'), 'error'),
       onLoaded: (loaded) =>
         latest.current.onEditorContentChange(loaded.plainText(), loaded.countWords(), loaded.html()),
       onChanged(changed) {

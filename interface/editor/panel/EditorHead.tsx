@@ -1,0 +1,91 @@
+import type { Editor } from '@tiptap/core';
+import type { ReactNode } from 'react';
+import type { DocumentRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
+import { StatusCallout } from '../../ui';
+import type { SaveSession } from '../saving/saveSession';
+import { useOpenDocument } from '../saving/useSaveSession';
+import { EditorMetaBar } from './EditorMetaBar';
+import styles from './EditorPanel.module.css';
+import { FocusButton } from './FocusButton';
+import { HeadField } from './HeadField';
+
+interface EditorHeadProperties {
+  panel: EditorPanelProperties;
+  document: DocumentRecord;
+  saving: SaveSession;
+  editor: Editor;
+  tool: (name: 'NoteLinks' | 'Details') => ReactNode;
+  isFocused: boolean;
+  toggleFocus: () => void;
+}
+
+/** What the document is called and where it stands. In focus mode only the title and the words are left. */
+export function EditorHead({
+  panel,
+  document,
+  saving,
+  editor,
+  tool,
+  isFocused,
+  toggleFocus,
+}: EditorHeadProperties) {
+  const t = useTranslation();
+  const { type } = document;
+  const projectName = type !== 'note' && panel.project?.name;
+  return (
+    <header className={styles.head}>
+      {panel.workspaceError && <StatusCallout variant="error">{panel.workspaceError}</StatusCallout>}
+      {!isFocused && projectName && <p className="meta">{projectName}</p>}
+      {!isFocused && type === 'note' && tool('NoteLinks')}
+      <div className={styles.title}>
+        <HeadField
+          saving={saving}
+          name="title"
+          label={t('editor.panel.title.ariaLabel')}
+          placeholder={t('editor.panel.title.placeholder')}
+          onEnter={() => editor.commands.focus()}
+        />
+        <FocusButton isOn={isFocused} onToggle={toggleFocus} />
+      </div>
+      {!isFocused && type === 'article' && (
+        <HeadField
+          saving={saving}
+          name="subtitle"
+          label={t('pages.manuscripts.createBook.subtitle')}
+          placeholder={t('pages.manuscripts.createBook.subtitlePlaceholder')}
+          className={styles.subtitle}
+        />
+      )}
+      {isFocused ? (
+        <WordLine saving={saving} />
+      ) : (
+        <EditorMetaBar
+          saving={saving}
+          document={document}
+          documents={panel.documents}
+          terms={panel.terms}
+          onOpenChapter={panel.onOpenChapter}
+        >
+          {tool('Details')}
+        </EditorMetaBar>
+      )}
+      {!isFocused && type === 'research' && (
+        <HeadField
+          saving={saving}
+          name="sourceUrl"
+          label={t('editor.panel.sourceUrl.ariaLabel')}
+          placeholder={t('editor.panel.sourceUrl.placeholder')}
+          className={styles.source}
+        />
+      )}
+    </header>
+  );
+}
+
+function WordLine({ saving }: { saving: SaveSession }) {
+  const t = useTranslation();
+  const words = useOpenDocument(saving, ({ wordCount }) => wordCount) ?? 0;
+  return <p className={styles.meta}>{t('editor.panel.words', { count: words.toLocaleString() })}</p>;
+}

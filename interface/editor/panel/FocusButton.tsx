@@ -1,0 +1,29 @@
+import { Maximize2, Minimize2 } from 'lucide-react';
+import type { MouseEvent } from 'react';
+import { useTranslation } from '../../i18n';
+import { Button, tooltip } from '../../ui';
+import styles from './EditorPanel.module.css';
+
+const SHORTCUT = /MAC/.test(navigator.platform.toUpperCase()) ? '⌘⇧F' : 'Ctrl+Shift+F';
+
+export function FocusButton({ isOn, onToggle }: { isOn: boolean; onToggle: () => void }) {
+  const t = useTranslation();
+  const press = ({ currentTarget, detail }: MouseEvent<HTMLButtonElement>) => {
+    onToggle();
+    if (isOn && detail > 0) requestAnimationFrame(() => currentTarget.focus());
+  };
+  return (
+    <Button
+      tone="plain"
+      size="small"
+      icon={isOn ? Minimize2 : Maximize2}
+      className={styles.focus}
+      aria-pressed={isOn}
+      aria-label={t(`editor.panel.focusMode.${isOn ? 'exit' : 'enter'}`)}
+      {...tooltip(t(`editor.panel.focusMode.${isOn ? 'exitTitle' : 'enterTitle'}`, { shortcut: SHORTCUT }))}
+      onClick={press}
+    >
+      {t(`editor.panel.focusMode.${isOn ? 'exitLabel' : 'label'}`)}
+    </Button>
+  );
+}

@@ -1,0 +1,31 @@
+import type { Editor } from '@tiptap/core';
+import { useEditorState } from '@tiptap/react';
+import type { DocumentRecord } from '../../../shared/records';
+import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
+import { commentDocumentTypes, dropCapDocumentTypes } from '../schema/documentExtensions';
+import { RichTextToolbar } from '../toolbar/RichTextToolbar';
+
+/** The toolbar with what the open document allows. */
+export function TextToolbar({
+  editor,
+  document,
+  panel,
+}: {
+  editor: Editor;
+  document: DocumentRecord;
+  panel: EditorPanelProperties;
+}) {
+  const hasSelection = useEditorState({ editor, selector: (now) => !now.editor.state.selection.empty });
+  return (
+    <RichTextToolbar
+      editor={editor}
+      projectId={panel.project?.id ?? null}
+      commentsEnabled={commentDocumentTypes.has(document.type)}
+      canAddComment={hasSelection}
+      dropCapEnabled={dropCapDocumentTypes.has(document.type)}
+      rewriteEnabled={panel.aiEnabled}
+      onRewriteSelection={panel.onRewriteSelection}
+      onAddComment={() => panel.onCommentComposerOpenChange(true)}
+    />
+  );
+}

@@ -1,0 +1,80 @@
+import type { Editor } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { useEffect, useRef } from 'react';
+import { textToHtml } from '../../../shared/plainText';
+import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
+import type { PendingInsertion } from '../../shell/session/store';
+import { readHtml } from '../document/readHtml';
+import { readText, type TextRange, validateRewriteReplacement } from '../document/rewrite';
+
+import type { SaveSession } from '../saving/saveSession';
+
+/** Puts what the assistant wrote into the document that it was written for, as soon as that is open. */
+export function usePendingTexts(
+  panel: EditorPanelProperties,
+  editor: Editor | null,
+  openId: string | undefined,
+  saving: SaveSession,
+): void {
+  const { pendingInsertion, pendingChapterMetadata } = panel;
+  const { onPendingInsertionApplied, onPendingChapterMetadataApplied } = panel;
+  const lastNonce = useRef<number | null>(null);
+
+  useEffect(() => {
+    if (!editor || !openId || !pendingInsertion || pendingInsertion.nonce === lastNonce.current) return;
+    const { documentId, kind, nonce } = pendingInsertion;
+    if (documentId !== openId && kind !== 'rewrite') return;
+    lastNonce.current = nonce;
+    const isApplied = documentId === openId && applyInsertion(editor, pendingInsertion);
+    onPendingInsertionApplied({ ...(kind && { kind }), status: isApplied ? 'applied' : 'stale' });
+  }, [editor, openId, pendingInsertion, onPendingInsertionApplied]);
+
+  useEffect(() => {
+    if (!openId || pendingChapterMetadata?.documentId !== openId) return;
+    const { title, subtitle } = pendingChapterMetadata;
+    if (title) saving.setField('title', title);
+    if (subtitle) saving.setField('subtitle', subtitle);
+    onPendingChapterMetadataApplied();
+  }, [saving, openId, pendingChapterMetadata, onPendingChapterMetadataApplied]);
+}
+
+/** One undo step; false when the text has no place any more, and nothing was changed. */
+export function applyInsertion(editor: Editor, insertion: Omit<PendingInsertion, 'nonce'>): boolean {
+  const { text, selection, kind, expectedText = '', documentId } = insertion;
+  const { doc, selection: selected } = editor.state;
+  const html = textToHtml(text);
+  if (html === '') return false;
+  if (kind === 'rewrite') {
+    const answer = validateRewriteReplacement({
+      activeDocumentId: documentId,
+      originDocumentId: documentId,
+      selection: selection ?? { from: 0, to: 0 },
+      originalText: expectedText,
+      currentText: selection ? readText(doc, selection) : '',
+      documentSize: doc.content.size,
+    });
+    if (!answer.ok) return false;
+    if (!text.includes('\n')) return replaceWithWords(editor, answer.selection, text);
+  }
+  const range = selection ? within(doc, selection) : selected.empty ? endOf(doc) : selected;
+  const { content } = readHtml(editor.schema, html);
+  return editor.chain().focus().insertContentAt({ from: range.from, to: range.to }, content).run();
+}
+
+const replaceWithWords = (editor: Editor, { from, to }: TextRange, text: string): boolean =>
+  editor
+    .chain()
+    .focus()
+    .command(({ tr }) => Boolean(tr.insertText(text, from, to)))
+    .run();
+
+function within(doc: Node, { from, to }: TextRange): TextRange {
+  const start = Math.min(Math.max(from, 0), doc.content.size);
+  return { from: start, to: Math.min(Math.max(to, start), doc.content.size) };
+}
+
+/** An empty last paragraph is where the author would go on. */
+function endOf({ content, lastChild }: Node): TextRange {
+  const isWaiting = lastChild?.type.name === 'paragraph' && lastChild.childCount === 0;
+  return { from: content.size - (isWaiting ? lastChild.nodeSize : 0), to: content.size };
+}
