@@ -14,6 +14,7 @@ Object.assign(globalThis, {
   },
   matchMedia: () => ({ matches: false, addEventListener() {}, removeEventListener() {} }),
 });
+Object.assign(Range.prototype, { getClientRects: () => [], getBoundingClientRect: () => new DOMRect() });
 
 let root: Root | null = null;
 

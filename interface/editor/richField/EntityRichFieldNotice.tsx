@@ -1,5 +1,6 @@
 import { useTranslation } from '../../i18n';
 import { Checkbox, StatusCallout } from '../../ui';
+import styles from './RichTextField.module.css';
 
 /** Under a formatted field whose stored formatting cannot be used as it is. */
 export function EntityRichFieldNotice({
@@ -27,7 +28,12 @@ export function EntityRichFieldNotice({
   return (
     <StatusCallout variant="warning" compact>
       {t('storyBible.richText.conflict')}
-      <Checkbox label={t('storyBible.richText.confirm')} checked={confirmed} onChange={onConfirm} />
+      <Checkbox
+        label={t('storyBible.richText.confirm')}
+        checked={confirmed}
+        onChange={onConfirm}
+        className={styles.confirm}
+      />
     </StatusCallout>
   );
 }

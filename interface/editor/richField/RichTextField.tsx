@@ -1,0 +1,88 @@
+import type { Editor } from '@tiptap/core';
+import { EditorContent } from '@tiptap/react';
+import { useLayoutEffect, useRef, useState } from 'react';
+import { classes } from '../../ui';
+import { RichTextToolbar } from '../toolbar/RichTextToolbar';
+import {
+  createFieldEditor,
+  describeSurface,
+  loadField,
+  type RichTextInputFormat,
+  readField,
+} from './fieldEditor';
+import './richField.css';
+import styles from './RichTextField.module.css';
+import { useFieldFocus } from './useFieldFocus';
+
+export interface RichTextFieldProps {
+  value: string;
+  inputFormat: RichTextInputFormat;
+  /** Names the text for assistive technology. */
+  label: string;
+  placeholder?: string;
+  disabled?: boolean;
+  /** Empty when there is nothing but white space. */
+  onChange: (html: string) => void;
+  /** The author has left the field and its menus. */
+  onBlur?: () => void;
+  resizable?: boolean;
+  /** Otherwise it shows while the author is in the field. */
+  toolbarAlwaysVisible?: boolean;
+}
+
+/** A small formatted text in a form: the standard formatting, without pictures and breaks. */
+export function RichTextField({
+  value,
+  inputFormat,
+  label,
+  placeholder = '',
+  disabled = false,
+  onChange,
+  onBlur,
+  resizable = false,
+  toolbarAlwaysVisible = false,
+}: RichTextFieldProps) {
+  const [editor, setEditor] = useState<Editor | null>(null);
+  /** What the editor holds, as its owner knows it. */
+  const known = useRef({ value: '', inputFormat: 'html' as RichTextInputFormat });
+  const report = useRef(onChange);
+  report.current = onChange;
+  const { isFocused, root } = useFieldFocus(() => onBlur?.());
+
+  useLayoutEffect(() => {
+    const created = createFieldEditor(placeholder);
+    created.on('update', () => {
+      known.current = { value: readField(created), inputFormat: 'html' };
+      report.current(known.current.value);
+    });
+    known.current = { value: '', inputFormat: 'html' };
+    setEditor(created);
+    return () => created.destroy();
+  }, [placeholder]);
+
+  useLayoutEffect(() => {
+    if (editor) describeSurface(editor, label, resizable);
+  }, [editor, label, resizable]);
+
+  useLayoutEffect(() => editor?.setEditable(!disabled, false), [editor, disabled]);
+
+  useLayoutEffect(() => {
+    const { current } = known;
+    if (!editor || (value === current.value && inputFormat === current.inputFormat)) return;
+    loadField(editor, value, inputFormat);
+    known.current = { value, inputFormat };
+  }, [editor, value, inputFormat]);
+
+  const isToolbarShown = isFocused || toolbarAlwaysVisible;
+  return (
+    <div {...root} data-focused={isFocused} className={classes(styles.field, disabled && styles.disabled)}>
+      <div
+        inert={!isToolbarShown || disabled}
+        className={classes(styles.bar, isToolbarShown && styles.shown)}
+      >
+        <RichTextToolbar editor={editor} preset="standard" compact />
+      </div>
+      <EditorContent key={editor?.instanceId} editor={editor} />
+    </div>
+  );
+}

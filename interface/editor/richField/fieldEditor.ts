@@ -1,0 +1,47 @@
+import { Editor } from '@tiptap/core';
+import { richTextInputToHtml } from '../../../shared/plainText';
+import { canonicalEntityRichHtml } from '../../../shared/richText';
+import { loadHtml } from '../document/readHtml';
+import { serializeRichTextHtml } from '../document/writeHtml';
+import { createRichTextExtensions } from '../schema/createRichTextExtensions';
+import { EntityRichMentionMark } from '../schema/entityMention';
+
+export type RichTextInputFormat = 'html' | 'plain';
+
+export const createFieldEditor = (placeholder: string): Editor =>
+  new Editor({
+    extensions: createRichTextExtensions({
+      preset: 'standard',
+      placeholder,
+      additionalExtensions: [EntityRichMentionMark],
+    }),
+  });
+
+/** What the surface around the text says of itself, beside what every editor says. */
+export function describeSurface(editor: Editor, label: string, isResizable: boolean): void {
+  editor.setOptions({
+    editorProps: {
+      transformPastedHTML: cleanPastedField,
+      attributes: {
+        role: 'textbox',
+        'aria-multiline': 'true',
+        'aria-label': label,
+        class: `editor-prose entity-rich-text-surface${isResizable ? ' resize-y' : ''}`,
+      },
+    },
+  });
+}
+
+/** Only what a field may hold. Text copied from an editor keeps its mark, and with it its blanks. */
+function cleanPastedField(html: string): string {
+  const [copied = ''] = / data-pm-slice="[^"]*"/.exec(html) ?? [];
+  return canonicalEntityRichHtml(html).replace(/^<\w+/, (tag) => tag + copied);
+}
+
+/** The text as the host will store it, so that what comes back after a save is the same; white space alone is none. */
+export const readField = (editor: Editor): string =>
+  editor.state.doc.textContent.trim() === '' ? '' : canonicalEntityRichHtml(serializeRichTextHtml(editor));
+
+/** Another text, with an undo history of its own. */
+export const loadField = (editor: Editor, value: string, format: RichTextInputFormat): void =>
+  loadHtml(editor, richTextInputToHtml(value, format));

@@ -1,0 +1,147 @@
+import type { EntityRichAnswer, EntityRichRequest, RichFieldEdit } from '../../../shared/records';
+import { createStore } from '../../shell/session/observable';
+
+/** The saved record, as far as its field needs to know. */
+export interface RichFieldOwner {
+  id: string;
+  manuscriptId: string | null;
+}
+
+interface Draft {
+  html: string;
+}
+
+interface RichFieldState {
+  /** The bindings that all of this belongs to: after a save the one before and the one after it. */
+  keys: string[];
+  loaded: EntityRichAnswer | null;
+  /** What was typed since. Each change is an object of its own: a save clears only the one that it sent. */
+  draft: Draft | null;
+  /** The author agreed that the next save replaces formatting that does not fit the text. */
+  confirmed: boolean;
+  /** The stored text could not be read. */
+  hasFailed: boolean;
+  saving: boolean;
+}
+
+export type RichFieldRefusal = 'unavailable' | 'confirmRequired';
+
+export const richFieldKey = ({
+  entityType,
+  fieldKey,
+  entityId,
+  projectId,
+  manuscriptId,
+}: EntityRichRequest): string => JSON.stringify([entityType, fieldKey, entityId, projectId, manuscriptId]);
+
+export const isInConflict = (loaded: EntityRichAnswer | null): boolean =>
+  !!loaded?.resolution && !['plain-only', 'rich-valid'].includes(loaded.resolution.status);
+
+/** Loads and saves the formatted text of one record at a time, and keeps what was typed until a save has taken it. */
+export class RichFieldSession {
+  readonly store = createStore<RichFieldState>({
+    keys: [],
+    loaded: null,
+    draft: null,
+    confirmed: false,
+    hasFailed: false,
+    saving: false,
+  });
+  private binding: EntityRichRequest | null = null;
+  private running: Promise<boolean> | null = null;
+
+  constructor(private readonly refuse: (reason: RichFieldRefusal) => Error) {}
+
+  /** Turns to a record; null while none is selected. */
+  open(binding: EntityRichRequest | null): void {
+    const key = binding && richFieldKey(binding);
+    // A save that gave the record its id or another book has read its text again already.
+    const isSameRecord = key !== null && this.store.getState().keys.includes(key);
+    this.store.setState({ keys: key === null ? [] : [key] });
+    if (isSameRecord) return;
+    this.binding = binding;
+    this.store.setState({ loaded: null, draft: null, confirmed: false, hasFailed: false });
+    if (binding) void this.load(binding);
+  }
+
+  update = (html: string): void => this.store.setState({ draft: { html } });
+  setConfirmed = (confirmed: boolean): void => this.store.setState({ confirmed });
+
+  isSaving = (): boolean => this.running !== null;
+
+  /** Whether the save under way has reached the store; true when there is none. */
+  waitForSave = (): Promise<boolean> => this.running ?? Promise.resolve(true);
+
+  /** Null when a save is under way already. A failure is the operation's own; what was typed stays. */
+  save = async <Result>(
+    operation: (richField: RichFieldEdit | undefined) => Promise<Result>,
+    owner: (result: Result) => RichFieldOwner,
+  ): Promise<Result | null> => {
+    if (this.running) return null;
+    const { binding } = this;
+    const sent = this.store.getState();
+    if (!binding || !sent.loaded) throw this.refuse('unavailable');
+    if (sent.draft && isInConflict(sent.loaded) && !sent.confirmed) throw this.refuse('confirmRequired');
+
+    let end = (_isStored: boolean) => {};
+    this.running = new Promise((resolve) => {
+      end = resolve;
+    });
+    this.store.setState({ saving: true });
+    let isStored = false;
+    try {
+      const result = await operation(editOf(binding, sent.loaded, sent));
+      isStored = true;
+      await this.readSaved(binding, sent.draft, () => owner(result));
+      return result;
+    } finally {
+      this.running = null;
+      this.store.setState({ saving: false });
+      end(isStored);
+    }
+  };
+
+  /** The next save has to name what this one stored. */
+  private async readSaved(binding: EntityRichRequest, sent: Draft | null, owner: () => RichFieldOwner) {
+    try {
+      const { id: entityId, manuscriptId } = owner();
+      const saved = { ...binding, entityId, manuscriptId };
+      const loaded = await window.lorewick.entityRichText.resolve(saved);
+      if (this.binding !== binding) return;
+      this.binding = saved;
+      this.store.setState(({ draft }) => ({
+        keys: [richFieldKey(binding), richFieldKey(saved)],
+        loaded,
+        hasFailed: false,
+        ...(draft === sent && { draft: null, confirmed: false }),
+      }));
+    } catch {
+      if (this.binding === binding) this.store.setState({ loaded: null, hasFailed: true });
+    }
+  }
+
+  private async load(binding: EntityRichRequest): Promise<void> {
+    try {
+      const loaded = await window.lorewick.entityRichText.resolve(binding);
+      if (this.binding === binding) this.store.setState({ loaded });
+    } catch {
+      if (this.binding === binding) this.store.setState({ hasFailed: true });
+    }
+  }
+}
+
+/** What goes with the record's own save; nothing for a new record whose field is empty. */
+function editOf(
+  { entityId, manuscriptId }: EntityRichRequest,
+  { workspacePath, resolution }: EntityRichAnswer,
+  { draft, confirmed }: Pick<RichFieldState, 'draft' | 'confirmed'>,
+): RichFieldEdit | undefined {
+  if (entityId === null && !draft) return undefined;
+  return {
+    workspacePath,
+    originalManuscriptId: entityId === null ? null : manuscriptId,
+    ...(draft && { html: draft.html }),
+    ...(resolution && { expected: resolution.expected }),
+    confirmRecovery: confirmed,
+  };
+}
