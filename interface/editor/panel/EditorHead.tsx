@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import type { ReactNode } from 'react';
+import { resolveManuscriptId } from '../../../shared/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
@@ -33,7 +34,10 @@ export function EditorHead({
 }: EditorHeadProperties) {
   const t = useTranslation();
   const { type } = document;
-  const projectName = type !== 'note' && panel.project?.name;
+  const bookId = resolveManuscriptId(document, panel.documents);
+  const book = panel.documents.find(({ id }) => id === bookId);
+  // A project is mostly named after its first book, and the way back to that stands right above.
+  const projectName = type !== 'note' && panel.project?.name !== book?.title && panel.project?.name;
   return (
     <header className={styles.head}>
       {panel.workspaceError && <StatusCallout variant="error">{panel.workspaceError}</StatusCallout>}

@@ -6,7 +6,7 @@ import { activateComment, followContextLink, refreshComments } from '../frame/ra
 import { findDocument, selectedDocument } from '../session/store';
 import { useFrameState, useSession, useSessionState } from '../session/useSession';
 import { useTerms } from '../session/useTerms';
-import styles from './pages.module.css';
+import styles from './Editor.module.css';
 import { show } from './show';
 
 /** What one writes in: the generated title page, a part, or a document. */
@@ -69,16 +69,17 @@ function BackToBook() {
   const book = useSessionState((state) => findDocument(state, state.activeBookId));
   if (book?.type !== 'manuscript') return null;
   return (
-    <Button
-      tone="plain"
-      size="small"
-      icon={BookOpen}
-      className={styles.backToBook}
-      {...tooltip(t('pages.home.backToBook'))}
-      onClick={() => void callbacks.onBackToBook(book.id)}
-    >
-      <span>{book.title}</span>
-    </Button>
+    <div className={styles.book}>
+      <Button
+        tone="plain"
+        size="small"
+        icon={BookOpen}
+        {...tooltip(t('pages.home.backToBook'))}
+        onClick={() => void callbacks.onBackToBook(book.id)}
+      >
+        <span>{book.title}</span>
+      </Button>
+    </div>
   );
 }
 
@@ -90,6 +91,7 @@ function DocumentEditor() {
     focusedCommentId: state.focusedCommentId,
     commentFocusNonce: state.commentFocusNonce,
     commentComposerOpen: state.commentComposerOpen,
+    commentsRefreshKey: state.commentsRefreshKey,
     pendingCommentRemovalId: state.pendingCommentRemovalId,
   }));
   const state = useSessionState((shown) => ({
