@@ -1,4 +1,4 @@
-import { documentIndex, type PlacedDocument } from './documentBooks';
+import { documentIndex, type PlacedDocument, resolveManuscriptId } from './documentBooks';
 import type { LinkEntityType, LinkRecord } from './records';
 
 type LinkEnds = Pick<LinkRecord, 'projectId' | 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
@@ -35,4 +35,41 @@ export function resolveEffectiveConnectionBookScopes(input: {
     if (other && isConnectionBookAnchor(other, projectId)) scopes.add(other.id);
   }
   return [...scopes].sort((one, next) => (one ?? '').localeCompare(next ?? ''));
+}
+
+interface Scoped {
+  projectId: string;
+  /** null: it belongs to no book, and so to all of its project. */
+  manuscriptId: string | null;
+}
+
+/** Whether a record of the story may be connected with another: both in one book, or one of them in all. */
+export const isCharacterConnectionTargetInScope = (source: Scoped, target: Scoped): boolean =>
+  target.projectId === source.projectId &&
+  (source.manuscriptId === null ||
+    target.manuscriptId === null ||
+    target.manuscriptId === source.manuscriptId);
+
+/** The other end of a link that touches the character. */
+export function characterLinkTarget(
+  characterId: string,
+  link: LinkEnds,
+): { type: LinkEntityType; id: string } | null {
+  const isCharacter = (type: LinkEntityType, id: string) => type === 'character' && id === characterId;
+  if (isCharacter(link.sourceType, link.sourceId)) return { type: link.targetType, id: link.targetId };
+  if (isCharacter(link.targetType, link.targetId)) return { type: link.sourceType, id: link.sourceId };
+  return null;
+}
+
+/** The note that a character's connection leads to. */
+export function resolveCharacterConnectionNote<Placed extends PlacedDocument>(
+  noteId: string,
+  projectId: string,
+  { manuscriptId }: { manuscriptId: string | null },
+  documents: readonly Placed[],
+): Placed | null {
+  const note = documentIndex(documents)(noteId);
+  if (note?.type !== 'note') return null;
+  const target = { projectId: note.projectId, manuscriptId: resolveManuscriptId(note, documents) };
+  return isCharacterConnectionTargetInScope({ projectId, manuscriptId }, target) ? note : null;
 }

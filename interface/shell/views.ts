@@ -189,7 +189,7 @@ export interface FrameViewProperties {
 }
 
 export const frameViews: Components<FrameViewProperties> = {
-  RightSidebar: null,
+  RightSidebar: lazy(async () => ({ default: (await import('../editor/rail/RightSidebar')).RightSidebar })),
   BookWritingSidebar,
   FindInView,
   AppUpdateBanner: null,

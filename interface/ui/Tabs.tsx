@@ -26,11 +26,16 @@ function moveWithArrows(event: KeyboardEvent<HTMLElement>): void {
 export interface TabsProps<Value extends string> {
   /** Names the row of tabs for assistive technology. */
   label: string;
-  value: Value;
+  /** null while none is chosen: each is then reached with the Tab key. */
+  value: Value | null;
   onChange: (value: Value) => void;
   tabs: readonly Choice<Value>[];
-  /** Icons alone, with tooltips: for a narrow rail. */
+  /** Icons alone, with tooltips. */
   iconsOnly?: boolean;
+  /** Tooltips beside labels, which a style sheet may hide where there is no room. */
+  tooltips?: boolean;
+  /** What the ids of tabs and panels begin with, for whoever draws the panel. */
+  ids?: { tab: string; panel: string };
   /** Shares the whole width between the tabs. */
   fill?: boolean;
   className?: string;
@@ -45,11 +50,15 @@ export function Tabs<Value extends string>({
   onChange,
   tabs,
   iconsOnly,
+  tooltips = iconsOnly,
+  ids,
   fill,
   className,
   children,
 }: TabsProps<Value>) {
   const id = useId();
+  const tabId = (tab: Value | null) => `${ids?.tab ?? id}-${tab}`;
+  const panelId = ids ? `${ids.panel}-${value}` : `${id}-panel`;
   return (
     <>
       <div
@@ -61,24 +70,24 @@ export function Tabs<Value extends string>({
         {tabs.map(({ value: tab, label: name, icon: Icon, disabled }) => (
           <button
             key={tab}
-            id={`${id}-${tab}`}
+            id={tabId(tab)}
             type="button"
             role="tab"
             aria-selected={tab === value}
-            aria-controls={children && tab === value ? `${id}-panel` : undefined}
-            tabIndex={tab === value ? 0 : -1}
+            aria-controls={(children || ids) && tab === value ? panelId : undefined}
+            tabIndex={tab === value || value === null ? 0 : -1}
             disabled={disabled}
             onClick={() => onChange(tab)}
             className={styles.tab}
-            {...(iconsOnly && { 'aria-label': name, ...tooltip(name) })}
+            {...(tooltips && { 'aria-label': name, ...tooltip(name) })}
           >
             {Icon && <Icon />}
-            {!iconsOnly && name}
+            {!iconsOnly && <span>{name}</span>}
           </button>
         ))}
       </div>
       {children && (
-        <div id={`${id}-panel`} role="tabpanel" aria-labelledby={`${id}-${value}`}>
+        <div id={panelId} role="tabpanel" aria-labelledby={tabId(value)}>
           {children}
         </div>
       )}

@@ -6,6 +6,7 @@ import type { Editor } from '@tiptap/core';
 import type { ComponentType } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
+import { EditorComments } from '../comments/EditorComments';
 import type { SaveSession } from '../saving/saveSession';
 import type { DocumentEditor } from './documentEditor';
 
@@ -28,7 +29,7 @@ export const tools = {
    * editor/comments, for chapters, scenes and articles: the toolbar and composer over a selection, the anchors, and
    * clicks on them (a ProseMirror plugin of its own; mentions and links are asked before it).
    */
-  Comments: null as Tool,
+  Comments: EditorComments as Tool,
   /** editor/mentions, while entity links are on: the menu under "@" with its keys, and the dialog that creates. */
   Mentions: null as Tool,
   /** editor/details: the button "Chapter details" at the right end of the meta bar, with its menu. */

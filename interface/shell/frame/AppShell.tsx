@@ -1,3 +1,4 @@
+import { Suspense } from 'react';
 import { PageSwitch } from '../pages/PageSwitch';
 import { useFrameState, useSession, useSessionState } from '../session/useSession';
 import { PanelResizeHandle } from '../sidebar/PanelResizeHandle';
@@ -7,12 +8,14 @@ import { frameViews } from '../views';
 import styles from './AppShell.module.css';
 import { NavigationNotice } from './NavigationNotice';
 import { Rail } from './Rail';
+import { closeQuickView, flipRail } from './railRouting';
 import { useBookAuthorName } from './useBookAuthorName';
 import { useFrameView } from './useFrameView';
 
 /** The window: a desk with one page on it, a sidebar at the left and a rail at the right. */
 export function AppShell() {
-  const { frame, layout } = useSession();
+  const session = useSession();
+  const { frame, layout } = session;
   const view = useFrameView();
   useBookAuthorName();
   const activeSection = useSessionState((state) => state.activeSection);
@@ -20,15 +23,11 @@ export function AppShell() {
   const { AppUpdateBanner } = frameViews;
 
   function toggleRail() {
-    if (isQuickViewOpen) frame.setState({ quickView: null });
+    if (isQuickViewOpen) closeQuickView(session);
     else if (frame.getState().noteOpenRequest) {
       frame.setState({ noteOpenRequest: null });
-      if (!view.rightSidebarCollapsed) collapseRail();
-    } else collapseRail();
-  }
-  function collapseRail() {
-    if (activeSection === 'graph') frame.setState(({ graphRailOpen }) => ({ graphRailOpen: !graphRailOpen }));
-    else layout.toggleRightCollapsed();
+      if (!view.rightSidebarCollapsed) flipRail(session);
+    } else flipRail(session);
   }
 
   return (
@@ -62,7 +61,9 @@ export function AppShell() {
           <>
             <PanelResizeHandle invert onDrag={layout.resizeRight} onDragEnd={layout.persistLayout} />
             <aside className={styles.sidebar} style={{ width: view.widths.right }}>
-              <Rail view={view} />
+              <Suspense>
+                <Rail view={view} />
+              </Suspense>
             </aside>
           </>
         )}

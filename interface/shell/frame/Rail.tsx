@@ -6,6 +6,7 @@ import { frameViews } from '../views';
 import {
   closeQuickView,
   focusComment,
+  openQuickViewPage,
   refreshComments,
   removeCommentMark,
   selectRightRailTab,
@@ -36,14 +37,13 @@ export function Rail({ view }: { view: FrameVisibility }) {
   const { selectedDocument: document, enabledPluginIds, ...shared } = state;
   const isOn = (id: string) => enabledPluginIds.includes(id);
   const isOffered = (tab: FrameVisibility['railTab']) => view.railTabs.includes(tab);
-  const { quickView } = frame;
   return (
     <RightSidebar
       {...shared}
       selectedDocument={document}
       terms={terms}
       manuscriptId={manuscriptId}
-      quickView={quickView?.ref ?? null}
+      quickView={frame.quickView?.ref ?? null}
       characterConnectionScope={frame.characterConnectionScope}
       noteOpenRequest={frame.noteOpenRequest}
       showAiAssistant={isOffered('assistant')}
@@ -63,10 +63,7 @@ export function Rail({ view }: { view: FrameVisibility }) {
       focusedCommentId={frame.focusedCommentId}
       commentsRefreshKey={frame.commentsRefreshKey}
       onQuickViewBack={() => closeQuickView(session)}
-      onQuickViewFullPage={() => {
-        closeQuickView(session);
-        if (quickView) void session.callbacks.onLinkNavigate(quickView.ref.type, quickView.ref.id);
-      }}
+      onQuickViewFullPage={() => openQuickViewPage(session)}
       onActiveTabChange={(tab) => selectRightRailTab(session, tab)}
       onFocusComment={(id) => focusComment(session, id)}
       onCommentsChange={() => refreshComments(session)}

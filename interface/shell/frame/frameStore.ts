@@ -8,6 +8,14 @@ export interface EntityReference {
   id: string;
 }
 
+/** A story record shown in the rail, with the way back to before the first of several. */
+export interface QuickView {
+  ref: EntityReference;
+  returnTab: EditorRailMode;
+  /** What had the focus. */
+  returnFocus: Element | null;
+}
+
 export type WorldbuildingTab = 'locations' | 'organizations' | 'secrets';
 
 export interface FrameState {
@@ -30,8 +38,7 @@ export interface FrameState {
   titlePagePrintMode: TitlePageMode;
   manuscriptAuthorName: string | null;
 
-  /** A story record shown in the rail, and the tab to go back to. */
-  quickView: { ref: EntityReference; returnTab: EditorRailMode } | null;
+  quickView: QuickView | null;
   /** `sequence` makes asking for the same note again a new request. */
   noteOpenRequest: { noteId: string; sequence: number } | null;
   characterConnectionScope: { characterId: string; manuscriptId: string | null } | null;

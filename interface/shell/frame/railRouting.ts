@@ -1,33 +1,128 @@
-/**
- * Where links lead that are followed inside a page. Until the rail is there, a record opens on its own page: that is
- * what happens whenever it cannot be shown beside the text.
- */
+/** Where links lead that are followed inside a page: beside it where that can be shown, else to a page of its own. */
+import { resolveEditorNoteLink } from '../../../shared/bookNotes';
+import { resolveCharacterConnectionNote } from '../../../shared/connectionScopes';
+import { railPanels } from '../../editor/rail/railPanels';
 import type { EditorRailMode } from '../../editor/viewPreferences';
 import { LEAVE_ORDER, mayLeave } from '../navigation/guards';
 import type { ConnectionSource } from '../pages/pageProperties';
-import type { SectionId } from '../session/store';
+import { findDocument, type SectionId, selectedDocument } from '../session/store';
 import type { Session } from '../session/useSession';
-import type { EntityReference, WorldbuildingTab } from './frameStore';
+import type { EntityReference, FrameState, WorldbuildingTab } from './frameStore';
 
-export const selectRightRailTab = ({ frame }: Session, rightSidebarTab: EditorRailMode): void =>
-  frame.setState({ quickView: null, rightSidebarTab });
+/** The author's choice of a tab; it ends what was shown in the place of the tabs. */
+export function selectRightRailTab(session: Session, tab: EditorRailMode): void {
+  const { frame } = session;
+  const keepsNote = tab === 'notes' && frame.getState().noteOpenRequest !== null;
+  frame.setState({
+    rightSidebarTab: tab,
+    quickView: null,
+    ...(keepsNote ? {} : { noteOpenRequest: null, characterConnectionScope: null }),
+  });
+  if (isRailCollapsed(session)) flipRail(session);
+}
 
-export const openQuickView = ({ callbacks }: Session, { type, id }: EntityReference): void =>
-  void callbacks.onLinkNavigate(type, id);
+/** Every visit of the graph begins without the rail; elsewhere it stays as the author left it. */
+const isGraph = ({ ctx }: Session) => ctx.store.getState().activeSection === 'graph';
 
-export const closeQuickView = ({ frame }: Session): void => frame.setState({ quickView: null });
+const isRailCollapsed = (session: Session): boolean =>
+  isGraph(session) ? !session.frame.getState().graphRailOpen : session.layout.store.getState().rightCollapsed;
 
-export const followContextLink = ({ callbacks }: Session, type: string, id: string): void =>
-  void callbacks.onLinkNavigate(type, id);
+export function flipRail(session: Session): void {
+  if (isGraph(session)) session.frame.setState(({ graphRailOpen }) => ({ graphRailOpen: !graphRailOpen }));
+  else session.layout.toggleRightCollapsed();
+}
 
-export const openCharacterConnection = (
-  { callbacks, ctx }: Session,
+export function openQuickView(session: Session, ref: EntityReference): void {
+  const { project, activeBookId, activeSection } = session.ctx.store.getState();
+  const isImmersed = activeSection === 'editor' && session.frame.getState().editorFocusMode;
+  if (project && activeBookId && !isImmersed) showQuickView(session, ref);
+  else void session.callbacks.onLinkNavigate(ref.type, ref.id);
+}
+
+/** However many records are looked at in a row, the way back leads to before the first. */
+const showQuickView = ({ frame }: Session, ref: EntityReference, change: Partial<FrameState> = {}): void =>
+  frame.setState(({ quickView, rightSidebarTab }) => ({
+    ...change,
+    quickView: {
+      ref,
+      returnTab: quickView?.returnTab ?? rightSidebarTab,
+      returnFocus: quickView ? quickView.returnFocus : document.activeElement,
+    },
+  }));
+
+export function closeQuickView({ frame }: Session): void {
+  const { quickView, noteOpenRequest } = frame.getState();
+  if (!quickView) return;
+  const { returnTab, returnFocus } = quickView;
+  frame.setState({
+    rightSidebarTab: returnTab,
+    quickView: null,
+    ...(noteOpenRequest ? {} : { characterConnectionScope: null }),
+  });
+  requestAnimationFrame(() => {
+    if (returnFocus instanceof HTMLElement && returnFocus.isConnected)
+      returnFocus.focus({ preventScroll: true });
+  });
+}
+
+export function openQuickViewPage({ frame, callbacks }: Session): void {
+  const { quickView } = frame.getState();
+  frame.setState({ quickView: null });
+  if (quickView) void callbacks.onLinkNavigate(quickView.ref.type, quickView.ref.id);
+}
+
+let noteRequests = 0;
+
+/** Opens a note in the rail, or on its own page while the rail has no notes. */
+function openNote(
+  session: Session,
+  noteId: string,
+  characterConnectionScope: FrameState['characterConnectionScope'] = null,
+): void {
+  if (!railPanels.notes) {
+    void session.callbacks.onLinkNavigate('document', noteId);
+    return;
+  }
+  noteRequests += 1;
+  session.frame.setState({ noteOpenRequest: { noteId, sequence: noteRequests }, characterConnectionScope });
+  selectRightRailTab(session, 'notes');
+}
+
+const sayUnavailable = ({ ctx }: Session): void => window.alert(ctx.t('book.quickView.unavailable'));
+
+export function followContextLink(session: Session, type: string, id: string): void {
+  if (type !== 'document') {
+    openQuickView(session, { type, id });
+    return;
+  }
+  const state = session.ctx.store.getState();
+  const written = selectedDocument(state);
+  const target = findDocument(state, id);
+  const isWriting = state.activeSection === 'editor' && ['chapter', 'scene'].includes(written?.type ?? '');
+  if (isWriting && (!target || target.type === 'note')) {
+    const note = resolveEditorNoteLink(id, written, state.activeBookId, state.documents);
+    if (note) openNote(session, note.id);
+    else sayUnavailable(session);
+    return;
+  }
+  session.frame.setState({ quickView: null });
+  void session.callbacks.onLinkNavigate('document', id);
+}
+
+/** Follows a connection on a character's page: what it leads to is shown beside the character. */
+export function openCharacterConnection(
+  session: Session,
   type: string,
   id: string,
   character: ConnectionSource,
-): void => {
-  if (character.projectId === ctx.store.getState().project?.id) void callbacks.onLinkNavigate(type, id);
-};
+): void {
+  const { project, documents } = session.ctx.store.getState();
+  if (!project || character.projectId !== project.id) return;
+  const scope = { characterId: character.id, manuscriptId: character.manuscriptId };
+  if (type !== 'document') showQuickView(session, { type, id }, { characterConnectionScope: scope });
+  else if (resolveCharacterConnectionNote(id, project.id, scope, documents)) openNote(session, id, scope);
+  else sayUnavailable(session);
+}
 
 const COLLECTIONS: Record<string, { section: SectionId; tab?: WorldbuildingTab }> = {
   item: { section: 'items' },

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { builtRailModes } from '../../editor/rail/railPanels';
 import {
   EDITOR_RAIL_PREFERENCES_CHANGED_EVENT,
   readEditorRailPreferences,
@@ -7,7 +8,6 @@ import { trackFeatureOpened } from '../session/featureReports';
 import { useStore } from '../session/observable';
 import { useFrameState, useSession, useSessionState } from '../session/useSession';
 import { useTerms } from '../session/useTerms';
-import { frameViews } from '../views';
 import type { FrameStore } from './frameStore';
 import { type FrameVisibility, frameVisibility, readSessionFacts } from './visibility';
 
@@ -44,7 +44,7 @@ export function useFrameView(): FrameVisibility {
     railPreferences: useRailPreferences(),
     layout: useStore(layout.store, (widths) => widths),
     viewportWidth: useSyncExternalStore(onResize, () => window.innerWidth),
-    hasRail: frameViews.RightSidebar !== null,
+    builtPanels: builtRailModes,
   });
 
   useEffect(() => feed.previewShown(view.previewTabActive), [feed, view.previewTabActive]);

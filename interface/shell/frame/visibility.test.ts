@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { DocumentType } from '../../../shared/records';
-import { DEFAULT_EDITOR_RAIL_PREFERENCES } from '../../editor/viewPreferences';
+import { DEFAULT_EDITOR_RAIL_PREFERENCES, EDITOR_RAIL_MODES } from '../../editor/viewPreferences';
 import { createTranslator } from '../../i18n';
 import { initialSessionState, type SectionId, type SessionState } from '../session/store';
 import { getTerminology } from '../small/terminology';
@@ -30,7 +30,7 @@ const writing = {
   railPreferences: DEFAULT_EDITOR_RAIL_PREFERENCES,
   layout: { left: 268, right: 360, leftCollapsed: false, rightCollapsed: false },
   viewportWidth: 1440,
-  hasRail: true,
+  builtPanels: EDITOR_RAIL_MODES,
 } as FrameFacts;
 const see = (change: Partial<FrameFacts>) => frameVisibility({ ...writing, ...change });
 const note = { noteId: 'tides', sequence: 1 };
@@ -91,7 +91,12 @@ describe('the frame', () => {
     ['keeps the rail hidden when the author hid it', collapsed, 'left'],
     [
       'shows a quick view all the same',
-      { ...collapsed, ...inFrame({ quickView: { ref: { type: 'item', id: 'lamp' }, returnTab: 'notes' } }) },
+      {
+        ...collapsed,
+        ...inFrame({
+          quickView: { ref: { type: 'item', id: 'lamp' }, returnTab: 'notes', returnFocus: null },
+        }),
+      },
       'left right',
     ],
     ['gives the graph the whole width', on('graph'), 'left'],

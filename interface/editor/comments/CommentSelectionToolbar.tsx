@@ -1,0 +1,218 @@
+import type { Editor } from '@tiptap/core';
+import { useEditorState } from '@tiptap/react';
+import { MessageSquare, MessageSquarePlus, X } from 'lucide-react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { useTranslation } from '../../i18n';
+import { Button, IconButton, TextArea, useEscape } from '../../ui';
+import { type CommentSelection, findScrollParent, resolveCommentSelection } from './anchors';
+import styles from './CommentSelectionToolbar.module.css';
+import { getHeldRange, holdRange } from './commentPlugin';
+
+export interface CommentSubmission {
+  body: string;
+  excerpt: string;
+  from: number;
+  to: number;
+  target: 'text' | 'image';
+}
+
+interface CommentSelectionToolbarProps {
+  editor: Editor;
+  /** Comments are on for this document. */
+  enabled: boolean;
+  openComposer: boolean;
+  onOpenComposerChange(isOpen: boolean): void;
+  onActivateExistingComment?(commentId: string): void;
+  /** While it rejects, the composer stays open with its words. */
+  onSubmit(submission: CommentSubmission): Promise<void>;
+  busy?: boolean;
+}
+
+/** The selection, or the passage that the composer holds. */
+function readSelection(editor: Editor): CommentSelection | null {
+  const { from, to } = getHeldRange(editor) ?? editor.state.selection;
+  return resolveCommentSelection(editor, from, to);
+}
+
+/** Floats above what is selected: a button, and the composer that it opens. */
+export function CommentSelectionToolbar({
+  editor,
+  enabled,
+  openComposer,
+  onOpenComposerChange,
+  onActivateExistingComment,
+  onSubmit,
+  busy = false,
+}: CommentSelectionToolbarProps) {
+  const t = useTranslation();
+  const selection = useEditorState({ editor, selector: () => (enabled ? readSelection(editor) : null) });
+  const isSelecting = useIsSelecting(editor);
+
+  useEffect(() => {
+    if (!enabled || !openComposer) return;
+    const opened = readSelection(editor);
+    if (!opened || opened.existingCommentId) {
+      onOpenComposerChange(false);
+      if (opened?.existingCommentId) onActivateExistingComment?.(opened.existingCommentId);
+      return;
+    }
+    holdRange(editor, opened);
+    const closeWhenGone = () => {
+      if (!getHeldRange(editor)) onOpenComposerChange(false);
+    };
+    editor.on('transaction', closeWhenGone);
+    return () => {
+      editor.off('transaction', closeWhenGone);
+      if (!editor.isDestroyed) holdRange(editor, null);
+    };
+    // Only opening counts; what the callbacks are then stays right.
+  }, [editor, enabled, openComposer]);
+
+  if (!selection) return null;
+  const { existingCommentId, kind, from, to, excerpt } = selection;
+  if (openComposer && !existingCommentId)
+    return (
+      <FloatingPanel editor={editor} selection={selection} stays>
+        <Composer
+          busy={busy}
+          onClose={() => {
+            onOpenComposerChange(false);
+            editor.view.focus();
+          }}
+          onSave={(body) => onSubmit({ body, excerpt, from, to, target: kind })}
+        />
+      </FloatingPanel>
+    );
+  if (isSelecting) return null;
+  return (
+    <FloatingPanel editor={editor} selection={selection}>
+      <Button
+        tone="plain"
+        icon={existingCommentId ? MessageSquare : MessageSquarePlus}
+        className={styles.open}
+        onMouseDown={(event) => event.preventDefault()} // the selection stays
+        onClick={() =>
+          existingCommentId ? onActivateExistingComment?.(existingCommentId) : onOpenComposerChange(true)
+        }
+      >
+        {t(`editor.comments.${existingCommentId ? 'viewExisting' : 'add'}`)}
+      </Button>
+    </FloatingPanel>
+  );
+}
+
+function Composer({
+  busy,
+  onClose,
+  onSave,
+}: {
+  busy: boolean;
+  onClose(): void;
+  onSave(body: string): Promise<void>;
+}) {
+  const t = useTranslation();
+  const [body, setBody] = useState('');
+  const [isSaving, setIsSaving] = useState(false);
+  useEscape(onClose);
+  const save = () => {
+    setIsSaving(true);
+    onSave(body.trim()).then(onClose, () => setIsSaving(false));
+  };
+  return (
+    <div role="dialog" aria-label={t('editor.comments.add')} className={styles.composer}>
+      <header>
+        <h2>{t('editor.comments.add')}</h2>
+        <IconButton size="small" icon={X} label={t('editor.comments.cancel')} onClick={onClose} />
+      </header>
+      <TextArea
+        hideLabel
+        autoFocus
+        label={t('editor.comments.placeholder')}
+        placeholder={t('editor.comments.placeholder')}
+        value={body}
+        onChange={setBody}
+      />
+      <Button tone="accent" busy={busy || isSaving} disabled={body.trim() === ''} onClick={save}>
+        {t('editor.comments.save')}
+      </Button>
+    </div>
+  );
+}
+
+/** While the pointer still selects, a panel above the text would stand in its way. */
+function useIsSelecting(editor: Editor): boolean {
+  const [isSelecting, setIsSelecting] = useState(false);
+  useEffect(() => {
+    const { dom } = editor.view;
+    const start = () => setIsSelecting(true);
+    const end = () => setIsSelecting(false);
+    dom.addEventListener('pointerdown', start);
+    window.addEventListener('pointerup', end);
+    window.addEventListener('pointercancel', end);
+    return () => {
+      dom.removeEventListener('pointerdown', start);
+      window.removeEventListener('pointerup', end);
+      window.removeEventListener('pointercancel', end);
+    };
+  }, [editor]);
+  return isSelecting;
+}
+
+const GAP = 12;
+
+function FloatingPanel({
+  editor,
+  selection,
+  stays = false,
+  children,
+}: {
+  editor: Editor;
+  selection: CommentSelection;
+  /** In sight although its text is scrolled away. */
+  stays?: boolean;
+  children: ReactNode;
+}) {
+  const panel = useRef<HTMLDivElement>(null);
+  const { from, to } = selection;
+  useLayoutEffect(() => {
+    const place = () => panel.current && placeAbove(panel.current, editor, { from, to }, stays);
+    place();
+    window.addEventListener('resize', place);
+    window.addEventListener('scroll', place, true);
+    return () => {
+      window.removeEventListener('resize', place);
+      window.removeEventListener('scroll', place, true);
+    };
+  }, [editor, from, to, stays]);
+  return createPortal(
+    <div ref={panel} data-editor-popup="true" className={styles.panel}>
+      {children}
+    </div>,
+    document.body,
+  );
+}
+
+/** Centred above the passage, below it where there is no room, and always whole. */
+function placeAbove(
+  panel: HTMLElement,
+  { view }: Editor,
+  { from, to }: { from: number; to: number },
+  stays: boolean,
+): void {
+  const start = view.coordsAtPos(from);
+  const end = view.coordsAtPos(Math.max(from, to - 1));
+  const page = findScrollParent(view.dom)?.getBoundingClientRect() ?? { top: 0, bottom: window.innerHeight };
+  const { offsetWidth: width, offsetHeight: height } = panel;
+  const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
+
+  const above = Math.min(start.top, end.top) - GAP - height;
+  const top = above >= page.top + GAP ? above : Math.max(start.bottom, end.bottom) + GAP;
+  const left = (start.left + end.right - width) / 2;
+  const isInSight = end.bottom > page.top && start.top < page.bottom;
+  Object.assign(panel.style, {
+    top: `${within(top, page.top + GAP, window.innerHeight - GAP - height)}px`,
+    left: `${within(left, GAP, window.innerWidth - GAP - width)}px`,
+    visibility: isInSight || stays ? '' : 'hidden',
+  });
+}

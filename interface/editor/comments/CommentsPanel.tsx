@@ -1,0 +1,220 @@
+import { MessageSquare, Trash2 } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import type { DocumentCommentRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { useToast } from '../../shell/toasts';
+import { Button, EmptyState, IconButton, TextArea, useEscape } from '../../ui';
+import styles from './CommentsPanel.module.css';
+
+interface CommentsPanelProps {
+  documentId: string | null;
+  /** The comment that was focused in the text. */
+  focusedCommentId: string | null;
+  /** Every change reads the list again. */
+  refreshKey: number;
+  onFocusComment(commentId: string): void;
+  onCommentsChange(): void;
+  onCommentDeleted?(commentId: string): void;
+}
+
+/** The comments on the open document, in the rail beside it. */
+export function CommentsPanel({ documentId, ...panel }: CommentsPanelProps) {
+  const t = useTranslation();
+  if (documentId === null)
+    return <EmptyState icon={MessageSquare}>{t('editor.comments.noDocument')}</EmptyState>;
+  // Another document: another list, and nothing half written.
+  return <CommentList key={documentId} documentId={documentId} {...panel} />;
+}
+
+function CommentList({
+  documentId,
+  focusedCommentId,
+  refreshKey,
+  onFocusComment,
+  onCommentsChange,
+  onCommentDeleted,
+}: CommentsPanelProps & { documentId: string }) {
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const [changes, setChanges] = useState(0);
+  const [comments, isLoading] = useComments(documentId, refreshKey + changes);
+  const [draft, setDraft] = useState<{ commentId: string; body: string } | null>(null);
+  const list = useRef<HTMLDivElement>(null);
+
+  function changed() {
+    setChanges((count) => count + 1);
+    onCommentsChange();
+  }
+
+  async function save({ commentId, body }: { commentId: string; body: string }) {
+    if (body.trim() === '') return;
+    try {
+      await window.lorewick.comments.update({ commentId, body: body.trim() });
+      setDraft(null);
+      changed();
+    } catch {
+      showToast(t('editor.comments.saveFailed'), 'error');
+    }
+  }
+
+  async function remove(commentId: string) {
+    try {
+      await window.lorewick.comments.delete({ commentId });
+      if (draft?.commentId === commentId) setDraft(null);
+      list.current?.focus(); // the button that had the focus goes with its comment
+      onCommentDeleted?.(commentId);
+      changed();
+    } catch {
+      showToast(t('editor.comments.deleteFailed'), 'error');
+    }
+  }
+
+  return (
+    <div className={styles.comments}>
+      <header>
+        <h2>{t('editor.comments.title')}</h2>
+        <p className="meta">{t('editor.comments.description')}</p>
+      </header>
+      {isLoading && <p className={styles.notice}>{t('editor.comments.loading')}</p>}
+      {comments?.length === 0 && <p className={styles.notice}>{t('editor.comments.empty')}</p>}
+      <div ref={list} tabIndex={-1} className={styles.list}>
+        {comments?.map((comment) => (
+          <CommentCard
+            key={comment.id}
+            comment={comment}
+            isFocused={comment.id === focusedCommentId}
+            draft={draft?.commentId === comment.id ? draft.body : null}
+            onDraft={(body) => setDraft(body === null ? null : { commentId: comment.id, body })}
+            onFocus={() => onFocusComment(comment.id)}
+            onSave={(body) => void save({ commentId: comment.id, body })}
+            onDelete={() => void remove(comment.id)}
+          />
+        ))}
+      </div>
+    </div>
+  );
+}
+
+/** The comments as last read; null until they are. The list stays while it is read again. */
+function useComments(documentId: string, version: number) {
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const [comments, setComments] = useState<DocumentCommentRecord[] | null>(null);
+  const [isLoading, setIsLoading] = useState(true);
+  useEffect(() => {
+    let isWanted = true;
+    const load = async () => {
+      try {
+        const answer = await window.lorewick.comments.list(documentId);
+        if (isWanted) setComments(answer ?? []);
+      } catch {
+        if (isWanted) showToast(t('editor.comments.loadFailed'), 'error');
+      }
+      if (isWanted) setIsLoading(false);
+    };
+    void load();
+    return () => {
+      isWanted = false;
+    };
+  }, [documentId, version]);
+  return [comments, isLoading] as const;
+}
+
+const TIME: Intl.DateTimeFormatOptions = {
+  year: 'numeric',
+  month: 'numeric',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+};
+
+interface CommentCardProps {
+  comment: DocumentCommentRecord;
+  isFocused: boolean;
+  /** The changed text while the comment is being edited. */
+  draft: string | null;
+  onDraft(body: string | null): void;
+  onFocus(): void;
+  onSave(body: string): void;
+  onDelete(): void;
+}
+
+function CommentCard({ comment, isFocused, draft, onDraft, onFocus, onSave, onDelete }: CommentCardProps) {
+  const t = useTranslation();
+  const card = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (isFocused) card.current?.scrollIntoView({ block: 'nearest' });
+  }, [isFocused]);
+  const excerpt = `“${comment.excerpt}”`;
+  return (
+    <article ref={card} aria-current={isFocused || undefined} className={styles.comment}>
+      {draft === null ? (
+        <>
+          {/* It spans the whole card. */}
+          <button type="button" className={styles.excerpt} onClick={onFocus}>
+            <span>{excerpt}</span>
+          </button>
+          <p className={styles.body}>{comment.body}</p>
+          <footer>
+            <time dateTime={comment.createdAt} className="meta number">
+              {new Date(comment.createdAt).toLocaleString(undefined, TIME)}
+            </time>
+            <span className={styles.actions}>
+              <Button tone="plain" size="small" onClick={() => onDraft(comment.body)}>
+                {t('editor.comments.edit')}
+              </Button>
+              <IconButton icon={Trash2} label={t('editor.comments.delete')} onClick={onDelete} />
+            </span>
+          </footer>
+        </>
+      ) : (
+        <>
+          <p className={styles.excerpt}>
+            <span>{excerpt}</span>
+          </p>
+          <CommentDraft
+            body={draft}
+            onChange={onDraft}
+            onCancel={() => onDraft(null)}
+            onSave={() => onSave(draft)}
+          />
+        </>
+      )}
+    </article>
+  );
+}
+
+function CommentDraft({
+  body,
+  onChange,
+  onCancel,
+  onSave,
+}: {
+  body: string;
+  onChange(body: string): void;
+  onCancel(): void;
+  onSave(): void;
+}) {
+  const t = useTranslation();
+  useEscape(onCancel);
+  return (
+    <>
+      <TextArea
+        hideLabel
+        autoFocus
+        rows={4}
+        label={t('editor.comments.edit')}
+        value={body}
+        onChange={onChange}
+      />
+      <div className={styles.buttons}>
+        <Button size="small" onClick={onCancel}>
+          {t('editor.comments.cancel')}
+        </Button>
+        <Button size="small" tone="accent" onClick={onSave}>
+          {t('editor.comments.save')}
+        </Button>
+      </div>
+    </>
+  );
+}

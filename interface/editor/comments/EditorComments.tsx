@@ -1,0 +1,81 @@
+import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useTranslation } from '../../i18n';
+import { useToast } from '../../shell/toasts';
+import type { ToolProperties } from '../panel/tools';
+import { scrollEditorToComment } from './anchors';
+import { CommentSelectionToolbar, type CommentSubmission } from './CommentSelectionToolbar';
+import { commentPluginKey, createCommentPlugin, highlightComment, removeComments } from './commentPlugin';
+import { commentRecords } from './commentRecords';
+import { createComment } from './createComment';
+
+/** Comments on the open document: makes them, keeps their places and records together, and leads to them. */
+export function EditorComments({ editor, text, saving, document, panel }: ToolProperties) {
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const records = commentRecords(saving);
+  const { focusedCommentId, commentFocusNonce, pendingCommentRemovalId, commentsRefreshKey } = panel;
+  const latest = useRef(panel);
+  const showFailure = () => showToast(t('editor.comments.saveFailed'), 'error');
+
+  useEffect(() => {
+    latest.current = panel;
+    records.listeners = { onChanged: panel.onCommentsRefresh, onFailed: showFailure };
+  });
+
+  // Set by a comment chosen in the text: the author is there already, and selecting the passage under the caret
+  // would have the next key replace it.
+  const isThere = useRef(false);
+  const activate = (commentId: string) => {
+    isThere.current = true;
+    latest.current.onCommentActivated(commentId);
+  };
+
+  useLayoutEffect(() => records.open(document), [records, document.id]);
+  useEffect(() => {
+    // Unread comments are only missing when their place was deleted and comes back; the rail says what went wrong.
+    records.read(document.id).catch(() => {});
+  }, [records, document.id, commentsRefreshKey]);
+
+  useEffect(() => {
+    text.isOwnComment = (id) => records.belongsTo(id, saving.document?.id);
+    editor.registerPlugin(createCommentPlugin({ onActivate: activate, isDeleted: records.isDeleted }));
+    return () => void editor.unregisterPlugin(commentPluginKey);
+  }, [editor, records, saving, text]);
+
+  useEffect(() => {
+    highlightComment(editor, focusedCommentId);
+    if (focusedCommentId && commentFocusNonce > 0 && !isThere.current)
+      scrollEditorToComment(editor, focusedCommentId);
+    isThere.current = false;
+  }, [editor, focusedCommentId, commentFocusNonce]);
+
+  useEffect(() => {
+    if (!pendingCommentRemovalId) return;
+    records.forget(pendingCommentRemovalId);
+    editor.view.dispatch(removeComments(editor.state.tr, (id) => id === pendingCommentRemovalId));
+    latest.current.onPendingCommentRemovalHandled();
+  }, [editor, records, pendingCommentRemovalId]);
+
+  async function submit(submission: CommentSubmission) {
+    try {
+      const commentId = await createComment({ editor, saving, records, document }, submission);
+      panel.onCommentsRefresh();
+      activate(commentId);
+      showToast(t('editor.comments.added'), 'success');
+    } catch (error) {
+      showFailure();
+      throw error; // the composer keeps the words
+    }
+  }
+
+  return (
+    <CommentSelectionToolbar
+      editor={editor}
+      enabled
+      openComposer={panel.commentComposerOpen}
+      onOpenComposerChange={panel.onCommentComposerOpenChange}
+      onActivateExistingComment={activate}
+      onSubmit={submit}
+    />
+  );
+}

@@ -1,0 +1,65 @@
+import type { LocationRecord } from '../../../shared/records';
+import type { Translator } from '../../i18n';
+import type { StoryDetail, StoryRecords } from './storyRecord';
+
+const LONGEST_ITEM_DESCRIPTION = 1200;
+
+/** What stands on the card of each type, in this order: the label's key, and the record's field where it differs. */
+const FIELDS: {
+  [Type in keyof StoryRecords]: (string | [label: string, field: keyof StoryRecords[Type]])[];
+} = {
+  character: [
+    ...['role', 'aliases', 'tags', 'description', 'appearance', 'personality', 'biography', 'goals', 'fears'],
+    ...['flaws', 'arc', 'povNotes', 'homeLocation'],
+  ],
+  location: [
+    ['type', 'locationType'],
+    ...['parentLocation', 'tags', 'description', 'atmosphere', 'rules', 'storyFunction'],
+  ],
+  timeline_event: [
+    ['when', 'eventDate'],
+    ...['era', 'importance'],
+    ['type', 'eventType'],
+    ...['tags', 'description', 'cause', 'outcome', 'publicVersion', 'trueVersion'],
+  ],
+  item: [['type', 'category'], 'description'],
+  organization: [['type', 'organizationType'], 'purpose', 'leader', 'members', 'resources'],
+  secret: ['description', 'revealPoint', 'knownBy', 'hiddenFrom'],
+};
+
+/** The fields that the author filled in. */
+export function filledFields(
+  detail: StoryDetail,
+  manuscriptId: string | null,
+  t: Translator,
+): { key: string; value: string }[] {
+  const values: Record<string, unknown> = { ...detail.record, ...readableValues(detail, manuscriptId, t) };
+  return FIELDS[detail.type]
+    .map((entry) => {
+      const [key, field] = typeof entry === 'string' ? [entry, entry] : entry;
+      return { key, value: String(values[field] ?? '').trim() };
+    })
+    .filter(({ value }) => value !== '');
+}
+
+/** What the record holds as an id or a short name, in words. */
+function readableValues(
+  { type, record, locations }: StoryDetail,
+  manuscriptId: string | null,
+  t: Translator,
+) {
+  /** A place of another book is not for this one to show. */
+  const placeName = (id: string | null) =>
+    locations.find(
+      (place: LocationRecord) =>
+        place.id === id && (place.manuscriptId === null || place.manuscriptId === manuscriptId),
+    )?.name;
+  if (type === 'character')
+    return { role: t(`storyBible.roles.${record.role}`), homeLocation: placeName(record.homeLocationId) };
+  if (type === 'location')
+    return {
+      locationType: t(`storyBible.locationTypes.${record.locationType}`),
+      parentLocation: placeName(record.parentLocationId),
+    };
+  return type === 'item' ? { description: record.description.slice(0, LONGEST_ITEM_DESCRIPTION) } : {};
+}

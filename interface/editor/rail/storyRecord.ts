@@ -1,0 +1,126 @@
+/** Finds a record of the story and decides whether the book, or a character's connections, may show it. */
+import {
+  getBookLinkedEntityIds,
+  getBookStoryDocumentIds,
+  isEntityInBookStoryContext,
+} from '../../../shared/bookStory';
+import { characterLinkTarget, isCharacterConnectionTargetInScope } from '../../../shared/connectionScopes';
+import { documentIndex } from '../../../shared/documentBooks';
+import type {
+  CharacterRecord,
+  DocumentRecord,
+  ItemRecord,
+  LinkRecord,
+  LocationRecord,
+  OrganizationRecord,
+  SecretRecord,
+  TimelineEventRecord,
+} from '../../../shared/records';
+
+export interface StoryRecords {
+  character: CharacterRecord;
+  location: LocationRecord;
+  timeline_event: TimelineEventRecord;
+  organization: OrganizationRecord;
+  secret: SecretRecord;
+  item: ItemRecord;
+}
+export type StoryType = keyof StoryRecords;
+export type StoryRecord = { [Type in StoryType]: { type: Type; record: StoryRecords[Type] } }[StoryType];
+
+export interface StoryRecordRequest {
+  type: string;
+  id: string;
+  projectId: string;
+  manuscriptId: string | null;
+  /** When the record is looked at from a character's connections. */
+  connectionCharacterId?: string;
+}
+
+export type StoryDetail = StoryRecord & {
+  links: LinkRecord[];
+  locations: LocationRecord[];
+  /** From whose connections one looks. */
+  character?: CharacterRecord;
+};
+
+type Lists = { [Type in StoryType]: (request: StoryRecordRequest) => Promise<StoryRecords[Type][]> };
+
+const LISTS: Lists = {
+  character: ({ projectId }) => window.lorewick.characters.list(projectId),
+  location: ({ projectId }) => window.lorewick.locations.list(projectId),
+  timeline_event: ({ projectId }) => window.lorewick.timeline.list(projectId),
+  organization: ({ projectId }) => window.lorewick.organizations.list(projectId),
+  secret: ({ projectId }) => window.lorewick.secrets.list(projectId),
+  item: ({ projectId, manuscriptId, connectionCharacterId }) =>
+    connectionCharacterId
+      ? window.lorewick.items.listProject(projectId)
+      : window.lorewick.items.list({ projectId, manuscriptId }),
+};
+
+const isStoryType = (type: string): type is StoryType => Object.hasOwn(LISTS, type);
+
+/** null when there is no such record. */
+export async function loadStoryRecord(request: StoryRecordRequest): Promise<StoryDetail | null> {
+  const { type, id, projectId, connectionCharacterId } = request;
+  if (!isStoryType(type)) return null;
+  const hasPlaces = type === 'character' || type === 'location';
+  const [records, links, locations, characters] = await Promise.all([
+    LISTS[type](request),
+    window.lorewick.links.listProject(projectId),
+    hasPlaces ? window.lorewick.locations.list(projectId) : [],
+    connectionCharacterId ? window.lorewick.characters.list(projectId) : [],
+  ]);
+  const record = records.find((candidate) => candidate.id === id);
+  const character = characters.find((candidate) => candidate.id === connectionCharacterId);
+  return record ? ({ type, record, links, locations, character } as StoryDetail) : null;
+}
+
+/** Whether the record belongs to the book's story, or to the connections of the character one comes from. */
+export function mayShowRecord(
+  request: StoryRecordRequest,
+  detail: StoryDetail,
+  documents: readonly DocumentRecord[],
+): boolean {
+  const { projectId, manuscriptId, connectionCharacterId } = request;
+  const { type, record, links } = detail;
+  if (connectionCharacterId) return isConnected(request, detail);
+  if (!manuscriptId) return false;
+  const documentIds = getBookStoryDocumentIds(projectId, manuscriptId, documents);
+  const linkedIds = getBookLinkedEntityIds(projectId, documentIds, links);
+  return documentIds.size > 0 && isEntityInBookStoryContext(record, type, projectId, manuscriptId, linkedIds);
+}
+
+function isConnected(
+  { projectId, manuscriptId }: StoryRecordRequest,
+  { type, record, links, character }: StoryDetail,
+): boolean {
+  if (character?.projectId !== projectId || character.manuscriptId !== manuscriptId) return false;
+  const leadsHere = (link: LinkRecord) => {
+    const target = characterLinkTarget(character.id, link);
+    return link.projectId === projectId && target?.type === type && target.id === record.id;
+  };
+  return isCharacterConnectionTargetInScope(character, record) && links.some(leadsHere);
+}
+
+const MOST_DOCUMENTS = 8;
+
+/** The first of the book's documents that the record is linked to, in the order of the links. */
+export function linkedDocuments(
+  { projectId, manuscriptId }: StoryRecordRequest,
+  { type, record, links }: StoryDetail,
+  documents: readonly DocumentRecord[],
+): DocumentRecord[] {
+  if (!manuscriptId) return [];
+  const inBook = getBookStoryDocumentIds(projectId, manuscriptId, documents);
+  const find = documentIndex(documents);
+  const ids = new Set<string>();
+  for (const { sourceType, sourceId, targetType, targetId } of links) {
+    if (sourceType === type && sourceId === record.id && targetType === 'document') ids.add(targetId);
+    if (targetType === type && targetId === record.id && sourceType === 'document') ids.add(sourceId);
+  }
+  return [...ids]
+    .filter((id) => inBook.has(id))
+    .flatMap((id) => find(id) ?? [])
+    .slice(0, MOST_DOCUMENTS);
+}
