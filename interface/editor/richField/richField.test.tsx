@@ -72,7 +72,7 @@ function Character({ id, book = null }: { id: string | null; book?: string | nul
   );
 }
 
-const surface = () => field('Biography') as HTMLElement & { editor: Editor };
+const surface = () => field('Biography') as HTMLElement as HTMLElement & { editor: Editor };
 const write = (text: string) =>
   act(async () => void surface().editor.chain().insertContent({ type: 'text', text }).run());
 const atEnd = () => act(async () => void surface().editor.commands.setTextSelection(9999));
@@ -153,7 +153,12 @@ test('a failing save leaves the text to be saved again, and only one runs at a t
       () => ({ id: 'ann', manuscriptId: null }),
     );
     const isStored = biography.waitForSave();
-    expect(await biography.save(storeAnn as never, (saved) => saved)).toBeNull();
+    expect(
+      await biography.save(
+        () => storeAnn(undefined, null),
+        (saved) => saved,
+      ),
+    ).toBeNull();
     await expect(failing).rejects.toThrow('The disk is full.');
     expect(await isStored).toBe(false);
   });
