@@ -78,6 +78,9 @@ export class DocumentEditor implements TextEditor {
       editorProps: {
         attributes: { class: 'editor-prose', role: 'textbox', 'aria-multiline': 'true' },
         ...createTextHandlers(this.options),
+        // The toolbar lies over the first lines, and the line being written needs some air below.
+        scrollThreshold: { top: 56, right: 0, bottom: 48, left: 0 },
+        scrollMargin: { top: 72, right: 0, bottom: 120, left: 0 },
       },
       onUpdate: () => this.options.onChanged(this),
     });

@@ -8,6 +8,7 @@ import { StarterKit } from '@tiptap/starter-kit';
 import { normalizeEditorLinkHref } from '../../../shared/links';
 import { AuthorImage } from './authorImage';
 import { EditorHighlightColor, EditorTextColor } from './colors';
+import { EscapeKey } from './escapeKey';
 import { MarkdownInput } from './markdownInput';
 import { EditorPageBreak } from './pageBreak';
 import { PastedHtml } from './pastedHtml';
@@ -82,6 +83,7 @@ export function createRichTextExtensions(
       ? [MarkdownInput, EditorTextAlign, EditorTextColor, EditorHighlightColor]
       : []),
     PastedHtml,
+    EscapeKey,
     ...(options.additionalExtensions ?? []),
     Placeholder.configure({ placeholder: options.placeholder ?? '' }),
   ];

@@ -112,3 +112,13 @@ test('undo does not reach back into the document that was open before', async ()
   press(editor, 'z');
   expect(serializeRichTextHtml(editor)).toBe('<p>Two</p>');
 });
+
+test('Escape in the text is left to whatever layer is open', () => {
+  const { dom } = editorWith('<p>a</p>').view;
+  const pressed = (key: string) => {
+    const event = new KeyboardEvent('keydown', { key, cancelable: true });
+    dom.dispatchEvent(event);
+    return event.defaultPrevented;
+  };
+  expect([pressed('Escape'), pressed('Enter')]).toEqual([false, true]);
+});

@@ -1,0 +1,45 @@
+// @vitest-environment jsdom
+import { expect, test } from 'vitest';
+import { editorWith } from '../document/testEditor';
+import { serializeRichTextHtml } from '../document/writeHtml';
+import { applyInsertion } from './usePendingTexts';
+
+const CHAPTER = '<p>The tide went out.</p><p>Nobody came.</p>';
+const TIDE = { from: 5, to: 9 };
+
+test.each([
+  ['at the end', {}, '<p>The tide went out.</p><p>Nobody came.</p><p>a &lt; b</p><p>c<br>d</p>'],
+  [
+    'in place of a passage',
+    { selection: TIDE },
+    '<p>The </p><p>a &lt; b</p><p>c<br>d</p><p> went out.</p><p>Nobody came.</p>',
+  ],
+  [
+    'beyond the end',
+    { selection: { from: 20, to: 900 } },
+    '<p>The tide went out.</p><p>a &lt; b</p><p>c<br>d</p>',
+  ],
+])('paragraphs are inserted %s', (_, place, after) => {
+  const editor = editorWith(CHAPTER);
+  expect(applyInsertion(editor, { documentId: 'a', text: 'a < b\n\nc\nd', ...place })).toBe(true);
+  expect(serializeRichTextHtml(editor)).toBe(after);
+  editor.commands.undo();
+  expect(serializeRichTextHtml(editor)).toBe(CHAPTER);
+});
+
+test('a new chapter begins with the inserted text', () => {
+  const editor = editorWith('<p></p>');
+  applyInsertion(editor, { documentId: 'a', text: 'One.' });
+  expect(serializeRichTextHtml(editor)).toBe('<p>One.</p>');
+});
+
+test.each([
+  ['the same words', 'tide', 'se<a>', '<p>The se&lt;a&gt; went out.</p><p>Nobody came.</p>'],
+  ['words edited meanwhile', 'wave', 'sea', null],
+  ['no words to put there', 'tide', ' \n ', null],
+])('a rewrite finds %s', (_, expectedText, text, after) => {
+  const editor = editorWith(CHAPTER);
+  const rewrite = { documentId: 'a', kind: 'rewrite', selection: TIDE, expectedText, text } as const;
+  expect(applyInsertion(editor, rewrite)).toBe(after !== null);
+  expect(serializeRichTextHtml(editor)).toBe(after ?? CHAPTER);
+});
