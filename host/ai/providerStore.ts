@@ -68,13 +68,14 @@ export function saveAppAIProvider(input: AIProviderSaveInput): Promise<AIProvide
 }
 
 async function save(input: AIProviderSaveInput): Promise<AIProviderRecord> {
-  const key = await keyAfter(input);
+  const baseUrl = textOr(input.baseUrl, DEFAULT_AI_PROVIDER.baseUrl);
+  const key = await keyAfter(input, baseUrl);
   const current = store.state;
   store.write({
     ...current,
-    id: input.id || current.id,
+    id: textOr(input.id, current.id),
     providerType: input.providerType === 'api' ? 'api' : 'local',
-    baseUrl: textOr(input.baseUrl, DEFAULT_AI_PROVIDER.baseUrl),
+    baseUrl,
     model: textOr(input.model, DEFAULT_AI_PROVIDER.model),
     apiKeyRef: key.stored,
     updatedAt: new Date().toISOString(),
@@ -88,17 +89,28 @@ interface Key {
   inMemory: string | null;
 }
 
-async function keyAfter({ providerType, apiKey }: AIProviderSaveInput): Promise<Key> {
-  if (providerType !== 'api') return { stored: null, inMemory: null };
+const noKey: Key = { stored: null, inMemory: null };
+
+async function keyAfter({ providerType, apiKey }: AIProviderSaveInput, baseUrl: string): Promise<Key> {
+  if (providerType !== 'api') return noKey;
   if (typeof apiKey === 'string') return protect(apiKey);
-  const { apiKeyRef } = store.state;
+  const { apiKeyRef, baseUrl: oldBaseUrl } = store.state;
+  // A kept key belongs to its service: another one would otherwise be sent it with the next request.
+  if (serverOf(baseUrl) !== serverOf(oldBaseUrl)) return noKey;
   return apiKeyRef?.startsWith(ENCRYPTED_PREFIX)
     ? { stored: apiKeyRef, inMemory: null }
     : protect(apiKeyRef || keyInMemory);
 }
 
+/** Scheme, host and port; what is no address stands for itself. */
+function serverOf(address: string): string {
+  if (!URL.canParse(address)) return address;
+  const { protocol, host } = new URL(address);
+  return `${protocol}//${host}`;
+}
+
 async function protect(key: string | null): Promise<Key> {
-  if (!key?.trim()) return { stored: null, inMemory: null };
+  if (!key?.trim()) return noKey;
   const stored = await encryptApiKey(key);
   return { stored, inMemory: stored ? null : key };
 }

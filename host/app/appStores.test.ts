@@ -158,6 +158,17 @@ describe('the AI provider', () => {
     expect(await saveAppAIProvider({ ...cloud, apiKey: '  ' })).toMatchObject({ hasApiKey: false });
   });
 
+  test.each([
+    ['https://ai.example:443/v2/', true],
+    ['https://other.example', false],
+    ['http://ai.example', false],
+    ['', false],
+  ])('takes its key along to the address "%s": %s', async (baseUrl, isKept) => {
+    await saveAppAIProvider(cloud);
+    expect(await saveAppAIProvider({ ...cloud, baseUrl, apiKey: null })).toMatchObject({ hasApiKey: isKept });
+    expect((await getAppAIProvider()).apiKeyRef).toBe(isKept ? 'secret' : null);
+  });
+
   test('that was saved last stays, however long a key takes', async () => {
     const local = { providerType: 'local', baseUrl: '', model: '', apiKey: null } as const;
     await Promise.all([saveAppAIProvider(cloud), saveAppAIProvider(local)]);
@@ -182,7 +193,7 @@ describe('the AI provider', () => {
     writeFileSync(join(folder, 'ai-provider.json'), JSON.stringify(old));
     expect(getAIProviderWithoutKey()).toMatchObject({ apiKeyRef: null, hasApiKey: true, isDefault: true });
     expect((await getAppAIProvider()).apiKeyRef).toBe('secret');
-    await saveAppAIProvider({ ...cloud, apiKey: null });
+    await saveAppAIProvider({ ...cloud, baseUrl: ' ', apiKey: null });
     expect(stored('ai-provider.json').apiKeyRef).toMatch(/^enc:/);
     initAIProviderStore(folder, keyring(false));
     await expect(getAppAIProvider()).rejects.toThrow('OS secure storage is unavailable.');
