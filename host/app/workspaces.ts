@@ -70,15 +70,19 @@ async function switchNow(
   if (!allowCreate) await requireWorkspace(workspacePath);
   const { database: open, workspaceManager } = session;
   await requireSavedText(window);
-  const arrive = async (next: LorewickDatabase) => {
-    const snapshot = withAppLevelState(await next.getWorkspaceSnapshot());
+  const enter = async (database: LorewickDatabase) => {
+    const snapshot = withAppLevelState(await database.getWorkspaceSnapshot());
     await workspaceManager?.setActiveWorkspacePath(workspacePath);
+    return snapshot;
+  };
+  const enterNext = async (next: LorewickDatabase) => {
+    const snapshot = await enter(next);
     await requireSavedText(window); // what was typed while the new one opened
     return snapshot;
   };
   const isOpen = open && !open.recoveryRequired && pathsMatch(open.workspacePath, workspacePath);
   try {
-    const snapshot = isOpen ? await arrive(open) : await replaceDatabase(workspacePath, arrive);
+    const snapshot = isOpen ? await enter(open) : await replaceDatabase(workspacePath, enterNext);
     clearStartupFailure();
     markLibrarySafetyPassed();
     return snapshot;
@@ -96,11 +100,32 @@ async function requireWorkspace(workspacePath: string): Promise<void> {
     );
 }
 
-/** The text that the page still holds can only be saved while its own workspace is open. */
+/**
+ * The text that the page still holds can only be saved while its own workspace is open. After a failed restore it
+ * can't be saved at all, and must not stand between the author and a workspace that works.
+ */
 export async function requireSavedText(window: ShellWindow): Promise<void> {
-  if (session.database && !(await saveTypedText(window)))
+  if (!session.database || session.database.recoveryRequired) return;
+  if (!(await saveTypedText(window)))
     throw new Error('Your last changes could not be saved. The workspace has been left open.');
 }
+
+/** Makes a new workspace and opens it; one that can't be opened leaves no trace. */
+export const createWorkspace = (
+  manager: WorkspaceManager,
+  name: string,
+  window: ShellWindow,
+): Promise<WorkspaceSnapshot> =>
+  inTurn(async () => {
+    await requireSavedText(window);
+    const path = await manager.createWorkspace(name);
+    try {
+      return await switchNow(path, { allowCreate: true, window });
+    } catch (error) {
+      await manager.deleteWorkspacePath(path).catch(() => {});
+      throw error;
+    }
+  });
 
 interface Deletion {
   /** Of the workspace that took the place of the deleted one, when that was open. */

@@ -207,7 +207,7 @@ export class MemoryDatabase implements Database {
     for (let i = 1; i <= count; i++) {
       const name = wasm.cstrToJs(library.sqlite3_bind_parameter_name(statement, i)) as `:${string}`;
       const value = params[name];
-      if (value === undefined) throw new Error(`No value for ${name} in: ${sql}`);
+      if (value === undefined) throw new TypeError(`No value for ${name} in: ${sql}`);
       this.#check(bindValue(statement, i, value));
       unused.delete(name);
     }

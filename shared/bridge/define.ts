@@ -16,7 +16,10 @@ export interface EventDeclaration<Payload = unknown> {
   readonly types?: Payload;
 }
 
-/** An argument declared "record" must arrive as a plain object; the other kinds are judged by their handler. */
+/**
+ * An argument declared "record" must arrive as a plain object and "text" as a string. "any" is for handlers that
+ * have an answer of their own to an argument of the wrong kind.
+ */
 export const request = <Arguments extends unknown[], Answer>(
   channel: string,
   ...kinds: ArgumentKind[]

@@ -62,7 +62,7 @@ export const references = {
     'lorewick:references:get',
     'record',
   ),
-  books: request<[workspacePath: string], ReferenceBookRecord[]>('lorewick:references:books', 'text'),
+  books: request<[workspacePath: string], ReferenceBookRecord[]>('lorewick:references:books', 'any'),
   save: request<[input: ReferenceSaveInput], ReferenceEntryRecord>('lorewick:references:save', 'record'),
   delete: request<[input: Workspace & { id: string }], void>('lorewick:references:delete', 'record'),
   mentions: request<[input: Workspace & { bookIds: string[]; query: string }], ReferenceMentionCandidate[]>(

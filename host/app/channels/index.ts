@@ -57,12 +57,25 @@ const channels = new Map<string, Channel>([
   [discoveryDiagnostics.channel, { kinds: [], handler: () => session.discoveryDiagnostics }],
 ]);
 
+const isOfKind: Record<ArgumentKind, (value: unknown) => boolean> = {
+  record: isPlainRecord,
+  text: (value) => typeof value === 'string',
+  any: () => true,
+};
+
 /** Every request of the interface passes here. What an argument means is for its handler to judge. */
 export async function answerRequest(name: string, args: unknown[], sender: Sender): Promise<unknown> {
   const channel = channels.get(name);
   if (!channel) throw new Error('Unknown request.');
   const declared = args.slice(0, channel.kinds.length);
-  if (channel.kinds.some((kind, index) => kind === 'record' && !isPlainRecord(declared[index])))
+  if (!channel.kinds.every((kind, index) => isOfKind[kind](declared[index])))
     throw new Error('Invalid request.');
-  return channel.handler.apply(sender, declared);
+  try {
+    return await channel.handler.apply(sender, declared);
+  } catch (error) {
+    if (!(error instanceof TypeError)) throw error;
+    // A field is missing or of the wrong kind. The page would learn nothing from the place where that was noticed.
+    console.error(`${name}:`, error);
+    throw new Error('Invalid request.');
+  }
 }

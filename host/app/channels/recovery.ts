@@ -3,30 +3,35 @@ import { getRecoveryStatus, openBackupsFolder, rollbackToPreviousAppVersion } fr
 import { openFoundLibrary, startEmptyLibrary, type WorkspaceDoor } from '../../safety/recoveryOpening';
 import { withAppLevelState } from '../overlay';
 import { getDatabase, session } from '../session';
-import { openWorkspaceSafely } from '../workspaces';
+import { openWorkspaceSafely, requireSavedText } from '../workspaces';
 import { notBuilt } from './notBuilt';
 import type { Sender } from './sender';
 
-const door = (): WorkspaceDoor => ({
+const door = ({ window }: Sender): WorkspaceDoor => ({
   userDataPath: session.dataFolder,
-  open: openWorkspaceSafely,
+  async open(path, allowCreate) {
+    await requireSavedText(window);
+    await openWorkspaceSafely(path, allowCreate);
+  },
   activate: async (path) => session.workspaceManager?.setActiveWorkspacePath(path),
   snapshot: async () => withAppLevelState(await getDatabase().getWorkspaceSnapshot()),
 });
 
 /** Where the author's folders are not known yet, nothing can be opened. */
-const whenReady =
-  <Input extends unknown[], Answer>(action: (...input: Input) => Promise<Answer>) =>
-  async (...input: Input) =>
-    session.workspaceManager
-      ? action(...input)
+const whenReady = <Input extends unknown[], Answer>(
+  action: (sender: Sender, ...input: Input) => Promise<Answer>,
+) =>
+  async function (this: Sender, ...input: Input) {
+    return session.workspaceManager
+      ? action(this, ...input)
       : ({ ok: false, error: 'Workspace manager is not ready.' } as const);
+  };
 
 export const recovery: Handlers<Sender>['recovery'] = {
   ...notBuilt.recovery,
   getStatus: () => getRecoveryStatus(session.dataFolder, session.shell),
-  openWorkspace: whenReady((path) => openFoundLibrary(door(), path)),
-  acknowledgeEmpty: whenReady((input) => startEmptyLibrary(door(), input)),
+  openWorkspace: whenReady((sender, path) => openFoundLibrary(door(sender), path)),
+  acknowledgeEmpty: whenReady((sender, input) => startEmptyLibrary(door(sender), input)),
   rollbackApp: () => rollbackToPreviousAppVersion(session.dataFolder, session.shell),
   openBackupsFolder: whenReady(() => openBackupsFolder(session.dataFolder, session.shell)),
 };

@@ -11,7 +11,7 @@ import {
   withAppLevelState,
 } from '../overlay';
 import { getDatabase, session } from '../session';
-import { deleteWorkspace, requireSavedText, switchToWorkspace } from '../workspaces';
+import { createWorkspace, deleteWorkspace, switchToWorkspace } from '../workspaces';
 import { forwards } from './forwards';
 import { notBuilt } from './notBuilt';
 import type { Sender } from './sender';
@@ -56,10 +56,7 @@ export const workspace: Handlers<Sender>['workspace'] = {
     return { canceled: false, snapshot: await switchToWorkspace(path, { window: this.window }) };
   },
   async create({ name }) {
-    const manager = requireManager();
-    await requireSavedText(this.window); // else a new folder would be left that nobody opened
-    const path = await manager.createWorkspace(name);
-    return { snapshot: await switchToWorkspace(path, { allowCreate: true, window: this.window }) };
+    return { snapshot: await createWorkspace(requireManager(), name, this.window) };
   },
   async switchDirectory(path) {
     return { snapshot: await switchToWorkspace(path, { window: this.window }) };

@@ -195,8 +195,8 @@ export class WorkspaceManager {
   }
 }
 
-function requireName(name: string): string {
-  const trimmed = name.trim();
+function requireName(name: unknown): string {
+  const trimmed = typeof name === 'string' ? name.trim() : '';
   if (!trimmed) throw new Error('Workspace name cannot be empty.');
   return trimmed;
 }

@@ -1,0 +1,306 @@
+import { cpSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeAll, describe, expect, test } from 'vitest';
+import { ownApplication, sharedApplication } from './application';
+import { type Application, readDatabase, removeFolder, temporaryFolder } from './launch';
+
+let application: Application;
+let page: Application['page'];
+beforeAll(async () => {
+  application = await sharedApplication();
+  page = application.page;
+});
+
+const folders: string[] = [];
+function folder(): string {
+  folders.push(temporaryFolder());
+  return folders.at(-1) as string;
+}
+afterEach(() => folders.splice(0).forEach(removeFolder));
+
+/** What an operation of `window.lorewick` answers, or the text with which it fails. */
+const ask = (operation: string, ...sent: unknown[]): Promise<unknown> =>
+  page.evaluate(
+    (name, args) => {
+      type Operation = (...input: unknown[]) => Promise<unknown>;
+      const operate = name
+        .split('.')
+        .reduce(
+          (member, part) => member[part] as never,
+          window.lorewick as unknown as Record<string, unknown>,
+        );
+      return (operate as unknown as Operation)(...args).catch((error: Error) => error.message);
+    },
+    operation,
+    sent,
+  );
+
+const openPaths = () =>
+  page.evaluate(async () => {
+    const { workspacePath, databasePath } = await window.lorewick.documents.getInitialDocument();
+    return { workspacePath, databasePath };
+  });
+
+/** A book with one chapter, and an editor that holds a sentence which only it knows. */
+const writeSentence = (sentence: string): Promise<string> =>
+  page.evaluate(async (text) => {
+    const { workspace, documents } = window.lorewick;
+    const { snapshot } = await workspace.createFirstBook({ title: 'Low Water' });
+    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
+    if (!book) throw new Error('The book is missing.');
+    const place = { projectId: book.projectId, manuscriptId: book.id };
+    const { id } = (await documents.createChapter({ ...place, title: 'Ebb' })).document;
+    let isSaved = false;
+    Object.assign(window, {
+      __lorewickFlushPendingSave: async () => {
+        if (!isSaved) await documents.saveDocument({ id, content: `<p>${text}</p>` });
+        isSaved = true;
+      },
+      __lorewickHasPendingSave: () => !isSaved,
+    });
+    return id;
+  }, sentence);
+
+const chapters = (workspacePath: string) =>
+  readDatabase(join(workspacePath, 'lorewick.db'), "SELECT content FROM documents WHERE type = 'chapter'");
+
+test('what every area is asked to keep is in the file of the workspace', async () => {
+  await application.startWorkspace('Roads');
+  const text = join(folder(), 'Tide table.md');
+  writeFileSync(text, 'High water at six.');
+  application.answerDialogs({ title: 'Import writing files', answer: [text] });
+  const answers = await page.evaluate(async () => {
+    const bridge = window.lorewick;
+    const { snapshot } = await bridge.workspace.createFirstBook({ title: 'Low Water' });
+    const { workspacePath, project } = snapshot;
+    const projectId = project?.id as string;
+    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
+    const place = { projectId, manuscriptId: book?.id as string };
+    const { document } = await bridge.documents.createChapter({ ...place, title: 'Ebb' });
+    await bridge.documents.saveDocument({ id: document.id, content: '<p>One.</p>', wordCount: 1 });
+    await bridge.documents.saveDocument({ id: document.id, content: '<p>Two.</p>', wordCount: 1 });
+    const [revision] = await bridge.documents.listRevisions({ documentId: document.id });
+    await bridge.documents.restoreRevision({ revisionId: revision?.id as string });
+    await bridge.comments.create({ projectId, documentId: document.id, body: 'Which tide?', excerpt: 'One' });
+    const { organization } = await bridge.organizations.save({ ...place, name: 'Pilots' });
+    const item = await bridge.items.save({ ...place, name: 'Sextant' });
+    await bridge.links.create({
+      projectId,
+      sourceType: 'organization',
+      sourceId: organization.id,
+      targetType: 'item',
+      targetId: item.id,
+    });
+    await bridge.tags.create({ workspacePath, name: 'Sea', colorKey: 'blue' });
+    await bridge.references.save({
+      workspacePath,
+      type: 'phrase',
+      content: 'Time and tide wait for no man.',
+      title: '',
+      source: '',
+      attribution: '',
+      context: '',
+      favorite: false,
+      bookIds: [],
+    });
+    const imported = await bridge.documents.importDocuments({ projectId, filePaths: [] });
+    await bridge.workspace.savePreferences({ navOrderMode: 'custom', locale: 'en' });
+    return {
+      comments: await bridge.comments.countBook(place),
+      imported: imported.importedDocuments.map(({ title }) => title),
+      found: (await bridge.search.getWorkspaceCorpus()).items.map(({ name }) => name),
+    };
+  });
+  expect(answers).toEqual({ comments: 1, imported: ['Tide table'], found: ['Sextant'] });
+  const [rows] = await application.rows(`SELECT
+    (SELECT content FROM documents WHERE title = 'Ebb') AS chapter,
+    (SELECT body FROM document_comments) AS comment,
+    (SELECT count(*) FROM links) AS links,
+    (SELECT value FROM workspace_settings WHERE key = 'nav_order_mode') AS mode`);
+  expect(rows).toEqual({ chapter: '<p>One.</p>', comment: 'Which tide?', links: 1, mode: 'custom' });
+});
+
+describe('the text that only the editor holds', () => {
+  test('goes into its own workspace when a copy of that one is connected', async () => {
+    await application.startWorkspace('Tides');
+    const { workspacePath } = await openPaths();
+    await writeSentence('The lamp stayed lit.');
+    const copy = join(folder(), 'copy');
+    cpSync(workspacePath, copy, { recursive: true });
+
+    expect(await ask('workspace.pickDirectory')).toEqual({ canceled: true, snapshot: null });
+    application.answerDialogs({ title: 'Import workspace folder', answer: copy });
+    expect(await ask('workspace.pickDirectory')).toMatchObject({ snapshot: { workspacePath: copy } });
+    expect(chapters(workspacePath)).toEqual([{ content: '<p>The lamp stayed lit.</p>' }]);
+    expect(chapters(copy)).toEqual([{ content: '' }]);
+
+    expect(await ask('workspace.deleteDirectory', { workspacePath: copy })).toMatchObject({
+      snapshot: { workspacePath },
+      workspaces: { activePath: workspacePath },
+    });
+    expect(readdirSync(join(copy, '..'))).toEqual([]);
+  });
+
+  test('stays where it is while the other workspace can not be opened', async () => {
+    await application.startWorkspace('Harbour');
+    const { workspacePath } = await openPaths();
+    await writeSentence('The tide went out.');
+    const damaged = folder();
+    writeFileSync(join(damaged, 'lorewick.db'), 'no database'.repeat(1000));
+    expect(await ask('workspace.switchDirectory', damaged)).toContain('file is not a database');
+    expect(await openPaths()).toMatchObject({ workspacePath });
+    expect(await ask('workspace.listDirectories')).toMatchObject({ activePath: workspacePath });
+    await ask('project.create', { name: 'Afterwards' });
+    expect(await application.rows("SELECT name FROM projects WHERE name = 'Afterwards'")).toHaveLength(1);
+    expect(chapters(workspacePath)).toEqual([{ content: '<p>The tide went out.</p>' }]);
+  });
+
+  test('keeps the workspace open when it can not be saved', async () => {
+    await application.startWorkspace('Reef');
+    const { workspacePath } = await openPaths();
+    const before = await ask('workspace.listDirectories');
+    await page.evaluate(() => void Object.assign(window, { __lorewickHasPendingSave: () => true }));
+    const refusal = 'Your last changes could not be saved. The workspace has been left open.';
+    expect(await ask('workspace.create', { name: 'Elsewhere' })).toContain(refusal);
+    expect(await ask('workspace.deleteDirectory', { workspacePath })).toContain(refusal);
+    expect(await ask('workspace.listDirectories')).toEqual(before);
+    await page.evaluate(() => void Object.assign(window, { __lorewickHasPendingSave: () => false }));
+  });
+});
+
+test('a request that was meant for another workspace changes nothing in this one', async () => {
+  await application.startWorkspace('First');
+  const { workspacePath, databasePath } = await openPaths();
+  await application.startWorkspace('Second');
+  await ask('plugins.setEnabled', { pluginId: 'graph-view', enabled: true });
+  const failure = (channel: string, text: string) =>
+    `Error invoking remote method 'lorewick:${channel}': Error: ${text}`;
+  for (const [operation, sent, answer] of [
+    [
+      'media.rename',
+      [{ assetId: 'a', projectId: 'p', title: 'Map' }, databasePath],
+      failure('media:rename', 'The image workspace has changed.'),
+    ],
+    ['media.readBookCardCover', [join(workspacePath, 'covers/a.png'), databasePath], null],
+    ['tags.create', [{ workspacePath, name: 'Sea', colorKey: 'blue' }], { ok: false, error: 'workspace' }],
+    ['references.books', [workspacePath], failure('references:books', 'Reference workspace changed.')],
+    [
+      'graph.getWorkspaceSnapshot',
+      [workspacePath],
+      failure('graph:get-workspace-snapshot', 'Graph workspace changed.'),
+    ],
+  ] as const)
+    expect(await ask(operation, ...sent), operation).toEqual(answer);
+  await ask('plugins.setEnabled', { pluginId: 'graph-view', enabled: false });
+  expect(await ask('graph.getSnapshot', 'p')).toContain('Enable Graph View in Plugins to use this feature.');
+});
+
+test.each([
+  ['documents.saveDocument', ['text'], /: Error: Invalid request\.$/],
+  ['documents.saveDocument', [{ content: '<p>Whose?</p>' }], /: Error: Invalid request\.$/],
+  ['characters.list', [{ id: 1 }], /: Error: Invalid request\.$/],
+  ['workspace.create', [{ name: 7 }], /Workspace name cannot be empty\./],
+  ['workspace.switchDirectory', ['/nowhere'], /This workspace is unavailable\./],
+  ['workspace.deleteDirectory', [{ workspacePath: '' }], /Workspace not found\./],
+  ['recovery.openWorkspace', [7], { ok: false, error: 'Workspace path is required.' }],
+  ['analytics.setConsent', ['true'], /Invalid analytics choice\./],
+  ['analytics.track', [{ name: 'feature_opened', feature: 'My novel' }], false],
+  ['find.start', [{ text: ' ' }], /Invalid Find request/],
+  ['tags.list', [{ workspacePath: '/', more: 1 }], { ok: false, error: 'failed' }],
+  ['references.books', [null], /Reference workspace changed\./],
+  ['entityRichText.resolve', [null], /Invalid rich field request\./],
+  ['media.readImageDataUrl', [{}], null],
+  ['app.openExternal', ['file:///etc/passwd'], false],
+])('%s answers %j, and the host goes on', async (operation, sent, answer) => {
+  const received = await ask(operation, ...sent);
+  if (answer instanceof RegExp) expect(received).toMatch(answer);
+  else expect(received).toEqual(answer);
+  expect(await ask('app.getVersion')).toMatch(/^\d/);
+});
+
+test('a frame inside the page can ask the host for nothing', async () => {
+  await application.startWorkspace('Frames');
+  await page.evaluate(async () => {
+    const frame = document.createElement('iframe');
+    frame.srcdoc = '<p>A book</p>';
+    document.body.append(frame);
+    await new Promise((resolve) => frame.addEventListener('load', resolve));
+  });
+  const [, frame] = page.frames();
+  const request = JSON.stringify([1, 'lorewick:project:create', [{ name: 'From a frame' }]]);
+  const kinds = await frame?.evaluate((text) => {
+    const { __lorewickRequest: send, lorewick } = globalThis as unknown as Record<
+      string,
+      (t: string) => void
+    >;
+    send?.(text);
+    return [typeof send, typeof lorewick];
+  }, request);
+  expect(kinds).toEqual(['function', 'undefined']);
+  await ask('project.create', { name: 'From the page' });
+  expect(await application.rows('SELECT name FROM projects')).toEqual([{ name: 'From the page' }]);
+});
+
+test('the page is shown images of the open workspace and nothing else', async () => {
+  await application.startWorkspace('Pictures');
+  const { workspacePath } = await openPaths();
+  const png = Buffer.from(
+    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+    'base64',
+  );
+  const media = join(workspacePath, 'media');
+  const outside = join(folder(), 'private.png');
+  mkdirSync(media, { recursive: true });
+  for (const path of [outside, join(media, 'Tom & Ann #1.PNG'), join(media, 'picture.db')])
+    writeFileSync(path, png);
+  symlinkSync(outside, join(media, 'link.png'));
+  const address = (path: string) => `lorewick-media://asset/${encodeURIComponent(path)}`;
+  const shown = await page.evaluate(
+    (addresses) =>
+      Promise.all(
+        addresses.map(
+          (src) =>
+            new Promise<boolean>((resolve) => {
+              const image = new Image();
+              image.onload = () => resolve(true);
+              image.onerror = () => resolve(false);
+              image.src = src;
+            }),
+        ),
+      ),
+    [
+      address(join(media, 'Tom & Ann #1.PNG')),
+      address(outside),
+      address(join(media, 'link.png')),
+      address(`${media}/../../../../../../../..${outside}`),
+      address(join(media, 'picture.db')),
+      `${address(media)}%E0%A4%A`,
+      address(outside).replace('asset', 'other'),
+    ],
+  );
+  expect(shown).toEqual([true, false, false, false, false, false, false]);
+  expect(await ask('media.readImageDataUrl', join(media, 'Tom & Ann #1.PNG'))).toBe(
+    `data:image/png;base64,${png.toString('base64')}`,
+  );
+  expect(await ask('media.readImageDataUrl', join(media, 'link.png'))).toBeNull();
+});
+
+test('the key of an AI provider is seen by neither page, log nor disk', async () => {
+  const data = folder();
+  const own = await ownApplication({ LOREWICK_USER_DATA_PATH: data });
+  const key = 'sk-journey-0123456789';
+  const answers = await own.application.page.evaluate(async (apiKey) => {
+    const { ai, documents } = window.lorewick;
+    const provider = { providerType: 'api', baseUrl: 'https://ai.invalid', model: 'big', apiKey } as const;
+    const saved = await ai.saveProvider(provider);
+    return [saved.provider, await ai.getProvider(), (await documents.getInitialDocument()).aiProvider];
+  }, key);
+  for (const provider of answers) expect(provider).toMatchObject({ apiKeyRef: null, hasApiKey: true });
+  expect(JSON.stringify(answers)).not.toContain(key);
+  await own.application.pressClose();
+  expect(await own.host.ended).toBe(0);
+  expect(own.host.output() + own.host.errors()).not.toContain(key);
+  const files = readdirSync(data, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile());
+  const holders = files.filter((file) => readFileSync(join(file.parentPath, file.name)).includes(key));
+  expect(holders.map(({ name }) => name)).toEqual([]);
+});
