@@ -54,9 +54,12 @@ async function openBlankWindow(): Promise<number> {
     ],
   });
   const [page] = await browser.pages();
-  const shownAt = (await page?.evaluate(
-    'new Promise((shown) => requestAnimationFrame(() => shown(Date.now())))',
-  )) as number;
+  // It outlives the navigation from the browser's first empty page.
+  const shown = await page?.waitForFunction(
+    `document.title === 'Blank' && new Promise((shown) => requestAnimationFrame(() => shown(Date.now())))`,
+    { polling: 'raf' },
+  );
+  const shownAt = (await shown?.jsonValue()) as number;
   await browser.close();
   removeFolder(profile);
   return shownAt - start;
