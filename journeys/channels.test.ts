@@ -19,8 +19,8 @@ function folder(): string {
 afterEach(() => folders.splice(0).forEach(removeFolder));
 
 /** What an operation of `window.lorewick` answers, or the text with which it fails. */
-const ask = (operation: string, ...sent: unknown[]): Promise<unknown> =>
-  page.evaluate(
+const askFrom = (asking: Application['page'], operation: string, sent: unknown[]): Promise<unknown> =>
+  asking.evaluate(
     (name, args) => {
       type Operation = (...input: unknown[]) => Promise<unknown>;
       const operate = name
@@ -34,6 +34,7 @@ const ask = (operation: string, ...sent: unknown[]): Promise<unknown> =>
     operation,
     sent,
   );
+const ask = (operation: string, ...sent: unknown[]) => askFrom(page, operation, sent);
 
 const openPaths = () =>
   page.evaluate(async () => {
@@ -166,6 +167,37 @@ describe('the text that only the editor holds', () => {
     expect(await ask('workspace.listDirectories')).toEqual(before);
     await page.evaluate(() => void Object.assign(window, { __lorewickHasPendingSave: () => false }));
   });
+});
+
+test('of two switches at a time the last one holds', async () => {
+  await application.startWorkspace('Here');
+  const here = (await openPaths()).workspacePath;
+  await application.startWorkspace('There');
+  const there = (await openPaths()).workspacePath;
+  await Promise.all([here, there, here].map((path) => ask('workspace.switchDirectory', path)));
+  expect(await openPaths()).toMatchObject({ workspacePath: here });
+  expect(await ask('workspace.listDirectories')).toMatchObject({ activePath: here });
+});
+
+test('without an open library the page can still start one', async () => {
+  const data = folder();
+  const library = join(data, 'workspaces/default');
+  mkdirSync(library, { recursive: true });
+  writeFileSync(join(library, 'lorewick.db'), 'no database'.repeat(1000));
+  const own = await ownApplication({ LOREWICK_USER_DATA_PATH: data });
+  const askOwn = (operation: string, ...sent: unknown[]) => askFrom(own.application.page, operation, sent);
+  expect(await askOwn('documents.getInitialDocument')).toContain('at least one corrupted candidate exists');
+  expect(await askOwn('characters.list', 'p')).toContain('The Lorewick database is not ready.');
+  expect(await askOwn('tags.list', { workspacePath: library })).toEqual({ ok: false, error: 'failed' });
+  expect(await askOwn('recovery.getStatus')).toMatchObject({ startupFailed: true });
+  expect(await askOwn('ai.getProvider')).toMatchObject({ providerType: 'local' });
+  await askOwn('workspace.create', { name: 'Anew' });
+  expect(await askOwn('documents.getInitialDocument')).toMatchObject({
+    workspacePath: join(data, 'workspaces/anew'),
+  });
+  await own.application.pressClose();
+  expect(await own.host.ended).toBe(0);
+  expect(readFileSync(join(library, 'lorewick.db'), 'utf8')).toBe('no database'.repeat(1000));
 });
 
 test('a request that was meant for another workspace changes nothing in this one', async () => {

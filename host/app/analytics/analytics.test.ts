@@ -8,16 +8,13 @@ import { AnonymousAnalyticsGate } from './gate';
 
 let folder: string;
 let server: Server;
-let received: { name: string; properties?: object }[];
+let received: { applicationKey: string; name: string; properties?: object }[];
 
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'lorewick-analytics-'));
   received = [];
   server = createServer(async (request, answer) => {
-    const body = (await request.toArray()).join('');
-    const { applicationKey, ...event } = JSON.parse(body);
-    expect(applicationKey).toBe('key');
-    received.push(event);
+    received.push(JSON.parse((await request.toArray()).join('')));
     answer.end();
   });
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
@@ -61,9 +58,12 @@ test('nothing is sent before the author has agreed, nor in the run in which they
   expect(received).toEqual([]);
 
   await launch('1.1.0');
-  await vi.waitFor(() =>
-    expect(names()).toEqual(['app_started', 'onboarding_completed', 'update_completed']),
-  );
+  await vi.waitFor(() => expect(received).toHaveLength(3));
+  expect(received.sort((left, right) => left.name.localeCompare(right.name))).toEqual([
+    { applicationKey: 'key', name: 'app_started' },
+    { applicationKey: 'key', name: 'onboarding_completed' },
+    { applicationKey: 'key', name: 'update_completed', properties: { version: '1.1.0' } },
+  ]);
   received = [];
   await launch('1.1.0');
   await vi.waitFor(() => expect(names()).toEqual(['app_started']));
