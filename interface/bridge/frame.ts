@@ -1,3 +1,4 @@
+import { swallowBrowserKeys } from './browserKeys';
 import { ask } from './requests';
 import type { ShellSettings } from './shell';
 
@@ -37,28 +38,6 @@ function keepOneWindow(): void {
       const isText = !event.dataTransfer?.types.includes('Files') && event.composedPath().some(isEditable);
       if (!isText) event.preventDefault();
     });
-}
-
-// Keys of the browser that the interface never uses are taken away before anything else sees them. The others are
-// first left to the interface: its editor passes over an event whose default is already prevented.
-const neverOurs =
-  /^(mod\+[dghjlnoprs]|mod\+shift\+([nptw]|delete)|f[13567]|f12|alt\+(arrowleft|arrowright|home|[def]))$/;
-const perhapsOurs = /^mod\+(shift\+)?[bdefghijklmnopqrstu]$/;
-
-/** "mod+shift+t"; empty for combinations that write characters (AltGr). */
-function keyName(event: KeyboardEvent, isMac: boolean): string {
-  const mod = isMac ? event.metaKey : event.ctrlKey;
-  if (event.altKey && (mod || isMac)) return '';
-  return `${mod ? 'mod+' : event.altKey ? 'alt+' : ''}${event.shiftKey ? 'shift+' : ''}${event.key.toLowerCase()}`;
-}
-
-/** Unprevented, Ctrl+N opens a browser window and F5 loads the page anew. */
-function swallowBrowserKeys(isMac: boolean): void {
-  const swallow = (keys: RegExp) => (event: KeyboardEvent) => {
-    if (keys.test(keyName(event, isMac))) event.preventDefault();
-  };
-  addEventListener('keydown', swallow(neverOurs), true);
-  addEventListener('keydown', swallow(perhapsOurs));
 }
 
 /** The browser's menu serves in editable fields, where it knows the misspelt word; elsewhere it offers "Reload". */

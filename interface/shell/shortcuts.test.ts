@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { mayReachBrowser } from '../bridge/browserKeys';
 import { isFindShortcut, isSearchShortcut } from './shortcuts';
 
 /** "Ctrl+Shift+φ(KeyF)": modifiers, the letter typed, and the key's place where the layout is another one. */
@@ -32,4 +33,24 @@ test.each([
   ['Ctrl+j', false],
 ])('%s searches the workspace: %s', (keys, expected) =>
   expect(isSearchShortcut(pressed(keys))).toBe(expected),
+);
+
+test.each([
+  ['Ctrl+n', 'linux', false],
+  ['Ctrl+ν(KeyN)', 'linux', false],
+  ['Ctrl+Shift+C', 'linux', false],
+  ['Shift+F5(F5)', 'linux', false],
+  ['Alt+ArrowLeft(ArrowLeft)', 'linux', false],
+  ['Cmd+t', 'darwin', false],
+  ['Cmd+Alt+i', 'darwin', false],
+  // Editing, closing the window, and characters
+  ['Ctrl+ψ(KeyC)', 'linux', true],
+  ['Ctrl+Shift+ArrowLeft(ArrowLeft)', 'linux', true],
+  ['Ctrl+w', 'linux', true],
+  ['Ctrl+Alt+e', 'win32', true],
+  ['Shift+N', 'linux', true],
+  ['Alt+ArrowLeft(ArrowLeft)', 'darwin', true],
+  ['Ctrl+n', 'darwin', true],
+])('%s on %s may reach the browser: %s', (keys, platform, expected) =>
+  expect(mayReachBrowser(pressed(keys), platform === 'darwin')).toBe(expected),
 );

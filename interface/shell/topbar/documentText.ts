@@ -11,7 +11,11 @@ const NO_TEXT = { content: '', text: '', lowerCase: '' };
 function readText({ id, content }: Text) {
   if (content === '') return NO_TEXT;
   const held = plainTextCache.get(id);
-  if (held?.content === content) return held;
+  if (held?.content === content) {
+    // The same text may have come anew from the host: the next comparison then looks at no letter.
+    held.content = content;
+    return held;
+  }
   const text = htmlToText(content);
   const entry = { content, text, lowerCase: text.toLowerCase() };
   plainTextCache.set(id, entry);
@@ -27,7 +31,7 @@ export const bodyIncludes = (document: Text, query: string): boolean =>
 export const isTextRead = ({ id, content }: Text): boolean =>
   content === '' || plainTextCache.get(id)?.content === content;
 
-/** How long a busy window may be held up to get on with the reading. */
+/** How long a letter that is typed meanwhile may have to wait. */
 const SLICE_MS = 8;
 
 /**
@@ -37,8 +41,8 @@ const SLICE_MS = 8;
 export function readTextsWhenIdle(documents: readonly Text[], onRead: () => void): () => void {
   let next = 0;
   let handle = 0;
-  const readSome = (idle: IdleDeadline) => {
-    const end = performance.now() + (idle.didTimeout ? SLICE_MS : idle.timeRemaining());
+  const readSome = () => {
+    const end = performance.now() + SLICE_MS;
     for (let document = documents[next]; document && performance.now() < end; document = documents[next]) {
       readText(document);
       next += 1;
