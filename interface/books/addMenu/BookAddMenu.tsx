@@ -18,6 +18,7 @@ import { MenuSectionLabel } from '../../shell/small/CaptionLabels';
 import { getMainMenuStyle, getSubmenuStyle, SUBMENU_WIDTH } from '../../shell/small/menuPlacement';
 import { Button, MenuItem, MenuSeparator, type Place, PopupMenu, Submenu } from '../../ui';
 import { isBackMatterSectionKind, isCopyrightSectionKind, isFrontMatterSectionKind } from '../tree/regions';
+import { useCreation } from '../tree/useCreation';
 import styles from './BookAddMenu.module.css';
 import { FullPageImageDialog } from './FullPageImageDialog';
 
@@ -53,23 +54,12 @@ export function BookAddMenu({
   const text = (key: string) => t(`book.writingSidebar.${key}`);
   const button = useRef<HTMLButtonElement>(null);
   const [opened, setOpened] = useState<'menu' | 'image' | null>(null);
-  const isCreating = useRef(false); // a double click must not add two pages
+  const create = useCreation();
 
   function open({ document, documents }: DocumentAnswer) {
     onDocumentsChanged(documents);
     onSelectDocument(document.id, document);
     setOpened(null);
-  }
-  async function create(request: () => Promise<DocumentAnswer>) {
-    if (isCreating.current) return;
-    isCreating.current = true;
-    try {
-      open(await request());
-    } catch {
-      // The menu stays open for another try.
-    } finally {
-      isCreating.current = false;
-    }
   }
   const book = { projectId, manuscriptId };
   const { createChapter, createBookPart, createBookSection } = window.lorewick.documents;
@@ -80,7 +70,7 @@ export function BookAddMenu({
           key={sectionKind}
           icon={Scroll}
           keepsOpen
-          onSelect={() => create(() => createBookSection({ ...book, sectionKind }))}
+          onSelect={() => create(() => createBookSection({ ...book, sectionKind }), open)}
         >
           {getLocalizedBookSectionLabel(t, sectionKind)}
         </MenuItem>
@@ -111,11 +101,11 @@ export function BookAddMenu({
           <MenuItem
             icon={FileText}
             keepsOpen
-            onSelect={() => create(() => createChapter({ ...book, parentId: manuscriptId }))}
+            onSelect={() => create(() => createChapter({ ...book, parentId: manuscriptId }), open)}
           >
             {terms.newChapter}
           </MenuItem>
-          <MenuItem icon={Layers} keepsOpen onSelect={() => create(() => createBookPart(book))}>
+          <MenuItem icon={Layers} keepsOpen onSelect={() => create(() => createBookPart(book), open)}>
             {text('newPart')}
           </MenuItem>
           <MenuSeparator />

@@ -1,14 +1,4 @@
-import {
-  Copyright,
-  FileText,
-  GripVertical,
-  Image,
-  Layers,
-  type LucideIcon,
-  Scroll,
-  Sparkles,
-  Trash2,
-} from 'lucide-react';
+import { Copyright, FileText, Image, Layers, Scroll, Sparkles, Trash2 } from 'lucide-react';
 import { memo } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
@@ -18,18 +8,10 @@ import pages from '../tree/bookPages.module.css';
 import type { DropPosition } from '../tree/bookTree';
 import { isCopyrightSectionKind } from '../tree/regions';
 import { isCustomTitlePageDocument } from '../tree/titlePages';
+import { withHandle } from '../tree/withHandle';
 import styles from './BookWritingSidebar.module.css';
 import type { SidebarPlace } from './sidebarDropTargets';
 
-const withHandle = (Icon: LucideIcon) =>
-  function Handle() {
-    return (
-      <span className={pages.handle}>
-        <Icon />
-        <GripVertical />
-      </span>
-    );
-  };
 const icons = {
   part: withHandle(Layers),
   image: withHandle(Image),

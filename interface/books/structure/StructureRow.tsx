@@ -1,0 +1,200 @@
+import {
+  BookMarked,
+  ChevronDown,
+  ChevronRight,
+  Copyright,
+  FileText,
+  Layers,
+  Pencil,
+  Scroll,
+  Settings2,
+  Trash2,
+} from 'lucide-react';
+import { type KeyboardEvent, useState } from 'react';
+import { type BookStructureNode, getPartPresentation } from '../../../shared/bookStructure';
+import type { DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
+import { type Translator, useTranslation } from '../../i18n';
+import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
+import { useToast } from '../../shell/toasts';
+import { IconButton, Row, TextField, tooltip } from '../../ui';
+import pages from '../tree/bookPages.module.css';
+import type { DropPosition } from '../tree/bookTree';
+import { withHandle } from '../tree/withHandle';
+import styles from './BookStructurePanel.module.css';
+
+const icons = {
+  part: withHandle(Layers),
+  chapter: withHandle(FileText),
+  copyright: withHandle(Copyright),
+  title_page: withHandle(BookMarked),
+  section: withHandle(Scroll),
+};
+
+export const getSectionIcon = (kind: SectionKind | null) =>
+  kind === 'copyright' || kind === 'title_page' ? icons[kind] : icons.section;
+
+function getIcon({ type, sectionKind }: DocumentRecord) {
+  if (type === 'section') return getSectionIcon(sectionKind);
+  return type === 'part' ? icons.part : icons.chapter;
+}
+
+/** The project's own word, as it stands after a number. */
+export const getChapterWord = (count: number, terms: Terminology) =>
+  (count === 1 ? terms.chapter : terms.chapters).toLowerCase();
+
+interface StructureRowProps {
+  node: BookStructureNode;
+  /** A chapter's number. */
+  number?: number;
+  terms: Terminology;
+  isCurrent: boolean;
+  isDragged: boolean;
+  drop?: DropPosition;
+  /** Only for parts. */
+  isExpanded?: boolean;
+  onToggle?: () => void;
+  onOpen: () => void;
+  onOpenDetails: () => void;
+  onRenamed: (part: DocumentRecord) => void;
+  onDelete: () => void;
+}
+
+/** One page of the book. A part can also be given another label and other details here. */
+export function StructureRow({
+  node: { document, children },
+  number,
+  terms,
+  isCurrent,
+  isDragged,
+  drop,
+  isExpanded,
+  onToggle,
+  onOpen,
+  onOpenDetails,
+  onRenamed,
+  onDelete,
+}: StructureRowProps) {
+  const t = useTranslation();
+  const [isRenaming, setIsRenaming] = useState(false);
+  const { title, type } = document;
+  const isPart = type === 'part';
+  const detail = isPart
+    ? describePart(document, `${children.length} ${getChapterWord(children.length, terms)}`)
+    : describePage(document, t);
+  if (isRenaming)
+    return <PartLabelField part={document} onRenamed={onRenamed} onClose={() => setIsRenaming(false)} />;
+  return (
+    <Row
+      data-id={document.id}
+      data-type={type}
+      draggable
+      start={
+        isPart ? (
+          <IconButton
+            size="small"
+            icon={isExpanded ? ChevronDown : ChevronRight}
+            label={title}
+            aria-expanded={isExpanded}
+            onClick={onToggle}
+          />
+        ) : (
+          <span className={styles.number}>{number ?? '·'}</span>
+        )
+      }
+      icon={getIcon(document)}
+      detail={detail}
+      current={isCurrent}
+      className={pages.page}
+      data-dragged={isDragged || undefined}
+      data-drop={drop}
+      button={{ ...tooltip(title) }}
+      onClick={onOpen}
+      actions={
+        <>
+          {isPart && (
+            <>
+              <IconButton
+                icon={Pencil}
+                label={t('book.structurePanel.renamePart')}
+                className={pages.quiet}
+                onClick={() => setIsRenaming(true)}
+              />
+              <IconButton
+                icon={Settings2}
+                label={t('book.partDetails.heading')}
+                className={pages.quiet}
+                onClick={onOpenDetails}
+              />
+            </>
+          )}
+          <IconButton
+            icon={Trash2}
+            label={t('book.structurePanel.deleteNode', { title })}
+            className={pages.quiet}
+            onClick={onDelete}
+          />
+        </>
+      }
+    >
+      {title}
+    </Row>
+  );
+}
+
+function describePart(part: DocumentRecord, chapters: string): string {
+  const { title } = getPartPresentation(part);
+  return title ? `${title} · ${chapters}` : chapters;
+}
+
+const describePage = ({ type, sectionKind, wordCount }: DocumentRecord, t: Translator): string =>
+  type === 'section'
+    ? getLocalizedBookSectionLabel(t, sectionKind)
+    : t('book.structurePanel.words', { count: wordCount.toLocaleString() });
+
+/** Takes the place of the part's row while its label is typed. */
+function PartLabelField({
+  part,
+  onRenamed,
+  onClose,
+}: {
+  part: DocumentRecord;
+  onRenamed: (part: DocumentRecord) => void;
+  onClose: () => void;
+}) {
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const [label, setLabel] = useState(part.title);
+  const [isSaving, setIsSaving] = useState(false);
+
+  async function save() {
+    const title = label.trim();
+    if (!title || title === part.title) return onClose();
+    setIsSaving(true);
+    try {
+      const { document } = await window.lorewick.documents.saveDocument({ id: part.id, title });
+      onRenamed(document);
+      onClose();
+    } catch {
+      showToast(t('book.structurePanel.renameFailed'), 'error');
+      setIsSaving(false);
+    }
+  }
+  function onKeyDown(event: KeyboardEvent) {
+    event.stopPropagation();
+    if (event.key === 'Enter' && !event.nativeEvent.isComposing) void save();
+    if (event.key === 'Escape') onClose();
+  }
+  return (
+    <TextField
+      autoFocus
+      hideLabel
+      label={t('book.structurePanel.renamePart')}
+      className={styles.rename}
+      maxLength={300}
+      disabled={isSaving}
+      value={label}
+      onChange={setLabel}
+      onKeyDown={onKeyDown}
+    />
+  );
+}
