@@ -1,0 +1,32 @@
+import { Compass, FilePlus2 } from 'lucide-react';
+import { useTranslation } from '../i18n';
+import type { DialogProperties } from '../shell/views';
+import { Button, Dialog } from '../ui';
+import styles from './FirstBookReadyDialog.module.css';
+
+/** The end of the first start. It can only be left by one of its two ways on. */
+export function FirstBookReadyDialog({
+  open,
+  onCreateChapter,
+  onExplore,
+}: DialogProperties['FirstBookReadyDialog']) {
+  const t = useTranslation();
+  if (!open) return null;
+  return (
+    <Dialog
+      title={t('pages.onboarding.firstBookReady')}
+      line={t('pages.onboarding.firstBookQuestion')}
+      layer="confirm"
+      className={styles.ready}
+    >
+      <div className={styles.ways}>
+        <Button autoFocus tone="accent" size="large" icon={FilePlus2} onClick={onCreateChapter}>
+          {t('pages.onboarding.createFirstChapter')}
+        </Button>
+        <Button size="large" icon={Compass} onClick={onExplore}>
+          {t('pages.onboarding.exploreApp')}
+        </Button>
+      </div>
+    </Dialog>
+  );
+}
