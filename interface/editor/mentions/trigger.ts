@@ -14,6 +14,8 @@ export interface MentionRange {
 export interface MentionState extends MentionRange {
   top: number;
   left: number;
+  /** Where the line begins that is being written. */
+  lineTop: number;
 }
 
 const LONGEST_QUERY = 80;
@@ -47,8 +49,8 @@ export function readEntityMentionRange({ selection, schema }: EditorState): Ment
 export function readMentionState({ state, view }: Editor): MentionState | null {
   const range = readEntityMentionRange(state);
   if (!range) return null;
-  const { bottom, left } = view.coordsAtPos(range.to);
-  return { ...range, top: bottom + MENU_GAP, left };
+  const { top: lineTop, bottom, left } = view.coordsAtPos(range.to);
+  return { ...range, top: bottom + MENU_GAP, left, lineTop };
 }
 
 /** Follows the "@" whose menu was closed through an edit; null once it was deleted. */

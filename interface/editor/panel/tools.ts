@@ -7,6 +7,7 @@ import type { ComponentType } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
 import { EditorComments } from '../comments/EditorComments';
+import { EditorMentions } from '../mentions/EditorMentions';
 import type { SaveSession } from '../saving/saveSession';
 import type { DocumentEditor } from './documentEditor';
 
@@ -31,7 +32,7 @@ export const tools = {
    */
   Comments: EditorComments as Tool,
   /** editor/mentions, while entity links are on: the menu under "@" with its keys, and the dialog that creates. */
-  Mentions: null as Tool,
+  Mentions: EditorMentions as Tool,
   /** editor/details: the button "Chapter details" at the right end of the meta bar, with its menu. */
   Details: null as Tool,
   /** editor/notes: the picker above a note's title. */

@@ -1,4 +1,5 @@
 import { Mark, mergeAttributes } from '@tiptap/core';
+import { TextSelection } from '@tiptap/pm/state';
 import {
   type EntityRichMention,
   entityRichMentionAttributes,
@@ -12,13 +13,16 @@ export interface MentionedEntity {
   entityId: string;
   label: string;
   documentType?: DocumentType | null;
+  /** In a reference library entry. */
+  projectId?: string;
+  manuscriptId?: string;
 }
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     entityMention: {
-      /** Writes the label as a mention, and an ordinary space after it. */
-      insertEntityMention: (entity: MentionedEntity & Record<string, unknown>) => ReturnType;
+      /** Writes the label as a mention in place of the selection, and an ordinary space after it. */
+      insertEntityMention: (entity: MentionedEntity) => ReturnType;
     };
   }
 }
@@ -72,12 +76,19 @@ export const EntityMentionMark = Mark.create({
     return {
       insertEntityMention:
         (entity) =>
-        ({ commands }) =>
-          entity.label !== '' &&
-          commands.insertContent([
-            { type: 'text', text: entity.label, marks: [{ type: this.name, attrs: entity }] },
-            { type: 'text', text: ' ' },
-          ]),
+        ({ tr, state, dispatch }) => {
+          const { $from, from, to, empty } = tr.selection;
+          const { type } = state.schema.mark(this.name);
+          if (entity.label === '' || !$from.parent.type.allowsMarkType(type)) return false;
+          if (!dispatch) return true;
+          // A name in an italic passage is italic, and so is what follows it.
+          const around = empty ? (tr.storedMarks ?? $from.marks()) : (tr.doc.nodeAt(from)?.marks ?? []);
+          const marks = type.removeFromSet(around);
+          const label = state.schema.text(entity.label, type.create({ ...entity }).addToSet(marks));
+          tr.replaceWith(from, to, [label, state.schema.text(' ', marks)]);
+          tr.setSelection(TextSelection.create(tr.doc, from + label.nodeSize + 1));
+          return true;
+        },
     };
   },
 });

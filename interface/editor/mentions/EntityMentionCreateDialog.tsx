@@ -1,0 +1,89 @@
+import { useState } from 'react';
+import type { StoryEntityMentionItem } from '../../../shared/mentionItems';
+import type { DocumentRecord, LocationRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { Button, Dialog, Select } from '../../ui';
+import type { CreationScope } from './mentionSession';
+
+interface EntityMentionCreateDialogProps {
+  /** Hidden while there is none. */
+  item: StoryEntityMentionItem | null;
+  /** The book that is offered first; null for the whole project. */
+  defaultBookId: string | null;
+  books: readonly DocumentRecord[];
+  locations: readonly LocationRecord[];
+  busy: boolean;
+  onCancel: () => void;
+  onCreate: (scope: CreationScope) => void;
+}
+
+/** Asks where a character or place belongs that was named in the text and does not exist yet. */
+export const EntityMentionCreateDialog = ({ item, ...dialog }: EntityMentionCreateDialogProps) =>
+  item && <CreateDialog key={`${item.id} ${dialog.defaultBookId}`} item={item} {...dialog} />;
+
+function CreateDialog({
+  item,
+  defaultBookId,
+  books,
+  locations,
+  busy,
+  onCancel,
+  onCreate,
+}: EntityMentionCreateDialogProps & { item: StoryEntityMentionItem }) {
+  const t = useTranslation();
+  const [bookId, setBookId] = useState(defaultBookId ?? '');
+  const [parentId, setParentId] = useState('');
+  const isLocation = item.entityType === 'location';
+  const manuscriptId = bookId || null;
+  const parents = locations
+    .filter((location) => location.manuscriptId === manuscriptId)
+    .sort((one, other) => one.name.localeCompare(other.name));
+  return (
+    <Dialog
+      title={t(`editor.entityPicker.mentionMenu.${isLocation ? 'createLocation' : 'createCharacter'}`, {
+        name: item.label,
+      })}
+      onClose={busy ? undefined : onCancel}
+      actions={
+        <>
+          <Button tone="plain" size="large" disabled={busy} onClick={onCancel}>
+            {t('common.cancel')}
+          </Button>
+          <Button
+            tone="accent"
+            size="large"
+            busy={busy}
+            onClick={() => onCreate({ manuscriptId, parentLocationId: (isLocation && parentId) || null })}
+          >
+            {t(busy ? 'common.saving' : 'common.create')}
+          </Button>
+        </>
+      }
+    >
+      <Select
+        label={t('storyBible.shared.bookScope')}
+        autoFocus
+        value={bookId}
+        onChange={(id) => {
+          setBookId(id);
+          setParentId('');
+        }}
+        options={[
+          { value: '', label: t('storyBible.shared.workspaceWide') },
+          ...books.map(({ id, title }) => ({ value: id, label: title })),
+        ]}
+      />
+      {isLocation && (
+        <Select
+          label={t('storyBible.shared.parentLocation')}
+          value={parentId}
+          onChange={setParentId}
+          options={[
+            { value: '', label: t('storyBible.shared.noneTopLevel') },
+            ...parents.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+        />
+      )}
+    </Dialog>
+  );
+}

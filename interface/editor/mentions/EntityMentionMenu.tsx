@@ -1,0 +1,110 @@
+import { Plus } from 'lucide-react';
+import { type CSSProperties, useContext, useLayoutEffect, useRef } from 'react';
+import { createPortal } from 'react-dom';
+import type { StoryEntityMentionItem } from '../../../shared/mentionItems';
+import { useTranslation } from '../../i18n';
+import { PopupLayer } from '../../ui';
+import styles from './EntityMentionMenu.module.css';
+import { getMentionTypeLabel } from './typeLabel';
+import { mentionOptionId } from './useEntityMentionMenu';
+
+const WINDOW_MARGIN = 8;
+
+export interface EntityMentionMenuProps {
+  query: string;
+  /** In the window, under the line that is being written. */
+  top: number;
+  left: number;
+  /** Where that line begins: the menu stands above it when there is no room below. */
+  lineTop?: number;
+  items: readonly StoryEntityMentionItem[];
+  activeIndex: number;
+  busy: boolean;
+  emptyMessage?: string;
+  onHoverIndex: (index: number) => void;
+  onSelect: (item: StoryEntityMentionItem) => void;
+}
+
+/** The focus stays in the text: the keys of this menu are those of `useEntityMentionMenu`. */
+export function EntityMentionMenu({
+  query,
+  top,
+  left,
+  lineTop,
+  items,
+  activeIndex,
+  busy,
+  emptyMessage,
+  onHoverIndex,
+  onSelect,
+}: EntityMentionMenuProps) {
+  const t = useTranslation();
+  const zIndex = useContext(PopupLayer);
+  const menu = useRef<HTMLDivElement>(null);
+
+  useLayoutEffect(() => {
+    if (menu.current) place(menu.current, { top, left, lineTop });
+  });
+  // With another query the list begins at its top again.
+  useLayoutEffect(() => {
+    menu.current?.querySelectorAll('[role="option"]')[activeIndex]?.scrollIntoView?.({ block: 'nearest' });
+  }, [activeIndex, query]);
+
+  return createPortal(
+    <div
+      ref={menu}
+      data-entity-mention-menu
+      role="listbox"
+      aria-label={t('editor.entityPicker.mentionMenu.title')}
+      aria-busy={busy}
+      tabIndex={-1}
+      // A press would take the focus, and with it the caret, out of the text.
+      onMouseDown={(event) => event.preventDefault()}
+      className={styles.menu}
+      style={{ zIndex }}
+    >
+      <p className="caps">{t('editor.entityPicker.mentionMenu.title')}</p>
+      {items.map((item, index) => (
+        <button
+          key={`${item.entityType} ${item.id}`}
+          id={mentionOptionId(index)}
+          type="button"
+          role="option"
+          aria-selected={index === activeIndex}
+          tabIndex={-1}
+          disabled={busy}
+          onPointerMove={() => index !== activeIndex && onHoverIndex(index)}
+          onClick={() => onSelect(item)}
+          className={styles.entry}
+        >
+          {item.isCreate ? <Plus /> : <Dot color={item.color} />}
+          <span className={styles.label}>
+            {item.isCreate ? t('editor.entityPicker.create', { name: item.label }) : item.label}
+          </span>
+          <span className={styles.type}>{getMentionTypeLabel(item, t)}</span>
+        </button>
+      ))}
+      {items.length === 0 && (
+        <p className={styles.empty}>{emptyMessage ?? t('editor.entityPicker.mentionMenu.keepTyping')}</p>
+      )}
+    </div>,
+    document.body,
+  );
+}
+
+const Dot = ({ color }: { color?: string }) => (
+  <span className={styles.dot} style={{ '--tone': color } as CSSProperties} />
+);
+
+function place(
+  menu: HTMLElement,
+  { top, left, lineTop }: Pick<EntityMentionMenuProps, 'top' | 'left' | 'lineTop'>,
+) {
+  const { offsetWidth: width, offsetHeight: height } = menu;
+  const lowest = window.innerHeight - WINDOW_MARGIN - height;
+  const above = (lineTop ?? 0) - 6 - height;
+  const y = top > lowest && above >= WINDOW_MARGIN ? above : Math.min(top, lowest);
+  const x = Math.min(left, window.innerWidth - WINDOW_MARGIN - width);
+  menu.style.top = `${Math.max(WINDOW_MARGIN, y)}px`;
+  menu.style.left = `${Math.max(WINDOW_MARGIN, x)}px`;
+}

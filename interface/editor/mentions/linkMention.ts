@@ -1,0 +1,132 @@
+import type { StoryEntityMentionItem } from '../../../shared/mentionItems';
+import type { CharacterRecord, LocationRecord } from '../../../shared/records';
+import { storyBibleColorAt } from '../../../shared/storyBibleColors';
+import type { MentionedEntity } from '../schema/entityMention';
+
+/** Where the mention is written: the document, which is linked to the record, and the book of a new record. */
+interface MentionPlace {
+  projectId: string;
+  documentId: string;
+  /** Null for the whole project. */
+  manuscriptId: string | null;
+}
+
+interface NewRecord extends MentionPlace {
+  name: string;
+  /** Which of the story bible's colours it gets. */
+  colorIndex?: number;
+}
+
+const linkToDocument = ({ projectId, documentId }: MentionPlace, { entityType, entityId }: MentionedEntity) =>
+  window.lorewick.links.create({
+    projectId,
+    sourceType: 'document',
+    sourceId: documentId,
+    targetType: entityType,
+    targetId: entityId,
+    relation: 'appears_in',
+  });
+
+/** A character that an earlier try has `created` without linking it is linked now, not made a second time. */
+export async function createCharacterAndLink({
+  created,
+  onCreated,
+  ...input
+}: NewRecord & {
+  created?: CharacterRecord;
+  onCreated?: (character: CharacterRecord) => void;
+}): Promise<CharacterRecord> {
+  const isInPlace = created?.manuscriptId === input.manuscriptId;
+  const character = created && isInPlace ? created : await saveCharacter({ ...input, id: created?.id });
+  onCreated?.(character);
+  await linkToDocument(input, { entityType: 'character', entityId: character.id, label: character.name });
+  return character;
+}
+
+async function saveCharacter({
+  id,
+  projectId,
+  manuscriptId,
+  name,
+  colorIndex = 0,
+}: NewRecord & { id?: string }): Promise<CharacterRecord> {
+  const { character } = await window.lorewick.characters.save({
+    id,
+    projectId,
+    manuscriptId,
+    name: name.trim(),
+    role: 'supporting',
+    description: '',
+    biography: '',
+    personality: '',
+    appearance: '',
+    goals: '',
+    fears: '',
+    flaws: '',
+    arc: '',
+    povNotes: '',
+    aliases: '',
+    tags: '',
+    color: storyBibleColorAt(colorIndex),
+  });
+  return character;
+}
+
+/** The host links the document within the same save; a place of this name in the same book is taken instead. */
+export async function createLocationAndLink({
+  projectId,
+  documentId,
+  manuscriptId,
+  parentLocationId = null,
+  name,
+  colorIndex = 0,
+}: NewRecord & { parentLocationId?: string | null }): Promise<LocationRecord> {
+  const { location } = await window.lorewick.locations.save({
+    projectId,
+    linkDocumentId: documentId,
+    manuscriptId,
+    name: name.trim(),
+    locationType: 'other',
+    parentLocationId,
+    description: '',
+    atmosphere: '',
+    rules: '',
+    tags: '',
+    color: storyBibleColorAt(colorIndex),
+  });
+  return location;
+}
+
+export interface MentionChoice extends MentionPlace {
+  item: StoryEntityMentionItem;
+  characterCount: number;
+  locationCount: number;
+  /** Of a new location. */
+  parentLocationId?: string | null;
+  created?: CharacterRecord;
+  onCreated?: (character: CharacterRecord) => void;
+}
+
+/** Links the chosen record to the document, after making it where it is new. Null for what cannot be made here. */
+export async function resolveStoryEntityMentionItem({
+  item,
+  characterCount,
+  locationCount,
+  ...place
+}: MentionChoice): Promise<MentionedEntity | null> {
+  const { entityType, label, documentType } = item;
+  if (!item.isCreate) {
+    const mention = { entityType, entityId: item.id, label, documentType };
+    await linkToDocument(place, mention);
+    return mention;
+  }
+  if (entityType === 'character') {
+    const { id, name } = await createCharacterAndLink({ ...place, name: label, colorIndex: characterCount });
+    return { entityType, entityId: id, label: name };
+  }
+  if (entityType === 'location') {
+    const { id, name } = await createLocationAndLink({ ...place, name: label, colorIndex: locationCount });
+    return { entityType, entityId: id, label: name };
+  }
+  return null;
+}

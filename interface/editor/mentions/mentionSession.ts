@@ -1,0 +1,249 @@
+import type { Editor } from '@tiptap/core';
+import type { Transaction } from '@tiptap/pm/state';
+import type { StoryEntityMentionItem } from '../../../shared/mentionItems';
+import type { CharacterRecord } from '../../../shared/records';
+import { createStore } from '../../shell/session/observable';
+import type { MentionedEntity } from '../schema/entityMention';
+import { type MentionChoice, resolveStoryEntityMentionItem } from './linkMention';
+import { type MentionRange, type MentionState, mapDismissedMentionFrom, readMentionState } from './trigger';
+
+/** What a menu works on. With another document or book it begins anew. */
+export interface MentionScope {
+  editor: Editor;
+  projectId: string | null;
+  documentId: string | null;
+  manuscriptId: string | null;
+}
+
+export interface MentionSources {
+  /** The entries that the open menu shows. */
+  items: readonly StoryEntityMentionItem[];
+  characterCount: number;
+  locationCount: number;
+  onPickExisting?: (item: StoryEntityMentionItem, range: MentionRange) => Promise<void> | void;
+  onEntitiesChanged?: () => void;
+  onMentionError?: (message: string) => void;
+}
+
+/** A record that the author chose to make; a dialog asks where it belongs. */
+export interface PendingCreation {
+  item: StoryEntityMentionItem;
+  range: MentionRange;
+  documentId: string;
+  /** What an earlier try left behind. */
+  created?: CharacterRecord;
+}
+
+export interface CreationScope {
+  manuscriptId: string | null;
+  parentLocationId: string | null;
+}
+
+interface MentionMenuState {
+  menu: MentionState | null;
+  activeIndex: number;
+  busy: boolean;
+  pendingCreate: PendingCreation | null;
+}
+
+export const CLOSED: MentionMenuState = { menu: null, activeIndex: 0, busy: false, pendingCreate: null };
+
+export const ADD_FAILED = 'Could not add entity mention.';
+export const CREATE_FAILED = 'Could not create or link this entity.';
+export const TEXT_CHANGED = 'Mention text changed before it could be linked.';
+
+/** The menu under a name that is being typed after "@", from the first letter until the mention stands in the text. */
+export class MentionSession {
+  readonly store = createStore(CLOSED);
+  /** The "@" whose menu the author closed: it stays closed until another one is typed, or the caret was elsewhere. */
+  private dismissedFrom: number | null = null;
+  /** The text that will be replaced. It may move while the host is at work. */
+  private replaced: MentionRange | null = null;
+  private isFollowing = false;
+
+  constructor(
+    private readonly scope: MentionScope,
+    private readonly sources: () => MentionSources,
+  ) {}
+
+  /** The answer stops it. */
+  follow = (): (() => void) => {
+    const { editor } = this.scope;
+    const surface = editor.view.dom;
+    this.isFollowing = true;
+    editor.on('transaction', this.onTransaction);
+    // Before the editor, which would otherwise begin a new paragraph with Enter.
+    surface.addEventListener('keydown', this.onKey, true);
+    document.addEventListener('pointerdown', this.onPress, true);
+    window.addEventListener('scroll', this.onMove, true);
+    window.addEventListener('resize', this.onMove);
+    return () => {
+      this.isFollowing = false;
+      editor.off('transaction', this.onTransaction);
+      surface.removeEventListener('keydown', this.onKey, true);
+      document.removeEventListener('pointerdown', this.onPress, true);
+      window.removeEventListener('scroll', this.onMove, true);
+      window.removeEventListener('resize', this.onMove);
+    };
+  };
+
+  refresh = (): void => {
+    const menu = readMentionState(this.scope.editor);
+    const isDismissed = menu !== null && menu.from === this.dismissedFrom;
+    if (!isDismissed) this.dismissedFrom = null;
+    this.show(isDismissed ? null : menu);
+  };
+
+  close = (): void => {
+    this.dismissedFrom = this.store.getState().menu?.from ?? this.dismissedFrom;
+    this.show(null);
+  };
+
+  setActiveIndex = (activeIndex: number): void => this.store.setState({ activeIndex });
+
+  apply = async (item: StoryEntityMentionItem): Promise<void> => {
+    const { menu, busy } = this.store.getState();
+    const { projectId, documentId } = this.scope;
+    const { onPickExisting } = this.sources();
+    if (!menu || busy) return;
+    const range = this.hold(menu);
+    if (onPickExisting) {
+      await this.attempt(ADD_FAILED, async () => {
+        await onPickExisting(item, range);
+        this.close();
+      });
+    } else if (projectId && documentId && item.isCreate) {
+      this.store.setState({ pendingCreate: { item, range, documentId } });
+      this.close();
+    } else if (projectId && documentId) {
+      await this.attempt(ADD_FAILED, async () => {
+        await this.link(range, { ...this.scope, projectId, documentId, item });
+        this.close();
+      });
+    }
+  };
+
+  /** Whether the mention was written. After a failure the question stays, for another try. */
+  createPending = async ({ manuscriptId, parentLocationId }: CreationScope): Promise<boolean> => {
+    const { pendingCreate, busy } = this.store.getState();
+    const { projectId, documentId } = this.scope;
+    if (!pendingCreate || busy || !projectId || pendingCreate.documentId !== documentId) return false;
+    const { item, range, created } = pendingCreate;
+    if (!this.holds(range)) {
+      this.sources().onMentionError?.(TEXT_CHANGED);
+      this.cancelCreate();
+      return false;
+    }
+    return this.attempt(CREATE_FAILED, async () => {
+      await this.link(range, {
+        projectId,
+        documentId,
+        manuscriptId,
+        parentLocationId,
+        item,
+        created,
+        onCreated: (character) =>
+          this.store.setState({ pendingCreate: { ...pendingCreate, created: character } }),
+      });
+      this.cancelCreate();
+    });
+  };
+
+  cancelCreate = (): void => this.store.setState({ pendingCreate: null });
+
+  private show(menu: MentionState | null): void {
+    const { menu: shown } = this.store.getState();
+    const isSame = menu?.from === shown?.from && menu?.to === shown?.to && menu?.query === shown?.query;
+    if (!isSame) this.store.setState({ menu, activeIndex: 0 });
+  }
+
+  private hold({ query, from, to }: MentionRange): MentionRange {
+    this.replaced = { query, from, to };
+    return this.replaced;
+  }
+
+  private holds({ from, to, query }: MentionRange): boolean {
+    const { doc } = this.scope.editor.state;
+    const isInside = from >= 0 && from <= to && to <= doc.content.size;
+    return isInside && doc.textBetween(from, to, '\n', '\uFFFC').trimEnd() === `@${query}`;
+  }
+
+  private async link(range: MentionRange, choice: Omit<MentionChoice, 'characterCount' | 'locationCount'>) {
+    const { characterCount, locationCount } = this.sources();
+    const mention = await resolveStoryEntityMentionItem({ ...choice, characterCount, locationCount });
+    if (!mention) throw new Error(CREATE_FAILED);
+    this.write(range, mention);
+    this.sources().onEntitiesChanged?.();
+  }
+
+  private write(range: MentionRange, mention: MentionedEntity): void {
+    // Another document may stand in the same editor by now.
+    if (!this.isFollowing || !this.holds(range)) throw new Error(TEXT_CHANGED);
+    const { from, to } = range;
+    this.scope.editor.chain().focus().setTextSelection({ from, to }).insertEntityMention(mention).run();
+  }
+
+  private async attempt(failure: string, work: () => Promise<void>): Promise<boolean> {
+    this.store.setState({ busy: true });
+    try {
+      await work();
+      return true;
+    } catch (error) {
+      this.sources().onMentionError?.((error instanceof Error && error.message) || failure);
+      return false;
+    } finally {
+      this.store.setState({ busy: false });
+    }
+  }
+
+  private onTransaction = ({
+    transaction,
+    appendedTransactions,
+  }: {
+    transaction: Transaction;
+    appendedTransactions: Transaction[];
+  }): void => {
+    for (const step of [transaction, ...appendedTransactions]) {
+      this.dismissedFrom = mapDismissedMentionFrom(this.dismissedFrom, step);
+      if (!this.replaced) continue;
+      this.replaced.from = step.mapping.map(this.replaced.from, 1);
+      this.replaced.to = step.mapping.map(this.replaced.to, -1);
+    }
+    this.refresh();
+  };
+
+  private onKey = (event: KeyboardEvent): void => {
+    const { menu, activeIndex } = this.store.getState();
+    const { items } = this.sources();
+    const hasModifier = event.shiftKey || event.ctrlKey || event.altKey || event.metaKey;
+    if (!menu || event.isComposing || hasModifier) return;
+    const active = items[activeIndex];
+    if (event.key === 'Escape') {
+      event.stopPropagation(); // it closes one layer
+      this.close();
+    } else if (event.key === 'ArrowDown' && active) {
+      this.setActiveIndex((activeIndex + 1) % items.length);
+    } else if (event.key === 'ArrowUp' && active) {
+      this.setActiveIndex((activeIndex + items.length - 1) % items.length);
+    } else if ((event.key === 'Enter' || event.key === 'Tab') && active) {
+      void this.apply(active);
+    } else {
+      return;
+    }
+    event.preventDefault();
+  };
+
+  private onPress = ({ target }: PointerEvent): void => {
+    const { menu } = this.store.getState();
+    if (!menu || !(target instanceof Node) || this.scope.editor.view.dom.contains(target)) return;
+    const element = target instanceof Element ? target : target.parentElement;
+    if (!element?.closest('[data-entity-mention-menu]')) this.close();
+  };
+
+  /** The text moves under the menu. */
+  private onMove = (): void => {
+    const { menu } = this.store.getState();
+    const place = menu && readMentionState(this.scope.editor);
+    if (place && (place.top !== menu.top || place.left !== menu.left)) this.store.setState({ menu: place });
+  };
+}

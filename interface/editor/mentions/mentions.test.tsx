@@ -1,0 +1,295 @@
+// @vitest-environment jsdom
+import type { Editor } from '@tiptap/core';
+import { act } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { StoryEntityMentionItem } from '../../../shared/mentionItems';
+import type { CharacterRecord, DocumentRecord, LocationRecord } from '../../../shared/records';
+import { createTranslator } from '../../i18n';
+import { newDocument } from '../../shell/standIn/sample';
+import { createStandIn, createStandInState } from '../../shell/standIn/standIn';
+import { button, click, drawPage, enter, field, press, redraw } from '../../testPage';
+import { loadHtml } from '../document/readHtml';
+import { editorWith } from '../document/testEditor';
+import { serializeRichTextHtml } from '../document/writeHtml';
+import type { ToolProperties } from '../panel/tools';
+import { readClickedEditorEntity } from './activation';
+import { EditorMentions } from './EditorMentions';
+import { parseEntityMention, readEntityMentionRange } from './trigger';
+import { getMentionTypeLabel } from './typeLabel';
+import { useEntityMentionMenu } from './useEntityMentionMenu';
+
+test.each<[string, string | null]>([
+  ['@', ''],
+  ['said @Ann', 'Ann'],
+  ['(@Ann', 'Ann'],
+  ['a\n@Ann', 'Ann'],
+  ['@Άννα Κ', 'Άννα Κ'],
+  ['@O’Brien-Smith Jr. ', 'O’Brien-Smith Jr.'],
+  ['anna@example', null],
+  ['@ ', null],
+  ['@Ann  K', null],
+  ['@Ann, ', null],
+  ['@Ann and b@b', null],
+  [`@${'a'.repeat(80)}`, 'a'.repeat(80)],
+  [`@${'a'.repeat(81)}`, null],
+  ['@a b c d e f', 'a b c d e f'],
+  ['@a b c d e f g', null],
+])('"%s" asks for %j', (text, query) => {
+  expect(parseEntityMention(text)?.query ?? null).toBe(query);
+});
+
+test('a line break ends a query and lets one begin; a selection and a block of code have none', () => {
+  const range = (html: string, from: number, to = from) => {
+    const editor = editorWith(html);
+    editor.commands.setTextSelection({ from, to });
+    return readEntityMentionRange(editor.state);
+  };
+  expect(range('<p>a<br>@An</p>', 6)).toEqual({ query: 'An', from: 3, to: 6 });
+  expect(range('<p>@A<br>n</p>', 5)).toBeNull();
+  expect(range('<p>@An</p>', 1, 4)).toBeNull();
+  expect(range('<pre><code>@An</code></pre>', 4)).toBeNull();
+});
+
+test('the words beside an entry say what it is', () => {
+  const t = createTranslator('en');
+  const label = (item: Partial<StoryEntityMentionItem>) =>
+    getMentionTypeLabel({ id: 'x', label: 'x', entityType: 'document', ...item }, t);
+  expect(label({ entityType: 'location', isCreate: true })).toBe('Location');
+  expect(label({ entityType: 'timeline_event' })).toBe('Event');
+  expect(label({ documentType: 'manuscript', manuscriptKind: 'newsletter' })).toBe('Newsletter');
+  expect(label({ documentType: 'manuscript', manuscriptKind: 'novel' })).toBe('Book');
+  expect(label({ documentType: 'article' })).toBe('Blog post');
+  expect(label({ documentType: 'research' })).toBe('Document');
+});
+
+test('a click on the words of a mention finds its record', () => {
+  document.body.innerHTML =
+    '<span data-entity-mention="true" data-entity-type="item" data-entity-id="ring">the <em>ring</em></span>' +
+    '<span data-entity-mention="true" data-entity-type="spell" data-entity-id="x">x</span>';
+  const [ring, spell] = document.querySelectorAll('span');
+  expect(readClickedEditorEntity(ring?.querySelector('em')?.firstChild ?? null)).toEqual({
+    type: 'item',
+    id: 'ring',
+  });
+  expect(readClickedEditorEntity(spell ?? null)).toBeNull();
+});
+
+const book = newDocument({ id: 'book', projectId: 'p', type: 'manuscript', title: 'Low Water' });
+const chapter = newDocument({ id: 'ebb', projectId: 'p', type: 'chapter', title: 'Ebb', parentId: 'book' });
+const neap = newDocument({ id: 'neap', projectId: 'p', type: 'chapter', title: 'Neap', parentId: 'book' });
+const character = (id: string, name: string, more: Partial<CharacterRecord> = {}) =>
+  ({ id, name, aliases: '', color: '#a78bfa', manuscriptId: null, ...more }) as CharacterRecord;
+
+const links = vi.fn();
+const characterSave = vi.fn();
+const locationSave = vi.fn();
+const events: string[] = [];
+let editor: Editor;
+
+beforeEach(() => {
+  events.length = 0;
+  links.mockReset().mockImplementation(async (link) => link);
+  characterSave.mockReset().mockImplementation(async (input) => ({ character: { id: 'new', ...input } }));
+  locationSave.mockReset().mockImplementation(async (input) => ({ location: { id: 'place', ...input } }));
+  const operations = {
+    characters: {
+      list: async () => [
+        character('tam', 'Tam'),
+        character('ysa', 'Ysa Marrec', { aliases: 'The Pilot, Tamsin' }),
+        character('far', 'Tamar', { manuscriptId: 'another book' }),
+      ],
+      save: characterSave,
+    },
+    locations: {
+      list: async () => [{ id: 'bay', name: 'Tam Bay', manuscriptId: null } as LocationRecord],
+      save: locationSave,
+    },
+    links: { create: links },
+  };
+  Object.assign(window, { lorewick: createStandIn(createStandInState(), operations) });
+});
+
+const tool = (open: DocumentRecord) => {
+  const panel = { documents: [book, chapter, neap] };
+  return (
+    <EditorMentions {...({ editor, document: open, panel } as unknown as ToolProperties)} key={open.id} />
+  );
+};
+const openChapter = async (html = '<p></p>') => {
+  editor = editorWith(html);
+  await drawPage(tool(chapter));
+  document.body.append(editor.view.dom);
+  editor.view.dom.addEventListener('keydown', ({ key }) => events.push(key));
+  editor.view.dom.tabIndex = 0;
+  editor.view.dom.focus();
+};
+const write = (text: string) => act(async () => void editor.view.dispatch(editor.state.tr.insertText(text)));
+const menu = () => document.querySelector('[data-entity-mention-menu]');
+const entries = () =>
+  [...(menu()?.querySelectorAll('[role="option"]') ?? [])].map((entry) => entry.textContent);
+const active = () => menu()?.querySelector('[aria-selected="true"]')?.textContent;
+const plain = () => editor.getText();
+
+test('the menu offers what fits, and the keys choose from it without leaving the text', async () => {
+  await openChapter();
+  await write('@');
+  expect(entries()).toEqual([
+    'TamCharacter',
+    'Ysa MarrecCharacter',
+    'Tam BayLocation',
+    'Low WaterBook',
+    'NeapChapter',
+  ]);
+  await write('tam');
+  const found = ['TamCharacter', 'Ysa Marrec (Tamsin)Character', 'Tam BayLocation'];
+  // No second character of this name.
+  expect(entries()).toEqual([...found, 'Create "tam"Location']);
+  await press('ArrowUp');
+  expect(active()).toBe('Create "tam"Location');
+  await press('ArrowDown');
+  await press('ArrowDown');
+  await press('Enter');
+  expect(menu()).toBeNull();
+  expect(serializeRichTextHtml(editor)).toMatch(
+    /^<p><span entitytype="character" entityid="ysa" [^>]*class="entity-mention entity-mention--character">Ysa Marrec \(Tamsin\)<\/span> <\/p>$/,
+  );
+  expect(links.mock.calls).toEqual([
+    [
+      {
+        projectId: 'p',
+        sourceType: 'document',
+        sourceId: 'ebb',
+        targetType: 'character',
+        targetId: 'ysa',
+        relation: 'appears_in',
+      },
+    ],
+  ]);
+  await write('laughed');
+  expect(editor.getAttributes('entityMention')).toEqual({});
+});
+
+test('a closed menu stays closed for its "@", and opens for another one', async () => {
+  await openChapter('<p>one two</p>');
+  await act(async () => void editor.commands.setTextSelection(5));
+  await write('@T');
+  const outside = vi.fn();
+  document.body.addEventListener('keydown', outside);
+  await press('Escape');
+  expect([menu(), outside.mock.calls.length]).toEqual([null, 0]);
+  await write('a');
+  await act(async () => void editor.view.dispatch(editor.state.tr.insertText('more ', 1)));
+  expect([plain(), menu()]).toEqual(['more one @Tatwo', null]);
+
+  // The caret has been elsewhere.
+  await act(async () => void editor.commands.setTextSelection(2));
+  await act(async () => void editor.commands.setTextSelection(13));
+  expect(menu()).not.toBeNull();
+  await act(async () => void document.body.dispatchEvent(new Event('pointerdown', { bubbles: true })));
+  expect(menu()).toBeNull();
+  await act(async () => void editor.commands.deleteRange({ from: 10, to: 13 }));
+  await write('@');
+  expect(menu()).not.toBeNull();
+  await act(async () => void menu()?.dispatchEvent(new Event('pointerdown', { bubbles: true })));
+  expect(menu()).not.toBeNull();
+});
+
+test('an editor can show entries of its own and write them itself', async () => {
+  const pick = vi.fn().mockRejectedValueOnce(new Error('Reference scope changed.'));
+  const failed = vi.fn();
+  function Reference({ existingItems }: { existingItems: StoryEntityMentionItem[] }) {
+    const none = { characters: [], locations: [], timelineEvents: [], documents: [] };
+    const scope = { editor, enabled: true, projectId: null, documentId: 'reference', manuscriptId: null };
+    const mentions = useEntityMentionMenu({
+      ...none,
+      ...scope,
+      existingItems,
+      onPickExisting: pick,
+      onMentionError: failed,
+    });
+    return mentions.menu && <p data-entity-mention-menu>{mentions.items.length}</p>;
+  }
+  await openChapter();
+  await redraw(<Reference existingItems={[]} />);
+  await write('@zz');
+  await press('Enter');
+  // Nothing to choose: the key is the editor's.
+  expect([events, pick.mock.calls.length]).toEqual([['Enter'], 0]);
+
+  const ring: StoryEntityMentionItem = { id: 'ring', label: 'Ring', entityType: 'item' };
+  await redraw(<Reference existingItems={[ring]} />);
+  await act(async () => void editor.commands.setContent('<p>@zz</p>'));
+  await act(async () => void editor.commands.setTextSelection(4));
+  await press('Tab');
+  expect([failed.mock.calls, menu()?.textContent]).toEqual([[['Reference scope changed.']], '1']);
+  await press('Tab');
+  expect(pick.mock.lastCall).toEqual([ring, { query: 'zz', from: 1, to: 4 }]);
+  expect(menu()).toBeNull();
+});
+
+test('a mention replaces what was typed for it, wherever that stands by then', async () => {
+  await openChapter('<p><em>so</em></p>');
+  await act(async () => void editor.commands.setTextSelection(3));
+  await write(' @tam');
+  let answer = (_link: unknown) => {};
+  links.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  await click(menu()?.querySelector('button') as HTMLElement);
+  await act(async () => void editor.view.dispatch(editor.state.tr.insertText('And ', 1)));
+  await act(async () => answer({}));
+  expect(serializeRichTextHtml(editor)).toMatch(/^<p><em>And so <span [^>]*>Tam<\/span> <\/em><\/p>$/);
+});
+
+test('a mention is not written into another text', async () => {
+  await openChapter();
+  await write('@tam');
+  let answer = (_link: unknown) => {};
+  links.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  await press('Enter');
+  await press('Enter');
+  await act(async () => loadHtml(editor, '<p>@tam</p>'));
+  await redraw(tool(neap));
+  await act(async () => answer({}));
+  expect(links).toHaveBeenCalledTimes(1);
+  expect(serializeRichTextHtml(editor)).toBe('<p>@tam</p>');
+  expect(document.body.textContent).toContain('Mention text changed before it could be linked.');
+});
+
+test('a name that is new becomes a place in the chosen book', async () => {
+  await openChapter();
+  await write('@Orrinmere');
+  await click(menu()?.querySelectorAll('button')[1] as HTMLElement);
+  expect(document.querySelector('h2')?.textContent).toBe('Create location "Orrinmere"');
+  expect([field('Book scope').value, document.activeElement]).toEqual(['book', field('Book scope')]);
+  await enter(field('Book scope'), '');
+  await enter(field('Parent location'), 'bay');
+  await click(button('Create'));
+  expect(locationSave.mock.calls[0]?.[0]).toMatchObject({
+    projectId: 'p',
+    linkDocumentId: 'ebb',
+    manuscriptId: null,
+    parentLocationId: 'bay',
+    name: 'Orrinmere',
+    locationType: 'other',
+    color: '#f472b6',
+  });
+  expect([plain(), document.querySelector('[role="dialog"]')]).toEqual(['Orrinmere ', null]);
+});
+
+test('a character that could not be linked is not made twice', async () => {
+  await openChapter();
+  await write('@Jonas');
+  await press('Enter');
+  links.mockRejectedValueOnce(new Error('The disk is full.'));
+  await click(button('Create'));
+  expect(document.body.textContent).toContain('The disk is full.');
+  expect(plain()).toBe('@Jonas');
+  await click(button('Create'));
+  expect([characterSave.mock.calls.length, plain()]).toEqual([1, 'Jonas ']);
+
+  editor.view.dom.focus();
+  await write('@Mara');
+  await press('Enter');
+  await act(async () => void editor.commands.clearContent(true));
+  await click(button('Create'));
+  expect([characterSave.mock.calls.length, document.querySelector('[role="dialog"]')]).toEqual([1, null]);
+});
