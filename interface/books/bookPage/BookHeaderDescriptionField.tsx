@@ -23,7 +23,7 @@ export function BookHeaderDescriptionField({
   if (edited?.content !== content)
     return (
       <div className={styles.description}>
-        {description ? <p>{description}</p> : <p className={styles.empty}>{text('descriptionEmpty')}</p>}
+        {description || <span className={styles.empty}>{text('descriptionEmpty')}</span>}
         <IconButton
           label={text('editDescription')}
           icon={FilePenLine}

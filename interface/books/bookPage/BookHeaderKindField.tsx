@@ -54,32 +54,28 @@ export function BookHeaderKindField({
       </div>
     );
   return (
-    <section className={styles.form}>
+    <section className={styles.kinds}>
       <header>
         <h2>{t('book.projectPage.bookType')}</h2>
         <Button tone="plain" size="small" onClick={() => setIsManaging(true)}>
           {t('book.projectPage.manageBookTypes')}
         </Button>
       </header>
-      <div className={styles.kinds}>
-        {kinds.map(({ id, label, description }) => (
-          <span key={id} {...tooltip(description)}>
-            <Chip
-              large
-              pressed={id === (edited.isSaving ?? stored)}
-              disabled={edited.isSaving !== null}
-              onClick={() => void choose(id as Kind)}
-            >
-              {label}
-            </Chip>
-          </span>
-        ))}
-      </div>
-      <footer>
-        <Button tone="plain" onClick={() => setEdited(null)}>
-          {t('common.cancel')}
-        </Button>
-      </footer>
+      {kinds.map(({ id, label, description }) => (
+        <span key={id} {...tooltip(description)}>
+          <Chip
+            large
+            pressed={id === (edited.isSaving ?? stored)}
+            disabled={edited.isSaving !== null}
+            onClick={() => void choose(id as Kind)}
+          >
+            {label}
+          </Chip>
+        </span>
+      ))}
+      <Button tone="plain" onClick={() => setEdited(null)}>
+        {t('common.cancel')}
+      </Button>
       <ManageBookTypesDialog
         open={isManaging}
         workspaceKey={workspaceKey}

@@ -1,5 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useId } from 'react';
 import styles from './panels.module.css';
 
 /** What a part of the overview is about, and beside it the part itself. */
@@ -17,10 +17,11 @@ export function Panel({
   action?: ReactNode;
   children: ReactNode;
 }) {
+  const id = useId();
   return (
-    <section aria-label={title} className={styles.panel}>
+    <section aria-labelledby={id} className={styles.panel}>
       <header>
-        <h2>
+        <h2 id={id}>
           {Icon && <Icon />}
           {title}
         </h2>

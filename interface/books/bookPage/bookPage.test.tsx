@@ -1,0 +1,190 @@
+// @vitest-environment jsdom
+import { act, useState } from 'react';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
+import type { DocumentRecord } from '../../../shared/records';
+import { applyDocumentsUpdate } from '../../shell/session/documentList';
+import { newDocument } from '../../shell/standIn/sample';
+import { createStandIn, createStandInState } from '../../shell/standIn/standIn';
+import { button, click, drawPage, enter, field, press } from '../../testPage';
+import { ProjectPage } from './ProjectPage';
+
+const BOOK = 'low-water';
+const TERMS = { manuscript: 'Book', chapter: 'Chapter', chapters: 'Chapters', newChapter: 'New Chapter' };
+const AUTHORS = ['Anna', 'Boris'].map((name) => ({ id: name, name, bio: '', portraitMediaId: null }));
+
+let state: ReturnType<typeof createStandInState>;
+let credits: string[][];
+const saveDocument = vi.fn();
+const setWordGoal = vi.fn();
+const setDocumentAuthors = vi.fn();
+/** Requests that wait for their answer. */
+let answers: (() => void)[];
+const answer = () => act(async () => answers.shift()?.());
+
+const book = () => state.documents.find(({ id }) => id === BOOK) as DocumentRecord;
+
+beforeEach(() => {
+  state = createStandInState();
+  answers = [];
+  credits = [];
+  const save = createStandIn(state).documents.saveDocument;
+  saveDocument.mockReset().mockImplementation(save);
+  setWordGoal.mockReset().mockImplementation(async () => ({ document: book(), documents: state.documents }));
+  setDocumentAuthors.mockReset().mockImplementation(async ({ authorIds }) => credits.push(authorIds));
+  const bridge = createStandIn(state, {
+    documents: { saveDocument, setWordGoal },
+    authors: {
+      list: async () => AUTHORS as never,
+      listDocumentAuthors: async () => ['Anna'],
+      setDocumentAuthors,
+    },
+    comments: { countBook: async () => 0 },
+  });
+  Object.assign(window, { lorewick: bridge });
+});
+
+const waitsForAnswer =
+  <Input, Output>(request: (input: Input) => Promise<Output>) =>
+  (input: Input) =>
+    new Promise<void>((resolve) => answers.push(resolve)).then(() => request(input));
+
+/** The page with a shell around it that keeps the documents. */
+function Shell({ activeTab = 'structure', manuscriptId = BOOK, plugins = ['author-worldbuilder'] }) {
+  const [documents, setDocuments] = useState(state.documents);
+  const nothing = async () => {};
+  return (
+    <ProjectPage
+      {...{ documents, manuscriptId, activeTab }}
+      enabledPluginIds={[...plugins, 'feature:authors', 'feature:research']}
+      workspaceProjectId="varnmoor"
+      workspaceKey="/sample/lorewick.db"
+      projectName="Varnmoor"
+      terms={TERMS as never}
+      bookDataStatus="ready"
+      selectedDocumentId={null}
+      titlePageMode="auto"
+      onDocumentsChanged={(changed) => setDocuments((held) => applyDocumentsUpdate(held, changed))}
+      onDocumentsPatched={nothing}
+      onDocumentDeleted={nothing}
+      onCreateChapter={nothing}
+      onDeleteDocument={nothing}
+      onOpenDocument={nothing}
+      onSelectDocument={nothing}
+      onProjectTabChange={nothing}
+      onOpenWorkspaceSection={nothing}
+      onLinkNavigate={nothing}
+      onQuickViewEntity={nothing}
+      onViewAllStoryEntities={nothing}
+    />
+  );
+}
+
+const heading = () => document.querySelector('h1')?.textContent;
+
+test('two fields saved at the same moment both stay', async () => {
+  saveDocument.mockImplementation(waitsForAnswer(saveDocument.getMockImplementation() as never));
+  await drawPage(<Shell />);
+  await click(button('Edit description'));
+  await enter(field('Edit description'), 'Tides & bells');
+  await click(button('Edit title'));
+  await enter(field('Edit title'), 'Ebb');
+  await click(button('Save')); // leaving the title saves it too
+  await answer();
+  await answer();
+  expect(book()).toMatchObject({ title: 'Ebb', content: '<p>Tides &amp; bells</p>' });
+  expect(heading()).toBe('Ebb');
+  expect(document.body.textContent).toContain('Tides & bells');
+});
+
+test.each([
+  ['Enter saves the title once', 'title', '  Ebb ', 'Enter', [{ title: 'Ebb', content: '' }]],
+  ['Escape leaves the title', 'title', 'Ebb', 'Escape', []],
+  ['a title is never blank', 'title', '  ', 'Enter', []],
+  ['a subtitle can be cleared', 'subtitle', ' ', 'Enter', [{ subtitle: null, manuscriptKind: 'novel' }]],
+  ['an unchanged description is not sent', 'description', 'Of tides', 'Save', []],
+  [
+    'a description keeps its lines',
+    'description',
+    'One\ntwo\n\n\nthree < four',
+    'Save',
+    [{ content: '<p>One<br>two</p><p>three &lt; four</p>' }],
+  ],
+])('%s', async (_, name, text, key, sent) => {
+  Object.assign(book(), { subtitle: 'A novel' });
+  // Marks that the plain field cannot show.
+  if (name === 'description') Object.assign(book(), { content: '<p>Of <em>tides</em></p>' });
+  await drawPage(<Shell />);
+  await click(button(`Edit ${name}`));
+  await enter(field(`Edit ${name}`), text);
+  if (key === 'Save') await click(button('Save'));
+  else {
+    field(`Edit ${name}`).focus();
+    await press(key);
+  }
+  expect(saveDocument.mock.calls.map(([input]) => input)).toEqual(
+    sent.map((part) => expect.objectContaining(part)),
+  );
+  expect(document.querySelector('textarea')).toBeNull();
+});
+
+test('a title that could not be saved stays in its field', async () => {
+  saveDocument.mockRejectedValueOnce(new Error('disk full'));
+  await drawPage(<Shell />);
+  await click(button('Edit title'));
+  await enter(field('Edit title'), 'Ebb');
+  await press('Enter');
+  expect(field('Edit title').value).toBe('Ebb');
+  field('Edit title').focus();
+  await press('Enter');
+  expect(heading()).toBe('Ebb');
+});
+
+test.each([
+  ['', null],
+  ['0', null],
+  ['-5', null],
+  ['50000', 50000],
+  ['1200.7', 1200],
+])('the word goal "%s" is stored as %s', async (typed, wordGoal) => {
+  await drawPage(<Shell activeTab="overview" />);
+  await enter(field('Book word goal'), typed);
+  await click(button('Save'));
+  expect(setWordGoal).toHaveBeenCalledWith({ documentId: BOOK, wordGoal });
+});
+
+describe('authors ticked in quick succession', () => {
+  beforeEach(async () => {
+    setDocumentAuthors.mockImplementation(
+      waitsForAnswer(setDocumentAuthors.getMockImplementation() as never),
+    );
+    await drawPage(<Shell activeTab="overview" />);
+    await click(field('BBoris'));
+    await click(field('AAnna'));
+  });
+
+  test('all count', async () => {
+    await answer();
+    await answer();
+    expect(credits.at(-1)).toEqual(['Boris']);
+  });
+
+  test('go back alone when one cannot be saved', async () => {
+    setDocumentAuthors.mockRejectedValueOnce(new Error('disk full'));
+    await answer();
+    await answer();
+    expect([field('AAnna').checked, field('BBoris').checked]).toEqual([true, true]);
+  });
+});
+
+test('a tab whose feature is off is neither offered nor shown', async () => {
+  await drawPage(<Shell activeTab="notes" />);
+  const tabs = [...document.querySelectorAll('[role=tab]')];
+  expect(tabs.map((tab) => tab.textContent)).toEqual(['Structure', 'Overview', 'Research']);
+  expect(document.querySelector('[aria-selected=true]')?.textContent).toBe('Structure');
+});
+
+test('a book that is gone says so', async () => {
+  state.documents.push(newDocument({ id: 'ebb', projectId: 'varnmoor', type: 'chapter', title: 'Ebb' }));
+  await drawPage(<Shell manuscriptId="ebb" />);
+  expect(document.querySelector('[role=alert]')?.textContent).toMatch(/no longer available/);
+});
