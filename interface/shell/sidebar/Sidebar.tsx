@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { resolveManuscriptId } from '../../../shared/documentBooks';
 import { selectDocumentFromShell } from '../frame/documentSelection';
+import { mayLeave } from '../navigation/guards';
 import { type SessionState, selectedDocument } from '../session/store';
 import { useFrameState, useSession, useSessionState } from '../session/useSession';
 import { useTerms } from '../session/useTerms';
@@ -47,6 +48,7 @@ function BookPages() {
       generatedTitlePageSelected={generatedTitlePageSelected}
       onSelectDocument={(id, created) => void selectDocumentFromShell(session, id, created)}
       onSelectGeneratedTitlePage={() => {
+        if (!mayLeave(['part'], () => {})) return; // it takes the place of the part's form
         session.frame.setState({ generatedTitlePageSelected: true });
         if (shown.activeSection !== 'editor') session.callbacks.onSectionChange('editor');
       }}
