@@ -12,21 +12,15 @@ import { getHeldRange, holdRange } from './commentPlugin';
 export interface CommentSubmission {
   body: string;
   excerpt: string;
-  from: number;
-  to: number;
-  target: 'text' | 'image';
 }
 
 interface CommentSelectionToolbarProps {
   editor: Editor;
-  /** Comments are on for this document. */
-  enabled: boolean;
   openComposer: boolean;
   onOpenComposerChange(isOpen: boolean): void;
-  onActivateExistingComment?(commentId: string): void;
-  /** While it rejects, the composer stays open with its words. */
+  onActivateExistingComment(commentId: string): void;
+  /** When it rejects, the composer stays open with its words. */
   onSubmit(submission: CommentSubmission): Promise<void>;
-  busy?: boolean;
 }
 
 /** The selection, or the passage that the composer holds. */
@@ -38,23 +32,21 @@ function readSelection(editor: Editor): CommentSelection | null {
 /** Floats above what is selected: a button, and the composer that it opens. */
 export function CommentSelectionToolbar({
   editor,
-  enabled,
   openComposer,
   onOpenComposerChange,
   onActivateExistingComment,
   onSubmit,
-  busy = false,
 }: CommentSelectionToolbarProps) {
   const t = useTranslation();
-  const selection = useEditorState({ editor, selector: () => (enabled ? readSelection(editor) : null) });
+  const selection = useEditorState({ editor, selector: () => readSelection(editor) });
   const isSelecting = useIsSelecting(editor);
 
   useEffect(() => {
-    if (!enabled || !openComposer) return;
+    if (!openComposer) return;
     const opened = readSelection(editor);
     if (!opened || opened.existingCommentId) {
       onOpenComposerChange(false);
-      if (opened?.existingCommentId) onActivateExistingComment?.(opened.existingCommentId);
+      if (opened?.existingCommentId) onActivateExistingComment(opened.existingCommentId);
       return;
     }
     holdRange(editor, opened);
@@ -67,20 +59,19 @@ export function CommentSelectionToolbar({
       if (!editor.isDestroyed) holdRange(editor, null);
     };
     // Only opening counts; what the callbacks are then stays right.
-  }, [editor, enabled, openComposer]);
+  }, [editor, openComposer]);
 
   if (!selection) return null;
-  const { existingCommentId, kind, from, to, excerpt } = selection;
+  const { existingCommentId, excerpt } = selection;
   if (openComposer && !existingCommentId)
     return (
       <FloatingPanel editor={editor} selection={selection} stays>
         <Composer
-          busy={busy}
           onClose={() => {
             onOpenComposerChange(false);
             editor.view.focus();
           }}
-          onSave={(body) => onSubmit({ body, excerpt, from, to, target: kind })}
+          onSave={(body) => onSubmit({ body, excerpt })}
         />
       </FloatingPanel>
     );
@@ -93,7 +84,7 @@ export function CommentSelectionToolbar({
         className={styles.open}
         onMouseDown={(event) => event.preventDefault()} // the selection stays
         onClick={() =>
-          existingCommentId ? onActivateExistingComment?.(existingCommentId) : onOpenComposerChange(true)
+          existingCommentId ? onActivateExistingComment(existingCommentId) : onOpenComposerChange(true)
         }
       >
         {t(`editor.comments.${existingCommentId ? 'viewExisting' : 'add'}`)}
@@ -102,15 +93,7 @@ export function CommentSelectionToolbar({
   );
 }
 
-function Composer({
-  busy,
-  onClose,
-  onSave,
-}: {
-  busy: boolean;
-  onClose(): void;
-  onSave(body: string): Promise<void>;
-}) {
+function Composer({ onClose, onSave }: { onClose(): void; onSave(body: string): Promise<void> }) {
   const t = useTranslation();
   const [body, setBody] = useState('');
   const [isSaving, setIsSaving] = useState(false);
@@ -133,7 +116,7 @@ function Composer({
         value={body}
         onChange={setBody}
       />
-      <Button tone="accent" busy={busy || isSaving} disabled={body.trim() === ''} onClick={save}>
+      <Button tone="accent" busy={isSaving} disabled={body.trim() === ''} onClick={save}>
         {t('editor.comments.save')}
       </Button>
     </div>

@@ -206,6 +206,8 @@ function CommentDraft({
         label={t('editor.comments.edit')}
         value={body}
         onChange={onChange}
+        onFocus={({ currentTarget: field }) => field.setSelectionRange(body.length, body.length)}
+        className={styles.draft}
       />
       <div className={styles.buttons}>
         <Button size="small" onClick={onCancel}>

@@ -71,10 +71,12 @@ export function EditorComments({ editor, text, saving, document, panel }: ToolPr
   return (
     <CommentSelectionToolbar
       editor={editor}
-      enabled
       openComposer={panel.commentComposerOpen}
       onOpenComposerChange={panel.onCommentComposerOpenChange}
-      onActivateExistingComment={activate}
+      onActivateExistingComment={(commentId) => {
+        if (panel.commentComposerOpen) showToast(t('editor.comments.imageAlreadyCommented'));
+        activate(commentId);
+      }}
       onSubmit={submit}
     />
   );

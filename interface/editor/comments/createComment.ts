@@ -1,6 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import type { DocumentRecord } from '../../../shared/records';
 import type { SaveSession } from '../saving/saveSession';
+import type { CommentSubmission } from './CommentSelectionToolbar';
 import { anchorComment, getHeldRange } from './commentPlugin';
 import type { CommentRecords } from './commentRecords';
 
@@ -17,7 +18,7 @@ interface CommentedDocument {
  */
 export async function createComment(
   { editor, saving, records, document }: CommentedDocument,
-  { body, excerpt }: { body: string; excerpt: string },
+  { body, excerpt }: CommentSubmission,
 ): Promise<string> {
   const { comments } = window.lorewick;
   const commentId = await saving.inTurn(async () => {

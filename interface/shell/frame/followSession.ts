@@ -36,7 +36,14 @@ export function afterMove(previous: SessionState, now: SessionState): Partial<Fr
     ...(hasOtherTitlePage ? { titlePagePrintMode: 'auto' } : {}),
     ...(hasChanged('activeSection', 'activeBookId', 'selectedDocumentId') ||
     now.project?.id !== previous.project?.id
-      ? { quickView: null, noteOpenRequest: null, characterConnectionScope: null }
+      ? {
+          quickView: null,
+          noteOpenRequest: null,
+          characterConnectionScope: null,
+          // Its passage would be selected on the way back, and the next key would replace it.
+          focusedCommentId: null,
+          commentComposerOpen: false,
+        }
       : {}),
     ...(focusedTab ? { worldbuildingTab: focusedTab } : {}),
   };
