@@ -87,9 +87,10 @@ function useStoryRecord(request: StoryRecordRequest): [StoryDetail | null, isLoa
   const [answer, setAnswer] = useState<{ asked: string; detail: StoryDetail | null } | null>(null);
   useEffect(() => {
     let isWanted = true;
-    loadStoryRecord(request)
-      .catch(() => null) // the card says that there is nothing to show
-      .then((detail) => isWanted && setAnswer({ asked, detail }));
+    const show = (detail: StoryDetail | null) => {
+      if (isWanted) setAnswer({ asked, detail });
+    };
+    loadStoryRecord(request).then(show, () => show(null));
     return () => {
       isWanted = false;
     };

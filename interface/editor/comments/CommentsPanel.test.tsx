@@ -1,0 +1,90 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { DocumentCommentRecord } from '../../../shared/records';
+import { button, click, drawPage, enter, field, press, redraw } from '../../testPage';
+import { CommentsPanel } from './CommentsPanel';
+
+const comment = (id: string, documentId = 'ebb'): DocumentCommentRecord => ({
+  id,
+  documentId,
+  projectId: 'p',
+  body: `About ${id}`,
+  excerpt: id,
+  createdAt: '2026-03-14T21:42:00.000Z',
+  updatedAt: '',
+});
+const comments = { list: vi.fn(), update: vi.fn(), delete: vi.fn() };
+const told = { onFocusComment: vi.fn(), onCommentsChange: vi.fn(), onCommentDeleted: vi.fn() };
+const panel = (documentId: string | null = 'ebb') => (
+  <CommentsPanel documentId={documentId} focusedCommentId="pier" refreshKey={0} {...told} />
+);
+const bodies = () => [...document.querySelectorAll('article')].map((card) => card.textContent);
+const inCard = (excerpt: string, name: string) => {
+  const card = [...document.querySelectorAll('article')].find((element) =>
+    element.textContent?.includes(excerpt),
+  );
+  const found = [...(card?.querySelectorAll('button') ?? [])].find(
+    (element) => (element.ariaLabel ?? element.textContent) === name,
+  );
+  return found as HTMLButtonElement;
+};
+
+beforeEach(async () => {
+  Element.prototype.scrollIntoView = () => {};
+  for (const call of [...Object.values(comments), ...Object.values(told)]) call.mockReset();
+  comments.list.mockResolvedValue([comment('lamp'), comment('pier')]);
+  Object.assign(window, { lorewick: { comments } });
+  await drawPage(panel());
+});
+
+test('a comment leads to its passage; its buttons do not', async () => {
+  await click(inCard('pier', 'Edit'));
+  await press('Escape');
+  await click(inCard('lamp', '“lamp”'));
+  expect(told.onFocusComment.mock.calls).toEqual([['lamp']]);
+  expect(document.querySelector('article[aria-current]')?.textContent).toContain('About pier');
+});
+
+test('a changed comment stays open until its words are stored', async () => {
+  await click(inCard('lamp', 'Edit'));
+  await enter(field('Edit'), '  ');
+  await click(button('Save comment'));
+  expect(comments.update).not.toHaveBeenCalled();
+  await enter(field('Edit'), ' Which lamp? ');
+  comments.update.mockRejectedValueOnce(new Error('disk full'));
+  await click(button('Save comment'));
+  expect([field('Edit').value, document.body.textContent]).toEqual([
+    ' Which lamp? ',
+    expect.stringContaining('Could not save comment.'),
+  ]);
+  await click(button('Save comment'));
+  expect(comments.update).toHaveBeenLastCalledWith({ commentId: 'lamp', body: 'Which lamp?' });
+  expect(() => field('Edit')).toThrow();
+  expect(comments.list).toHaveBeenCalledTimes(2);
+});
+
+test('deleting another comment leaves the one being changed open', async () => {
+  await click(inCard('lamp', 'Edit'));
+  await click(inCard('pier', 'Delete comment'));
+  expect([field('Edit').value, told.onCommentDeleted.mock.calls]).toEqual(['About lamp', [['pier']]]);
+  comments.delete.mockRejectedValueOnce(new Error('disk full'));
+  await press('Escape');
+  await click(inCard('lamp', 'Delete comment'));
+  expect([told.onCommentDeleted.mock.calls.length, document.body.textContent]).toEqual([
+    1,
+    expect.stringContaining('Could not delete comment.'),
+  ]);
+});
+
+test('an answer for a document that was left is not shown', async () => {
+  let answer = (_: DocumentCommentRecord[]) => {};
+  comments.list.mockImplementation((id: string) =>
+    id === 'flood' ? new Promise((resolve) => (answer = resolve)) : Promise.resolve([comment('neap', id)]),
+  );
+  await redraw(panel('flood'));
+  expect(bodies()).toEqual([]);
+  await redraw(panel('neap'));
+  answer([comment('flood', 'flood')]);
+  await redraw(panel('neap'));
+  expect(bodies()).toEqual([expect.stringContaining('About neap')]);
+});

@@ -1,0 +1,154 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { railPanels } from '../../editor/rail/railPanels';
+import { createSessionCallbacks } from '../session/callbacks';
+import type { SessionState } from '../session/store';
+import { openTestSession } from '../session/testSession';
+import { createSidebarLayout } from '../sidebar/layout';
+import { createEditorFeed } from './editorFeed';
+import { createFrameStore, type FrameState } from './frameStore';
+import {
+  activateComment,
+  closeQuickView,
+  followContextLink,
+  openCharacterConnection,
+  openQuickView,
+  openQuickViewPage,
+  removeCommentMark,
+  selectRightRailTab,
+} from './railRouting';
+
+/** An author who writes the first chapter of a book, with the rail hidden. */
+function writeChapter(state: Partial<SessionState> = {}, shown: Partial<FrameState> = {}) {
+  const { ctx } = openTestSession({
+    activeSection: 'editor',
+    activeBookId: 'low-water',
+    selectedDocumentId: 'low-water-1',
+    ...state,
+  });
+  const frame = createFrameStore({ rightSidebarTab: 'comments', ...shown });
+  const layout = createSidebarLayout();
+  if (!layout.store.getState().rightCollapsed) layout.toggleRightCollapsed();
+  const onLinkNavigate = vi.fn(async () => {});
+  const callbacks = { ...createSessionCallbacks(ctx), onLinkNavigate };
+  const session = { ctx, frame, layout, callbacks, feed: createEditorFeed(frame, () => null) };
+  return {
+    session,
+    onLinkNavigate,
+    rail: frame.getState,
+    isHidden: () => layout.store.getState().rightCollapsed,
+  };
+}
+
+const alerts = vi.fn();
+beforeEach(() => {
+  vi.stubGlobal('alert', alerts.mockReset());
+  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => draw());
+});
+afterEach(() => {
+  railPanels.notes = null;
+});
+
+test('the way back from several records leads to where the first was opened', () => {
+  const { session, rail } = writeChapter();
+  document.body.innerHTML = '<button>mention</button><button>back</button>';
+  const [mention, back] = document.querySelectorAll('button');
+  mention?.focus();
+  openQuickView(session, { type: 'character', id: 'mara' });
+  back?.focus();
+  session.frame.setState({ rightSidebarTab: 'notes' });
+  openQuickView(session, { type: 'location', id: 'pier' });
+  expect(rail().quickView?.ref.id).toBe('pier');
+  closeQuickView(session);
+  expect([rail().quickView, rail().rightSidebarTab, document.activeElement]).toEqual([
+    null,
+    'comments',
+    mention,
+  ]);
+});
+
+test.each<[string, Partial<SessionState>, Partial<FrameState>]>([
+  ['outside any book', { activeBookId: null }, {}],
+  ['in focus mode', {}, { editorFocusMode: true }],
+])('%s a record opens on its own page', (_, state, frame) => {
+  const { session, rail, onLinkNavigate } = writeChapter(state, frame);
+  followContextLink(session, 'character', 'mara');
+  expect([rail().quickView, onLinkNavigate.mock.calls]).toEqual([null, [['character', 'mara']]]);
+});
+
+test('the full page of a record takes the place of its quick view', () => {
+  const { session, rail, onLinkNavigate } = writeChapter();
+  openQuickView(session, { type: 'item', id: 'lamp' });
+  openQuickViewPage(session);
+  expect([rail().quickView, onLinkNavigate.mock.calls]).toEqual([null, [['item', 'lamp']]]);
+});
+
+describe('a link in a chapter', () => {
+  const projectNote = { id: 'ferries', type: 'note' } as const;
+  const otherNote = { ...projectNote, parentId: 'saltmarrow' };
+  test.each<[string, string, object, string]>([
+    ['to a note of the book', 'tides', {}, 'notes tides'],
+    ['to a note of the project', 'ferries', projectNote, 'notes ferries'],
+    ['to a note of another book', 'ferries', otherNote, 'refused'],
+    ['to nothing', 'gone', {}, 'refused'],
+    ['to a chapter', 'low-water-2', {}, 'page low-water-2'],
+  ])('%s', (_, id, change, expected) => {
+    railPanels.notes = () => null;
+    const { session, rail, onLinkNavigate, isHidden } = writeChapter();
+    session.ctx.store.setState(({ documents }) => ({
+      documents: documents.map((held) => (held.id === id ? { ...held, ...change } : held)),
+    }));
+    followContextLink(session, 'document', id);
+    const request = rail().noteOpenRequest;
+    const [page] = onLinkNavigate.mock.calls as unknown as [string, string][];
+    const led = request
+      ? `${rail().rightSidebarTab} ${request.noteId}`
+      : page
+        ? `page ${page[1]}`
+        : 'refused';
+    expect([led, isHidden(), alerts.mock.calls.length]).toEqual([
+      expected,
+      !request,
+      Number(led === 'refused'),
+    ]);
+  });
+
+  test('to the same note again asks again, and to a rail without notes opens the page', () => {
+    const { session, rail, onLinkNavigate } = writeChapter();
+    followContextLink(session, 'document', 'tides');
+    expect(onLinkNavigate).toHaveBeenCalledWith('document', 'tides');
+    railPanels.notes = () => null;
+    followContextLink(session, 'document', 'tides');
+    const first = rail().noteOpenRequest;
+    followContextLink(session, 'document', 'tides');
+    expect(rail().noteOpenRequest).not.toEqual(first);
+  });
+});
+
+test("a character's connection is shown for that character until another tab is chosen", () => {
+  railPanels.notes = () => null;
+  const { session, rail } = writeChapter({ activeSection: 'characters', activeBookId: null });
+  const mara = { id: 'mara', projectId: 'varnmoor', manuscriptId: 'low-water' };
+  openCharacterConnection(session, 'secret', 'bell', { ...mara, projectId: 'sketches' });
+  expect(rail().quickView).toBeNull();
+  openCharacterConnection(session, 'secret', 'bell', mara);
+  expect([rail().quickView?.ref.id, rail().characterConnectionScope?.characterId]).toEqual(['bell', 'mara']);
+  openCharacterConnection(session, 'document', 'tides', mara);
+  expect([
+    rail().quickView,
+    rail().noteOpenRequest?.noteId,
+    rail().characterConnectionScope?.characterId,
+  ]).toEqual([null, 'tides', 'mara']);
+  selectRightRailTab(session, 'assistant');
+  expect([rail().noteOpenRequest, rail().characterConnectionScope]).toEqual([null, null]);
+});
+
+test('a comment chosen in the text opens the rail, and deleting another keeps it in sight', () => {
+  const { session, rail, isHidden } = writeChapter({}, { rightSidebarTab: 'assistant' });
+  activateComment(session, 'a');
+  expect([rail().rightSidebarTab, isHidden(), rail().focusedCommentId]).toEqual(['comments', false, 'a']);
+  removeCommentMark(session, 'b');
+  expect([rail().pendingCommentRemovalId, rail().focusedCommentId]).toEqual(['b', 'a']);
+  removeCommentMark(session, 'a');
+  expect(rail().focusedCommentId).toBeNull();
+});
