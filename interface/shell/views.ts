@@ -15,6 +15,7 @@ import type {
 import { CreateBookDialog } from '../books/kinds/CreateBookDialog';
 import { BookWritingSidebar } from '../books/sidebar/BookWritingSidebar';
 import type { EditorRailMode } from '../editor/viewPreferences';
+import { FirstBookReadyDialog } from '../settings/FirstBookReadyDialog';
 import { FindInView } from './find/FindInView';
 import type { EntityReference, FrameState } from './frame/frameStore';
 import type { PageProperties, SessionCallbacks, TitlePageMode } from './pages/pageProperties';
@@ -23,10 +24,12 @@ import type { ReleaseNoteEntry, RewriteState, SectionId, SessionState } from './
 type Components<Properties> = { [Name in keyof Properties]: ComponentType<Properties[Name]> | null };
 
 export const pages: Components<PageProperties> = {
-  DashboardPage: null,
+  DashboardPage: lazy(async () => ({ default: (await import('../books/home/DashboardPage')).DashboardPage })),
   SettingsPage: null,
   ProjectPage: lazy(async () => ({ default: (await import('../books/bookPage/ProjectPage')).ProjectPage })),
-  ManuscriptsPage: null,
+  ManuscriptsPage: lazy(async () => ({
+    default: (await import('../books/library/ManuscriptsPage')).ManuscriptsPage,
+  })),
   PostsPage: null,
   LibraryPage: null,
   TagsWorkspace: null,
@@ -84,7 +87,7 @@ export interface DialogProperties {
 export const dialogs: Components<DialogProperties> = {
   OnboardingDialog: null,
   CreateBookDialog,
-  FirstBookReadyDialog: null,
+  FirstBookReadyDialog,
   WhatsNewDialog: null,
   AnalyticsConsentPrompt: null,
 };

@@ -65,7 +65,11 @@ export function BookCover({
       {image ? (
         <img src={image.src} alt={title} draggable={false} />
       ) : (
-        <span className={styles.face} role="img" aria-label={title}>
+        <span
+          className={classes(styles.face, coverImagePath && styles.awaited)}
+          role="img"
+          aria-label={title}
+        >
           <span className={classes('caps', styles.label)}>
             <Book />
             {t('book.bookCover.label')}

@@ -1,0 +1,240 @@
+import { ArrowRight, BookOpen, FileText, Flame, LibraryBig, PenLine, Plus } from 'lucide-react';
+import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import type { DocumentRecord } from '../../../shared/records';
+import { useLocale } from '../../i18n';
+import type { DashboardPageProperties } from '../../shell/pages/pageProperties';
+import page from '../../shell/pages/pages.module.css';
+import { Button, classes, EmptyState, PageHead } from '../../ui';
+import { CreateBookDialog } from '../kinds/CreateBookDialog';
+import { isNewsletterManuscript } from '../kinds/classification';
+import shelf from '../library/BookShelfCard.module.css';
+import { useBookChanges } from '../library/useBookChanges';
+import styles from './DashboardPage.module.css';
+import { getDailyQuote } from './dailyQuotes';
+import { HomeBookShelfCard } from './HomeBookShelfCard';
+import { type HomeWidgetKey, togglePinnedManuscript } from './homePreferences';
+import { journeyWidgets, type WritingFigures } from './journeyWidgets';
+import { Momentum } from './Momentum';
+import { sortManuscripts } from './manuscriptOrder';
+import { countHomeBooksThatFit } from './shelfFit';
+import { useHomePreferences } from './useHomePreferences';
+import { CompactStat, Widget } from './Widget';
+import { readWritingDestination } from './writingDestination';
+
+/** The first page: the way back into the text, and the books last worked on. */
+export function DashboardPage(properties: DashboardPageProperties) {
+  const { projectId, workspaceKey, documents, terms, writingStatsEnabled, onSectionChange } = properties;
+  const { t } = useLocale();
+  const { hiddenWidgets } = useHomePreferences(projectId);
+  const shows = (widget: HomeWidgetKey) => !hiddenWidgets.includes(widget);
+  const { createWritingSession, RankCard, openStatsJourneyTab } = journeyWidgets;
+  const session = createWritingSession?.(workspaceKey);
+  const openJourney = (tab: 'stats' | 'journey' | 'map') => {
+    openStatsJourneyTab?.(tab);
+    onSectionChange('writing-stats');
+  };
+
+  const books = useMemo(
+    () => documents.filter((document) => document.type === 'manuscript' && !isNewsletterManuscript(document)),
+    [documents],
+  );
+  const showsRank = writingStatsEnabled && RankCard && shows('authorRank');
+  const showsMomentum = writingStatsEnabled && session && shows('momentum');
+  const stats = shows('compactStats') && <Snapshot {...{ documents, books, terms, session }} />;
+
+  return (
+    <div className={classes(page.content, styles.dashboard)}>
+      <PageHead title={t('pages.home.welcomeBack')} line={t('pages.home.welcomeHint')}>
+        {!showsRank && !showsMomentum && stats}
+      </PageHead>
+      <ResumeButton {...properties} />
+      <Saying />
+      {showsRank && (
+        <div className={styles.rank}>
+          <RankCard onOpenMap={() => openJourney('map')} onViewJourney={() => openJourney('journey')} />
+        </div>
+      )}
+      {(showsRank ? stats || showsMomentum : showsMomentum) && (
+        <div className={styles.side}>
+          {stats}
+          {showsMomentum && <Momentum session={session} onOpenHistory={() => openJourney('stats')} />}
+        </div>
+      )}
+      {shows('yourBooks') && <YourBooks {...properties} books={books} />}
+    </div>
+  );
+}
+
+/** The figures of the workspace; those of the author's days only where they are counted. */
+function Snapshot({
+  documents,
+  books,
+  terms,
+  session,
+}: Pick<DashboardPageProperties, 'documents' | 'terms'> & {
+  books: DocumentRecord[];
+  session: WritingFigures | undefined;
+}) {
+  const { t } = useLocale();
+  const chapters = documents.filter(({ type }) => type === 'chapter').length;
+  const streak = session?.getWritingStreakFromSession();
+  return (
+    <dl className={styles.stats}>
+      <CompactStat icon={BookOpen} label={terms.manuscripts} value={books.length} />
+      <CompactStat icon={FileText} label={terms.chapters} value={chapters} />
+      {session && (
+        <CompactStat
+          icon={PenLine}
+          label={t('pages.home.wordsToday')}
+          value={session.getWordsWrittenToday()}
+        />
+      )}
+      {session && (
+        <CompactStat
+          icon={Flame}
+          label={t('pages.home.streak')}
+          value={streak || '—'}
+          suffix={streak ? t('pages.home.days') : undefined}
+        />
+      )}
+    </dl>
+  );
+}
+
+function ResumeButton({
+  projectId,
+  workspaceKey,
+  documents,
+  onSelectDocument,
+}: Pick<DashboardPageProperties, 'projectId' | 'workspaceKey' | 'documents' | 'onSelectDocument'>) {
+  const { t } = useLocale();
+  const point =
+    workspaceKey && projectId && readWritingDestination(localStorage, workspaceKey, projectId, documents);
+  const find = (id: string) => documents.find((document) => document.id === id);
+  const book = point && find(point.bookId);
+  const document = point && find(point.documentId);
+  if (!book || !document) return null;
+  return (
+    <button type="button" onClick={() => onSelectDocument(document.id)} className={styles.resume}>
+      <BookOpen />
+      <span>
+        <small>{t('pages.home.continueWhereLeftOff')}</small>
+        <b>
+          {book.title}
+          {document !== book && (
+            <>
+              <i> / </i>
+              {document.title}
+            </>
+          )}
+        </b>
+      </span>
+      <ArrowRight />
+    </button>
+  );
+}
+
+function Saying() {
+  const { locale } = useLocale();
+  const { text, attribution } = useMemo(() => getDailyQuote(locale), [locale]);
+  return (
+    <blockquote className={styles.saying}>
+      <p>“{text}”</p>
+      <footer className="meta">— {attribution}</footer>
+    </blockquote>
+  );
+}
+
+function YourBooks({
+  books,
+  projectId,
+  workspaceKey,
+  documents,
+  terms,
+  onSelectDocument,
+  onSectionChange,
+  onDocumentsChanged,
+  onCreateManuscript,
+  onCreateChapter,
+  onDeleteDocument,
+}: DashboardPageProperties & { books: DocumentRecord[] }) {
+  const { t } = useLocale();
+  const { pinnedManuscriptIds: pinnedIds } = useHomePreferences(projectId);
+  const { coverDialog, ...changes } = useBookChanges({ projectId, documents, onDocumentsChanged });
+  const [isCreating, setIsCreating] = useState(false);
+  const row = useRef<HTMLDivElement>(null);
+  const [fitting, setFitting] = useState(() => countHomeBooksThatFit(0));
+  const sorted = useMemo(() => sortManuscripts(books, 'newest', { pinnedIds }), [books, pinnedIds]);
+  const hasBooks = books.length > 0;
+
+  useLayoutEffect(() => {
+    if (!hasBooks || !row.current || typeof ResizeObserver === 'undefined') return;
+    const measure = () => setFitting(countHomeBooksThatFit(row.current?.clientWidth ?? 0));
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(row.current);
+    return () => observer.disconnect();
+  }, [hasBooks]);
+
+  function togglePinned(bookId: string) {
+    try {
+      togglePinnedManuscript(projectId, bookId, books);
+    } catch {
+      // The storage is full or switched off: the pin stays as it is.
+    }
+  }
+  const addBook = (
+    <Button icon={Plus} disabled={!projectId} onClick={() => setIsCreating(true)}>
+      {t('pages.home.addBook')}
+    </Button>
+  );
+
+  return (
+    <Widget
+      title={t('pages.home.yourBooks')}
+      icon={LibraryBig}
+      className={styles.books}
+      action={
+        hasBooks && (
+          <>
+            {books.length > fitting && (
+              <Button tone="plain" onClick={() => onSectionChange('manuscripts')}>
+                {t('pages.home.viewAllBooks')}
+              </Button>
+            )}
+            {addBook}
+          </>
+        )
+      }
+    >
+      {hasBooks ? (
+        <div ref={row} className={shelf.shelf}>
+          {sorted.slice(0, fitting).map((book) => (
+            <HomeBookShelfCard
+              key={book.id}
+              manuscript={book}
+              {...{ documents, terms, workspaceKey, onSelectDocument, onCreateChapter }}
+              {...changes}
+              onDelete={onDeleteDocument}
+              isPinned={pinnedIds.includes(book.id)}
+              onTogglePinned={togglePinned}
+            />
+          ))}
+        </div>
+      ) : (
+        <EmptyState icon={BookOpen} action={addBook}>
+          {t('pages.home.noManuscriptsYet', { manuscripts: terms.manuscripts.toLocaleLowerCase() })}
+        </EmptyState>
+      )}
+      <CreateBookDialog
+        open={isCreating}
+        {...{ projectId, workspaceKey }}
+        termsManuscript={terms.manuscript}
+        defaultTitle={`${terms.manuscript} ${books.length + 1}`}
+        onClose={() => setIsCreating(false)}
+        onCreate={onCreateManuscript}
+      />
+      {coverDialog}
+    </Widget>
+  );
+}

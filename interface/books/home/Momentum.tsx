@@ -1,0 +1,44 @@
+import { ChartLine } from 'lucide-react';
+import type { CSSProperties } from 'react';
+import { useLocale } from '../../i18n';
+import { Button } from '../../ui';
+import styles from './DashboardPage.module.css';
+import type { WritingFigures } from './journeyWidgets';
+import { Widget } from './Widget';
+
+/** The words of the last seven days. */
+export function Momentum({ session, onOpenHistory }: { session: WritingFigures; onOpenHistory(): void }) {
+  const { t, dateLocale } = useLocale();
+  const days = session.getSevenDayWordMomentum(dateLocale);
+  const most = Math.max(1, ...days.map(({ count }) => count));
+  const today = session.getWordsWrittenToday();
+  return (
+    <Widget
+      title={t('homeWidgets.momentum')}
+      icon={ChartLine}
+      action={
+        <Button tone="plain" size="small" onClick={onOpenHistory}>
+          {t('pages.home.viewWritingHistory')}
+        </Button>
+      }
+    >
+      <ol className={styles.week}>
+        {days.map(({ dayKey, label, count }) => (
+          <li key={dayKey} style={{ '--share': count / most } as CSSProperties}>
+            <i />
+            <b>
+              {count}
+              <span className="visually-hidden"> {t('pages.home.momentumWords')}</span>
+            </b>
+            {label}
+          </li>
+        ))}
+      </ol>
+      <p className="meta number">
+        {today > 0
+          ? t('pages.home.wordsWrittenToday', { count: today.toLocaleString() })
+          : t('pages.home.noWordsToday')}
+      </p>
+    </Widget>
+  );
+}

@@ -1,0 +1,87 @@
+/** What an author arranges on the home page, kept for each project. Backups copy the records whole. */
+
+export const HOME_PREFERENCES_CHANGED_EVENT = 'lorewick:home-preferences-changed';
+export const HOME_LAYOUT_VERSION = 3;
+
+export const VALID_HOME_WIDGET_KEYS = ['compactStats', 'authorRank', 'momentum', 'yourBooks'] as const;
+export type HomeWidgetKey = (typeof VALID_HOME_WIDGET_KEYS)[number];
+export const DEFAULT_HIDDEN_WIDGETS: readonly HomeWidgetKey[] = [];
+
+export interface HomePreferences {
+  pinnedManuscriptIds: string[];
+  hiddenWidgets: HomeWidgetKey[];
+  layoutVersion: number;
+}
+
+const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+export const sanitizeHiddenWidgets = (value: unknown): HomeWidgetKey[] =>
+  listOf(value).filter((key): key is HomeWidgetKey =>
+    (VALID_HOME_WIDGET_KEYS as readonly unknown[]).includes(key),
+  );
+
+export const sanitizePinnedManuscriptIds = (value: unknown): string[] =>
+  listOf(value).filter((id) => typeof id === 'string');
+
+/** Widgets hidden in an earlier layout were other widgets, so all are shown again. */
+export const migrateHiddenWidgets = (hidden: HomeWidgetKey[], layoutVersion = 1): HomeWidgetKey[] =>
+  layoutVersion >= HOME_LAYOUT_VERSION ? hidden : [...DEFAULT_HIDDEN_WIDGETS];
+
+export const getHomePrefsStorageKey = (projectId: string | null): string =>
+  `lorewick.homePrefs.${projectId ?? 'default'}`;
+
+export function readHomePreferences(projectId: string | null): HomePreferences {
+  return parseHomePreferences(readStoredHomePreferences(projectId));
+}
+
+/** The record as it is stored: two readings with the same text mean the same. */
+export function readStoredHomePreferences(projectId: string | null): string | null {
+  try {
+    return localStorage.getItem(getHomePrefsStorageKey(projectId));
+  } catch {
+    return null;
+  }
+}
+
+export function parseHomePreferences(stored: string | null): HomePreferences {
+  let record: Record<string, unknown> | null = null;
+  try {
+    record = JSON.parse(stored ?? 'null');
+  } catch {
+    // A record that cannot be read counts as none.
+  }
+  const version = typeof record?.layoutVersion === 'number' ? record.layoutVersion : undefined;
+  return {
+    pinnedManuscriptIds: sanitizePinnedManuscriptIds(record?.pinnedManuscriptIds),
+    hiddenWidgets: migrateHiddenWidgets(sanitizeHiddenWidgets(record?.hiddenWidgets), version),
+    layoutVersion: HOME_LAYOUT_VERSION,
+  };
+}
+
+/** Tells open home pages of the change unless `emit` is false. A storage failure reaches the caller. */
+export function writeHomePreferences(
+  projectId: string | null,
+  { pinnedManuscriptIds, hiddenWidgets }: HomePreferences,
+  emit = true,
+): void {
+  const record: HomePreferences = {
+    pinnedManuscriptIds: sanitizePinnedManuscriptIds(pinnedManuscriptIds),
+    hiddenWidgets: sanitizeHiddenWidgets(hiddenWidgets),
+    layoutVersion: HOME_LAYOUT_VERSION,
+  };
+  localStorage.setItem(getHomePrefsStorageKey(projectId), JSON.stringify(record));
+  if (emit) window.dispatchEvent(new Event(HOME_PREFERENCES_CHANGED_EVENT));
+}
+
+/** Pins a book to the front of the shelf, or takes it back; ids of books that are gone drop out. */
+export function togglePinnedManuscript(
+  projectId: string | null,
+  bookId: string,
+  books: readonly { id: string }[],
+): void {
+  const preferences = readHomePreferences(projectId);
+  const pinned = new Set(preferences.pinnedManuscriptIds);
+  if (!pinned.delete(bookId)) pinned.add(bookId);
+  const pinnedManuscriptIds = books.map(({ id }) => id).filter((id) => pinned.has(id));
+  writeHomePreferences(projectId, { ...preferences, pinnedManuscriptIds });
+}

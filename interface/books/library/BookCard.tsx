@@ -1,0 +1,77 @@
+import { Trash2 } from 'lucide-react';
+import type { DocumentRecord, ManuscriptStatus, Terminology } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import type { SessionCallbacks } from '../../shell/pages/pageProperties';
+import { Button, IconButton } from '../../ui';
+import type { BookStats } from './bookStats';
+
+/** What every form of a book's card is given. */
+export interface BookCardProperties extends Pick<SessionCallbacks, 'onSelectDocument'> {
+  manuscript: DocumentRecord;
+  stats: BookStats;
+  terms: Terminology;
+  workspaceKey: string | null;
+  onChooseCover(bookId: string): void;
+  onCreateChapter(bookId: string): void;
+  onDelete(bookId: string): void;
+  onStatusChange(bookId: string, status: ManuscriptStatus): void;
+}
+
+/** "18 chapters · 41,206 words", after the kind where one is given. */
+export function BookFigures({
+  stats,
+  terms,
+  kind,
+}: Pick<BookCardProperties, 'stats' | 'terms'> & { kind?: string | null }) {
+  const t = useTranslation();
+  const { chapterCount, wordCount } = stats;
+  const name = chapterCount === 1 ? terms.chapter : terms.chapters.toLocaleLowerCase();
+  return (
+    <span className="meta number">
+      {kind && `${kind} · `}
+      {chapterCount} {name} · {wordCount.toLocaleString()} {t('common.words')}
+    </span>
+  );
+}
+
+export function AddChapterButton({
+  manuscript,
+  terms,
+  onCreateChapter,
+}: Pick<BookCardProperties, 'manuscript' | 'terms' | 'onCreateChapter'>) {
+  return (
+    <Button tone="plain" size="small" onClick={() => onCreateChapter(manuscript.id)}>
+      + {terms.newChapter}
+    </Button>
+  );
+}
+
+/** Cover, new chapter and deletion, for the cards whose cover does not offer them. */
+export function BookActions({
+  manuscript,
+  terms,
+  onChooseCover,
+  onCreateChapter,
+  onDelete,
+  className,
+}: Pick<BookCardProperties, 'manuscript' | 'terms' | 'onChooseCover' | 'onCreateChapter' | 'onDelete'> & {
+  className?: string;
+}) {
+  const t = useTranslation();
+  return (
+    <footer className={className}>
+      <AddChapterButton {...{ manuscript, terms, onCreateChapter }} />
+      <Button tone="plain" size="small" onClick={() => onChooseCover(manuscript.id)}>
+        {t('pages.manuscripts.cover')}
+      </Button>
+      <IconButton
+        icon={Trash2}
+        label={`${t('common.delete')} ${manuscript.title}`}
+        data-tooltip={t('pages.manuscripts.deleteManuscript', {
+          manuscript: terms.manuscript.toLocaleLowerCase(),
+        })}
+        onClick={() => onDelete(manuscript.id)}
+      />
+    </footer>
+  );
+}

@@ -1,0 +1,55 @@
+import { getLocalizedManuscriptKindLabel, useTranslation } from '../../i18n';
+import { BookCover } from '../covers/BookCover';
+import { BookStatusPicker } from '../status/BookStatusPicker';
+import { BookActions, type BookCardProperties, BookFigures } from './BookCard';
+import styles from './BookListRow.module.css';
+
+export function BookListRow({
+  manuscript,
+  stats,
+  terms,
+  workspaceKey,
+  onSelectDocument,
+  onChooseCover,
+  onCreateChapter,
+  onDelete,
+  onStatusChange,
+}: BookCardProperties) {
+  const t = useTranslation();
+  const { id, title, subtitle, coverImagePath, manuscriptKind, manuscriptStatus, updatedAt } = manuscript;
+  return (
+    <li className={styles.row}>
+      <BookCover
+        interactive
+        thumbnail
+        size="xs"
+        {...{ title, coverImagePath, workspaceKey }}
+        coverRevision={updatedAt}
+        onClick={() => onSelectDocument(id)}
+      />
+      <div className={styles.text}>
+        {/* Its area reaches over the whole text; the status picker stands above it. */}
+        <button type="button" onClick={() => onSelectDocument(id)} className={styles.open}>
+          <b>{title}</b>
+          {subtitle && <span>{subtitle}</span>}
+        </button>
+        <p>
+          <BookStatusPicker
+            compact
+            status={manuscriptStatus}
+            onChange={(status) => onStatusChange(id, status)}
+            className={styles.status}
+          />
+          <BookFigures
+            {...{ stats, terms }}
+            kind={manuscriptKind && getLocalizedManuscriptKindLabel(manuscriptKind, t, workspaceKey)}
+          />
+        </p>
+      </div>
+      <BookActions
+        {...{ manuscript, terms, onChooseCover, onCreateChapter, onDelete }}
+        className={styles.actions}
+      />
+    </li>
+  );
+}

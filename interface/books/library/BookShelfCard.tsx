@@ -1,0 +1,61 @@
+import type { ReactNode } from 'react';
+import { getLocalizedManuscriptKindLabel, useTranslation } from '../../i18n';
+import { BookCover } from '../covers/BookCover';
+import { BookStatusPicker } from '../status/BookStatusPicker';
+import { AddChapterButton, type BookCardProperties, BookFigures } from './BookCard';
+import styles from './BookShelfCard.module.css';
+
+/** A book as it stands on a shelf: its cover, and beneath it what one wants to know of it. */
+export function BookShelfCard({
+  manuscript,
+  stats,
+  terms,
+  workspaceKey,
+  pin,
+  onSelectDocument,
+  onChooseCover,
+  onCreateChapter,
+  onDelete,
+  onStatusChange,
+}: BookCardProperties & {
+  /** Stands beside the title. */
+  pin?: ReactNode;
+}) {
+  const t = useTranslation();
+  const { id, title, subtitle, coverImagePath, manuscriptKind, manuscriptStatus, updatedAt } = manuscript;
+  return (
+    <article className={styles.card}>
+      <div className={styles.cover}>
+        <BookCover
+          interactive
+          thumbnail
+          {...{ title, coverImagePath, workspaceKey }}
+          coverRevision={updatedAt}
+          onClick={() => onSelectDocument(id)}
+          onChooseCover={() => onChooseCover(id)}
+          onDelete={() => onDelete(id)}
+        />
+      </div>
+      <div className={styles.name}>
+        <h3>
+          <button type="button" onClick={() => onSelectDocument(id)}>
+            {title}
+          </button>
+        </h3>
+        {pin}
+      </div>
+      {subtitle && <p className="meta">{subtitle}</p>}
+      {manuscriptKind && (
+        <p className="meta">{getLocalizedManuscriptKindLabel(manuscriptKind, t, workspaceKey)}</p>
+      )}
+      <BookStatusPicker
+        compact
+        status={manuscriptStatus}
+        onChange={(status) => onStatusChange(id, status)}
+        className={styles.status}
+      />
+      <BookFigures {...{ stats, terms }} />
+      <AddChapterButton {...{ manuscript, terms, onCreateChapter }} />
+    </article>
+  );
+}

@@ -1,0 +1,38 @@
+import { useState } from 'react';
+import type { DocumentRecord, ManuscriptStatus } from '../../../shared/records';
+import { BookCoverMediaDialog } from '../covers/BookCoverMediaDialog';
+
+/** What cards change on their book by themselves. `coverDialog` belongs on the page once, for all cards. */
+export function useBookChanges({
+  projectId,
+  documents,
+  onDocumentsChanged,
+}: {
+  projectId: string | null;
+  documents: DocumentRecord[];
+  onDocumentsChanged(documents: DocumentRecord[]): void;
+}) {
+  const [coverTarget, setCoverTarget] = useState<string | null>(null);
+  const { documents: store } = window.lorewick;
+
+  function onStatusChange(manuscriptId: string, manuscriptStatus: ManuscriptStatus): void {
+    store.setManuscriptStatus({ manuscriptId, manuscriptStatus }).then(
+      (answer) => onDocumentsChanged(answer.documents),
+      () => {}, // the card still shows the status that is stored
+    );
+  }
+  async function saveCover(manuscriptId: string, coverImagePath: string): Promise<void> {
+    onDocumentsChanged((await store.setManuscriptCover({ manuscriptId, coverImagePath })).documents);
+  }
+
+  const coverDialog = coverTarget && (
+    <BookCoverMediaDialog
+      open
+      projectId={projectId}
+      coverImagePath={documents.find(({ id }) => id === coverTarget)?.coverImagePath}
+      onClose={() => setCoverTarget(null)}
+      onChoose={(path) => saveCover(coverTarget, path)}
+    />
+  );
+  return { onStatusChange, onChooseCover: setCoverTarget, coverDialog };
+}
