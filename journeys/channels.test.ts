@@ -164,7 +164,15 @@ describe('the text that only the editor holds', () => {
     const refusal = 'Your last changes could not be saved. The workspace has been left open.';
     expect(await ask('workspace.create', { name: 'Elsewhere' })).toContain(refusal);
     expect(await ask('workspace.deleteDirectory', { workspacePath })).toContain(refusal);
+    // Typed while the new workspace was being made, whose folder then goes again.
+    await page.evaluate(() => {
+      let asked = 0;
+      Object.assign(window, { __lorewickHasPendingSave: () => ++asked > 2 });
+    });
+    expect(await ask('workspace.create', { name: 'Elsewhere' })).toContain(refusal);
+    expect(readdirSync(join(workspacePath, '..'))).not.toContain('elsewhere');
     expect(await ask('workspace.listDirectories')).toEqual(before);
+    expect(await openPaths()).toMatchObject({ workspacePath });
     await page.evaluate(() => void Object.assign(window, { __lorewickHasPendingSave: () => false }));
   });
 });
