@@ -124,14 +124,25 @@ export const providers: Components<ProviderProperties> = {
 
 export interface RightSidebarProperties
   extends Pick<
-    FrameState,
-    | 'characterConnectionScope'
-    | 'noteOpenRequest'
-    | 'editorPlainText'
-    | 'previewRefreshPending'
-    | 'focusedCommentId'
-    | 'commentsRefreshKey'
-  > {
+      FrameState,
+      | 'characterConnectionScope'
+      | 'noteOpenRequest'
+      | 'editorPlainText'
+      | 'previewRefreshPending'
+      | 'focusedCommentId'
+      | 'commentsRefreshKey'
+    >,
+    Pick<
+      SessionCallbacks,
+      | 'onDocumentsChanged'
+      | 'onDocumentSaved'
+      | 'onApplyAIRevision'
+      | 'onInsertAIText'
+      | 'onApplyChapterMetadata'
+      | 'onReplaceSelection'
+      | 'onDismissRewrite'
+      | 'onAnalyzeStyle'
+    > {
   quickView: EntityReference | null;
   activeSection: SectionId;
   showAiAssistant: boolean;
@@ -161,8 +172,6 @@ export interface RightSidebarProperties
   onFocusComment(commentId: string): void;
   onCommentsChange(): void;
   onCommentDeleted(commentId: string): void;
-  onDocumentsChanged: SessionCallbacks['onDocumentsChanged'];
-  onDocumentSaved: SessionCallbacks['onDocumentSaved'];
 }
 
 export interface FrameViewProperties {

@@ -15,6 +15,11 @@ test.each([
     '<p>The </p><p>a &lt; b</p><p>c<br>d</p><p> went out.</p><p>Nobody came.</p>',
   ],
   [
+    'in place of everything',
+    { selection: { from: 0, to: Number.MAX_SAFE_INTEGER } },
+    '<p>a &lt; b</p><p>c<br>d</p>',
+  ],
+  [
     'beyond the end',
     { selection: { from: 20, to: 900 } },
     '<p>The tide went out.</p><p>a &lt; b</p><p>c<br>d</p>',

@@ -39,6 +39,7 @@ export function Rail({ view }: { view: FrameVisibility }) {
   const isOffered = (tab: FrameVisibility['railTab']) => view.railTabs.includes(tab);
   return (
     <RightSidebar
+      {...session.callbacks}
       {...shared}
       selectedDocument={document}
       terms={terms}
@@ -68,8 +69,6 @@ export function Rail({ view }: { view: FrameVisibility }) {
       onFocusComment={(id) => focusComment(session, id)}
       onCommentsChange={() => refreshComments(session)}
       onCommentDeleted={(id) => removeCommentMark(session, id)}
-      onDocumentsChanged={session.callbacks.onDocumentsChanged}
-      onDocumentSaved={session.callbacks.onDocumentSaved}
     />
   );
 }

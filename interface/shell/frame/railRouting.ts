@@ -4,7 +4,7 @@ import { resolveCharacterConnectionNote } from '../../../shared/connectionScopes
 import { railPanels } from '../../editor/rail/railPanels';
 import type { EditorRailMode } from '../../editor/viewPreferences';
 import { LEAVE_ORDER, mayLeave } from '../navigation/guards';
-import type { ConnectionSource } from '../pages/pageProperties';
+import type { ConnectionSource, SessionCallbacks } from '../pages/pageProperties';
 import { findDocument, type SectionId, selectedDocument } from '../session/store';
 import type { Session } from '../session/useSession';
 import type { EntityReference, FrameState, WorldbuildingTab } from './frameStore';
@@ -122,6 +122,15 @@ export function openCharacterConnection(
   if (type !== 'document') showQuickView(session, { type, id }, { characterConnectionScope: scope });
   else if (resolveCharacterConnectionNote(id, project.id, scope, documents)) openNote(session, id, scope);
   else sayUnavailable(session);
+}
+
+/** Has a selection rewritten; the assistant's panel shows what comes of it. */
+export function rewriteBeside(
+  session: Session,
+  input: Parameters<SessionCallbacks['onRewriteSelection']>[0],
+): Promise<void> {
+  selectRightRailTab(session, 'assistant');
+  return session.callbacks.onRewriteSelection(input);
 }
 
 const COLLECTIONS: Record<string, { section: SectionId; tab?: WorldbuildingTab }> = {

@@ -1,8 +1,9 @@
 import { BookOpen } from 'lucide-react';
 import { listCustomTitlePageDocuments, resolveManuscriptForTitlePage } from '../../books/tree/titlePages';
+import { railPanels } from '../../editor/rail/railPanels';
 import { useTranslation } from '../../i18n';
 import { Button, tooltip } from '../../ui';
-import { activateComment, followContextLink, refreshComments } from '../frame/railRouting';
+import { activateComment, followContextLink, refreshComments, rewriteBeside } from '../frame/railRouting';
 import { findDocument, selectedDocument } from '../session/store';
 import { useFrameState, useSession, useSessionState } from '../session/useSession';
 import { useTerms } from '../session/useTerms';
@@ -113,6 +114,7 @@ function DocumentEditor() {
     onEditorContentChange: (plainText, _wordCount, html) => feed.contentChanged(plainText, html),
     onFocusModeChange: (editorFocusMode) => frame.setState({ editorFocusMode }),
     onLinkNavigate: (type, id) => followContextLink(session, type, id),
+    onRewriteSelection: railPanels.assistant ? (input) => rewriteBeside(session, input) : undefined,
     onCommentActivated: (id) => activateComment(session, id),
     onCommentComposerOpenChange: (commentComposerOpen) => frame.setState({ commentComposerOpen }),
     onPendingCommentRemovalHandled: () => frame.setState({ pendingCommentRemovalId: null }),

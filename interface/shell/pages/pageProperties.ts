@@ -15,6 +15,7 @@ import type {
   WorkspacePreferences,
   WorkspaceSnapshot,
 } from '../../../shared/records';
+import type { WritingAnalysisScope } from '../../ai/review/scope';
 import type {
   EntityFocus,
   PendingChapterMetadata,
@@ -67,6 +68,15 @@ export interface SessionCallbacks {
   onAuthorFocusHandled(): void;
   onPendingInsertionApplied(result?: InsertionResult): void;
   onPendingChapterMetadataApplied(): void;
+  /** Answers the saved document; null when it was not saved. */
+  onApplyAIRevision(text: string, documentId: string): Promise<DocumentRecord | null>;
+  onInsertAIText(text: string, documentId: string): void;
+  onApplyChapterMetadata(metadata: { title: string; subtitle: string }): void;
+  onRewriteSelection(input: { text: string; selection: TextSelection }): Promise<void>;
+  onReplaceSelection(): void;
+  onDismissRewrite(): void;
+  /** Rejects with what stood in the way. */
+  onAnalyzeStyle(scope: WritingAnalysisScope): Promise<void>;
 }
 
 export interface NewsletterInput {
@@ -361,7 +371,7 @@ export interface EditorPanelProperties
   onFocusModeChange(isOn: boolean): void;
   onLinkNavigate(entityType: string, entityId: string): void;
   /** Absent while nothing can rewrite. */
-  onRewriteSelection?(input: { text: string; selection: TextSelection }): Promise<void>;
+  onRewriteSelection?: SessionCallbacks['onRewriteSelection'];
   onCommentActivated(commentId: string): void;
   onCommentComposerOpenChange(isOpen: boolean): void;
   onPendingCommentRemovalHandled(): void;

@@ -17,6 +17,15 @@ import {
   selectDocument,
 } from '../navigation/moves';
 import type { SessionCallbacks } from '../pages/pageProperties';
+import {
+  analyzeStyle,
+  applyAIRevision,
+  applyChapterMetadata,
+  dismissRewrite,
+  insertAIText,
+  replaceSelection,
+  rewriteSelection,
+} from './aiEdits';
 import type { SessionContext } from './context';
 import {
   createArticle,
@@ -115,5 +124,15 @@ export function createSessionCallbacks(ctx: SessionContext): SessionCallbacks {
           : {}),
       })),
     onPendingChapterMetadataApplied: () => store.setState({ pendingChapterMetadata: null }),
+    onApplyAIRevision: (text, documentId) =>
+      applyAIRevision(ctx, text, documentId, (saved) =>
+        changeDocuments([saved], (held) => patchDocumentInList(held, saved)),
+      ),
+    onInsertAIText: (text, documentId) => insertAIText(ctx, text, documentId),
+    onApplyChapterMetadata: (metadata) => applyChapterMetadata(ctx, metadata),
+    onRewriteSelection: (input) => rewriteSelection(ctx, input),
+    onReplaceSelection: () => replaceSelection(ctx),
+    onDismissRewrite: () => dismissRewrite(ctx),
+    onAnalyzeStyle: (scope) => analyzeStyle(ctx, scope),
   };
 }

@@ -1,5 +1,6 @@
 import { rememberWritingDestination } from '../../books/home/writingDestination';
 import { changeSection, openTagFromEvent } from '../navigation/moves';
+import { leaveRewrite } from './aiEdits';
 import type { SessionContext } from './context';
 import { reportOpenedFeature } from './featureReports';
 import { createTagRefresh, refreshWorkspaceData } from './refresh';
@@ -63,6 +64,7 @@ const reactions: { fields: (keyof SessionState)[]; react(ctx: SessionContext, st
           store.setState({ activeSection: 'home' });
       },
     },
+    { fields: ['project', 'activeBookId', 'selectedDocumentId'], react: leaveRewrite },
     {
       fields: ['workspaceReady', 'showOnboarding', 'showCreateFirstBook', 'appVersion'],
       react: checkWhatsNew,

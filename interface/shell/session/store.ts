@@ -5,6 +5,7 @@ import type {
   StyleProfileRecord,
   WorkspacePreferences,
 } from '../../../shared/records';
+import type { AIRequestOrigin } from '../../ai/context';
 import type { NavFrame } from '../navigation/frames';
 import { createStore, type Store } from './observable';
 
@@ -40,12 +41,6 @@ export interface EntityFocus {
   type: string;
   id: string;
   characterTab?: string;
-}
-
-export interface AIRequestOrigin {
-  projectId: string | null;
-  manuscriptId: string | null;
-  documentId: string | null;
 }
 
 export interface TextSelection {

@@ -1,0 +1,39 @@
+/** What the assistant may know of a book, and where a request came from. */
+import type { AIBookScope } from '../../shared/bookStory';
+import type { DocumentRecord, StyleProfileRecord } from '../../shared/records';
+
+/** An answer that arrives after the author went elsewhere is recognised by it, and dropped. */
+export interface AIRequestOrigin {
+  projectId: string | null;
+  manuscriptId: string | null;
+  documentId: string | null;
+}
+
+export const createAIRequestOrigin = (place: {
+  projectId?: string | null;
+  scope?: AIBookScope | null;
+  documentId?: string | null;
+}): AIRequestOrigin => ({
+  projectId: place.projectId ?? place.scope?.projectId ?? null,
+  manuscriptId: place.scope?.manuscriptId ?? null,
+  documentId: place.documentId ?? null,
+});
+
+export const isSameAIRequestOrigin = (left: AIRequestOrigin, right: AIRequestOrigin): boolean =>
+  left.projectId === right.projectId &&
+  left.manuscriptId === right.manuscriptId &&
+  left.documentId === right.documentId;
+
+export const isDocumentInAIBookScope = (document: DocumentRecord, scope: AIBookScope): boolean =>
+  document.projectId === scope.projectId && scope.documentIds.has(document.id);
+
+/** The profile, when it was made from this book alone. */
+export function getBookScopedStyleProfile(
+  styleProfile: StyleProfileRecord | null,
+  scope: AIBookScope | null,
+): StyleProfileRecord | null {
+  if (!scope || styleProfile?.projectId !== scope.projectId) return null;
+  const { sourceDocumentIds } = styleProfile;
+  const isOfBook = sourceDocumentIds.length > 0 && sourceDocumentIds.every((id) => scope.documentIds.has(id));
+  return isOfBook ? styleProfile : null;
+}
