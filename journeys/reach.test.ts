@@ -195,6 +195,11 @@ test('neither a link, a key nor a dropped file opens a window or leaves the page
       '<a id="link" href="https://example.org/a" style="position:fixed;inset:200px 0 auto 600px">Away</a>',
     );
   });
+  const session = await page.createCDPSession();
+  const data = { items: [], files: [join(folder, 'xdg-open')], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await session.send('Input.dispatchDragEvent', { type, x: 700, y: 400, data });
+
   const link = await boxOf(page, '#link');
   const at = [link.x + 5, link.y + 5] as const;
   await page.mouse.click(...at);
@@ -206,10 +211,6 @@ test('neither a link, a key nor a dropped file opens a window or leaves the page
   await expect.poll(() => addresses().length).toBe(4);
   expect(new Set(addresses())).toEqual(new Set(['https://example.org/a', 'https://example.org/b']));
 
-  const session = await page.createCDPSession();
-  const data = { items: [], files: [join(folder, 'xdg-open')], dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await session.send('Input.dispatchDragEvent', { type, x: 700, y: 400, data });
   for (const key of ['F5', 'n', 't', 'r'] as const) await pressWithCtrl(page, key);
   expect(await page.$('#link')).not.toBeNull();
   expect(await browser.pages()).toHaveLength(1);

@@ -49,6 +49,8 @@ export function FindInView({ scopeKey }: { scopeKey: string }) {
     const host = window.lorewick as Lorewick | undefined;
     const platform = host?.platform ?? (navigator.platform.includes('Mac') ? 'darwin' : 'win32');
     const show = () => {
+      // Behind a dialog the bar could not be seen.
+      if (document.querySelector('[aria-modal="true"]')) return;
       if (!bar.current?.contains(document.activeElement)) returnFocus.current = document.activeElement;
       // Hidden, the field could not take the focus of this very key press.
       flushSync(() => setIsOpen(true));
