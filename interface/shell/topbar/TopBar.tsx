@@ -47,7 +47,10 @@ export function TopBar(properties: TopBarProperties) {
 
   return (
     <header className={styles.bar} data-platform={ctx.bridge.platform}>
-      <div className={styles.left} style={leftSidebarCollapsed ? undefined : { width: leftSidebarWidth + 4 }}>
+      <div
+        className={styles.left}
+        style={leftSidebarCollapsed ? { marginRight: 16 } : { width: leftSidebarWidth + 4 }}
+      >
         <IconButton
           size="large"
           icon={leftSidebarCollapsed ? PanelLeftOpen : PanelLeftClose}
