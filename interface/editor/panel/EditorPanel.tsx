@@ -45,7 +45,10 @@ export function EditorPanel(panel: EditorPanelProperties) {
   const { type, sourcePath } = document;
   const tool = (name: keyof typeof tools, isOffered = true) => {
     const Tool = tools[name];
-    return isOffered && Tool && <Tool key={document.id} {...{ editor, text, saving, document, panel }} />;
+    return (
+      isOffered &&
+      Tool && <Tool key={`${name} ${document.id}`} {...{ editor, text, saving, document, panel }} />
+    );
   };
   return (
     <div
@@ -55,7 +58,9 @@ export function EditorPanel(panel: EditorPanelProperties) {
       data-focus-mode={isFocused || undefined}
     >
       <EditorHead {...{ panel, document, saving, editor, tool, isFocused, toggleFocus }} />
-      <ImageSelectionToolbar editor={editor} />
+      <div className={styles.image}>
+        <ImageSelectionToolbar editor={editor} />
+      </div>
       <TextToolbar editor={editor} document={document} panel={panel} />
       {tool('Comments', commentDocumentTypes.has(type))}
       {sourcePath && (
