@@ -103,8 +103,8 @@ function place(
   const { offsetWidth: width, offsetHeight: height } = menu;
   const lowest = window.innerHeight - WINDOW_MARGIN - height;
   const above = (lineTop ?? 0) - 6 - height;
-  const y = top > lowest && above >= WINDOW_MARGIN ? above : Math.min(top, lowest);
+  const y = top > lowest && above >= WINDOW_MARGIN ? above : top;
   const x = Math.min(left, window.innerWidth - WINDOW_MARGIN - width);
-  menu.style.top = `${Math.max(WINDOW_MARGIN, y)}px`;
+  menu.style.top = `${Math.max(WINDOW_MARGIN, Math.min(y, lowest))}px`;
   menu.style.left = `${Math.max(WINDOW_MARGIN, x)}px`;
 }

@@ -1,5 +1,7 @@
 import type { Editor } from '@tiptap/core';
+import { closeHistory } from '@tiptap/pm/history';
 import type { Transaction } from '@tiptap/pm/state';
+import { hostSentence } from '../../../shared/bridge/wire';
 import type { StoryEntityMentionItem } from '../../../shared/mentionItems';
 import type { CharacterRecord } from '../../../shared/records';
 import { createStore } from '../../shell/session/observable';
@@ -179,8 +181,18 @@ export class MentionSession {
   private write(range: MentionRange, mention: MentionedEntity): void {
     // Another document may stand in the same editor by now.
     if (!this.isFollowing || !this.holds(range)) throw new Error(TEXT_CHANGED);
+    const { editor } = this.scope;
     const { from, to } = range;
-    this.scope.editor.chain().focus().setTextSelection({ from, to }).insertEntityMention(mention).run();
+    editor
+      .chain()
+      // Undo brings back the name as it was typed, not the text before the whole sentence.
+      .command(({ tr }) => Boolean(closeHistory(tr)))
+      .setTextSelection({ from, to })
+      .insertEntityMention(mention)
+      .scrollIntoView()
+      .run();
+    // At once: the next letter would stand where the caret was before.
+    editor.view.focus();
   }
 
   private async attempt(failure: string, work: () => Promise<void>): Promise<boolean> {
@@ -189,7 +201,7 @@ export class MentionSession {
       await work();
       return true;
     } catch (error) {
-      this.sources().onMentionError?.((error instanceof Error && error.message) || failure);
+      this.sources().onMentionError?.(hostSentence(error instanceof Error ? error.message : '') || failure);
       return false;
     } finally {
       this.store.setState({ busy: false });
@@ -219,7 +231,6 @@ export class MentionSession {
     if (!menu || event.isComposing || hasModifier) return;
     const active = items[activeIndex];
     if (event.key === 'Escape') {
-      event.stopPropagation(); // it closes one layer
       this.close();
     } else if (event.key === 'ArrowDown' && active) {
       this.setActiveIndex((activeIndex + 1) % items.length);
@@ -230,7 +241,9 @@ export class MentionSession {
     } else {
       return;
     }
+    // Neither the editor nor a layer around it takes the key as well.
     event.preventDefault();
+    event.stopPropagation();
   };
 
   private onPress = ({ target }: PointerEvent): void => {

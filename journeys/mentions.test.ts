@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import type {} from '../interface/shell/session/pageHooks';
+import { sharedApplication } from './application';
+import { openDocument } from './writing';
+
+test('a name typed after "@" becomes a mention that is linked and opens its record', async () => {
+  const application = await sharedApplication();
+  const { page } = application;
+  await application.startWorkspace('Mentions');
+  await page.evaluate(async () => {
+    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
+    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
+    if (!book) throw new Error('The book is missing.');
+    const place = { projectId: book.projectId, manuscriptId: book.id };
+    await window.lorewick.documents.createChapter({ ...place, title: 'Ebb' });
+    const texts = { description: '', atmosphere: '', rules: '', tags: '' };
+    await window.lorewick.locations.save({
+      ...place,
+      ...texts,
+      name: 'Άργος',
+      locationType: 'other',
+      color: '',
+    });
+  });
+  await page.reload({ waitUntil: 'load' });
+  await openDocument(page, 'Ebb');
+  await page.focus('.editor-prose');
+
+  await page.keyboard.type('To @άρ');
+  await page.waitForSelector('[role="option"]::-p-text(Άργος)');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('.entity-mention--location');
+  await page.keyboard.type('with @Jonas');
+  await page.waitForSelector('[role="option"]::-p-text(Create "Jonas")');
+  await page.keyboard.press('Enter');
+  await page.locator('[role="dialog"] button::-p-text(Create)').click();
+  await page.waitForSelector('.entity-mention--character');
+  await page.keyboard.type('aboard');
+
+  await page.locator('.entity-mention--character').click();
+  await page.waitForSelector('aside ::-p-text(Open full page)');
+  await page.evaluate(() => window.__lorewickFlushPendingSave?.());
+  const documents = await application.rows(`SELECT content FROM documents WHERE title = 'Ebb'`);
+  expect(String(documents[0]?.content).replace(/<[^>]*>/g, '')).toBe('To Άργος with Jonas aboard');
+  const linked = `SELECT name, relation FROM links JOIN (SELECT id, name FROM characters UNION SELECT id, name FROM locations)
+    record ON record.id = target_id ORDER BY name`;
+  expect(await application.rows(linked)).toEqual([
+    { name: 'Jonas', relation: 'appears_in' },
+    { name: 'Άργος', relation: 'appears_in' },
+  ]);
+});
