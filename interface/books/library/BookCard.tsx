@@ -25,7 +25,7 @@ export function BookFigures({
 }: Pick<BookCardProperties, 'stats' | 'terms'> & { kind?: string | null }) {
   const t = useTranslation();
   const { chapterCount, wordCount } = stats;
-  const name = chapterCount === 1 ? terms.chapter : terms.chapters.toLocaleLowerCase();
+  const name = (chapterCount === 1 ? terms.chapter : terms.chapters).toLocaleLowerCase();
   return (
     <span className="meta number">
       {kind && `${kind} · `}

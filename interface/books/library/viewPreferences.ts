@@ -5,7 +5,8 @@ export type BooksView = 'shelf' | 'grid' | 'list';
 const VIEW_KEY = 'lorewick.books.view-mode';
 const ORDER_KEY = 'lorewick.books.sort-order';
 
-function read(key: string): string | null {
+/** A choice that the window remembers; null when there is none, or no storage. */
+export function readChoice(key: string): string | null {
   try {
     return localStorage.getItem(key);
   } catch {
@@ -13,7 +14,7 @@ function read(key: string): string | null {
   }
 }
 
-function write(key: string, value: string): void {
+export function writeChoice(key: string, value: string): void {
   try {
     localStorage.setItem(key, value);
   } catch {
@@ -22,12 +23,12 @@ function write(key: string, value: string): void {
 }
 
 export function readBooksView(): BooksView {
-  const stored = read(VIEW_KEY);
+  const stored = readChoice(VIEW_KEY);
   if (stored === 'current') return 'grid'; // its name in earlier versions
   return stored === 'grid' || stored === 'list' ? stored : 'shelf';
 }
 
-export const readBooksOrder = (): ManuscriptOrder => (read(ORDER_KEY) === 'oldest' ? 'oldest' : 'newest');
+export const readBooksOrder = (): ManuscriptOrder => (readChoice(ORDER_KEY) === 'oldest' ? 'oldest' : 'newest');
 
-export const writeBooksView = (view: BooksView): void => write(VIEW_KEY, view);
-export const writeBooksOrder = (order: ManuscriptOrder): void => write(ORDER_KEY, order);
+export const writeBooksView = (view: BooksView): void => writeChoice(VIEW_KEY, view);
+export const writeBooksOrder = (order: ManuscriptOrder): void => writeChoice(ORDER_KEY, order);
