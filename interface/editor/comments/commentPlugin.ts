@@ -101,10 +101,13 @@ export function createCommentPlugin({ onActivate, isDeleted }: CommentPluginOpti
       bringsBack(transactions, state) ? removeComments(state.tr, isDeleted) : null,
     props: {
       decorations: (state) => commentPluginKey.getState(state)?.highlights,
-      handleClick({ state }: EditorView, position) {
+      handleClick({ state, dispatch }: EditorView, position) {
         const commentId = commentAt(state.doc, position);
-        if (commentId) onActivate(commentId);
-        return commentId !== null;
+        if (!commentId) return false;
+        // A click that is dealt with would leave a selected passage selected, for the next key to replace.
+        dispatch(state.tr.setSelection(TextSelection.create(state.doc, position)));
+        onActivate(commentId);
+        return true;
       },
       // The click also selects the image, as on any other.
       handleClickOn(_, __, node) {
