@@ -1,26 +1,26 @@
 import { useEffect, useMemo, useState } from 'react';
 import { resolveManuscriptId } from '../../../shared/documentBooks';
-import type {
-  CharacterRecord,
-  ItemRecord,
-  LocationRecord,
-  TimelineEventRecord,
-} from '../../../shared/records';
+import type { ItemRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { useStore } from '../../shell/session/observable';
 import { useToast } from '../../shell/toasts';
 import type { ToolProperties } from '../panel/tools';
 import { EntityMentionCreateDialog } from './EntityMentionCreateDialog';
 import { EntityMentionMenu } from './EntityMentionMenu';
+import { mentionRecordsOf } from './mentionRecords';
 import { ADD_FAILED, CREATE_FAILED } from './mentionSession';
 import { useEntityMentionMenu } from './useEntityMentionMenu';
 
 /** Mentions in the text of a document: the menu under "@", and the question where a new record belongs. */
-export function EditorMentions({ editor, document, panel: { documents } }: ToolProperties) {
+export function EditorMentions({ editor, text, document, panel: { documents } }: ToolProperties) {
   const t = useTranslation();
   const { showToast } = useToast();
   const { projectId } = document;
   const bookId = resolveManuscriptId(document, documents);
-  const { records, items, reload } = useMentionRecords(projectId, bookId);
+  const loaded = mentionRecordsOf(text);
+  useEffect(() => loaded.show(projectId), [loaded, projectId]);
+  const records = useStore(loaded.store, (lists) => lists);
+  const items = useBookItems(projectId, bookId);
   const offered = useMemo(() => {
     const isOffered = ({ manuscriptId }: { manuscriptId: string | null }) =>
       manuscriptId === null || manuscriptId === bookId;
@@ -39,7 +39,7 @@ export function EditorMentions({ editor, document, panel: { documents } }: ToolP
     manuscriptId: bookId,
     items,
     documents,
-    onEntitiesChanged: reload,
+    onEntitiesChanged: loaded.load,
     onMentionError(message) {
       const known = { [ADD_FAILED]: 'addFailed', [CREATE_FAILED]: 'createFailed' }[message];
       showToast(known ? t(`editor.entityPicker.mentionErrors.${known}`) : message, 'error');
@@ -71,50 +71,20 @@ export function EditorMentions({ editor, document, panel: { documents } }: ToolP
   );
 }
 
-interface MentionRecords {
-  characters: CharacterRecord[];
-  locations: LocationRecord[];
-  timelineEvents: TimelineEventRecord[];
-}
-
-/** The project's records, and the items of one book. A list that cannot be loaded stays as it was. */
-function useMentionRecords(projectId: string, bookId: string | null) {
-  const [records, setRecords] = useState<MentionRecords>({
-    characters: [],
-    locations: [],
-    timelineEvents: [],
-  });
+/** An item is offered only in its own book. */
+function useBookItems(projectId: string, manuscriptId: string | null): ItemRecord[] {
   const [items, setItems] = useState<ItemRecord[]>([]);
-  const [version, setVersion] = useState(0);
-
-  useEffect(() => {
-    let isCurrent = true;
-    const load = <Name extends keyof MentionRecords>(name: Name, answer: Promise<MentionRecords[Name]>) =>
-      answer.then(
-        (list) => isCurrent && setRecords((held) => ({ ...held, [name]: list })),
-        () => {},
-      );
-    const { characters, locations, timeline } = window.lorewick;
-    void load('characters', characters.list(projectId));
-    void load('locations', locations.list(projectId));
-    void load('timelineEvents', timeline.list(projectId));
-    return () => {
-      isCurrent = false;
-    };
-  }, [projectId, version]);
-
   useEffect(() => {
     setItems([]);
-    if (!bookId) return;
+    if (!manuscriptId) return;
     let isCurrent = true;
-    window.lorewick.items.list({ projectId, manuscriptId: bookId }).then(
+    window.lorewick.items.list({ projectId, manuscriptId }).then(
       (list) => isCurrent && setItems(list),
       () => {},
     );
     return () => {
       isCurrent = false;
     };
-  }, [projectId, bookId, version]);
-
-  return { records, items, reload: () => setVersion((now) => now + 1) };
+  }, [projectId, manuscriptId]);
+  return items;
 }

@@ -3,6 +3,7 @@ import type { StoryEntityMentionItem } from '../../../shared/mentionItems';
 import type { DocumentRecord, LocationRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Button, Dialog, Select } from '../../ui';
+import styles from './EntityMentionCreateDialog.module.css';
 import type { CreationScope } from './mentionSession';
 
 interface EntityMentionCreateDialogProps {
@@ -60,30 +61,32 @@ function CreateDialog({
         </>
       }
     >
-      <Select
-        label={t('storyBible.shared.bookScope')}
-        autoFocus
-        value={bookId}
-        onChange={(id) => {
-          setBookId(id);
-          setParentId('');
-        }}
-        options={[
-          { value: '', label: t('storyBible.shared.workspaceWide') },
-          ...books.map(({ id, title }) => ({ value: id, label: title })),
-        ]}
-      />
-      {isLocation && (
+      <div className={styles.place}>
         <Select
-          label={t('storyBible.shared.parentLocation')}
-          value={parentId}
-          onChange={setParentId}
+          label={t('storyBible.shared.bookScope')}
+          autoFocus
+          value={bookId}
+          onChange={(id) => {
+            setBookId(id);
+            setParentId('');
+          }}
           options={[
-            { value: '', label: t('storyBible.shared.noneTopLevel') },
-            ...parents.map(({ id, name }) => ({ value: id, label: name })),
+            { value: '', label: t('storyBible.shared.workspaceWide') },
+            ...books.map(({ id, title }) => ({ value: id, label: title })),
           ]}
         />
-      )}
+        {isLocation && (
+          <Select
+            label={t('storyBible.shared.parentLocation')}
+            value={parentId}
+            onChange={setParentId}
+            options={[
+              { value: '', label: t('storyBible.shared.noneTopLevel') },
+              ...parents.map(({ id, name }) => ({ value: id, label: name })),
+            ]}
+          />
+        )}
+      </div>
     </Dialog>
   );
 }

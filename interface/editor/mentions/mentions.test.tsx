@@ -112,7 +112,10 @@ beforeEach(() => {
 const tool = (open: DocumentRecord) => {
   const panel = { documents: [book, chapter, neap] };
   return (
-    <EditorMentions {...({ editor, document: open, panel } as unknown as ToolProperties)} key={open.id} />
+    <EditorMentions
+      {...({ editor, text: editor, document: open, panel } as unknown as ToolProperties)}
+      key={open.id}
+    />
   );
 };
 const openChapter = async (html = '<p></p>') => {
