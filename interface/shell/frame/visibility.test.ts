@@ -38,7 +38,7 @@ const note = { noteId: 'tides', sequence: 1 };
 test.each<[string, Partial<FrameFacts>, string]>([
   ['a chapter', {}, 'assistant analysis preview comments notes'],
   ['a note', beside('note'), 'assistant analysis'],
-  ['a blog post', beside('article'), 'assistant analysis'],
+  ['a blog post', beside('article'), 'assistant analysis comments'],
   ['no document', beside(null), 'assistant analysis preview'],
   ['a chapter without a book', { activeBookId: null }, 'assistant analysis comments notes'],
   ['a chapter without an assistant', { enabledPluginIds: [] }, 'analysis preview comments notes'],

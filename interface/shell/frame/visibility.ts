@@ -145,13 +145,14 @@ function railPanels(facts: FrameFacts) {
     type !== 'research';
   const hasComments = inEditor && (type === 'chapter' || type === 'scene' || type === 'article');
   const isConnectionNote = frame.characterConnectionScope !== null && frame.noteOpenRequest !== null;
-  const isWriting = !frame.editorFocusMode && !facts.isPost;
+  const isBeside = !frame.editorFocusMode;
 
   const offered: Record<EditorRailMode, boolean> = {
     assistant: hasAssistant && wanted('assistant'),
     analysis: hasAnalysis && wanted('analysis'),
-    preview: hasPreview && isWriting && wanted('preview'),
-    comments: hasComments && isWriting && wanted('comments'),
+    preview: hasPreview && isBeside && !facts.isPost && wanted('preview'),
+    // Posts too: their text takes comments, which could be read nowhere else.
+    comments: hasComments && isBeside && wanted('comments'),
     notes:
       (isConnectionNote && activeSection === 'characters') ||
       (inEditor &&
