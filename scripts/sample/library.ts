@@ -15,6 +15,7 @@ import type { SectionKind } from '../../shared/records';
 import { BOOKS, type SampleBook } from './books';
 import { drawCover } from './covers';
 import { offerFonts } from './fonts';
+import { addMarks } from './marks';
 import { OPENING_CHAPTERS } from './openingChapters';
 import { Prose } from './prose';
 import { Chance } from './random';
@@ -27,6 +28,9 @@ const DAY = 86_400_000;
 export interface MadeBook extends SampleBook {
   id: string;
 }
+
+/** As the editor counts them: the stars between two scenes are none. */
+const wordsIn = (html: string): number => countWords(htmlToText(html).replaceAll('* * *', ''));
 
 const daysAgo = (days: number): string => new Date(Date.now() - days * DAY).toISOString();
 
@@ -51,13 +55,14 @@ export async function makeLibrary(folder: string, projectFolder: string) {
     const { snapshot } = await ws.createProject({ name: 'Varnmoor manuscripts' });
     const projectId = snapshot.project?.id ?? '';
     const books = await addBooks(ws, projectId, drafts);
-    await addStoryBible(ws, projectId, books);
+    await addStoryBible(ws, projectId, books, drafts);
     await ws.coordinateWorkspaceMutation(async () => {
       for (const [age, book] of books.entries()) addContents(ws, projectId, book, age);
       addPosts(ws, projectId);
       addNotes(ws, projectId, books);
       await ws.persist();
     });
+    await addMarks(ws, projectId, books[0]?.id ?? '');
     const documents = ws.getDocuments(projectId);
     await ws.closeWhenIdle();
     const { size } = await stat(ws.databasePath);
@@ -158,7 +163,7 @@ function addContents(ws: LorewickDatabase, projectId: string, book: MadeBook, ag
       type: 'chapter',
       title,
       content,
-      wordCount: countWords(htmlToText(content)),
+      wordCount: wordsIn(content),
       status: isDone ? 'final' : at < titles.length * 0.6 ? 'revision' : 'draft',
     });
   }
@@ -214,7 +219,7 @@ function addPosts(ws: LorewickDatabase, projectId: string): void {
       type: 'article',
       title,
       content,
-      wordCount: countWords(htmlToText(content)),
+      wordCount: wordsIn(content),
       status: at < 2 ? 'draft' : at < 4 ? 'revision' : 'final',
       articleKind,
       publicationTarget:
@@ -264,7 +269,7 @@ function addNotes(ws: LorewickDatabase, projectId: string, books: MadeBook[]): v
     age: number,
   ) => {
     const content = new Prose(book, chance).chapter(chance.between(30, 220));
-    const wordCount = countWords(htmlToText(content));
+    const wordCount = wordsIn(content);
     insertDocument(ws, {
       projectId,
       content,

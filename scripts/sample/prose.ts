@@ -329,6 +329,8 @@ export class Prose {
   readonly #book: SampleBook;
   readonly #chance: Chance;
   #latest: string[] = [];
+  /** Whom the paragraph follows: "she" must mean one person in it. */
+  #hero = 0;
 
   constructor(book: SampleBook, chance: Chance) {
     this.#book = book;
@@ -336,12 +338,10 @@ export class Prose {
   }
 
   chapterTitles(count: number): string[] {
+    if (this.#book.kind === 'guidebook')
+      return [...ADVICE_TITLES, ...ADVICE_TITLES.map((title) => `Exercise: ${title}`)].slice(0, count);
     const titles = new Set<string>();
-    const patterns = this.#book.kind === 'guidebook' ? ADVICE_TITLES : TITLES;
-    while (titles.size < count) {
-      const title = this.#fill(this.#chance.of(patterns), TITLE_WORDS);
-      titles.add(titles.has(title) ? `${title}, Again` : title);
-    }
+    while (titles.size < count) titles.add(this.#fill(this.#chance.of(TITLES), TITLE_WORDS));
     return [...titles];
   }
 
@@ -359,6 +359,7 @@ export class Prose {
 
   paragraph(): string {
     const voice = voiceOf(this.#book);
+    this.#hero = this.#chance.between(0, Math.min(1, this.#book.cast.length - 1));
     if (voice === STORY && this.#chance.next() < 0.35) return this.sentence(SPEECH);
     return Array.from({ length: this.#chance.between(2, 6) }, () => this.sentence(voice)).join(' ');
   }
@@ -372,7 +373,7 @@ export class Prose {
 
   #fill(pattern: string, words: Record<string, readonly string[]>): string {
     const { cast, place } = this.#book;
-    const [first, pronoun] = cast[cast.length > 1 ? this.#chance.between(0, 1) : 0] ?? ['Odile', 'she'];
+    const [first, pronoun] = cast[this.#hero] ?? ['Odile', 'she'];
     const others = cast.map(([name]) => name).filter((name) => name !== first);
     const isShe = pronoun === 'she';
     const fixed: Record<string, string> = {
@@ -390,9 +391,8 @@ export class Prose {
       /\{(\w+)\}/g,
       (_, gap: string) => fixed[gap] ?? this.#chance.of(words[gap] ?? ['']),
     );
-    return capitalized(filled).replace(
-      /([.?!]”?) (\p{Ll})/gu,
-      (_, end: string, letter: string) => `${end} ${letter.toUpperCase()}`,
-    );
+    return capitalized(filled)
+      .replace(/\b([Aa]) (?=[AEIOU])/g, '$1n ')
+      .replace(/([.?!]”?) (\p{Ll})/gu, (_, end: string, letter: string) => `${end} ${letter.toUpperCase()}`);
   }
 }

@@ -1,13 +1,16 @@
+import { join } from 'node:path';
 import type { LorewickDatabase } from '../../host/database/lorewickDatabase';
 import type {
   CharacterRole,
   CharacterSaveInput,
   CharacterStoryStatus,
   LocationType,
+  ReferenceType,
   TagColorKey,
   TagEntityType,
 } from '../../shared/records';
 import type { MadeBook } from './library';
+import { drawPortrait, type Ground, type Look } from './portraits';
 import { Prose, shortName } from './prose';
 import { Chance } from './random';
 
@@ -140,6 +143,17 @@ const EVENTS: [date: string, title: string, description: string][] = [
   ['The second low water', 'Ysa sets a foot on the road', 'Pilots don’t.'],
 ];
 
+const REFERENCES: [type: ReferenceType, content: string, title: string][] = [
+  ['word', 'neap', 'The tide that does not try'],
+  ['word', 'kedge', 'A small anchor for moving a large boat'],
+  ['phrase', 'as patient as a shut door', ''],
+  ['phrase', 'the second-best coat', 'For whoever means to come back'],
+  ['dialogue', '“It isn’t late. It just isn’t here yet.”', 'Barnaby Finch'],
+  ['name', 'Perpetua Lantry', 'Not used yet'],
+  ['excerpt', 'Low water, ten to eleven. No wind. Heard nothing, and wrote it down.', 'From a tide book'],
+  ['general', 'Rope is sold by the fathom, and news by the yard.', ''],
+];
+
 const ROLES: CharacterRole[] = ['protagonist', 'antagonist', 'supporting', 'mentor'];
 
 const blankLocation = { atmosphere: '', rules: '', tags: '', color: '' };
@@ -167,6 +181,7 @@ export async function addStoryBible(
   ws: LorewickDatabase,
   projectId: string,
   books: MadeBook[],
+  drafts: string,
 ): Promise<void> {
   const { workspacePath } = ws;
   const tagIds = new Map<string, string>();
@@ -189,20 +204,67 @@ export async function addStoryBible(
   await ws.saveAuthor({ projectId, name: 'Ansgar Tellwright', role: 'editor', bio: 'Takes out adverbs.' });
   for (const { id } of books) await ws.setDocumentAuthors({ documentId: id, authorIds: [author.id] });
 
+  for (const [type, content, title] of REFERENCES)
+    await ws.getReferenceLibrary().save({
+      workspacePath,
+      type,
+      content,
+      title,
+      source: '',
+      attribution: '',
+      context: '',
+      favorite: type === 'phrase',
+      bookIds: books.slice(0, 1).map(({ id }) => id),
+    });
+  const portraits = await addPortraits(ws, projectId, books, drafts);
   for (const [at, book] of books.entries())
-    if (at === 0) await addOrrinmere(ws, projectId, book.id, tagEdit);
-    else await addCastOf(ws, projectId, book);
+    if (at === 0) await addOrrinmere(ws, projectId, book.id, tagEdit, portraits);
+    else await addCastOf(ws, projectId, book, portraits);
   for (const { id, kind } of books.slice(0, 12))
     await ws.getTags().saveAssignments(tagEdit('document', [kind === 'memoir' ? 'family' : 'winter'], id));
 }
 
 type TagEdit = (entityType: TagEntityType, names: string[]) => NonNullable<CharacterSaveInput['tagEdit']>;
 
+/** The ids of the portraits in the media library, by name. */
+type Portraits = ReadonlyMap<string, string>;
+
+const LOOKS = { she: ['bun', 'long', 'scarf'], he: ['short', 'hat', 'cap'] } as const;
+const GROUNDS: Ground[] = ['dusk', 'clay', 'ochre', 'sea', 'leaf', 'plum'];
+
+/** For the people of the first book, and for whoever the others are about. */
+async function addPortraits(
+  ws: LorewickDatabase,
+  projectId: string,
+  books: MadeBook[],
+  drafts: string,
+): Promise<Portraits> {
+  const people = new Map([
+    ...(books[0]?.cast ?? []),
+    ['Lucan Brae', 'he'] as const,
+    ['Sister Oriel Quay', 'she'] as const,
+    ...books.filter(hasCast).flatMap(({ cast }) => cast.slice(0, 1)),
+  ]);
+  const filePaths: string[] = [];
+  for (const [name, pronoun] of people) {
+    const at = filePaths.length;
+    const path = join(drafts, `${name}.webp`);
+    await drawPortrait(path, LOOKS[pronoun][at % 3] as Look, GROUNDS[at % 6] as Ground, at % 4 === 1);
+    filePaths.push(path);
+  }
+  const assets = await ws.importMediaAssets({ projectId, filePaths });
+  return new Map(assets.map(({ title, id }) => [title, id]));
+}
+
+const hasCast = ({ kind }: MadeBook): boolean =>
+  ['novel', 'series', 'kids', 'short-fiction'].includes(kind ?? '');
+
 async function addOrrinmere(
   ws: LorewickDatabase,
   projectId: string,
   manuscriptId: string,
   tagEdit: TagEdit,
+  portraits: Portraits,
 ): Promise<void> {
   const placeIds = new Map<string, string>();
   for (const [name, locationType, description, inside] of PLACES) {
@@ -227,6 +289,7 @@ async function addOrrinmere(
       storyStatus,
       occupation,
       homeLocationId: placeIds.get('Orrinmere') ?? null,
+      portraitMediaId: portraits.get(name) ?? null,
       tagEdit: tagEdit('character', tags),
     });
     people.push(character.id);
@@ -269,8 +332,13 @@ async function addOrrinmere(
     });
 }
 
-async function addCastOf(ws: LorewickDatabase, projectId: string, book: MadeBook): Promise<void> {
-  if (!['novel', 'series', 'kids', 'short-fiction'].includes(book.kind ?? '')) return;
+async function addCastOf(
+  ws: LorewickDatabase,
+  projectId: string,
+  book: MadeBook,
+  portraits: Portraits,
+): Promise<void> {
+  if (!hasCast(book)) return;
   const { id: manuscriptId, place, cast } = book;
   const prose = new Prose(book, new Chance(`${book.title} cast`));
   const name = place.replace(/^the /, 'The ');
@@ -287,6 +355,7 @@ async function addCastOf(ws: LorewickDatabase, projectId: string, book: MadeBook
       ...blankCharacter(projectId, person.replace(/^the /, 'The '), ROLES[at] ?? 'minor'),
       manuscriptId,
       description: prose.sentence(),
+      portraitMediaId: portraits.get(person) ?? null,
     });
   for (const eventDate of ['Before the beginning', 'In the first chapter'])
     await ws.saveTimelineEvent({
