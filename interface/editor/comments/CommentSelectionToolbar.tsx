@@ -58,7 +58,7 @@ export function CommentSelectionToolbar({
       editor.off('transaction', closeWhenGone);
       if (!editor.isDestroyed) holdRange(editor, null);
     };
-    // Only opening counts; what the callbacks are then stays right.
+    // Once for each opening: a callback made anew is no reason to hold the passage again.
   }, [editor, openComposer]);
 
   if (!selection) return null;

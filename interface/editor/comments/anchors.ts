@@ -35,11 +35,6 @@ export function isImageRange(doc: Node, from: number, to: number): boolean {
   return isAuthorImage(node) && from + (node?.nodeSize ?? 0) === to;
 }
 
-export const getSelectedNode = ({ state: { selection } }: Editor): Node | null =>
-  selection instanceof NodeSelection ? selection.node : null;
-
-export const isAuthorImageNodeSelection = (editor: Editor): boolean => isAuthorImage(getSelectedNode(editor));
-
 export function resolveCommentSelection(editor: Editor, from: number, to: number): CommentSelection | null {
   if (from === to) return null;
   const { doc } = editor.state;
