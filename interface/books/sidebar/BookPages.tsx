@@ -3,7 +3,8 @@ import { type BookStructureNode, buildBookStructure } from '../../../shared/book
 import { useTranslation } from '../../i18n';
 import { MatterRegionLabel } from '../../shell/small/CaptionLabels';
 import type { FrameViewProperties } from '../../shell/views';
-import { List, tooltip } from '../../ui';
+import { List } from '../../ui';
+import pages from '../tree/bookPages.module.css';
 import { type DropTarget, findBookNode, getManuscriptRootInsertionTargets } from '../tree/bookTree';
 import { filterWritingSidebarNodes, getBookWritingRegions } from '../tree/regions';
 import { useBookMoves } from '../tree/useBookMoves';
@@ -97,15 +98,20 @@ export function BookPages(properties: BookPagesProps) {
   const drawSlots = (id: string) =>
     slots
       .filter((slot) => slot.id === id)
-      .map(({ position }) => (
-        <div
-          key={position}
-          {...placeAttributes({ kind: 'slot', id, position: position === 'before' ? 'before' : 'after' })}
-          {...tooltip(t(`book.writingSidebar.${slotLabel(position, dragged?.type)}`))}
-          className={styles.slot}
-          data-target={(target?.isSlot && target.id === id && target.position === position) || undefined}
-        />
-      ));
+      .map(({ position }) => {
+        const isTarget = target?.isSlot && target.id === id && target.position === position;
+        return (
+          <div
+            key={position}
+            {...placeAttributes({ kind: 'slot', id, position })}
+            className={pages.slot}
+            data-target={isTarget || undefined}
+            data-drop-label={
+              isTarget ? t(`book.writingSidebar.${slotLabel(position, dragged?.type)}`) : undefined
+            }
+          />
+        );
+      });
 
   return (
     <nav
@@ -127,7 +133,7 @@ export function BookPages(properties: BookPagesProps) {
       </Region>
       <Region name="manuscript">
         {regions.manuscript.map((node) => (
-          <div key={node.id} className={styles.place}>
+          <div key={node.id} className={pages.place}>
             {drawPage(node)}
             {drawSlots(node.id)}
           </div>

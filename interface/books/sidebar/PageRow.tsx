@@ -8,6 +8,7 @@ import pages from '../tree/bookPages.module.css';
 import type { DropPosition } from '../tree/bookTree';
 import { isCopyrightSectionKind } from '../tree/regions';
 import { isCustomTitlePageDocument } from '../tree/titlePages';
+import { moveKeys } from '../tree/useBookMoves';
 import { withHandle } from '../tree/withHandle';
 import styles from './BookWritingSidebar.module.css';
 import type { SidebarPlace } from './sidebarDropTargets';
@@ -66,6 +67,7 @@ export const PageRow = memo(function PageRow({
       data-dragged={isDragged || undefined}
       data-drop={drop}
       data-drop-label={drop && t(`book.writingSidebar.${drop === 'before' ? 'dropAbove' : 'dropBelow'}`)}
+      button={{ ...moveKeys, 'aria-current': isCurrent ? 'page' : undefined }}
       onClick={() => actions.open(id)}
       actions={<DeleteButton document={document} actions={actions} />}
     >

@@ -5,6 +5,7 @@ import { useTranslation } from '../../i18n';
 import { IconButton, List, Row, tooltip } from '../../ui';
 import pages from '../tree/bookPages.module.css';
 import type { DropPosition } from '../tree/bookTree';
+import { moveKeys } from '../tree/useBookMoves';
 import { DeleteButton, getNodeIcon, type PageRowProps, placeAttributes } from './PageRow';
 
 const DROP_LABELS: Record<DropPosition, string> = {
@@ -53,7 +54,11 @@ export function PartBlock({
         className={pages.page}
         data-holds-current={holdsCurrent || undefined}
         data-dragged={isDragged || undefined}
-        button={tooltip(title ? `${label} · ${title}` : label)}
+        button={{
+          ...moveKeys,
+          ...tooltip(title ? `${label} · ${title}` : label),
+          'aria-current': isCurrent ? 'page' : undefined,
+        }}
         onClick={() => actions.open(id)}
         actions={
           <>

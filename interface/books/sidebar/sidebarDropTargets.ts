@@ -1,11 +1,11 @@
 import type { DocumentRecord } from '../../../shared/records';
-import { byHalf, type DropTarget, getPartHeaderDropPosition } from '../tree/bookTree';
+import { byHalf, type DropPosition, type DropTarget, getPartHeaderDropPosition } from '../tree/bookTree';
 
 /** What lies under the pointer in the writing sidebar. `part` is the part that holds a row. */
 export type SidebarPlace =
   | { kind: 'row'; id: string; part?: string }
   | { kind: 'part header' | 'part chapters' | 'part'; id: string }
-  | { kind: 'slot'; id: string; position: 'before' | 'after' };
+  | { kind: 'slot'; id: string; position: DropPosition };
 
 /**
  * Where a node lands that is let go here; null when this place takes no such node and the place around it is asked.

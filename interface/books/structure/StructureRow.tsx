@@ -19,6 +19,7 @@ import { useToast } from '../../shell/toasts';
 import { IconButton, Row, TextField, tooltip } from '../../ui';
 import pages from '../tree/bookPages.module.css';
 import type { DropPosition } from '../tree/bookTree';
+import { moveKeys } from '../tree/useBookMoves';
 import { withHandle } from '../tree/withHandle';
 import styles from './BookStructurePanel.module.css';
 
@@ -78,9 +79,9 @@ export function StructureRow({
   const [isRenaming, setIsRenaming] = useState(false);
   const { title, type } = document;
   const isPart = type === 'part';
-  const detail = isPart
-    ? describePart(document, `${children.length} ${getChapterWord(children.length, terms)}`)
-    : describePage(document, t);
+  const partTitle = isPart ? getPartPresentation(document).title : null;
+  const chapters = `${children.length} ${getChapterWord(children.length, terms)}`;
+  const partDetail = partTitle ? `${partTitle} · ${chapters}` : chapters;
   if (isRenaming)
     return <PartLabelField part={document} onRenamed={onRenamed} onClose={() => setIsRenaming(false)} />;
   return (
@@ -102,12 +103,12 @@ export function StructureRow({
         )
       }
       icon={getIcon(document)}
-      detail={detail}
+      detail={isPart ? partDetail : describePage(document, t)}
       current={isCurrent}
       className={pages.page}
       data-dragged={isDragged || undefined}
       data-drop={drop}
-      button={{ ...tooltip(title) }}
+      button={{ ...moveKeys, ...tooltip(partTitle ? `${title} · ${partTitle}` : title) }}
       onClick={onOpen}
       actions={
         <>
@@ -139,11 +140,6 @@ export function StructureRow({
       {title}
     </Row>
   );
-}
-
-function describePart(part: DocumentRecord, chapters: string): string {
-  const { title } = getPartPresentation(part);
-  return title ? `${title} · ${chapters}` : chapters;
 }
 
 const describePage = ({ type, sectionKind, wordCount }: DocumentRecord, t: Translator): string =>

@@ -5,6 +5,9 @@ import type { DocumentRecord } from '../../../shared/records';
 import { createBookOrder, type OrderedBook } from './bookOrder';
 import { type DropTarget, getStepTarget } from './bookTree';
 
+/** For the button of each page. */
+export const moveKeys = { 'aria-keyshortcuts': 'Alt+ArrowUp Alt+ArrowDown' };
+
 const NODE_TYPE = 'application/x-the-lorewick-book-node';
 
 export interface BookMoveRules<Target extends DropTarget> {

@@ -1,0 +1,76 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createTranslator } from '../../i18n';
+import { getTerminology } from '../../shell/small/terminology';
+import { newDocument } from '../../shell/standIn/sample';
+import { button, click, drawPage, enter, field, press } from '../../testPage';
+import { BookAddMenu } from './BookAddMenu';
+
+const documents = { createBookSection: vi.fn(), createBookPart: vi.fn(), createBookFullPageImage: vi.fn() };
+const list = vi.fn();
+const onDocumentsChanged = vi.fn();
+const onSelectDocument = vi.fn();
+const page = newDocument({ projectId: 'p', parentId: 'book', type: 'section', title: 'Dedication' });
+const answer = { document: page, documents: [page] };
+const place = { projectId: 'p', manuscriptId: 'book' };
+const has = (text: string) => document.body.textContent?.includes(text);
+
+beforeEach(async () => {
+  vi.resetAllMocks();
+  Object.assign(window, { lorewick: { documents, media: { list } } });
+  const terms = getTerminology('novel', createTranslator('en'));
+  await drawPage(<BookAddMenu {...place} {...{ terms, onDocumentsChanged, onSelectDocument }} />);
+  await click(button('Add to Book'));
+});
+
+test('a page is added once for a double click, and opened; after a failure the menu is still there', async () => {
+  documents.createBookSection.mockRejectedValueOnce(new Error('The disk is full')).mockResolvedValue(answer);
+  await click(button('Front matter pages'));
+  await click(button('Dedication'));
+  expect(onDocumentsChanged).not.toHaveBeenCalled();
+
+  button('Dedication').click();
+  await click(button('Dedication'));
+  expect(documents.createBookSection).toHaveBeenCalledTimes(2);
+  expect(documents.createBookSection).toHaveBeenLastCalledWith({ ...place, sectionKind: 'dedication' });
+  expect(onDocumentsChanged).toHaveBeenCalledWith([page]);
+  expect(onSelectDocument).toHaveBeenCalledExactlyOnceWith(page.id, page);
+  expect(has('New part')).toBe(false);
+});
+
+test('a full-page image needs its image, and keeps the fields when it cannot be added', async () => {
+  list.mockResolvedValue([{ id: 'tide', title: 'Tide', filePath: '/media/tide.png' }]);
+  documents.createBookFullPageImage.mockRejectedValueOnce(new Error('The disk is full'));
+  documents.createBookFullPageImage.mockResolvedValue(answer);
+  await click(button('Full Page Image'));
+  expect(button('Add to book').disabled).toBe(true);
+  await click(button('Choose image'));
+  await click(button('Tide'));
+  await click(button('Insert selected'));
+  await enter(field('Alt text'), ' The tide ');
+  await click(button('Full bleed'));
+  await click(button('Add to book'));
+  expect(has('Could not add the full page image.')).toBe(true);
+  await click(button('Add to book'));
+  expect(documents.createBookFullPageImage).toHaveBeenLastCalledWith({
+    ...place,
+    ...{
+      imagePath: '/media/tide.png',
+      altText: 'The tide',
+      printExtent: 'full_bleed',
+      verticalAlign: 'center',
+    },
+  });
+  expect(onSelectDocument).toHaveBeenCalledWith(page.id, page);
+  expect(has('Alt text')).toBe(false);
+});
+
+test('Escape closes the image picker alone, then the dialog', async () => {
+  list.mockResolvedValue([]);
+  await click(button('Full Page Image'));
+  await click(button('Choose image'));
+  await press('Escape');
+  expect(has('Add Full Page Image')).toBe(true);
+  await press('Escape');
+  expect(has('Add Full Page Image')).toBe(false);
+});
