@@ -12,6 +12,8 @@ import { loadHtml } from '../document/readHtml';
 import { editorWith } from '../document/testEditor';
 import { serializeRichTextHtml } from '../document/writeHtml';
 import type { ToolProperties } from '../panel/tools';
+import { createRichTextExtensions } from '../schema/createRichTextExtensions';
+import { ReferenceEntityMentionMark } from '../schema/entityMention';
 import { readClickedEditorEntity } from './activation';
 import { EditorMentions } from './EditorMentions';
 import { parseEntityMention, readEntityMentionRange } from './trigger';
@@ -72,6 +74,22 @@ test('a click on the words of a mention finds its record', () => {
     id: 'ring',
   });
   expect(readClickedEditorEntity(spell ?? null)).toBeNull();
+});
+
+test('a reference keeps its own mentions only, with the book that each belongs to', () => {
+  const place = 'data-project-id="p" data-manuscript-id="b"';
+  const entity = 'data-entity-type="item" data-entity-id="ring" data-label="Ring"';
+  const mention = `data-entity-mention="true" ${entity}`;
+  const written = (html: string) =>
+    serializeRichTextHtml(
+      editorWith(html, createRichTextExtensions({ additionalExtensions: [ReferenceEntityMentionMark] })),
+    );
+  const own = written(`<p><span ${mention} ${place} data-reference-mention="true">Ring</span></p>`);
+  for (const attribute of [entity, place, 'data-reference-mention="true"', 'role="button"'])
+    expect(own).toContain(attribute);
+  expect(written(own)).toBe(own);
+  expect(written(`<p><span ${mention} data-reference-mention="true">Ring</span></p>`)).toBe('<p>Ring</p>');
+  expect(written(`<p><span ${mention} ${place}>Ring</span></p>`)).toBe('<p>Ring</p>');
 });
 
 const book = newDocument({ id: 'book', projectId: 'p', type: 'manuscript', title: 'Low Water' });

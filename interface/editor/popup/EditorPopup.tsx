@@ -24,7 +24,17 @@ export function EditorPopup({ onKeyDown, ref, ...popup }: PopupProps) {
     const element = panel.current;
     if (!element) return;
     element.dataset.editorPopup = 'true';
-    return anchor instanceof Element ? registerPopup(element, anchor) : undefined;
+    if (!(anchor instanceof Element)) return;
+    // What opened it can be out of sight for a while; the panel would stand in a corner of the window.
+    const size = new ResizeObserver(() => {
+      element.style.visibility = anchor.getBoundingClientRect().width ? '' : 'hidden';
+    });
+    size.observe(anchor);
+    const leaveOwner = registerPopup(element, anchor);
+    return () => {
+      size.disconnect();
+      leaveOwner();
+    };
   }, [anchor, panel]);
   return (
     <Popup

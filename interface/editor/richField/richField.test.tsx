@@ -225,13 +225,18 @@ test('the field is left once, and not for its own menus', async () => {
   await drawPage(<Character id="ann" />);
   left.mockClear();
   const root = surface().closest('[data-focused]') as HTMLElement;
-  await click(surface());
+  const pressOn = async (element: HTMLElement) => {
+    act(() => void element.dispatchEvent(new Event('pointerdown', { bubbles: true })));
+    await click(element);
+  };
+  await pressOn(surface());
   expect(root.dataset.focused).toBe('true');
-  await click(button('More formatting options'));
-  await click(button('Quote'));
+  await pressOn(button('More formatting options'));
+  await pressOn(button('Quote'));
+  // A command of the toolbar gives the focus back to the text with the next frame.
+  await act(async () => void (await new Promise(requestAnimationFrame)));
   expect([root.dataset.focused, left.mock.calls.length]).toEqual(['true', 0]);
-  await act(async () => void button('Elsewhere').dispatchEvent(new Event('pointerdown', { bubbles: true })));
-  await click(button('Elsewhere'));
+  await pressOn(button('Elsewhere'));
   expect([root.dataset.focused, left.mock.calls.length]).toEqual(['false', 1]);
 });
 

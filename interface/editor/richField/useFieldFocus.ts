@@ -8,20 +8,29 @@ import { isEditorPopupTarget } from '../popup/popupOwners';
 export function useFieldFocus(onLeave: () => void) {
   const root = useRef<HTMLDivElement>(null);
   const isInside = useRef(false);
+  const isPressedElsewhere = useRef(false);
   const [isFocused, setIsFocused] = useState(false);
 
-  const enter = () => {
-    isInside.current = true;
-    setIsFocused(true);
+  const change = (now: boolean) => {
+    isInside.current = now;
+    setIsFocused(now);
   };
-  const leaveFor = (target: EventTarget | null) => {
-    if (!isInside.current || (root.current && isEditorPopupTarget(root.current, target))) return;
-    isInside.current = false;
-    setIsFocused(false);
+  const belongsHere = (target: EventTarget | null) =>
+    root.current !== null && isEditorPopupTarget(root.current, target);
+  const leave = () => {
+    if (!isInside.current) return;
+    change(false);
     onLeave();
   };
   useEffect(() => {
-    const onPress = (event: PointerEvent) => leaveFor(event.target);
+    const onPress = ({ target }: PointerEvent) => {
+      if (belongsHere(target)) return;
+      isPressedElsewhere.current = true;
+      setTimeout(() => {
+        isPressedElsewhere.current = false;
+      });
+      leave();
+    };
     document.addEventListener('pointerdown', onPress, true);
     return () => document.removeEventListener('pointerdown', onPress, true);
   });
@@ -30,10 +39,11 @@ export function useFieldFocus(onLeave: () => void) {
     isFocused,
     root: {
       ref: root,
-      onFocus: enter,
+      // A menu that closes with a press elsewhere gives the focus back here on its way out.
+      onFocus: () => isPressedElsewhere.current || change(true),
       // A press on what takes no focus, such as a splitter, leaves the caret here: the author may go on typing.
-      onKeyDown: enter,
-      onBlur: (event: FocusEvent) => leaveFor(event.relatedTarget),
+      onKeyDown: () => change(true),
+      onBlur: ({ relatedTarget }: FocusEvent) => belongsHere(relatedTarget) || leave(),
     },
   };
 }
