@@ -24,14 +24,14 @@ async function sizeOf(dataUrl: string | undefined): Promise<string> {
 }
 
 test.each([
-  ['a large one', 3000, 2000, undefined, '1200x800'],
-  ['a large one on a card', 3000, 2000, { width: 480, height: 660 }, '480x320'],
-  ['a small one', 400, 300, undefined, '400x300'],
+  ['a large one', 3000, 2000, undefined, 'png 1200x800'],
+  ['a large one on a card', 3000, 2000, { width: 480, height: 660 }, 'webp 480x320'],
+  ['a small one', 400, 300, undefined, 'png 400x300'],
 ])('the preview of a cover: %s', async (_, width, height, bounds, shown) => {
   const bytes = await paint(width, height).jpeg().toBuffer();
   const cover = await readBookCoverImage(await file('cover.JPG', bytes), false, bounds);
   expect(cover).toMatchObject({ width, height, data: bytes, dataUrl: cover.preview });
-  expect(await sizeOf(cover.preview)).toBe(`data:image/png ${shown}`);
+  expect(await sizeOf(cover.preview)).toBe(`data:image/${shown}`);
 });
 
 test('a photo taken upright stands upright, and comes whole when asked for', async () => {

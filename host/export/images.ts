@@ -38,10 +38,13 @@ export async function readBookCoverImage(
   });
   const size = await measure(data);
   const side = LONGEST_PREVIEW_SIDE;
-  const preview = size && (await encode(data, fitInto(size, bounds ?? { width: side, height: side })));
-  if (!preview) throw new Error('The assigned book cover is not a readable image.');
+  // A page shows dozens of covers on cards, and a photo as PNG is ten times as large.
+  const format = bounds ? 'webp' : 'png';
+  const shown = size && (await encode(data, fitInto(size, bounds ?? { width: side, height: side }), format));
+  if (!shown) throw new Error('The assigned book cover is not a readable image.');
+  const preview = toDataUrl(shown, `image/${format}`);
   const whole = fullResolution ? await encode(data, size) : null;
-  return { data, ...size, preview: toDataUrl(preview), dataUrl: toDataUrl(whole ?? preview) };
+  return { data, ...size, preview, dataUrl: whole ? toDataUrl(whole) : preview };
 }
 
 /**
@@ -101,11 +104,15 @@ async function measure(data: Buffer): Promise<Size | null> {
   }
 }
 
-async function encode(data: Buffer, { width, height }: Size): Promise<Buffer | null> {
+async function encode(
+  data: Buffer,
+  { width, height }: Size,
+  format: 'png' | 'webp' = 'png',
+): Promise<Buffer | null> {
   const image = await decode(data);
   return image
     .resize(width, height, { fit: 'fill' })
-    .png()
+    .toFormat(format)
     .toBuffer()
     .catch(() => null);
 }

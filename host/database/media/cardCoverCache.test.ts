@@ -105,7 +105,7 @@ test('a real cover becomes a picture for a card', async () => {
   const cover = await cache.read('w', path);
   expect(cover).toMatchObject({ width: 960, height: 900 });
   const shown = Buffer.from(cover?.src.split(',')[1] ?? '', 'base64');
-  expect(await sharp(shown).metadata()).toMatchObject({ format: 'png', width: 480, height: 450 });
+  expect(await sharp(shown).metadata()).toMatchObject({ format: 'webp', width: 480, height: 450 });
   await paint('red');
   expect((await cache.read('w', path))?.src).not.toBe(cover?.src);
   await writeFile(path, 'no picture');
