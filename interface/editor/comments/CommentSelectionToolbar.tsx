@@ -5,7 +5,12 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 're
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../../i18n';
 import { Button, IconButton, TextArea, useEscape } from '../../ui';
-import { type CommentSelection, findScrollParent, resolveCommentSelection } from './anchors';
+import {
+  type CommentSelection,
+  findScrollParent,
+  isCommentedPassage,
+  resolveCommentSelection,
+} from './anchors';
 import styles from './CommentSelectionToolbar.module.css';
 import { getHeldRange, holdRange } from './commentPlugin';
 
@@ -75,7 +80,8 @@ export function CommentSelectionToolbar({
         />
       </FloatingPanel>
     );
-  if (isSelecting) return null;
+  // A second comment would take the place of the one that the author has just looked up.
+  if (isSelecting || isCommentedPassage(editor.state.doc, selection)) return null;
   return (
     <FloatingPanel editor={editor} selection={selection}>
       <Button

@@ -60,6 +60,19 @@ export function commentAt(doc: Node, position: number): string | null {
   return commentOf([...place.marks(), ...(place.nodeBefore?.marks ?? []), ...(place.nodeAfter?.marks ?? [])]);
 }
 
+/** Whether a comment begins and ends where a range does, as after a way here from the rail. */
+export function isCommentedPassage(doc: Node, { from, to }: { from: number; to: number }): boolean {
+  const [start, end] = [doc.resolve(from), doc.resolve(to)];
+  const commentBeside = (node: Node | null) => node && commentOf(node.marks);
+  const id = commentBeside(start.nodeAfter);
+  return (
+    !!id &&
+    commentBeside(end.nodeBefore) === id &&
+    commentBeside(start.nodeBefore) !== id &&
+    commentBeside(end.nodeAfter) !== id
+  );
+}
+
 /** Each place of each comment, in the order of the text. */
 function commentPlaces(doc: Node): { id: string; node: Node; position: number }[] {
   const found: { id: string; node: Node; position: number }[] = [];

@@ -8,7 +8,13 @@ import { loadHtml } from '../document/readHtml';
 import { editorWith } from '../document/testEditor';
 import { serializeRichTextHtml } from '../document/writeHtml';
 import { SaveSession } from '../saving/saveSession';
-import { commentAt, excerptFromSelection, findCommentTargets, resolveCommentSelection } from './anchors';
+import {
+  commentAt,
+  excerptFromSelection,
+  findCommentTargets,
+  isCommentedPassage,
+  resolveCommentSelection,
+} from './anchors';
 import { createCommentPlugin, holdRange, removeComments } from './commentPlugin';
 import { commentRecords } from './commentRecords';
 import { createComment } from './createComment';
@@ -45,13 +51,16 @@ test('a comment on several runs is one place, and a click beside its text finds 
     ['c', { kind: 'text', from: 1, to: 14 }],
     ['d', { kind: 'image', pos: 20 }],
   ]);
-  expect([1, 4, 6, 14, 16].map((place) => commentAt(editor.state.doc, place))).toEqual([
-    'c',
-    'c',
-    null,
-    'c',
-    null,
-  ]);
+  const { doc } = editor.state;
+  const ranges = [
+    [1, 14],
+    [1, 4],
+    [2, 14],
+    [1, 16],
+    [20, 21],
+  ].map(([from = 0, to = 0]) => ({ from, to }));
+  expect(ranges.map((range) => isCommentedPassage(doc, range))).toEqual([true, true, false, false, false]);
+  expect([1, 4, 6, 14, 16].map((place) => commentAt(doc, place))).toEqual(['c', 'c', null, 'c', null]);
 });
 
 /** An editor whose saves reach a store that deletes comments without a place, as the host does. */
