@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { Children, type ReactNode } from 'react';
 import { getPartPresentation } from '../../../shared/bookStructure';
 import { useTranslation } from '../../i18n';
 import { IconButton, List, Row, tooltip } from '../../ui';
@@ -75,7 +75,7 @@ export function PartBlock({
       >
         {label}
       </Row>
-      {isExpanded && (
+      {isExpanded && Children.count(children) > 0 && (
         <div {...placeAttributes({ kind: 'part chapters', id })}>
           <List nested>{children}</List>
         </div>

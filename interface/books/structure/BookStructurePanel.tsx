@@ -176,7 +176,13 @@ function AddMenu({ terms, onAddChapter, onAddPart, onAddSection }: AddMenuProps)
         {t('book.structurePanel.add')}
       </Button>
       {isOpen && button.current && (
-        <PopupMenu anchor={button.current} align="end" label={t('book.structurePanel.add')} onClose={close}>
+        <PopupMenu
+          anchor={button.current}
+          align="end"
+          width={260}
+          label={t('book.structurePanel.add')}
+          onClose={close}
+        >
           <MenuItem icon={FileText} onSelect={onAddChapter}>
             {terms.newChapter}
           </MenuItem>
