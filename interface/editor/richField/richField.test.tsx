@@ -8,6 +8,7 @@ import { createStandIn, createStandInState } from '../../shell/standIn/standIn';
 import { button, click, drawPage, field, redraw } from '../../testPage';
 import { EntityRichFieldNotice } from './EntityRichFieldNotice';
 import { RichTextField } from './RichTextField';
+import { RichTextReader } from './RichTextReader';
 import { type EntityRichField, useEntityRichField } from './useEntityRichField';
 
 /** What the host keeps of each character: its plain text, and the formatted one with its status. */
@@ -251,4 +252,18 @@ test('pasted text brings only what a field may hold, and keeps its blanks when i
   await act(async () => void surface().editor.commands.clearContent(true));
   await paste('<p data-pm-slice="1 1 []">two  blanks</p>');
   expect(biography.value).toBe('<p>two  blanks</p>');
+});
+
+test('a reader shows the formatting, and nothing that runs', async () => {
+  const read = async (value: string, inputFormat: 'html' | 'plain') => {
+    await drawPage(
+      <RichTextReader field={{ value, inputFormat, error: '' }} emptyText="No biography yet." />,
+    );
+    return document.querySelector('#root, body > div')?.innerHTML;
+  };
+  expect(await read('<p>a <em>b</em><img src="x" onerror="x()"></p>', 'html')).toContain(
+    '<p>a <em>b</em></p>',
+  );
+  expect(await read('1 < 2\n<em>3</em>', 'plain')).toContain('1 &lt; 2\n&lt;em&gt;3');
+  expect(await read(' ', 'plain')).toContain('No biography yet.');
 });
