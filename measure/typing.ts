@@ -53,7 +53,8 @@ async function openBareEditor(application: Application): Promise<Page> {
 interface Typing {
   /** From each key to the next frame. */
   keysMs: number[];
-  tasksMs: number[];
+  /** The processor's time, which stays the same while other programs are busy. */
+  longestTaskMs: number;
 }
 
 async function typeInto(page: Page): Promise<Typing> {
@@ -63,11 +64,8 @@ async function typeInto(page: Page): Promise<Typing> {
   await paragraph?.click();
   await page.keyboard.type(sentences[0] ?? '', { delay: 50 });
   await page.evaluate(() => {
-    const typing: Typing = { keysMs: [], tasksMs: [] };
-    Object.assign(window, { typing });
-    new PerformanceObserver((list) => {
-      for (const { duration } of list.getEntries()) typing.tasksMs.push(duration);
-    }).observe({ type: 'longtask' });
+    const keysMs: number[] = [];
+    Object.assign(window, { keysMs });
     let pressedAt = 0;
     addEventListener(
       'keydown',
@@ -82,17 +80,29 @@ async function typeInto(page: Page): Promise<Typing> {
       () => {
         const start = pressedAt;
         const { port1, port2 } = new MessageChannel();
-        port1.onmessage = () => typing.keysMs.push(performance.now() - start);
+        port1.onmessage = () => keysMs.push(performance.now() - start);
         requestAnimationFrame(() => port2.postMessage(null));
       },
       true,
     );
   });
+  await page.tracing.start({ categories: ['devtools.timeline', 'toplevel'] });
   for (const sentence of [...sentences, ...sentences]) {
     await page.keyboard.type(sentence, { delay: 50 });
     await new Promise((resolve) => setTimeout(resolve, 1000));
   }
-  return page.evaluate(() => (window as unknown as { typing: Typing }).typing);
+  const trace = new TextDecoder().decode(await page.tracing.stop());
+  const keysMs = await page.evaluate(() => (window as unknown as Typing).keysMs);
+  return { keysMs, longestTaskMs: longestTask(JSON.parse(trace).traceEvents) };
+}
+
+/** Of the thread that took the keys. */
+function longestTask(events: { name: string; pid: number; tid: number; tdur?: number }[]): number {
+  const key = events.find(({ name }) => name === 'EventDispatch');
+  const tasks = events.filter(
+    ({ name, pid, tid }) => name.endsWith('RunTask') && pid === key?.pid && tid === key.tid,
+  );
+  return Math.max(0, ...tasks.map(({ tdur = 0 }) => tdur / 1000));
 }
 
 const median = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0;
@@ -107,7 +117,6 @@ export async function measure(): Promise<Measurement[]> {
     await openDocument(application.page, title);
     const ours = await typeInto(application.page);
     const bare = await typeInto(await openBareEditor(application));
-    const worst = (tasks: number[]) => Math.max(0, ...tasks).toFixed(0);
     return [
       {
         what: 'One key in a chapter of 20,000 words, until the next frame',
@@ -117,8 +126,8 @@ export async function measure(): Promise<Measurement[]> {
       },
       {
         what: 'Longest task while typing and saving there',
-        value: `${worst(ours.tasksMs)} ms`,
-        against: `bare ProseMirror: ${worst(bare.tasksMs)} ms`,
+        value: `${ours.longestTaskMs.toFixed(0)} ms`,
+        against: `bare ProseMirror: ${bare.longestTaskMs.toFixed(0)} ms`,
         aim: '50 ms',
       },
     ];
