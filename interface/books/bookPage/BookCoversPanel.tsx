@@ -22,7 +22,6 @@ export function BookCoversPanel({
 }) {
   const t = useTranslation();
   const paths = getBookCoverPaths(book);
-  const images = useBookCoverImages(paths);
   const mediaIds = { front: null, ...getBookCoverMediaIds(book.layoutSettings) };
   const [choosing, setChoosing] = useState<BookCoverRole | null>(null);
   const [isBusy, setIsBusy] = useState(false);
@@ -53,21 +52,16 @@ export function BookCoversPanel({
     }
   }
 
-  const emptyText = (role: BookCoverRole) => {
-    if (!paths[role]) return t('book.covers.empty');
-    return t(role in images ? 'book.covers.unavailable' : 'common.loading');
-  };
   return (
     <Panel title={t('book.covers.heading')}>
       <ul className={styles.covers}>
         {ROLES.map((role) => {
           const caption = t(`book.covers.${role}`);
-          const image = images[role];
           return (
             <li key={role}>
               <h3>{caption}</h3>
               <div className={styles.cover}>
-                {image ? <img src={image.src} alt={caption} /> : <p className="meta">{emptyText(role)}</p>}
+                <Cover role={role} path={paths[role]} />
               </div>
               <div className={styles.coverActions}>
                 <Button
@@ -106,4 +100,13 @@ export function BookCoversPanel({
       )}
     </Panel>
   );
+}
+
+/** Each image loads by itself: the others stay in view when one is replaced. */
+function Cover({ role, path }: { role: BookCoverRole; path: string | null }) {
+  const t = useTranslation();
+  const { [role]: image } = useBookCoverImages({ front: null, spine: null, back: null, [role]: path });
+  if (image) return <img src={image.src} alt={t(`book.covers.${role}`)} />;
+  const text = path ? (image === null ? 'book.covers.unavailable' : 'common.loading') : 'book.covers.empty';
+  return <p className="meta">{t(text)}</p>;
 }

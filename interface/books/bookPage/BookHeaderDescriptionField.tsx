@@ -4,6 +4,7 @@ import { htmlToText } from '../../../shared/htmlToText';
 import { textToHtml } from '../../../shared/plainText';
 import { useTranslation } from '../../i18n';
 import { Button, IconButton, TextArea } from '../../ui';
+import { goToEnd } from './HeaderLine';
 import styles from './header.module.css';
 
 /** What the book is about, kept as the content of its record. Only a save by hand stores it. */
@@ -64,6 +65,7 @@ export function BookHeaderDescriptionField({
         placeholder={text('descriptionPlaceholder')}
         value={edited.text}
         onChange={(typed) => setEdited({ content, text: typed })}
+        onFocus={goToEnd}
         onKeyDown={onKeyDown}
       />
       <footer>

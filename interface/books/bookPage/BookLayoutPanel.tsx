@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import {
   BACKGROUND_STYLES,
   type BookLayoutSettings,
@@ -8,6 +8,7 @@ import {
 } from '../../../shared/publication/layoutSettings';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { useToast } from '../../shell/toasts';
 import { Checkbox, Field, SegmentedControl, Select } from '../../ui';
 import { Panel } from './Panel';
 import styles from './panels.module.css';
@@ -28,16 +29,18 @@ export function BookLayoutPanel({
 }) {
   const t = useTranslation();
   const text = (key: string) => t(`book.layout.${key}`);
-  const stored = `${manuscript.id} ${manuscript.layoutSettings}`;
-  const [chosen, setChosen] = useState<{ stored: string; settings: BookLayoutSettings } | null>(null);
-  const [isSaving, setIsSaving] = useState(false);
-  const settings =
-    chosen?.stored === stored ? chosen.settings : parseBookLayoutSettings(manuscript.layoutSettings);
+  const { showToast } = useToast();
+  // What is not stored yet. Storing takes a moment in a large library, and clicks made meanwhile count too.
+  const [chosen, setChosen] = useState<BookLayoutSettings | null>(null);
+  const saving = useRef<Promise<void>>(Promise.resolve());
+  const settings = chosen ?? parseBookLayoutSettings(manuscript.layoutSettings);
 
-  async function change(part: Partial<BookLayoutSettings>) {
+  function change(part: Partial<BookLayoutSettings>) {
     const next = { ...settings, ...part };
-    setChosen({ stored, settings: next });
-    setIsSaving(true);
+    setChosen(next);
+    saving.current = saving.current.then(() => store(next));
+  }
+  async function store(next: BookLayoutSettings) {
     try {
       const { documents } = await window.lorewick.documents.setManuscriptLayoutSettings({
         manuscriptId: manuscript.id,
@@ -45,19 +48,19 @@ export function BookLayoutPanel({
       });
       onDocumentsChanged(documents);
     } catch {
-      // The next change sends this one along.
+      showToast(t('common.couldNotSave'), 'error');
     }
-    setIsSaving(false);
+    setChosen((latest) => (latest === next ? null : latest));
   }
 
   return (
     <Panel title={text('title')} line={text('description')}>
-      <fieldset disabled={isSaving} className={styles.design}>
+      <div className={styles.design}>
         <Select
           label={text('font')}
           value={settings.fontFamily}
           options={bookFontOptions.map(({ id, label }) => ({ value: id, label }))}
-          onChange={(fontFamily) => void change({ fontFamily })}
+          onChange={(fontFamily) => change({ fontFamily })}
         />
         <Field label={text('background')}>
           {() => (
@@ -65,21 +68,21 @@ export function BookLayoutPanel({
               label={text('background')}
               value={settings.backgroundStyle}
               options={BACKGROUND_STYLES.map((value) => ({ value, label: text(BACKGROUND_TEXTS[value]) }))}
-              onChange={(backgroundStyle) => void change({ backgroundStyle })}
+              onChange={(backgroundStyle) => change({ backgroundStyle })}
             />
           )}
         </Field>
         <Checkbox
           label={text('dropCap')}
           checked={settings.dropCap}
-          onChange={(dropCap) => void change({ dropCap })}
+          onChange={(dropCap) => change({ dropCap })}
         />
         <Checkbox
           label={text('fullBleed')}
           checked={settings.fullBleed}
-          onChange={(fullBleed) => void change({ fullBleed })}
+          onChange={(fullBleed) => change({ fullBleed })}
         />
-      </fieldset>
+      </div>
       <p className="meta">{text('previewHint')}</p>
     </Panel>
   );

@@ -1,7 +1,11 @@
 import { Pencil } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useState } from 'react';
+import { type FocusEvent, type KeyboardEvent, type ReactNode, useState } from 'react';
 import { classes, IconButton } from '../../ui';
 import styles from './header.module.css';
+
+/** For a field that opens with its text: the author goes on where the text ends. */
+export const goToEnd = ({ target }: FocusEvent<HTMLTextAreaElement>): void =>
+  target.setSelectionRange(target.value.length, target.value.length);
 
 /** One line of the header. The pencil opens it; Enter and leaving it save, Escape doesn't. */
 export function HeaderLine({
@@ -74,6 +78,7 @@ export function HeaderLine({
         disabled={isSaving}
         value={edited.text}
         onChange={({ target }) => setEdited({ value, text: target.value.replace(/[\r\n]+/g, ' ') })}
+        onFocus={goToEnd}
         onKeyDown={onKeyDown}
         onBlur={() => void save()}
       />

@@ -1,5 +1,5 @@
 import { BookOpen, Download, Folder, type LucideIcon, NotebookPen, ScrollText, Upload } from 'lucide-react';
-import { useState } from 'react';
+import { useDeferredValue, useState } from 'react';
 import { getActiveWorkflowMode, isNavSectionEnabled } from '../../../shared/features/sections';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
@@ -53,7 +53,9 @@ function BookPage(properties: BookProperties) {
   const shown = tabs.find(([tab]) => tab === activeTab)?.[0] ?? 'structure';
   const { ImportManuscriptDialog, ExportBookDialog } = views;
   const dialog = { onClose: () => setOpened(null), onDocumentsChanged: properties.onDocumentsChanged };
-  const Content = contents[shown];
+  // A long book has many rows: its head and the chosen tab are there before them.
+  const content = useDeferredValue(shown, null);
+  const Content = content && contents[content];
 
   return (
     <div className={page.content}>
@@ -80,7 +82,7 @@ function BookPage(properties: BookProperties) {
         tabs={tabs.map(([value, icon]) => ({ value, icon, label: t(`book.projectPage.tabs.${value}`) }))}
         className={styles.tabs}
       >
-        <Content {...properties} />
+        {Content && <Content {...properties} />}
       </Tabs>
       {ImportManuscriptDialog && (
         <ImportManuscriptDialog

@@ -176,6 +176,25 @@ describe('authors ticked in quick succession', () => {
   });
 });
 
+test('a design chosen in quick succession is stored whole, and one that failed is not shown', async () => {
+  const setLayout = vi.fn(async ({ layoutSettings }) => {
+    Object.assign(book(), { layoutSettings, updatedAt: layoutSettings });
+    return { document: book(), documents: state.documents.map((held) => ({ ...held })) };
+  });
+  Object.assign(window.lorewick.documents, { setManuscriptLayoutSettings: waitsForAnswer(setLayout) });
+  await drawPage(<Shell activeTab="overview" />);
+  await enter(field('Font'), 'garamond');
+  await click(field('Drop cap on chapter openings'));
+  await answer();
+  await answer();
+  expect(JSON.parse(book().layoutSettings ?? '')).toMatchObject({ fontFamily: 'garamond', dropCap: true });
+  setLayout.mockRejectedValueOnce(new Error('disk full'));
+  await enter(field('Font'), 'literata');
+  await answer();
+  expect([field('Font').value, field('Drop cap on chapter openings').checked]).toEqual(['garamond', true]);
+  expect(document.body.textContent).toContain('Could not save.');
+});
+
 test('a tab whose feature is off is neither offered nor shown', async () => {
   await drawPage(<Shell activeTab="notes" />);
   const tabs = [...document.querySelectorAll('[role=tab]')];

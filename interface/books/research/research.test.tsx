@@ -2,7 +2,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord, LinkRecord } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
-import { en } from '../../i18n/catalogues/en';
 import { newDocument } from '../../shell/standIn/sample';
 import { createStandIn, createStandInState } from '../../shell/standIn/standIn';
 import { button, click, drawPage, enter, field } from '../../testPage';
@@ -50,7 +49,7 @@ test.each([
   [-5, 'Updated today'],
 ])('%d hours ago reads "%s"', (hours, text) => {
   const date = new Date(Date.now() - hours * 3_600_000).toISOString();
-  expect(formatRelativeDate(date, createTranslator(en))).toBe(text);
+  expect(formatRelativeDate(date, createTranslator('en'))).toBe(text);
 });
 
 const onDocumentsChanged = vi.fn();
