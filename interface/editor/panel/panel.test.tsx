@@ -1,0 +1,131 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { DocumentRecord } from '../../../shared/records';
+import { createTranslator } from '../../i18n';
+import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
+import { getTerminology } from '../../shell/small/terminology';
+import { sampleDocuments, sampleProjects } from '../../shell/standIn/sample';
+import { createStandIn } from '../../shell/standIn/standIn';
+import { button, click, drawPage, field, press, redraw } from '../../testPage';
+import { EditorPanel } from './EditorPanel';
+import { createTextHandlers } from './textHandlers';
+
+const documents = sampleDocuments();
+const called = (title: string) => documents.find((document) => document.title === title) ?? null;
+const told = {
+  onDocumentSaved: vi.fn(),
+  onOpenChapter: vi.fn(),
+  onDocumentsChanged: vi.fn(),
+  onSectionChange: vi.fn(),
+  onPendingInsertionApplied: vi.fn(),
+  onPendingChapterMetadataApplied: vi.fn(),
+  onEditorContentChange: vi.fn(),
+  onFocusModeChange: vi.fn(),
+  onLinkNavigate: vi.fn(),
+  onCommentActivated: vi.fn(),
+  onCommentComposerOpenChange: vi.fn(),
+  onPendingCommentRemovalHandled: vi.fn(),
+  onCommentsRefresh: vi.fn(),
+};
+const panel = (document: DocumentRecord | null, changes: Partial<EditorPanelProperties> = {}) => (
+  <EditorPanel
+    {...told}
+    document={document}
+    documents={documents}
+    databasePath="/sample/lorewick.db"
+    project={sampleProjects()[0] ?? null}
+    terms={getTerminology('novel', createTranslator('en'))}
+    workspaceError={null}
+    pendingInsertion={null}
+    pendingChapterMetadata={null}
+    aiEnabled={false}
+    entityLinksEnabled={false}
+    focusedCommentId={null}
+    commentFocusNonce={0}
+    commentComposerOpen={false}
+    commentsRefreshKey={0}
+    pendingCommentRemovalId={null}
+    {...changes}
+  />
+);
+const text = () => document.querySelector('.editor-prose')?.textContent;
+
+beforeEach(() => {
+  for (const call of Object.values(told)) call.mockReset();
+  Object.assign(window, { lorewick: createStandIn() });
+});
+
+test('without a document the editor leads to the books and the library', async () => {
+  await drawPage(panel(null));
+  await click(button('Browse books'));
+  await click(button('Open library'));
+  expect(told.onSectionChange.mock.calls).toEqual([['manuscripts'], ['library']]);
+});
+
+test('the chapter before and the one after are a press away', async () => {
+  await drawPage(panel(called('Ebb')));
+  expect(button('Previous chapter').disabled).toBe(true);
+  await click(button('Next chapter'));
+  await redraw(panel(called('Neap')));
+  expect([field('Document title').value, button('Next chapter').disabled]).toEqual(['Neap', true]);
+  await click(button('Previous chapter'));
+  const harbour = called('What the Harbour Owed')?.id;
+  expect(told.onOpenChapter.mock.calls).toEqual([[harbour], [harbour]]);
+});
+
+test('focus mode leaves the title and the text, also with a Greek keyboard', async () => {
+  await drawPage(panel(called('Ebb')));
+  field('Document title').focus();
+  await press('Φ', { code: 'KeyF', ctrlKey: true, shiftKey: true });
+  expect([told.onFocusModeChange.mock.lastCall, document.body.textContent]).toEqual([
+    [true],
+    expect.not.stringContaining('Varnmoor'),
+  ]);
+  expect(document.body.textContent).toContain('14 words');
+  const dialog = document.body.appendChild(document.createElement('div'));
+  dialog.role = 'dialog';
+  await press('Escape');
+  expect(button('Exit focus mode').ariaPressed).toBe('true');
+  dialog.remove();
+  await press('Escape');
+  expect([told.onFocusModeChange.mock.lastCall, document.body.textContent]).toEqual([
+    [false],
+    expect.stringContaining('Varnmoor'),
+  ]);
+});
+
+test("the assistant's text waits for its document, and is put there once", async () => {
+  const pendingInsertion = { documentId: called('Neap')?.id ?? '', text: 'Then it rang.', nonce: 1 };
+  await drawPage(panel(called('Ebb'), { pendingInsertion }));
+  expect(told.onPendingInsertionApplied).not.toHaveBeenCalled();
+  await redraw(panel(called('Neap'), { pendingInsertion }));
+  await redraw(panel(called('Neap'), { pendingInsertion: { ...pendingInsertion } }));
+  expect(told.onPendingInsertionApplied.mock.calls).toEqual([[{ status: 'applied' }]]);
+  expect(text()?.split('Then it rang.')).toHaveLength(2);
+  await redraw(panel(called('Ebb')));
+  expect(text()).not.toContain('Then it rang.');
+});
+
+const MENTION =
+  '<span data-entity-mention="true" data-entity-type="character" data-entity-id="ysa">Ysa</span>';
+const LINK = '<a href="https://tides.example">tides</a>';
+
+test.each([
+  ['a mention opens its record', MENTION, {}, ['character', 'ysa']],
+  ['a mention is a word while links are off', MENTION, { isOff: true }, null],
+  ['a link takes the caret', LINK, {}, null],
+  ['a link opens with Ctrl', LINK, { ctrlKey: true }, ['https://tides.example']],
+  ['a link opens with Cmd', LINK, { metaKey: true }, ['https://tides.example']],
+])('a click on %s', (_, html, { isOff, ...keys }: MouseEventInit & { isOff?: boolean }, opened) => {
+  const open = vi.fn(async () => true);
+  Object.assign(window.lorewick.app, { openExternal: open });
+  const { handleClick } = createTextHandlers({
+    openEntity: () => (isOff ? null : open),
+    onLinkFailed: vi.fn(),
+  });
+  document.body.innerHTML = html;
+  const event = new MouseEvent('mouseup', keys);
+  document.body.firstElementChild?.dispatchEvent(event);
+  expect(handleClick?.call(undefined as never, undefined as never, 0, event)).toBe(opened !== null);
+  expect(open.mock.calls).toEqual(opened ? [opened] : []);
+});
