@@ -54,7 +54,7 @@ export class DocumentEditor implements TextEditor {
       isOwnComment: (commentId) => this.isOwnComment(commentId),
     });
     const kind = [placeholder, ...extensions.map(({ name }) => name)].join();
-    if (kind !== this.kind) this.replace(extensions);
+    if (kind !== this.kind) this.replace(extensions, placeholder);
     this.kind = kind;
     loadHtml(this.editor, html);
     this.options.onLoaded(this);
@@ -71,12 +71,17 @@ export class DocumentEditor implements TextEditor {
     editor?.destroy();
   }
 
-  private replace(extensions: AnyExtension[]): void {
+  private replace(extensions: AnyExtension[], label: string): void {
     this.destroy();
     const editor = new Editor({
       extensions,
       editorProps: {
-        attributes: { class: 'editor-prose', role: 'textbox', 'aria-multiline': 'true' },
+        attributes: {
+          class: 'editor-prose',
+          role: 'textbox',
+          'aria-multiline': 'true',
+          'aria-label': label,
+        },
         ...createTextHandlers(this.options),
         // The toolbar lies over the first lines, and the line being written needs some air below.
         scrollThreshold: { top: 56, right: 0, bottom: 48, left: 0 },
