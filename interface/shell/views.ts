@@ -30,7 +30,7 @@ export const pages: Components<PageProperties> = {
   ManuscriptsPage: lazy(async () => ({
     default: (await import('../books/library/ManuscriptsPage')).ManuscriptsPage,
   })),
-  PostsPage: null,
+  PostsPage: lazy(async () => ({ default: (await import('../books/posts/PostsPage')).PostsPage })),
   LibraryPage: null,
   TagsWorkspace: null,
   ReferenceLibraryWorkspace: null,

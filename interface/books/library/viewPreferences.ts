@@ -28,7 +28,8 @@ export function readBooksView(): BooksView {
   return stored === 'grid' || stored === 'list' ? stored : 'shelf';
 }
 
-export const readBooksOrder = (): ManuscriptOrder => (readChoice(ORDER_KEY) === 'oldest' ? 'oldest' : 'newest');
+export const readBooksOrder = (): ManuscriptOrder =>
+  readChoice(ORDER_KEY) === 'oldest' ? 'oldest' : 'newest';
 
 export const writeBooksView = (view: BooksView): void => writeChoice(VIEW_KEY, view);
 export const writeBooksOrder = (order: ManuscriptOrder): void => writeChoice(ORDER_KEY, order);

@@ -1,0 +1,50 @@
+import { ChevronDown } from 'lucide-react';
+import { type ArticleStatus, toArticleStatus } from '../../../shared/articleStatus';
+import { getLocalizedArticleStatusOptions, useTranslation } from '../../i18n';
+import { classes } from '../../ui';
+import look from '../status/BookStatusPicker.module.css';
+import styles from './ArticleStatusPicker.module.css';
+
+/** How far a post or an issue has come. */
+export function ArticleStatusPicker({
+  status,
+  onChange,
+  disabled,
+  compact,
+  className,
+}: {
+  /** As stored. */
+  status: string;
+  onChange: (status: ArticleStatus) => void;
+  disabled?: boolean;
+  compact?: boolean;
+  className?: string;
+}) {
+  const t = useTranslation();
+  const options = getLocalizedArticleStatusOptions(t);
+  const current = toArticleStatus(status);
+  const label = options.find(({ value }) => value === current)?.label;
+  return (
+    // The select lies unseen over the word: a word that is a select would be as wide as the longest status.
+    <span
+      data-status={current}
+      className={classes(look.picker, compact && look.compact, styles.picker, className)}
+    >
+      <span aria-hidden="true">{label}</span>
+      <ChevronDown />
+      <select
+        aria-label={t('editor.panel.status.ariaLabel')}
+        title={label}
+        value={current}
+        disabled={disabled}
+        onChange={(event) => onChange(event.target.value as ArticleStatus)}
+      >
+        {options.map(({ value, label: name }) => (
+          <option key={value} value={value}>
+            {name}
+          </option>
+        ))}
+      </select>
+    </span>
+  );
+}

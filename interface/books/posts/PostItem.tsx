@@ -1,0 +1,143 @@
+import { FileText, type LucideIcon, Pencil, ScrollText, Trash2 } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { ArticleStatus } from '../../../shared/articleStatus';
+import type { DocumentRecord } from '../../../shared/records';
+import { type Translator, useTranslation } from '../../i18n';
+import { Card, classes, IconButton, Row } from '../../ui';
+import { views } from '../bookPage/views';
+import { ArticleStatusPicker } from './ArticleStatusPicker';
+import styles from './PostItem.module.css';
+import { estimateReadTimeMinutes, getArticleExcerpt } from './postsView';
+
+/** A text of the page: posts and issues have their own. */
+export type PostsText = Translator;
+
+/** A post or an issue, and what can be done with it. */
+export interface PostProperties {
+  article: DocumentRecord;
+  /** The newsletter it belongs to. */
+  publicationTitle: string | null;
+  /** The document last opened. */
+  selected: boolean;
+  savingStatus: boolean;
+  text: PostsText;
+  onSelect(): void;
+  onRename(): void;
+  onDelete(): void;
+  onStatusChange(status: ArticleStatus): void;
+}
+
+export function PostCard(post: PostProperties) {
+  return (
+    <Card data-current={post.selected || undefined} className={classes(styles.post, styles.card)}>
+      <Summary {...post} icon={ScrollText} />
+      <PostItemActions {...post} />
+    </Card>
+  );
+}
+
+export function PostDetailCard(post: PostProperties) {
+  const excerpt = getArticleExcerpt(post.article);
+  return (
+    <Card
+      data-current={post.selected || undefined}
+      className={classes(styles.post, styles.card, styles.detail)}
+    >
+      <Summary {...post} icon={ScrollText}>
+        {excerpt && <p className={styles.excerpt}>{excerpt}</p>}
+      </Summary>
+      <PostItemActions {...post} />
+    </Card>
+  );
+}
+
+export function PostListRow(post: PostProperties) {
+  return (
+    <article data-current={post.selected || undefined} className={classes(styles.post, styles.row)}>
+      <Summary {...post} icon={FileText} />
+      <PostItemActions {...post} variant="row" />
+    </article>
+  );
+}
+
+/** The title's button reaches over the whole item; the actions lie on top of it. */
+function Summary({
+  article: { title, subtitle, wordCount, canonicalTags = [] },
+  publicationTitle,
+  icon: Icon,
+  onSelect,
+  children,
+}: PostProperties & { icon: LucideIcon; children?: ReactNode }) {
+  const { TagChip } = views;
+  return (
+    <div className={styles.summary}>
+      <Icon />
+      {publicationTitle && <p className={styles.publication}>{publicationTitle}</p>}
+      <h3>
+        <button type="button" onClick={onSelect}>
+          {title}
+        </button>
+      </h3>
+      {subtitle && <p className={styles.subtitle}>{subtitle}</p>}
+      {children}
+      {TagChip && canonicalTags.length > 0 && (
+        <p className={styles.tags}>
+          {canonicalTags.slice(0, 3).map((tag) => (
+            <TagChip key={tag.id} tag={tag} />
+          ))}
+        </p>
+      )}
+      <PostReadingStats wordCount={wordCount} />
+    </div>
+  );
+}
+
+function PostReadingStats({ wordCount }: { wordCount: number }) {
+  const t = useTranslation();
+  const minutes = estimateReadTimeMinutes(wordCount);
+  return (
+    <p className="meta number">
+      {wordCount.toLocaleString()} {t('misc.posts.words')}
+      {minutes > 0 && ` · ${t('misc.posts.readTimeShort', { count: minutes })}`}
+    </p>
+  );
+}
+
+/** The strip of a card or a row. */
+function PostItemActions({ variant = 'card', ...post }: PostProperties & { variant?: 'card' | 'row' }) {
+  return (
+    <div className={classes(styles.actions, variant === 'card' && styles.strip)}>
+      <PostStatus {...post} />
+      <RenameAndDelete {...post} />
+    </div>
+  );
+}
+
+export const PostStatus = ({ article, savingStatus, onStatusChange }: PostProperties) => (
+  <ArticleStatusPicker compact status={article.status} disabled={savingStatus} onChange={onStatusChange} />
+);
+
+export function RenameAndDelete({ article: { title }, text, onRename, onDelete }: PostProperties) {
+  return (
+    <>
+      <IconButton icon={Pencil} label={text('renameIssue', { title })} onClick={onRename} />
+      <IconButton icon={Trash2} label={text('deleteArticle', { title })} onClick={onDelete} />
+    </>
+  );
+}
+
+/** A post in the list of its series. */
+export function IssueRow(post: PostProperties) {
+  const { article, selected, onSelect } = post;
+  return (
+    <Row
+      icon={FileText}
+      end={`${article.wordCount.toLocaleString()}w`}
+      current={selected}
+      onClick={onSelect}
+      actions={<PostItemActions {...post} variant="row" />}
+    >
+      {article.title}
+    </Row>
+  );
+}

@@ -1,0 +1,270 @@
+import { FileText, Folders, Mail, Plus, ScrollText } from 'lucide-react';
+import { useDeferredValue, useLayoutEffect, useMemo, useState } from 'react';
+import { type ArticleStatus, isArticleCompleted } from '../../../shared/articleStatus';
+import type { DocumentRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import type { PostsPageProperties } from '../../shell/pages/pageProperties';
+import page from '../../shell/pages/pages.module.css';
+import { Button, classes, EmptyState, PageHead } from '../../ui';
+import { CreateBookDialog } from '../kinds/CreateBookDialog';
+import { saveArticleStatus, saveArticleTitle } from './articleChanges';
+import { ChoosePublicationDialog } from './ChoosePublicationDialog';
+import { PostCard, PostDetailCard, PostListRow, type PostProperties, type PostsText } from './PostItem';
+import styles from './PostsPage.module.css';
+import { PostsToolbar } from './PostsToolbar';
+import { PostTable } from './PostTable';
+import { ALL_PUBLICATIONS, usePostsChoices } from './postsChoices';
+import {
+  collectPosts,
+  collectSeries,
+  getPublicationTitle,
+  matchesStatusFilter,
+  newestSeriesFirst,
+  pageCopyKey,
+  sortArticles,
+  sumWords,
+} from './postsView';
+import { RenameDocumentDialog } from './RenameDocumentDialog';
+import { BlogSeriesCard, NewsletterPublicationCard } from './SeriesCard';
+
+/** What a large window shows at first. The rest follows while one looks: the page opens at once, however long it is. */
+const FIRST = { series: 6, items: 24 };
+
+const ITEMS = { grid: PostCard, list: PostListRow, detail: PostDetailCard };
+
+/** The posts of a blog with its series, or the issues of newsletters. */
+export function PostsPage({
+  variant,
+  documents,
+  terms,
+  projectId,
+  selectedDocumentId,
+  showSeries,
+  onCreateArticle,
+  onCreateIssue,
+  onCreateChapter,
+  onCreateManuscript,
+  onSelectDocument,
+  onDeleteDocument,
+  onDocumentsChanged,
+}: PostsPageProperties) {
+  const t = useTranslation();
+  const text: PostsText = (key, values) => t(`misc.${pageCopyKey(variant)}.${key}`, values);
+  const isBlog = variant === 'blog';
+  const icon = isBlog ? ScrollText : Mail;
+  const [choices, choose] = usePostsChoices(variant);
+  const { view, filter, sort, publication } = choices;
+  const [savingStatusId, setSavingStatusId] = useState<string | null>(null);
+  const [renameTarget, setRenameTarget] = useState<DocumentRecord | null>(null);
+  const [opened, setOpened] = useState<'new newsletter' | 'choose newsletter' | null>(null);
+
+  const all = useMemo(() => collectPosts(variant, documents), [variant, documents]);
+  const series = useMemo(
+    () => (showSeries ? collectSeries(variant, documents) : []),
+    [showSeries, variant, documents],
+  );
+  const publications = isBlog ? [] : series.map(({ manuscript }) => manuscript);
+  const arrange = (items: DocumentRecord[]) =>
+    sortArticles(
+      items.filter((item) => matchesStatusFilter(item, filter)),
+      sort,
+    );
+  const found = arrange(
+    publication === ALL_PUBLICATIONS ? all : all.filter(({ parentId }) => parentId === publication),
+  );
+  const completed = all.filter(({ status }) => isArticleCompleted(status)).length;
+  const words = sumWords(found) + (isBlog ? sumWords(series.flatMap(({ items }) => items)) : 0);
+
+  // The newsletter was deleted, or belongs to another project.
+  const isGone = publication !== ALL_PUBLICATIONS && !publications.some(({ id }) => id === publication);
+  useLayoutEffect(() => {
+    if (isGone && projectId) choose('publication', ALL_PUBLICATIONS);
+  });
+
+  async function changeStatus(item: DocumentRecord, status: ArticleStatus) {
+    setSavingStatusId(item.id);
+    try {
+      onDocumentsChanged(await saveArticleStatus(item, status));
+    } catch {
+      // The list still shows the status that is stored.
+    }
+    setSavingStatusId(null);
+  }
+
+  function createIssue() {
+    const [first, ...others] = publications;
+    if (!first) return setOpened('new newsletter');
+    if (others.length > 0 && publication === ALL_PUBLICATIONS) return setOpened('choose newsletter');
+    void onCreateIssue?.(others.length > 0 ? publication : first.id);
+  }
+
+  const post = (article: DocumentRecord): PostProperties => ({
+    article,
+    publicationTitle: getPublicationTitle(article, documents),
+    selected: article.id === selectedDocumentId,
+    savingStatus: article.id === savingStatusId,
+    text,
+    onSelect: () => onSelectDocument(article.id),
+    onRename: () => setRenameTarget(article),
+    onDelete: () => void onDeleteDocument(article.id),
+    onStatusChange: (status) => void changeStatus(article, status),
+  });
+
+  /** An issue needs a newsletter, so that is what comes first. */
+  const needsNewsletter = !isBlog && publications.length === 0;
+  const createButtons = (tone: 'accent' | 'ghost') => (
+    <>
+      {showSeries && (
+        <Button
+          tone={needsNewsletter ? tone : 'ghost'}
+          icon={isBlog ? Folders : Plus}
+          disabled={!projectId}
+          onClick={() => void (isBlog ? onCreateManuscript() : setOpened('new newsletter'))}
+        >
+          {terms.newManuscript}
+        </Button>
+      )}
+      <Button
+        tone={needsNewsletter ? 'ghost' : tone}
+        icon={Plus}
+        disabled={!projectId || needsNewsletter}
+        onClick={() => void (isBlog ? onCreateArticle() : createIssue())}
+      >
+        {text(isBlog ? 'newPost' : 'newIssue')}
+      </Button>
+    </>
+  );
+
+  const isWhole = useDeferredValue(true, false);
+  const first = <Entry,>(entries: Entry[], count: number) => (isWhole ? entries : entries.slice(0, count));
+  const shown = first(found, FIRST.items);
+  const Item = view === 'table' ? null : ITEMS[view];
+  const notice =
+    all.length > 0
+      ? text('noMatch')
+      : isBlog
+        ? text('noStandalone')
+        : text('noChaptersYet', { chapters: terms.chapters.toLocaleLowerCase() });
+
+  return (
+    <div className={page.content}>
+      <PageHead
+        icon={icon}
+        eyebrow={text('eyebrow')}
+        title={text('title')}
+        line={
+          <>
+            {text('summary', { showing: found.length, total: all.length })}
+            {filter === 'active' && completed > 0 && text('completedHidden', { count: completed })}
+            {` · ${words.toLocaleString()} ${text('words')}`}
+          </>
+        }
+      >
+        {createButtons('accent')}
+      </PageHead>
+      {!needsNewsletter && (
+        <PostsToolbar choices={choices} onChoose={choose} publications={publications} text={text} />
+      )}
+
+      {series.length > 0 && (
+        <section className={classes(styles.block, styles.featured)}>
+          <h2>{text(isBlog ? 'featuredSeries' : 'featuredNewsletters')}</h2>
+          <div className={isBlog ? styles.series : styles.publications}>
+            {isBlog
+              ? first(series, FIRST.series).map(({ manuscript, items }) => (
+                  <BlogSeriesCard
+                    key={manuscript.id}
+                    manuscript={manuscript}
+                    posts={arrange(items).map(post)}
+                    selected={manuscript.id === selectedDocumentId}
+                    terms={terms}
+                    onOpen={() => onSelectDocument(manuscript.id)}
+                    onCreateChapter={() => void onCreateChapter(manuscript.id)}
+                  />
+                ))
+              : newestSeriesFirst(series).map(({ manuscript, items }) => (
+                  <NewsletterPublicationCard
+                    key={manuscript.id}
+                    manuscript={manuscript}
+                    issues={items}
+                    selected={manuscript.id === publication}
+                    terms={terms}
+                    onSelect={() => choose('publication', manuscript.id)}
+                    onCreateIssue={() => void onCreateIssue?.(manuscript.id)}
+                  />
+                ))}
+          </div>
+        </section>
+      )}
+
+      {found.length > 0 ? (
+        <section className={styles.block}>
+          <h2>{text(isBlog ? 'latestPosts' : 'latestIssues')}</h2>
+          {Item ? (
+            <div className={styles[view]}>
+              {shown.map((article) => (
+                <Item key={article.id} {...post(article)} />
+              ))}
+            </div>
+          ) : (
+            <PostTable posts={shown.map(post)} {...{ variant, terms, text }} />
+          )}
+        </section>
+      ) : (
+        !needsNewsletter && (
+          <EmptyState
+            icon={FileText}
+            action={
+              !isBlog &&
+              all.length === 0 && (
+                <Button icon={Plus} disabled={!projectId} onClick={createIssue}>
+                  {text('newIssue')}
+                </Button>
+              )
+            }
+          >
+            {notice}
+          </EmptyState>
+        )
+      )}
+      {all.length === 0 && series.length === 0 && (
+        <EmptyState icon={icon} action={<div className={styles.create}>{createButtons('ghost')}</div>}>
+          <b>{text('emptyTitle')}</b>
+          {isBlog
+            ? text('emptyDesc', { manuscript: terms.manuscript.toLocaleLowerCase() })
+            : text('emptyDescNoPublications')}
+        </EmptyState>
+      )}
+
+      {opened === 'choose newsletter' && (
+        <ChoosePublicationDialog
+          publications={publications}
+          onClose={() => setOpened(null)}
+          onChoose={(id) => {
+            setOpened(null);
+            void onCreateIssue?.(id);
+          }}
+        />
+      )}
+      <CreateBookDialog
+        open={opened === 'new newsletter'}
+        variant="newsletter"
+        projectId={projectId}
+        defaultTitle={`${terms.manuscript} ${publications.length + 1}`}
+        termsManuscript={terms.manuscript}
+        onClose={() => setOpened(null)}
+        onCreate={onCreateManuscript}
+      />
+      {renameTarget && (
+        <RenameDocumentDialog
+          key={renameTarget.id}
+          dialogTitle={text('renameIssuePrompt')}
+          fieldLabel={t('pages.manuscripts.createBook.bookTitle')}
+          initialValue={renameTarget.title}
+          onClose={() => setRenameTarget(null)}
+          onSave={async (title) => onDocumentsChanged(await saveArticleTitle(renameTarget, title))}
+        />
+      )}
+    </div>
+  );
+}

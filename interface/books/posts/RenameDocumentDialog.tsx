@@ -1,0 +1,80 @@
+import { Pencil } from 'lucide-react';
+import { type FormEvent, useId, useState } from 'react';
+import { useTranslation } from '../../i18n';
+import { Button, Dialog, TextField, useEscape } from '../../ui';
+import styles from './dialogs.module.css';
+
+export function RenameDocumentDialog({
+  dialogTitle,
+  fieldLabel,
+  initialValue,
+  onClose,
+  onSave,
+}: {
+  dialogTitle: string;
+  fieldLabel: string;
+  initialValue: string;
+  onClose(): void;
+  /** Is given a title that is new and not blank. When it rejects, the dialog keeps it. */
+  onSave(title: string): Promise<void>;
+}) {
+  const t = useTranslation();
+  const form = useId();
+  const [title, setTitle] = useState(initialValue);
+  const [isSaving, setIsSaving] = useState(false);
+  const [error, setError] = useState('');
+  const leave = () => isSaving || onClose();
+  useEscape(() => {}); // a stray key must not throw away what was typed
+
+  async function save(event: FormEvent) {
+    event.preventDefault();
+    const wanted = title.trim();
+    if (isSaving) return;
+    if (!wanted) return setError(t('pages.manuscripts.createBook.enterTitle'));
+    if (wanted === initialValue.trim()) return onClose();
+    setIsSaving(true);
+    setError('');
+    try {
+      await onSave(wanted);
+      onClose();
+    } catch {
+      setError(t('common.renameFailed'));
+      setIsSaving(false);
+    }
+  }
+
+  return (
+    <Dialog
+      size="form"
+      className={styles.rename}
+      title={
+        <>
+          <Pencil />
+          {dialogTitle}
+        </>
+      }
+      onClose={leave}
+      actions={
+        <>
+          <Button tone="plain" size="large" disabled={isSaving} onClick={onClose}>
+            {t('common.cancel')}
+          </Button>
+          <Button tone="accent" size="large" type="submit" form={form} busy={isSaving}>
+            {t(isSaving ? 'common.saving' : 'common.save')}
+          </Button>
+        </>
+      }
+    >
+      <form id={form} onSubmit={save}>
+        <TextField
+          autoFocus
+          readOnly={isSaving}
+          label={fieldLabel}
+          value={title}
+          onChange={setTitle}
+          error={error}
+        />
+      </form>
+    </Dialog>
+  );
+}

@@ -1,0 +1,62 @@
+import { useState } from 'react';
+import { readChoice, writeChoice } from '../library/viewPreferences';
+import {
+  POSTS_VIEWS,
+  type PostsOrder,
+  type PostsVariant,
+  type PostsViewMode,
+  type StatusFilter,
+  statusFilterValues,
+} from './postsView';
+
+/** How the author looks at a page of posts. The same choices hold in every workspace. */
+export interface PostsChoices {
+  view: PostsViewMode;
+  sort: PostsOrder;
+  filter: StatusFilter;
+  /** The id of a newsletter, or "all". Only the page of issues has this choice. */
+  publication: string;
+}
+
+export const ALL_PUBLICATIONS = 'all';
+
+type Keys = Record<keyof PostsChoices, string>;
+
+const keysUnder = (prefix: string): Keys => ({
+  view: `${prefix}.view-mode`,
+  sort: `${prefix}.sort-order`,
+  filter: `${prefix}.status-filter`,
+  publication: `${prefix}.publication-filter`,
+});
+const KEYS: Record<PostsVariant, Keys> = {
+  blog: keysUnder('lorewick.posts'),
+  newsletter: keysUnder('lorewick.newsletters.issues'),
+};
+/** Of earlier versions, for issues: read while there is nothing newer, never written. */
+const LEGACY_KEYS = keysUnder('lorewick.newsletters');
+
+const parseStatusFilter = (value: string | null): StatusFilter | null =>
+  statusFilterValues.find((filter) => filter === value) ?? null;
+
+export function readPostsChoices(variant: PostsVariant): PostsChoices {
+  const keys = KEYS[variant];
+  const readLegacy = (name: keyof Keys) => (variant === 'newsletter' ? readChoice(LEGACY_KEYS[name]) : null);
+  const view = readChoice(keys.view) || readLegacy('view');
+  if (view === 'compact') writeChoice(keys.view, 'grid'); // its name in earlier versions
+  return {
+    view: POSTS_VIEWS.find((mode) => mode === view) ?? 'grid',
+    sort: (readChoice(keys.sort) || readLegacy('sort')) === 'oldest' ? 'oldest' : 'newest',
+    filter: parseStatusFilter(readChoice(keys.filter)) ?? parseStatusFilter(readLegacy('filter')) ?? 'all',
+    publication: (variant === 'newsletter' && readChoice(keys.publication)) || ALL_PUBLICATIONS,
+  };
+}
+
+/** Each choice is remembered at once. */
+export function usePostsChoices(variant: PostsVariant) {
+  const [choices, setChoices] = useState(() => readPostsChoices(variant));
+  function choose<Name extends keyof PostsChoices>(name: Name, value: PostsChoices[Name]): void {
+    setChoices((held) => ({ ...held, [name]: value }));
+    writeChoice(KEYS[variant][name], value);
+  }
+  return [choices, choose] as const;
+}
