@@ -64,7 +64,7 @@ export function EditorPanel(panel: EditorPanelProperties) {
       <TextToolbar editor={editor} document={document} panel={panel} />
       {tool('Comments', commentDocumentTypes.has(type))}
       {sourcePath && (
-        <p className="meta">
+        <p className={classes('meta', styles.imported)}>
           {t('editor.panel.importedFrom')} {sourcePath}
         </p>
       )}
