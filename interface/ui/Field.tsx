@@ -11,6 +11,8 @@ interface FieldFrame {
   hint?: ReactNode;
   /** A red line under the field; the field is marked as wrong while it is there. */
   error?: ReactNode;
+  /** For a control that something outside looks up; otherwise it gets one of its own. */
+  id?: string;
   className?: string;
 }
 
@@ -28,10 +30,12 @@ export function Field({
   hideLabel,
   hint,
   error,
+  id: givenId,
   className,
   children,
 }: FieldFrame & { children: (names: ControlNames) => ReactNode }) {
-  const id = useId();
+  const ownId = useId();
+  const id = givenId ?? ownId;
   const message = error || hint;
   return (
     <div className={classes(styles.field, className)}>
@@ -72,6 +76,7 @@ export function TextField({
   hideLabel,
   hint,
   error,
+  id,
   className,
   value,
   onChange,
@@ -80,7 +85,7 @@ export function TextField({
   ...rest
 }: TextFieldProps) {
   return (
-    <Field {...{ label, hideLabel, hint, error, className }}>
+    <Field {...{ label, hideLabel, hint, error, id, className }}>
       {(names) => (
         <span className={styles.wrap}>
           {Icon && <Icon className={styles.icon} />}
@@ -108,6 +113,7 @@ export function TextArea({
   hideLabel,
   hint,
   error,
+  id,
   className,
   value,
   onChange,
@@ -115,7 +121,7 @@ export function TextArea({
   ...rest
 }: TextAreaProps) {
   return (
-    <Field {...{ label, hideLabel, hint, error, className }}>
+    <Field {...{ label, hideLabel, hint, error, id, className }}>
       {(names) => (
         <textarea
           {...rest}
@@ -147,6 +153,7 @@ export function Select<Value extends string>({
   hideLabel,
   hint,
   error,
+  id,
   className,
   value,
   onChange,
@@ -154,7 +161,7 @@ export function Select<Value extends string>({
   ...rest
 }: SelectProps<Value>) {
   return (
-    <Field {...{ label, hideLabel, hint, error, className }}>
+    <Field {...{ label, hideLabel, hint, error, id, className }}>
       {(names) => (
         <span className={styles.wrap}>
           <select
