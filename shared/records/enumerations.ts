@@ -96,10 +96,10 @@ export type ActivityKind = (typeof ACTIVITY_KINDS)[number];
 export const CHARACTER_ROLES = [
   'protagonist',
   'antagonist',
-  'supporting',
-  'minor',
   'love_interest',
   'mentor',
+  'supporting',
+  'minor',
 ] as const;
 export type CharacterRole = (typeof CHARACTER_ROLES)[number];
 

@@ -3,7 +3,7 @@ import { useEffect, useId, useMemo, useRef, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import type { EntityReference } from '../../shell/frame/frameStore';
-import { StoryBibleEntityAvatar } from '../../storybible/StoryBibleEntityAvatar';
+import { StoryBibleEntityAvatar } from '../../storybible/fields';
 import { Button, useEscape } from '../../ui';
 import styles from './EntityQuickView.module.css';
 import { filledFields } from './recordFields';

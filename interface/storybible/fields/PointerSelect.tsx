@@ -1,0 +1,31 @@
+import { useRef } from 'react';
+import { useTranslation } from '../../i18n';
+import { Select, type SelectProps } from '../../ui';
+
+interface PointerSelectProps extends Omit<SelectProps<string>, 'options'> {
+  /** The record's id; "" for none. */
+  value: string;
+  /** What may be chosen, in order. */
+  offered: readonly { id: string; label: string }[];
+  /** "None" unless given. */
+  noneLabel?: string;
+  /** Names a chosen record that is no longer offered; without it the name under which it was offered stays. */
+  nameOf?: (id: string) => string | undefined;
+}
+
+/** A record that another one points to. What is chosen stays visible when it is no longer offered. */
+export function PointerSelect({ offered, noneLabel, nameOf, ...select }: PointerSelectProps) {
+  const t = useTranslation();
+  const names = useRef(new Map<string, string>());
+  for (const { id, label } of offered) names.current.set(id, label);
+  const options = [
+    { value: '', label: noneLabel ?? t('storyBible.shared.none') },
+    ...offered.map(({ id, label }) => ({ value: id, label })),
+  ];
+  const { value } = select;
+  if (!options.some((option) => option.value === value)) {
+    const label = nameOf?.(value) ?? names.current.get(value) ?? t('book.quickView.unavailable');
+    options.push({ value, label });
+  }
+  return <Select {...select} options={options} />;
+}

@@ -1,0 +1,142 @@
+import { Plus, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { useTranslation } from '../../i18n';
+import { Button, IconButton, Select, TextField } from '../../ui';
+import {
+  type CustomFieldDef,
+  MAX_FIELDS,
+  readStoryBibleCustomFieldDefinitions,
+  saveStoryBibleCustomFieldDefinitions,
+} from './customFieldStore';
+import styles from './fields.module.css';
+import { StoryBibleCollapsibleSection } from './StoryBibleCollapsibleSection';
+
+interface StoryBibleCustomFieldsSectionProps {
+  projectId: string;
+  scope: 'character' | 'location';
+  /** By the fields' ids. What belongs to no field is kept as it is. */
+  values: Record<string, unknown>;
+  /** Receives a whole new map. */
+  onChange(values: Record<string, unknown>): void;
+  onBlur?(): void;
+}
+
+/** The fields that the author defined for all characters or locations of the project, and their definitions. */
+export function StoryBibleCustomFieldsSection({
+  projectId,
+  scope,
+  values,
+  onChange,
+  onBlur,
+}: StoryBibleCustomFieldsSectionProps) {
+  const t = useTranslation();
+  const [definitions, setDefinitions] = useState(() => readStoryBibleCustomFieldDefinitions(projectId));
+  const [draft, setDraft] = useState<CustomFieldDef[] | null>(null);
+  const applicable = definitions.filter(({ appliesTo }) => appliesTo === scope || appliesTo === 'both');
+  const isFilled = Object.values(values).some((value) => String(value ?? '').trim() !== '');
+
+  const save = (changed: CustomFieldDef[]) => {
+    try {
+      setDefinitions(saveStoryBibleCustomFieldDefinitions(projectId, changed));
+      setDraft(null);
+    } catch {
+      // The storage is full: the definitions stay open as they were typed.
+    }
+  };
+
+  return (
+    <StoryBibleCollapsibleSection
+      title={t('storyBible.sections.customProjectFields')}
+      empty={applicable.length === 0 && !isFilled}
+    >
+      <div className={styles.customHead}>
+        <p>{t('storyBible.customFields.description')}</p>
+        <Button
+          size="small"
+          aria-expanded={draft !== null}
+          onClick={() => setDraft(draft ? null : [...definitions])}
+        >
+          {t(draft ? 'common.cancel' : 'storyBible.customFields.manageFields')}
+        </Button>
+      </div>
+      {draft && <Definitions {...{ scope, draft }} onChange={setDraft} onSave={() => save(draft)} />}
+      {applicable.length > 0 ? (
+        <div className={styles.columns}>
+          {applicable.map(({ id, label }) => (
+            <TextField
+              key={id}
+              label={label}
+              value={String(values[id] ?? '')}
+              onChange={(text) => onChange({ ...values, [id]: text })}
+              onBlur={onBlur}
+            />
+          ))}
+        </div>
+      ) : (
+        <p className={styles.hint}>{t('storyBible.customFields.empty')}</p>
+      )}
+    </StoryBibleCollapsibleSection>
+  );
+}
+
+function Definitions({
+  scope,
+  draft,
+  onChange,
+  onSave,
+}: {
+  scope: 'character' | 'location';
+  draft: CustomFieldDef[];
+  onChange(draft: CustomFieldDef[]): void;
+  onSave(): void;
+}) {
+  const t = useTranslation();
+  const change = (changed: CustomFieldDef) =>
+    onChange(draft.map((definition) => (definition.id === changed.id ? changed : definition)));
+  const targets = [
+    { value: 'character', label: t('storyBible.customFields.appliesCharacter') },
+    { value: 'location', label: t('storyBible.customFields.appliesLocation') },
+    { value: 'both', label: t('storyBible.customFields.appliesBoth') },
+  ] as const;
+  return (
+    <div className={styles.definitions}>
+      {draft.map((definition) => (
+        <div key={definition.id}>
+          <TextField
+            hideLabel
+            label={t('storyBible.customFields.fieldLabel')}
+            placeholder={t('storyBible.customFields.fieldLabel')}
+            value={definition.label}
+            onChange={(label) => change({ ...definition, label })}
+          />
+          <Select
+            hideLabel
+            label={definition.label || t('storyBible.customFields.fieldLabel')}
+            value={definition.appliesTo}
+            options={targets}
+            onChange={(appliesTo) => change({ ...definition, appliesTo })}
+          />
+          <IconButton
+            icon={Trash2}
+            label={t('storyBible.customFields.removeField')}
+            onClick={() => onChange(draft.filter(({ id }) => id !== definition.id))}
+          />
+        </div>
+      ))}
+      <footer>
+        {draft.length < MAX_FIELDS && (
+          <Button
+            size="small"
+            icon={Plus}
+            onClick={() => onChange([...draft, { id: crypto.randomUUID(), label: '', appliesTo: scope }])}
+          >
+            {t('storyBible.customFields.addField')}
+          </Button>
+        )}
+        <Button size="small" onClick={onSave}>
+          {t('storyBible.customFields.saveDefinitions')}
+        </Button>
+      </footer>
+    </div>
+  );
+}

@@ -1,0 +1,69 @@
+import { ImageIcon } from 'lucide-react';
+import type { CSSProperties } from 'react';
+import type { MediaAssetRecord } from '../../../shared/records';
+import { useImageSource } from '../../editor/images/useImageSource';
+import { classes } from '../../ui';
+import styles from './avatar.module.css';
+import { useMediaAsset } from './useMediaAsset';
+
+export interface StoryBibleEntityAvatarProps {
+  name: string;
+  /** Any CSS colour. */
+  color: string;
+  portraitMediaId: string | null;
+  /** The project's images, as far as the screen holds them: one that is missing here costs a request. */
+  mediaAssets?: readonly MediaAssetRecord[];
+  shape?: 'circle' | 'rounded' | 'square';
+  /** Shows a picture's icon instead of letters while there is no picture. */
+  imagePlaceholder?: boolean;
+  /** Width and height in pixels, or "fill" for those of the box around it (cards, the head of a profile). */
+  size?: number | 'fill';
+  className?: string;
+}
+
+const NO_ASSETS: readonly MediaAssetRecord[] = [];
+
+/** The first letters of the first two words. */
+export function initialsOf(name: string): string {
+  const letters = name.split(' ').map((word) => [...word][0] ?? '');
+  return [...letters.join('').toLocaleUpperCase()].slice(0, 2).join('');
+}
+
+/** The picture of a record, or the first letters of its name on its colour. */
+export function StoryBibleEntityAvatar({
+  name,
+  color,
+  portraitMediaId,
+  mediaAssets = NO_ASSETS,
+  shape = 'circle',
+  imagePlaceholder = false,
+  size = 32,
+  className,
+}: StoryBibleEntityAvatarProps) {
+  const asset = useMediaAsset(portraitMediaId, mediaAssets);
+  const { source, onError } = useImageSource({ filePath: asset?.filePath, mediaId: null }, () => {});
+  const isLarge = size === 'fill' || size >= 64;
+  return (
+    <span
+      aria-hidden="true"
+      data-empty={!source || undefined}
+      className={classes(
+        styles.avatar,
+        styles[shape],
+        isLarge && styles.large,
+        size === 'fill' && styles.fill,
+        imagePlaceholder && styles.placeholder,
+        className,
+      )}
+      style={{ '--tone': color, '--size': size === 'fill' ? undefined : `${size}px` } as CSSProperties}
+    >
+      {source ? (
+        <img src={source} alt="" onError={onError} />
+      ) : imagePlaceholder ? (
+        <ImageIcon />
+      ) : (
+        <span>{initialsOf(name)}</span>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,38 @@
+/** The fields that an author defines for a project, kept by the interface for every project together. */
+export interface CustomFieldDef {
+  /** Values are stored under it in the records, so it is never used for another field. */
+  id: string;
+  label: string;
+  appliesTo: 'character' | 'location' | 'both';
+}
+
+export const MAX_FIELDS = 5;
+
+const KEY = 'lorewick-story-bible-custom-field-defs';
+
+function readStore(): Record<string, CustomFieldDef[]> {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(KEY) ?? '{}');
+    return stored && typeof stored === 'object' && !Array.isArray(stored)
+      ? (stored as Record<string, CustomFieldDef[]>)
+      : {};
+  } catch {
+    return {};
+  }
+}
+
+export function readStoryBibleCustomFieldDefinitions(projectId: string): CustomFieldDef[] {
+  const store = readStore();
+  const definitions = Object.hasOwn(store, projectId) ? store[projectId] : [];
+  return Array.isArray(definitions) ? definitions : [];
+}
+
+/** Answers what was stored: the first five. Throws when the storage is full. */
+export function saveStoryBibleCustomFieldDefinitions(
+  projectId: string,
+  definitions: readonly CustomFieldDef[],
+): CustomFieldDef[] {
+  const kept = definitions.slice(0, MAX_FIELDS);
+  localStorage.setItem(KEY, JSON.stringify({ ...readStore(), [projectId]: kept }));
+  return kept;
+}

@@ -1,0 +1,35 @@
+/**
+ * What the screens of the story bible are made of. Lists of roles and states: `CHARACTER_ROLES`,
+ * `CHARACTER_STORY_STATUSES`, `PLACE_STATUSES` of shared/records; colours: shared/storyBibleColors.
+ */
+
+/** Selects: a role or a state, the book of a record, a record that another one points to. */
+export { BookSelect } from './BookSelect';
+/** Part of a profile in edit mode: name, role, portrait and so on, or with `pointers` home and appearances. */
+export {
+  type CharacterIdentityEditor,
+  CharacterProfileIdentityFields,
+} from './CharacterProfileIdentityFields';
+/** The row of colours. */
+export { ColorSwatches } from './ColorSwatches';
+/** The project's own fields and where their definitions are kept. */
+export {
+  type CustomFieldDef,
+  MAX_FIELDS,
+  readStoryBibleCustomFieldDefinitions,
+  saveStoryBibleCustomFieldDefinitions,
+} from './customFieldStore';
+export { CharacterExtendedFieldsSection, LocationExtendedFieldsSection } from './ExtendedFieldsSection';
+/** Catalogue keys of a field's label and placeholder, by the record's field name. */
+export { storyBibleFieldLabel, storyBibleFieldPlaceholder } from './fieldTexts';
+export { PointerSelect } from './PointerSelect';
+export { StatusSelect } from './StatusSelect';
+/** A group of fields under a heading that folds. */
+export { StoryBibleCollapsibleSection } from './StoryBibleCollapsibleSection';
+export { StoryBibleCustomFieldsSection } from './StoryBibleCustomFieldsSection';
+/** The picture of a record, or the first letters of its name on its colour. */
+export { StoryBibleEntityAvatar } from './StoryBibleEntityAvatar';
+/** The same as a button that changes the picture, and its dialog. */
+export { StoryBibleMediaLibraryModal, StoryBiblePortraitPicker } from './StoryBiblePortraitPicker';
+/** `compareTexts` sorts names and titles as the author's language does; `manuscriptDocuments` can be appearances. */
+export { byName, byTitle, compareTexts, manuscriptDocuments } from './sorting';

@@ -1,0 +1,38 @@
+import { useEffect, useState } from 'react';
+import type { MediaAssetRecord } from '../../../shared/records';
+
+const indexes = new WeakMap<readonly MediaAssetRecord[], Map<string, MediaAssetRecord>>();
+
+/** A list of two thousand people looks up as many pictures, so each list of pictures is indexed once. */
+function findAsset(assets: readonly MediaAssetRecord[], id: string): MediaAssetRecord | undefined {
+  let index = indexes.get(assets);
+  if (!index) {
+    index = new Map(assets.map((asset) => [asset.id, asset]));
+    indexes.set(assets, index);
+  }
+  return index.get(id);
+}
+
+/** The image with this id: from the list at once, else from the host. */
+export function useMediaAsset(
+  id: string | null,
+  assets: readonly MediaAssetRecord[],
+): MediaAssetRecord | null {
+  const known = id ? findAsset(assets, id) : undefined;
+  const [answer, setAnswer] = useState<MediaAssetRecord | null>(null);
+  const isAsked = Boolean(id) && !known;
+
+  useEffect(() => {
+    if (!id || !isAsked) return;
+    let isWanted = true;
+    window.lorewick.media.get(id).then(
+      (asset) => isWanted && setAnswer(asset),
+      () => {}, // the letters stay
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [id, isAsked]);
+
+  return known ?? (answer?.id === id ? answer : null);
+}
