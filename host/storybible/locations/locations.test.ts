@@ -50,6 +50,11 @@ describe('A location', () => {
     expect(locations.map(({ name }) => name)).toEqual(['Cove', 'Inn', 'Port', 'Town', 'World']);
   });
 
+  test('needs no more than a name', async ({ story }) => {
+    const { location } = await story.saveLocation({ projectId: 'p', name: 'Bay' });
+    expect(location).toMatchObject({ name: 'Bay', locationType: 'other', atmosphere: '', color: '#22d3ee' });
+  });
+
   test.for<[string, Partial<LocationSaveInput>, string]>([
     ['without a name', { name: ' ' }, 'LOCATION_NAME_REQUIRED'],
     ['that is gone', { id: 'gone' }, 'Location not found: gone'],

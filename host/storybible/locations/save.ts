@@ -47,9 +47,11 @@ function linkToDocument(
   });
 }
 
-const REQUIRED = ['locationType', 'description', 'atmosphere', 'rules', 'tags', 'color'] as const;
-
-const DETAILS = [
+const TEXTS = [
+  'description',
+  'atmosphere',
+  'rules',
+  'tags',
   'scale',
   'population',
   'climateTerrain',
@@ -95,9 +97,10 @@ function writeLocation(ws: WorkspaceDatabase, input: LocationSaveInput): string 
     manuscriptId,
     parentLocationId,
     name,
-    ...fieldsOf(location, REQUIRED),
-    ...fieldsOf(location, DETAILS, ''),
+    ...fieldsOf(location, TEXTS, ''),
+    ...fieldsOf(location, ['locationType'], 'other'),
     ...fieldsOf(location, ['placeStatus'], 'intact'),
+    ...fieldsOf(location, ['color'], '#22d3ee'),
     ...fieldsOf(location, ['imageMediaId'], null),
     timelineEventIds: JSON.stringify(location.timelineEventIds ?? []),
     customFields: JSON.stringify(location.customFields ?? {}),
