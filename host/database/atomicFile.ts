@@ -38,7 +38,7 @@ export function writeWhole(descriptor: number, bytes: Uint8Array): void {
 }
 
 /** Virus scanners on Windows hold a new file for a moment, and a rename is refused meanwhile. */
-async function renamePatiently(from: string, to: string): Promise<void> {
+export async function renamePatiently(from: string, to: string): Promise<void> {
   for (let attempt = 1; ; attempt++) {
     try {
       return await rename(from, to);

@@ -1,3 +1,4 @@
+import { backupOperations } from '../safety/backups';
 import { characterOperations } from '../storybible/characters';
 import { contributorOperations } from '../storybible/contributors';
 import { graphReaders } from '../storybible/graphReaders';
@@ -11,7 +12,7 @@ import { secretOperations } from '../storybible/secrets';
 import { tagOperations } from '../storybible/tags/store';
 import { timelineOperations } from '../storybible/timeline';
 import { aiRecordOperations } from './aiRecords';
-import { backupOperations } from './backups';
+
 import { coverOperations } from './books/covers';
 import { bookCreation } from './books/create';
 import { partOperations } from './books/parts';

@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { removeLeftOvers } from '../safety/leftOvers';
 import { recoverInterruptedRestore } from '../safety/restore';
 import { validateTagIntegrity } from '../storybible/tags/integrity';
 import { upgradeLegacyTags } from '../storybible/tags/legacy/upgrade';
@@ -18,8 +19,12 @@ import { writeWorkspaceSetting } from './settings';
 import type { WorkspaceDatabase } from './workspaceDatabase';
 
 /** Opens the workspace's folder, creating what it lacks, and brings a database of any earlier version up to date. */
-async function initialize(ws: WorkspaceDatabase, options?: { nativeRestore?: boolean }): Promise<void> {
+export async function initialize(
+  ws: WorkspaceDatabase,
+  options?: { nativeRestore?: boolean },
+): Promise<void> {
   await settleInterruptedRestore(ws);
+  await removeLeftOvers(ws.workspacePath);
   await ws.ensureWorkspaceFolders();
   await removeLeftOverTemporaryFiles(ws.databasePath);
   if (existsSync(ws.databasePath)) await ws.openFromFile();

@@ -2,6 +2,7 @@ import { readdir } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { validateNativeAuthorState } from '../../shared/nativeAuthorState';
+import type { Database } from '../database/engine';
 import { assertAssets, assertDatabase, inferNativeRoot, openNativeDatabase } from './bundleDatabase';
 import { allowed, NATIVE_MANIFEST_FILE, NATIVE_STATE_FILE, safe } from './bundleRules';
 import { bytes, type NativeFileInventory, nativeFiles, sameInventory } from './files';
@@ -64,19 +65,28 @@ export async function verifyNativeDirectory(
   }
   if (allowCorrupt && manifest?.kind === 'recovery') return;
 
-  const projects = await verifyDatabase(root, manifest);
+  const projects = await verifyDatabase(root, manifest, Object.keys(files));
   if (Object.hasOwn(files, NATIVE_STATE_FILE)) await verifyAuthorState(root, projects);
 }
 
-async function verifyDatabase(root: string, manifest: NativeBackupManifest | null): Promise<string[]> {
+/** In the order in which a manifest lists them. */
+export const projectIds = (db: Database): string[] =>
+  db.rows('SELECT id FROM projects ORDER BY id').map(({ id }) => String(id));
+
+async function verifyDatabase(
+  root: string,
+  manifest: NativeBackupManifest | null,
+  files: string[],
+): Promise<string[]> {
   const db = await openNativeDatabase(join(root, DB_NAME));
   try {
     assertDatabase(db);
-    const projects = db.rows('SELECT id FROM projects ORDER BY id').map(({ id }) => String(id));
+    const projects = projectIds(db);
     if (manifest?.kind === 'backup' && !isDeepStrictEqual(projects, manifest.projects)) {
       throw new Error('The restored workspace does not match its backup.');
     }
-    await assertAssets(db, root, manifest?.sourceRoot ?? inferNativeRoot(db, root), manifest?.missing);
+    const sourceRoot = manifest?.sourceRoot ?? inferNativeRoot(db, root);
+    await assertAssets(db, root, sourceRoot, [...files, ...(manifest?.missing ?? [])]);
     return projects;
   } finally {
     db.close();

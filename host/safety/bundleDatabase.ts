@@ -2,16 +2,17 @@ import { isAbsolute, join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type DefaultTreeAdapterMap, parseFragment } from 'parse5';
 import { parseAuthorMediaFilePath } from '../../shared/authorImage';
-import { type Database, MemoryDatabase } from '../database/engine';
+import { type Database, MemoryDatabase, type Row } from '../database/engine';
 import { validateTagIntegrity } from '../storybible/tags/integrity';
 import { NATIVE_FOLDERS, ownedRelative, safe } from './bundleRules';
 import { bytes, fingerprint } from './files';
+import { isOccupied } from './places';
 
 /** A private copy of a database file, which the caller closes. */
 export const openNativeDatabase = async (path: string): Promise<MemoryDatabase> =>
   MemoryDatabase.open(await bytes(path));
 
-const hasTable = (db: Database, table: string): boolean =>
+export const hasTable = (db: Database, table: string): boolean =>
   db.number("SELECT COUNT(*) FROM sqlite_master WHERE type = 'table' AND name = :table", {
     ':table': table,
   }) > 0;
@@ -79,12 +80,18 @@ const IMPORT_EXTENSIONS: Record<string, string> = {
 };
 
 /** An imported library article has its original beside it, whatever path it once came from. */
+export const isLibraryImport = (row: Row): boolean =>
+  row.type === 'article' && Object.hasOwn(IMPORT_EXTENSIONS, String(row.source_type));
+
 function importSources(db: Database): string[] {
   if (!hasColumn(db, 'documents', 'source_path')) return [];
-  return db.rows('SELECT * FROM documents WHERE source_path IS NOT NULL').flatMap((row) => {
-    const extension = row.type === 'article' && IMPORT_EXTENSIONS[String(row.source_type)];
-    return extension ? `imports/${row.id}${extension}` : String(row.source_path) || [];
-  });
+  return db
+    .rows('SELECT id, type, source_type, source_path FROM documents WHERE source_path IS NOT NULL')
+    .flatMap((row) =>
+      isLibraryImport(row)
+        ? `imports/${row.id}${IMPORT_EXTENSIONS[String(row.source_type)]}`
+        : String(row.source_path) || [],
+    );
 }
 
 /** A setting that is damaged names no files; it is carried along as it is. */
@@ -103,44 +110,61 @@ function richTexts(db: Database): string[] {
 
 type Node = DefaultTreeAdapterMap['node'];
 
-function embeddedFiles(html: string): string[] {
-  if (!/src|data-file-path/i.test(html)) return []; // most chapters hold no picture
-  const found: string[] = [];
-  const nodes: Node[] = [parseFragment(html)];
+/** The attributes of every element of a parsed text; changing one changes the text. */
+export function attributesOf(fragment: Node): { name: string; value: string }[] {
+  const found: { name: string; value: string }[] = [];
+  const nodes = [fragment];
   for (let node = nodes.pop(); node; node = nodes.pop()) {
-    if ('attrs' in node) {
-      for (const { name, value } of node.attrs) {
-        if (name === 'src' || name === 'data-file-path') found.push(filePathOf(value));
-      }
-    }
+    if ('attrs' in node) found.push(...node.attrs);
     if ('content' in node) nodes.push(node.content);
     if ('childNodes' in node) nodes.push(...node.childNodes);
   }
   return found;
 }
 
-function filePathOf(address: string): string {
+function embeddedFiles(html: string): string[] {
+  if (!/src|data-file-path/i.test(html)) return []; // most chapters hold no picture
+  return attributesOf(parseFragment(html))
+    .filter(({ name }) => name === 'src' || name === 'data-file-path')
+    .map(({ value }) => filePathOf(value));
+}
+
+export function filePathOf(address: string): string {
   const path = parseAuthorMediaFilePath(address);
-  return path.startsWith('file://') ? fileURLToPath(path) : path;
+  try {
+    return path.startsWith('file://') ? fileURLToPath(path) : path;
+  } catch {
+    return path; // pasted from a document that shows pictures of another computer
+  }
+}
+
+/** The entry names of the files that a workspace at `sourceRoot` owns and its database names. */
+function ownedAssets(db: Database, sourceRoot: string): string[] {
+  const names = assetReferences(db).map((reference) =>
+    reference.startsWith('imports/') && safe(reference) ? reference : ownedRelative(reference, sourceRoot),
+  );
+  return [...new Set(names)].filter((name) => name !== null);
 }
 
 /**
- * Fails at the first file of the workspace at `sourceRoot` that the database names and `directory` lacks. `missing`
- * lists the entries that were gone already when the backup was made.
+ * Fails at the first file of the workspace at `sourceRoot` that the database names and `directory` lacks. `settled`
+ * lists the entries that need no look: those just read, and those that were gone already when the backup was made.
  */
 export async function assertAssets(
   db: Database,
   directory: string,
   sourceRoot: string,
-  missing: readonly string[] = [],
+  settled: readonly string[] = [],
 ): Promise<void> {
-  const names = assetReferences(db).map((reference) =>
-    reference.startsWith('imports/') && safe(reference) ? reference : ownedRelative(reference, sourceRoot),
-  );
-  for (const name of new Set(names)) {
-    if (name && !missing.includes(name)) await fingerprint(join(directory, name));
+  const known = new Set(settled);
+  for (const name of ownedAssets(db, sourceRoot)) {
+    if (!known.has(name)) await fingerprint(join(directory, name));
   }
 }
+
+/** What of it `directory` lacks. A picture lost outside the application must not end all backups for good. */
+export const missingAssets = (db: Database, directory: string, sourceRoot: string): string[] =>
+  ownedAssets(db, sourceRoot).filter((name) => !isOccupied(join(directory, name)));
 
 /** The workspace that an old backup without a manifest came from, as its absolute paths tell. */
 export function inferNativeRoot(db: Database, fallback: string): string {
@@ -154,4 +178,11 @@ export function inferNativeRoot(db: Database, fallback: string): string {
     throw new Error('This older backup has ambiguous file ownership and needs recovery assistance.');
   }
   return [...roots][0] ?? fallback;
+}
+
+/** Takes the keys that older versions kept in workspaces out of a copy, and off every page of its file. */
+export function stripLegacyCredentials(db: Database): void {
+  db.run('PRAGMA secure_delete = ON');
+  if (hasTable(db, 'ai_providers')) db.run('UPDATE ai_providers SET api_key_ref = NULL');
+  db.run('VACUUM');
 }

@@ -2,6 +2,7 @@ import { existsSync, realpathSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import { writeFileAtomically } from '../database/atomicFile';
+import type { NativeBackupManifest } from './bundle';
 import { BACKUP_EXT } from './places';
 
 /** The record of a restore under way. While it lies in a workspace folder, the folder's files are not to be trusted. */
@@ -9,6 +10,10 @@ export const RESTORE_JOURNAL_FILENAME = '.restore-journal.json';
 export const STAGING_DIR_PREFIX = '.restore-staging-';
 export const OLD_DIR_PREFIX = '.restore-old-';
 export const SNAPSHOT_DIR_PREFIX = 'pre-restore-';
+export const BACKUP_DIR_PREFIX = 'the-lorewick-backup-';
+
+export const RESTORE_UNFINISHED =
+  'The previous restore did not finish safely. Its recovery record has been preserved.';
 
 const RESTORE_PHASES = [
   'snapshot-created',
@@ -35,7 +40,7 @@ export interface RestoreJournal {
   startedAt: string;
   updatedAt: string;
   /** The staged copy's manifest, from the moment its files begin to replace the live ones. */
-  expected?: unknown;
+  expected?: NativeBackupManifest;
 }
 
 export const restoreJournalPath = (workspacePath: string): string =>

@@ -1,0 +1,177 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
+import { validateNativeAuthorState } from '../../shared/nativeAuthorState';
+import type { NativeAuthorState } from '../../shared/records';
+import { replaceFile, writeFileAtomically, writeWhole } from '../database/atomicFile';
+import { isInside } from '../database/registry/workspacePaths';
+import { type NativeBackupManifest, projectIds, readNativeManifest, verifyNativeDirectory } from './bundle';
+import { assertDatabase, missingAssets, openNativeDatabase, stripLegacyCredentials } from './bundleDatabase';
+import { NATIVE_MANIFEST_FILE, NATIVE_STATE_FILE } from './bundleRules';
+import { copyNativeEntries, nativeFiles } from './files';
+import { BACKUP_STAGING_PREFIX, EXPORT_STAGING_PREFIX, removeLeftOvers } from './leftOvers';
+import { DB_NAME, databaseFilePath, isOccupied } from './places';
+
+/**
+ * Makes a bundle of a folder that holds a copy of the workspace at `sourceRoot`, and proves it. `missing` lists the
+ * files that the database names and that the workspace had lost already.
+ */
+export async function sealNativeDirectory(
+  root: string,
+  sourceRoot: string,
+  kind: NativeBackupManifest['kind'] = 'backup',
+  missing: string[] = [],
+): Promise<NativeBackupManifest> {
+  const projects = kind === 'backup' ? await readProjects(root) : [];
+  const files = await nativeFiles(root);
+  const manifest: NativeBackupManifest = {
+    version: 1,
+    sourceRoot: resolve(sourceRoot),
+    kind,
+    projects,
+    files,
+    ...(kind === 'recovery' && !Object.hasOwn(files, DB_NAME) && { databaseAbsent: true }),
+    ...(missing.length > 0 && { missing }),
+  };
+  await writeFileAtomically(join(root, NATIVE_MANIFEST_FILE), JSON.stringify(manifest));
+  await verifyNativeDirectory(root, manifest, kind === 'recovery');
+  return manifest;
+}
+
+async function readProjects(root: string): Promise<string[]> {
+  const db = await openNativeDatabase(databaseFilePath(root));
+  try {
+    assertDatabase(db);
+    return projectIds(db);
+  } finally {
+    db.close();
+  }
+}
+
+/** Copies a database file without the keys that older versions kept in it. */
+async function copyWithoutCredentials(from: string, to: string): Promise<void> {
+  const db = await openNativeDatabase(from);
+  try {
+    assertDatabase(db);
+    stripLegacyCredentials(db);
+    await replaceFile(to, (descriptor) => db.withImage((image) => writeWhole(descriptor, image)));
+  } finally {
+    db.close();
+  }
+}
+
+/** A restored workspace carries its settings under an id by which the interface takes them over once. */
+export const writeAuthorState = (root: string, state: NativeAuthorState): Promise<void> =>
+  writeFileAtomically(join(root, NATIVE_STATE_FILE), JSON.stringify({ restoreId: randomUUID(), state }));
+
+/**
+ * Moves to `destination` what `build` made in a folder beside it: nothing half made ever has that name. `build` answers
+ * the path of its result.
+ */
+async function buildInPlace(
+  destination: string,
+  prefix: string,
+  build: (staging: string) => Promise<string>,
+): Promise<void> {
+  const folder = dirname(destination);
+  await mkdir(folder, { recursive: true });
+  await removeLeftOvers(folder);
+  const staging = join(folder, prefix + randomUUID());
+  try {
+    await mkdir(staging, { mode: 0o700 });
+    const result = await build(staging);
+    if (isOccupied(destination)) throw new Error('A backup already exists at the destination.');
+    await rename(result, destination);
+  } finally {
+    await rm(staging, { recursive: true, force: true });
+  }
+}
+
+/**
+ * Backs up the workspace at `source`. For a recovery, the copy from before a restore, it takes the workspace as it is:
+ * with its keys, and also without a database or with a damaged one.
+ */
+export const createNativeBundle = (
+  source: string,
+  destination: string,
+  authorState?: NativeAuthorState | null,
+  isRecovery = false,
+): Promise<void> =>
+  buildInPlace(destination, BACKUP_STAGING_PREFIX, async (staging) => {
+    await copyNativeEntries(source, staging);
+    if (authorState) {
+      validateNativeAuthorState(authorState);
+      await writeAuthorState(staging, authorState);
+    }
+    const database = databaseFilePath(staging);
+    if (!isRecovery) await copyWithoutCredentials(database, database);
+    const missing = await lostAssets(source, database).catch((error) => {
+      if (isRecovery) return [];
+      throw error;
+    });
+    await sealNativeDirectory(staging, source, isRecovery ? 'recovery' : 'backup', missing);
+    return staging;
+  });
+
+async function lostAssets(workspacePath: string, databasePath: string): Promise<string[]> {
+  const db = await openNativeDatabase(databasePath);
+  try {
+    return missingAssets(db, workspacePath, workspacePath);
+  } finally {
+    db.close();
+  }
+}
+
+/** The real form of a path that need not exist yet. */
+export async function canonicalRequested(path: string): Promise<string> {
+  const absolute = resolve(path);
+  try {
+    return await realpath(absolute);
+  } catch (error) {
+    const isRoot = dirname(absolute) === absolute;
+    if (isRoot || (error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    return join(await canonicalRequested(dirname(absolute)), basename(absolute));
+  }
+}
+
+/** Copies a backup of the workspace into a folder elsewhere. Answers the copy's path. */
+export async function exportNativeBundle(
+  backupPath: string,
+  folder: string,
+  workspacePath: string,
+): Promise<string> {
+  const input = await realpath(backupPath);
+  const output = await canonicalRequested(folder);
+  const live = await realpath(workspacePath);
+  const target = join(output, basename(input));
+  const isAmongLiveFiles = isInside(output, live) && !isInside(output, join(live, 'backups'));
+  if (isInside(output, input) || isInside(input, target) || isAmongLiveFiles) {
+    throw new Error(
+      'Choose a different backup folder. A backup cannot replace itself or your working files.',
+    );
+  }
+  if (isOccupied(target)) {
+    throw new Error('A backup with this name already exists there. Choose another folder.');
+  }
+  if ((await stat(input)).isFile()) await exportFile(input, target);
+  else await exportFolder(input, target, workspacePath);
+  return target;
+}
+
+/** An older backup is a single database file. */
+const exportFile = (input: string, target: string): Promise<void> =>
+  buildInPlace(target, EXPORT_STAGING_PREFIX, async (staging) => {
+    const copy = join(staging, basename(target));
+    await copyWithoutCredentials(input, copy);
+    return copy;
+  });
+
+const exportFolder = (input: string, target: string, workspacePath: string): Promise<void> =>
+  buildInPlace(target, EXPORT_STAGING_PREFIX, async (staging) => {
+    await verifyNativeDirectory(input);
+    await copyNativeEntries(input, staging);
+    const manifest = await readNativeManifest(input);
+    await copyWithoutCredentials(databaseFilePath(staging), databaseFilePath(staging));
+    await sealNativeDirectory(staging, manifest?.sourceRoot ?? workspacePath, 'backup', manifest?.missing);
+    return staging;
+  });

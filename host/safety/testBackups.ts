@@ -1,0 +1,67 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { toAuthorMediaUrl } from '../../shared/authorImage';
+import type { NativeAuthorState } from '../../shared/records';
+import type { LorewickDatabase } from '../database/lorewickDatabase';
+
+/** The smallest picture that counts as one for the application. */
+const picture = (text: string) => Buffer.from(`\x89PNG ${text}`, 'latin1');
+
+export const SECRET_KEY = 'sk-do-not-copy-me-0815';
+
+/** Fills a workspace with one of everything that a backup has to carry, each marked with `text`. */
+export async function writeLibrary(ws: LorewickDatabase, outside: string, text = 'first') {
+  const image = join(outside, `${text}.png`);
+  const notes = join(outside, `${text}.md`);
+  writeFileSync(image, picture(text));
+  writeFileSync(notes, `# ${text}\n\nfrom a file`);
+  const projectId = (await ws.createProject({ name: text })).snapshot.project?.id ?? '';
+  const { document: book } = await ws.createManuscript({ projectId, title: text, coverImagePath: image });
+  const [asset] = await ws.importMediaAssets({ projectId, filePaths: [image] });
+  const shown = toAuthorMediaUrl(asset?.filePath ?? '');
+  await ws.importDocuments({ projectId, filePaths: [notes] });
+  await ws.coordinateWorkspaceMutation(async () => {
+    const db = ws.database;
+    db.run('UPDATE documents SET content = :html WHERE id = :id', {
+      ':id': book.id,
+      ':html': `<p>${text}</p><img src="${shown}" data-file-path="${asset?.filePath}">`,
+    });
+    db.run('UPDATE ai_providers SET api_key_ref = :key', { ':key': SECRET_KEY });
+    await ws.persist();
+  });
+  return { projectId, bookId: book.id };
+}
+
+/** What an author would see of the workspace, with every file looked up where the database says it is. */
+export function readLibrary(ws: LorewickDatabase) {
+  const file = (path: unknown) => readFileSync(String(path), 'latin1');
+  const { database: db, workspacePath } = ws;
+  return {
+    projects: db.rows('SELECT name FROM projects ORDER BY name').map(({ name }) => name),
+    covers: db
+      .rows("SELECT cover_image_path AS path FROM documents WHERE type = 'manuscript'")
+      .map(({ path }) => path && file(path)),
+    media: db
+      .rows('SELECT file_path AS path FROM media_assets')
+      .map(({ path }) => file(path))
+      .sort(),
+    shown: db
+      .rows("SELECT content FROM documents WHERE type = 'manuscript'")
+      .flatMap(({ content }) => [...String(content).matchAll(/data-file-path="([^"]+)"/g)])
+      .map(([, path]) => file(path)),
+    imported: db
+      .rows("SELECT id FROM documents WHERE type = 'article'")
+      .map(({ id }) => file(join(workspacePath, 'imports', `${id}.md`))),
+  };
+}
+
+export const authorState = (projectId: string, label: string): NativeAuthorState => ({
+  version: 1,
+  preferences: {
+    fields: { [projectId]: [{ id: 'field', label, appliesTo: 'both' }] },
+    pins: {},
+    kinds: [],
+    hiddenKinds: [],
+  },
+  journey: { xp: 40 },
+});
