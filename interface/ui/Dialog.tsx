@@ -1,12 +1,12 @@
 import { X } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from 'react';
+import { type ReactNode, useEffect, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../i18n';
 import { Button, IconButton } from './Button';
 import { classes } from './classes';
 import styles from './Dialog.module.css';
 import { useEscape } from './escape';
-import { focusable, useReturnFocus } from './focus';
+import { keepTabInside, useReturnFocus } from './focus';
 import { PopupLayer } from './Popup';
 
 export interface DialogProps {
@@ -54,17 +54,6 @@ export function Dialog({
     const field = element.querySelector<HTMLElement>('input:not(:disabled), textarea:not(:disabled)');
     (field ?? element).focus();
   }, []);
-
-  const keepTabInside = (event: KeyboardEvent) => {
-    const element = dialog.current;
-    if (event.key !== 'Tab' || !element?.contains(event.target as Node)) return;
-    const stops = focusable(element);
-    const [end, start] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
-    if (event.target !== end && event.target !== element) return;
-    if (event.target === element && !event.shiftKey) return;
-    event.preventDefault();
-    (start ?? element).focus();
-  };
 
   return createPortal(
     <div

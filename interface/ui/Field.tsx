@@ -139,7 +139,11 @@ export function TextArea({
 export interface SelectOption<Value extends string = string> {
   value: Value;
   label: string;
+  /** The heading under which it stands; options without one come first. */
+  group?: string;
   disabled?: boolean;
+  /** Shown while it is chosen, but not offered. */
+  hidden?: boolean;
 }
 
 export interface SelectProps<Value extends string> extends Omit<Control<'select'>, 'children'> {
@@ -160,6 +164,15 @@ export function Select<Value extends string>({
   options,
   ...rest
 }: SelectProps<Value>) {
+  const inGroup = (group?: string) =>
+    options
+      .filter((option) => option.group === group)
+      .map((option) => (
+        <option key={option.value} value={option.value} disabled={option.disabled} hidden={option.hidden}>
+          {option.label}
+        </option>
+      ));
+  const groups = new Set(options.flatMap(({ group }) => group ?? []));
   return (
     <Field {...{ label, hideLabel, hint, error, id, className }}>
       {(names) => (
@@ -171,10 +184,11 @@ export function Select<Value extends string>({
             onChange={(event) => onChange(event.target.value as Value)}
             className={classes(styles.input, styles.select)}
           >
-            {options.map((option) => (
-              <option key={option.value} value={option.value} disabled={option.disabled}>
-                {option.label}
-              </option>
+            {inGroup()}
+            {[...groups].map((group) => (
+              <optgroup key={group} label={group}>
+                {inGroup(group)}
+              </optgroup>
             ))}
           </select>
           <ChevronDown className={styles.arrow} />

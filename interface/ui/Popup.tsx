@@ -11,7 +11,7 @@ import {
 import { createPortal } from 'react-dom';
 import { classes } from './classes';
 import { useEscape } from './escape';
-import { useReturnFocus } from './focus';
+import { keepTabInside, useReturnFocus } from './focus';
 import styles from './Popup.module.css';
 
 /** The layer for popups opened from here: a dialog lifts its own above itself. */
@@ -170,7 +170,10 @@ export function Popup({
       tabIndex={-1}
       data-layer
       onPointerDownCapture={markInside}
-      onKeyDown={onKeyDown}
+      onKeyDown={(event) => {
+        onKeyDown?.(event);
+        if (role === 'dialog') keepTabInside(event);
+      }}
       className={classes(styles.popup, className)}
       style={{ width, zIndex, ...style }}
     >

@@ -8,6 +8,8 @@ export interface Choice<Value extends string = string> {
   value: Value;
   label: string;
   icon?: LucideIcon;
+  /** Says more than the label, as its tooltip. */
+  hint?: string;
   disabled?: boolean;
 }
 
@@ -115,14 +117,15 @@ export function SegmentedControl<Value extends string>({
 }: SegmentedControlProps<Value>) {
   return (
     <fieldset aria-label={label} className={classes(styles.segment, iconsOnly && styles.icons, className)}>
-      {options.map(({ value: option, label: name, icon: Icon, disabled }) => (
+      {options.map(({ value: option, label: name, icon: Icon, hint, disabled }) => (
         <button
           key={option}
           type="button"
           aria-pressed={option === value}
           disabled={disabled}
           onClick={() => onChange(option)}
-          {...(iconsOnly && { 'aria-label': name, ...tooltip(name) })}
+          {...tooltip(hint ?? (iconsOnly ? name : undefined))}
+          aria-label={iconsOnly ? name : undefined}
         >
           {Icon && <Icon />}
           {!iconsOnly && name}

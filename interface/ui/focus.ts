@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect, useState } from 'react';
 
 /** Every open layer, with what had the focus when it opened. */
 const openers = new WeakMap<Element, Element | null>();
@@ -31,3 +31,15 @@ export const focusable = (inside: Element): HTMLElement[] =>
   [...inside.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
     (element) => element.tabIndex >= 0 && element.getClientRects().length > 0,
   );
+
+/** Tab goes round in the layer that it is pressed in. */
+export function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
+  const layer = event.currentTarget;
+  if (event.key !== 'Tab' || !layer.contains(event.target as Node)) return;
+  const stops = focusable(layer);
+  const [end, start] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
+  if (event.target !== end && event.target !== layer) return;
+  if (event.target === layer && !event.shiftKey) return;
+  event.preventDefault();
+  (start ?? layer).focus();
+}

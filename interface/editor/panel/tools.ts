@@ -7,7 +7,10 @@ import type { ComponentType } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
 import { EditorComments } from '../comments/EditorComments';
+import { ChapterDetailsMenu } from '../details/ChapterDetailsMenu';
 import { EditorMentions } from '../mentions/EditorMentions';
+import { NoteLinkPicker } from '../notes/NoteLinkPicker';
+import { NoteMetadataPanel } from '../notes/NoteMetadataPanel';
 import type { SaveSession } from '../saving/saveSession';
 import type { DocumentEditor } from './documentEditor';
 
@@ -34,13 +37,13 @@ export const tools = {
   /** editor/mentions, while entity links are on: the menu under "@" with its keys, and the dialog that creates. */
   Mentions: EditorMentions as Tool,
   /** editor/details: the button "Chapter details" at the right end of the meta bar, with its menu. */
-  Details: null as Tool,
+  Details: ChapterDetailsMenu as Tool,
   /** editor/notes: the picker above a note's title. */
-  NoteLinks: null as Tool,
+  NoteLinks: NoteLinkPicker as Tool,
   /** editor/notes: the details under a note's text. */
-  NoteMetadata: null as Tool,
+  NoteMetadata: NoteMetadataPanel as Tool,
   /** Under a research document. */
-  Tags: null as Tool,
+  Tags: NoteMetadataPanel as Tool,
   /** The records and documents linked to this one, under the text, while entity links are on. */
   Links: null as Tool,
 };

@@ -1,0 +1,10 @@
+import type { ToolProperties } from '../panel/tools';
+import styles from './NoteMetadataPanel.module.css';
+import { TagAssignmentField } from './TagAssignmentField';
+
+/** Under the text of a note or a research document: what else is known about it. */
+export const NoteMetadataPanel = ({ document: { projectId, id } }: ToolProperties) => (
+  <div className={styles.panel}>
+    <TagAssignmentField owner={{ projectId, entityType: 'document', entityId: id }} />
+  </div>
+);
