@@ -1,0 +1,154 @@
+import { Plus, Search } from 'lucide-react';
+import { useEffect, useMemo, useState } from 'react';
+import { characterLinkTarget } from '../../../shared/connectionScopes';
+import type {
+  CharacterRecord,
+  DocumentRecord,
+  LinkEntityType,
+  LinkRecord,
+  LocationRecord,
+  MediaAssetRecord,
+} from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { Button, StatusCallout, TextField } from '../../ui';
+import { CharacterConnectionGroups } from './CharacterConnectionGroups';
+import {
+  type CharacterConnectionRow,
+  type CharacterConnectionSummary,
+  type CharacterConnectionTarget,
+  connectionDocumentTargets,
+  getCharacterConnections,
+} from './connectionModel';
+import { LinksPanel } from './LinksPanel';
+import styles from './links.module.css';
+import { useLoaded } from './useLoaded';
+
+interface CharacterConnectionsWorkspaceProps {
+  character: CharacterRecord;
+  /** Every link of the project. */
+  links: readonly LinkRecord[];
+  /** All of the project. */
+  characters: readonly CharacterRecord[];
+  locations: readonly LocationRecord[];
+  documents: readonly DocumentRecord[];
+  mediaAssets: readonly MediaAssetRecord[];
+  /** Whether links may be changed. */
+  entityLinksEnabled: boolean;
+  /** Loads the project's links again; waited for. */
+  onLinksChanged(): unknown;
+  onNavigate?(type: LinkEntityType, id: string): void;
+  onSummary?(summary: CharacterConnectionSummary): void;
+}
+
+const ROWS_WITHOUT_SEARCH = 12;
+const NOT_HELD_HERE: readonly LinkEntityType[] = ['timeline_event', 'organization', 'secret', 'item'];
+const NO_TARGETS: CharacterConnectionTarget[] = [];
+
+/** Everything that a character is connected with. */
+export function CharacterConnectionsWorkspace({
+  character,
+  links,
+  characters,
+  locations,
+  documents,
+  mediaAssets,
+  entityLinksEnabled,
+  onLinksChanged,
+  onNavigate,
+  onSummary,
+}: CharacterConnectionsWorkspaceProps) {
+  const t = useTranslation();
+  const [isAdding, setAdding] = useState(false);
+  const [search, setSearch] = useState('');
+  const { projectId, id: characterId, manuscriptId } = character;
+
+  const linked = links.flatMap((link) => {
+    const end = link.projectId === projectId ? characterLinkTarget(characterId, link) : null;
+    return end && NOT_HELD_HERE.includes(end.type) ? `${link.id} ${end.id}` : [];
+  });
+  const extra = useLoaded(JSON.stringify([projectId, characterId, manuscriptId, linked]), async () =>
+    linked.length > 0 ? window.lorewick.links.characterTargets({ projectId, characterId }) : NO_TARGETS,
+  );
+  const model = useMemo(() => {
+    const targets = [
+      ...connectionDocumentTargets(documents),
+      ...characters.map((record) => recordTarget('character', record, record.portraitMediaId)),
+      ...locations.map((record) => recordTarget('location', record, record.imageMediaId)),
+      ...(extra.value ?? NO_TARGETS),
+    ];
+    return getCharacterConnections(character, links, targets);
+  }, [character, links, documents, characters, locations, extra.value]);
+
+  const isReady = extra.value !== undefined && !extra.hasFailed;
+  const { visibleCount, uniqueLinkCount, counts } = model;
+  useEffect(() => {
+    if (isReady) onSummary?.({ visibleCount, uniqueLinkCount, manuscriptCount: counts.manuscript });
+  }, [isReady, visibleCount, uniqueLinkCount, counts.manuscript]);
+
+  const hasSearch = visibleCount > ROWS_WITHOUT_SEARCH;
+  const wanted = hasSearch ? search.trim().toLocaleLowerCase() : '';
+  const rows = wanted ? model.rows.filter((row) => searchText(row).includes(wanted)) : model.rows;
+  const status = extra.hasFailed
+    ? t('storyBible.connections.error')
+    : isReady
+      ? t('storyBible.connections.summary', { count: visibleCount })
+      : t('common.loading');
+
+  return (
+    <div className={styles.workspace}>
+      <header>
+        <div>
+          <h2>{t('links.title')}</h2>
+          <p role="status">{status}</p>
+        </div>
+        {entityLinksEnabled && (
+          <Button icon={Plus} aria-expanded={isAdding} onClick={() => setAdding(!isAdding)}>
+            {t('storyBible.entity.addConnection')}
+          </Button>
+        )}
+      </header>
+      {isAdding && entityLinksEnabled && (
+        <LinksPanel
+          creationOnly
+          includeWorkspaceWideEntities
+          workspaceProjectId={projectId}
+          entityType="character"
+          entityId={characterId}
+          scopeManuscriptId={manuscriptId ?? undefined}
+          {...{ documents, characters }}
+          onCancel={() => setAdding(false)}
+          onLinksChanged={async () => {
+            await onLinksChanged();
+            setAdding(false);
+          }}
+        />
+      )}
+      {hasSearch && (
+        <TextField
+          hideLabel
+          icon={Search}
+          label={t('storyBible.connections.search')}
+          placeholder={t('storyBible.connections.search')}
+          value={search}
+          onChange={setSearch}
+        />
+      )}
+      {extra.hasFailed && <StatusCallout variant="error">{t('storyBible.connections.error')}</StatusCallout>}
+      {isReady && rows.length === 0 && (
+        <p className={styles.notice}>
+          {t(search ? 'storyBible.shared.noMatches' : 'storyBible.connections.empty')}
+        </p>
+      )}
+      <CharacterConnectionGroups {...{ rows, mediaAssets, entityLinksEnabled, onNavigate, onLinksChanged }} />
+    </div>
+  );
+}
+
+const recordTarget = (
+  type: 'character' | 'location',
+  { id, projectId, manuscriptId, name, color }: CharacterRecord | LocationRecord,
+  portraitMediaId: string | null,
+): CharacterConnectionTarget => ({ id, type, projectId, manuscriptId, name, color, portraitMediaId });
+
+const searchText = ({ target, links }: CharacterConnectionRow): string =>
+  [target.name, target.detail ?? '', ...links.map(({ label }) => label ?? '')].join(' ').toLocaleLowerCase();

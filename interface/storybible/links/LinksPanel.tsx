@@ -1,0 +1,149 @@
+import { Link2, LoaderCircle, Plus, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import type { LinkEntityType, LinkRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { confirmDestructiveAction } from '../../shell/toasts';
+import { Button, classes, IconButton, StatusCallout } from '../../ui';
+import { LinkForm } from './LinkForm';
+import type { LinkScope } from './linkScope';
+import styles from './links.module.css';
+import { nameOfTarget, relationLabel } from './linkTexts';
+import { type LinkSource, otherEnd, useLinkTargets } from './useLinkTargets';
+import { useLoaded } from './useLoaded';
+
+export interface LinksPanelProps extends LinkSource, LinkScope {
+  onNavigate?(type: LinkEntityType, id: string): void;
+  /** After a link was added (waited for) or removed. */
+  onLinksChanged?(): unknown;
+  /** Tighter spacing. */
+  compact?: boolean;
+  /** "Connections" unless given. With a title of its own the panel is only there while there are links. */
+  title?: string;
+  /** Only the form that adds a link. */
+  creationOnly?: boolean;
+  /** The form's "Cancel" with `creationOnly`. */
+  onCancel?(): void;
+}
+
+const NO_LINKS: LinkRecord[] = [];
+
+/** The links of one record or document; adds and removes them. Give it no `key`: it loads anew by itself. */
+export function LinksPanel(panel: LinksPanelProps) {
+  const { workspaceProjectId, entityType, entityId, scopeManuscriptId, creationOnly, onLinksChanged } = panel;
+  const t = useTranslation();
+  const source = JSON.stringify([workspaceProjectId, entityType, entityId]);
+  const loaded = useLoaded(creationOnly ? null : source, () =>
+    window.lorewick.links.list({ projectId: workspaceProjectId, entityType, entityId }),
+  );
+  const links = loaded.value ?? NO_LINKS;
+  const reachable = useLinkTargets(panel, panel, links);
+  const { targets } = reachable;
+  const [formFor, setFormFor] = useState(creationOnly ? source : null);
+  const [error, setError] = useState<{ source: string; text: string } | null>(null);
+  const isFormOpen = formFor === source;
+
+  const visible =
+    scopeManuscriptId === undefined
+      ? links
+      : links.filter((link) => {
+          const end = otherEnd(link, panel);
+          return targets[end.type].some(({ id }) => id === end.id);
+        });
+  const isLoading = loaded.isLoading || reachable.isLoading;
+  const hasFailed = loaded.hasFailed || reachable.hasFailed;
+  if (panel.title && !isLoading && !hasFailed && visible.length === 0) return null;
+
+  const changed = async () => {
+    await loaded.reload();
+    await onLinksChanged?.();
+  };
+  const remove = async (linkId: string) => {
+    if (!confirmDestructiveAction(t('links.removeConfirm'))) return;
+    setError(null);
+    try {
+      await window.lorewick.links.delete({ linkId });
+    } catch {
+      return setError({ source, text: t('common.couldNotDelete') });
+    }
+    await changed().catch(() => setError({ source, text: t('common.error') }));
+  };
+
+  const form = isFormOpen && (
+    <LinkForm
+      key={source}
+      {...{ panel, targets, links }}
+      bookScopes={reachable.bookScopes}
+      onAdded={async () => {
+        setFormFor(null);
+        await changed();
+      }}
+      onCancel={() => (creationOnly ? panel.onCancel?.() : setFormFor(null))}
+    />
+  );
+  if (creationOnly) return form;
+
+  return (
+    <section className={classes(styles.panel, panel.compact && styles.compact)}>
+      <header>
+        <Link2 />
+        <h3>{panel.title ?? t('links.title')}</h3>
+        <Button
+          size="small"
+          tone="plain"
+          icon={Plus}
+          aria-expanded={isFormOpen}
+          onClick={() => setFormFor(isFormOpen ? null : source)}
+        >
+          {t('links.link')}
+        </Button>
+      </header>
+      {form}
+      {error?.source === source && (
+        <p role="alert" className={styles.error}>
+          {error.text}
+        </p>
+      )}
+      {hasFailed && (
+        <StatusCallout variant="error" compact>
+          {t('common.error')}
+          <Button size="small" onClick={() => Promise.all([loaded.reload(), reachable.reload()])}>
+            {t('nav.retryLoad')}
+          </Button>
+        </StatusCallout>
+      )}
+      {visible.length > 0 ? (
+        <ul>
+          {visible.map((link) => {
+            const end = otherEnd(link, panel);
+            return (
+              <li key={link.id}>
+                <button
+                  type="button"
+                  disabled={!panel.onNavigate}
+                  onClick={() => panel.onNavigate?.(end.type, end.id)}
+                >
+                  <span>{t(relationLabel(link))}</span>
+                  {link.label && <span>{link.label}</span>}
+                  <b>{nameOfTarget(end, targets, t)}</b>
+                </button>
+                <IconButton
+                  size="small"
+                  icon={Trash2}
+                  label={t('links.removeLink')}
+                  onClick={() => remove(link.id)}
+                />
+              </li>
+            );
+          })}
+        </ul>
+      ) : isLoading ? (
+        <p role="status" className={styles.notice}>
+          <LoaderCircle />
+          {t('links.loading')}
+        </p>
+      ) : (
+        !hasFailed && <p className={styles.notice}>{t('links.empty')}</p>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,108 @@
+import { Search } from 'lucide-react';
+import { useEffect, useId, useRef, useState } from 'react';
+import { useTranslation } from '../../i18n';
+import { TextField, useEscape } from '../../ui';
+import styles from './links.module.css';
+
+export interface StoryBibleTargetOption {
+  id: string;
+  label: string;
+  /** Shown under the label and searched too. */
+  hint?: string;
+}
+
+interface StoryBibleTargetPickerProps {
+  options: readonly StoryBibleTargetOption[];
+  /** "" for none. */
+  value: string;
+  /** "" as soon as the text is no longer that of the choice. */
+  onChange(id: string): void;
+  /** "Search and select…" unless given. */
+  placeholder?: string;
+  disabled?: boolean;
+}
+
+/** A field that finds one of many records by a part of its name. */
+export function StoryBibleTargetPicker({
+  options,
+  value,
+  onChange,
+  placeholder,
+  disabled,
+}: StoryBibleTargetPickerProps) {
+  const t = useTranslation();
+  const listId = useId();
+  const picker = useRef<HTMLDivElement>(null);
+  const [isOpen, setOpen] = useState(false);
+  const chosen = options.find(({ id }) => id === value);
+  const [text, setText] = useState(chosen?.label ?? '');
+  const label = placeholder ?? t('storyBible.shared.searchAndSelect');
+
+  useEffect(() => {
+    if (chosen) setText(chosen.label);
+  }, [chosen?.id, chosen?.label]);
+
+  useEscape(() => setOpen(false), isOpen);
+  useEffect(() => {
+    if (!isOpen) return;
+    const closeOutside = ({ target }: Event) => {
+      if (!picker.current?.contains(target as Node)) setOpen(false);
+    };
+    document.addEventListener('pointerdown', closeOutside);
+    document.addEventListener('focusin', closeOutside);
+    return () => {
+      document.removeEventListener('pointerdown', closeOutside);
+      document.removeEventListener('focusin', closeOutside);
+    };
+  }, [isOpen]);
+
+  const type = (typed: string) => {
+    setText(typed);
+    setOpen(true);
+    // Another text must not leave the earlier choice standing unseen.
+    if (value && typed !== chosen?.label) onChange('');
+  };
+  const choose = (option: StoryBibleTargetOption) => {
+    setText(option.label);
+    setOpen(false);
+    onChange(option.id);
+  };
+
+  const wanted = text.trim().toLocaleLowerCase();
+  const offered = options.filter(({ label, hint = '' }) =>
+    [label, hint].some((shown) => shown.toLocaleLowerCase().includes(wanted)),
+  );
+  return (
+    <div ref={picker} className={styles.picker}>
+      <TextField
+        hideLabel
+        label={label}
+        placeholder={label}
+        icon={Search}
+        value={text}
+        disabled={disabled}
+        autoComplete="off"
+        aria-expanded={isOpen}
+        aria-controls={listId}
+        onChange={type}
+        onFocus={(event) => {
+          event.target.select();
+          setOpen(true);
+        }}
+      />
+      {isOpen && (
+        <ul id={listId} className={styles.options}>
+          {offered.map((option) => (
+            <li key={option.id}>
+              <button type="button" aria-current={option.id === value} onClick={() => choose(option)}>
+                {option.label}
+                {option.hint && <small>{option.hint}</small>}
+              </button>
+            </li>
+          ))}
+          {offered.length === 0 && <li className={styles.none}>{t('storyBible.shared.noMatches')}</li>}
+        </ul>
+      )}
+    </div>
+  );
+}

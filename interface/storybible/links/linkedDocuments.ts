@@ -1,0 +1,55 @@
+import { documentIndex } from '../../../shared/documentBooks';
+import type { DocumentRecord, LinkEntityType, LinkRecord } from '../../../shared/records';
+import { byTitle } from '../fields/sorting';
+
+export type LinkedDocumentSummary = Pick<DocumentRecord, 'id' | 'title' | 'type' | 'wordCount'>;
+
+type LinkEnds = Pick<LinkRecord, 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
+
+function linkedDocumentIds(links: readonly LinkEnds[], type: LinkEntityType, id: string): Set<string> {
+  const ids = new Set<string>();
+  for (const { sourceType, sourceId, targetType, targetId } of links) {
+    if (sourceType === type && sourceId === id && targetType === 'document') ids.add(targetId);
+    if (targetType === type && targetId === id && sourceType === 'document') ids.add(sourceId);
+  }
+  return ids;
+}
+
+const IS_READ: readonly string[] = ['chapter', 'scene', 'article'];
+
+/** The texts that the record appears in, by title. */
+export function getLinkedDocumentsForEntity(
+  links: readonly LinkEnds[],
+  entityType: LinkEntityType,
+  entityId: string,
+  documents: readonly DocumentRecord[],
+): LinkedDocumentSummary[] {
+  const find = documentIndex(documents);
+  return [...linkedDocumentIds(links, entityType, entityId)]
+    .flatMap((id) => find(id) ?? [])
+    .filter(({ type }) => IS_READ.includes(type))
+    .map(({ id, title, type, wordCount }) => ({ id, title, type, wordCount }))
+    .sort(byTitle);
+}
+
+/** Documents of every type, each once. For many records of one list use `countLinkedDocuments`. */
+export const countLinkedDocumentsForEntity = (
+  links: readonly LinkEnds[],
+  entityType: LinkEntityType,
+  entityId: string,
+): number => linkedDocumentIds(links, entityType, entityId).size;
+
+/** The same for all records of one type at once, by id: one pass over the links instead of one for each record. */
+export function countLinkedDocuments(
+  links: readonly LinkEnds[],
+  entityType: LinkEntityType,
+): Map<string, number> {
+  const linked = new Map<string, Set<string>>();
+  const add = (id: string, documentId: string) =>
+    linked.set(id, (linked.get(id) ?? new Set()).add(documentId));
+  for (const { sourceType, sourceId, targetType, targetId } of links) {
+    if (sourceType === entityType && targetType === 'document') add(sourceId, targetId);
+    if (targetType === entityType && sourceType === 'document') add(targetId, sourceId);
+  }
+  return new Map([...linked].map(([id, documents]) => [id, documents.size]));
+}

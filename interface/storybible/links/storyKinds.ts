@@ -1,0 +1,93 @@
+import { Box, Calendar, FileText, type LucideIcon, MapPin, Shield, Users } from 'lucide-react';
+import type {
+  CharacterRecord,
+  ItemRecord,
+  LinkEntityType,
+  LocationRecord,
+  OrganizationRecord,
+  SecretRecord,
+  TimelineEventRecord,
+} from '../../../shared/records';
+import type { Translator } from '../../i18n';
+
+export interface StoryRecords {
+  character: CharacterRecord;
+  location: LocationRecord;
+  timeline_event: TimelineEventRecord;
+  secret: SecretRecord;
+  organization: OrganizationRecord;
+  item: ItemRecord;
+}
+export type StoryEntityType = keyof StoryRecords;
+
+interface StoryKind<Stored> {
+  icon: LucideIcon;
+  /** Catalogue keys: one record of this kind, and what a link says whose other end is gone. */
+  label: string;
+  unavailable: string;
+  /** Every record of the project. */
+  list(projectId: string): Promise<Stored[]>;
+  name(record: Stored): string;
+  /** Tells records of one name apart. */
+  hint(record: Stored, t: Translator): string;
+}
+
+/** Stored values such as "love_interest", as they are read. */
+const inWords = (value: string) => value.replaceAll('_', ' ');
+
+export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Type]> } = {
+  character: {
+    icon: Users,
+    label: 'links.targetTypes.character',
+    unavailable: 'links.fallbacks.character',
+    list: (projectId) => window.lorewick.characters.list(projectId),
+    name: ({ name }) => name,
+    hint: ({ role }) => inWords(role),
+  },
+  location: {
+    icon: MapPin,
+    label: 'links.targetTypes.location',
+    unavailable: 'links.fallbacks.location',
+    list: (projectId) => window.lorewick.locations.list(projectId),
+    name: ({ name }) => name,
+    hint: ({ locationType }) => inWords(locationType),
+  },
+  timeline_event: {
+    icon: Calendar,
+    label: 'links.targetTypes.timeline_event',
+    unavailable: 'links.fallbacks.timelineEvent',
+    list: (projectId) => window.lorewick.timeline.list(projectId),
+    name: ({ title }) => title,
+    hint: ({ eventDate }, t) => eventDate || t('links.noDate'),
+  },
+  secret: {
+    icon: Shield,
+    label: 'book.quickView.secret',
+    unavailable: 'book.quickView.secret',
+    list: (projectId) => window.lorewick.secrets.list(projectId),
+    name: ({ title }) => title,
+    hint: ({ revealPoint }) => revealPoint || 'secret',
+  },
+  organization: {
+    icon: Users,
+    label: 'book.quickView.organization',
+    unavailable: 'book.quickView.organization',
+    list: (projectId) => window.lorewick.organizations.list(projectId),
+    name: ({ name }) => name,
+    hint: ({ organizationType }) => organizationType || 'organization',
+  },
+  item: {
+    icon: Box,
+    label: 'items.singular',
+    unavailable: 'items.unavailable',
+    list: (projectId) => window.lorewick.items.listProject(projectId),
+    name: ({ name }) => name,
+    hint: ({ category }) => category,
+  },
+};
+
+/** Documents are no records of the story, but links lead to them too. */
+export const documentKind = { icon: FileText, label: 'links.targetTypes.document' };
+
+export const linkTypeLabel = (type: LinkEntityType): string =>
+  type === 'document' ? documentKind.label : storyKinds[type].label;
