@@ -50,6 +50,9 @@ const sections: Record<SectionId, ComponentType> = {
 /** The page of the active section. Whether a section may be entered was decided where the author moved. */
 export const PageSwitch = memo(function PageSwitch() {
   const activeSection = useSessionState((state) => state.activeSection);
+  const isReady = useSessionState((state) => state.workspaceReady);
+  // Pages would call a library empty that is only not read yet.
+  if (!isReady) return <Skeleton className={styles.content} />;
   const Section = sections[activeSection] ?? Home;
   return (
     <PageBoundary key={activeSection}>

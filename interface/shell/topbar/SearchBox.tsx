@@ -7,7 +7,7 @@ import {
   getSearchPlaceholder,
 } from '../../i18n/labels/navigation';
 import { SegmentedControl, TextField, useEscape } from '../../ui';
-import { useSession } from '../session/useSession';
+import { useSession, useSessionState } from '../session/useSession';
 import { useTerms } from '../session/useTerms';
 import { isSearchShortcut } from '../shortcuts';
 import { openSearchResult } from './openSearchResult';
@@ -23,6 +23,7 @@ export function SearchBox() {
   const t = useTranslation();
   const terms = useTerms();
   const session = useSession();
+  const isReady = useSessionState((state) => state.workspaceReady);
   const id = useId();
   const box = useRef<HTMLDivElement>(null);
   const input = useRef<HTMLInputElement>(null);
@@ -119,6 +120,8 @@ export function SearchBox() {
         end={<kbd className={styles.keys}>{SHORTCUTS}</kbd>}
         className={styles.field}
         placeholder={getSearchPlaceholder(terms, t)}
+        // The first workspace brings views of its own: what is typed before would be gone with this one.
+        readOnly={!isReady}
         value={query}
         onChange={(text) => {
           setQuery(text);
