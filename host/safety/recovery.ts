@@ -167,19 +167,22 @@ export async function getRecoveryStatus(
   };
 }
 
+/** The backup that recovery restores. It asks no network: an author in need must not wait for one. */
+export async function findLatestBackup(userDataPath: string): Promise<BackupChoice | null> {
+  const choices = inOrderOfChoice(await scanRecoveryCandidates(userDataPath), userDataPath);
+  for (const choice of choices) if (await isVerified(choice.backup, choice.library.path)) return choice;
+  return null;
+}
+
 /** Also a folder whose backups all fail their check is shown: the author may know better what to do with them. */
 export async function openBackupsFolder(
   userDataPath: string,
   desktop: Pick<RecoveryDesktop, 'openPath'>,
 ): Promise<ActionAnswer> {
-  const choices = inOrderOfChoice(await scanRecoveryCandidates(userDataPath), userDataPath);
-  let chosen = choices[0];
+  const chosen =
+    (await findLatestBackup(userDataPath)) ??
+    inOrderOfChoice(await scanRecoveryCandidates(userDataPath), userDataPath)[0];
   if (!chosen) return { ok: false, error: 'No backup folder exists yet.' };
-  for (const choice of choices) {
-    if (!(await isVerified(choice.backup, choice.library.path))) continue;
-    chosen = choice;
-    break;
-  }
   return answerOf(await desktop.openPath(join(chosen.library.path, 'backups')));
 }
 

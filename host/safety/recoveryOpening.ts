@@ -1,7 +1,9 @@
-import type { RecoveryOpenAnswer, WorkspaceSnapshot } from '../../shared/records';
+import type { ActionAnswer, RecoveryOpenAnswer, WorkspaceSnapshot } from '../../shared/records';
+import { LorewickDatabase } from '../database/lorewickDatabase';
+import { pathsMatch } from '../database/registry/workspacePaths';
 import { evaluateEmptyLibraryGuard } from './emptyLibrary';
 import { defaultWorkspacePath } from './places';
-import { scanRecoveryCandidates } from './recovery';
+import { findLatestBackup, scanRecoveryCandidates } from './recovery';
 import { writeWorkspaceConfigActive } from './registry';
 import { recoverInterruptedRestore } from './restore';
 import { evaluateWorkspaceDataSignals } from './signals';
@@ -47,6 +49,34 @@ export async function openFoundLibrary(
   } catch (error) {
     return { ok: false, error: (error instanceof Error && error.message) || 'Could not open workspace.' };
   }
+}
+
+/** Restores the newest sound backup where it belongs, and opens that library. */
+export async function restoreLatestBackup(
+  door: WorkspaceDoor,
+  openDatabase: LorewickDatabase | null,
+): Promise<ActionAnswer & { restarted?: false }> {
+  const latest = await findLatestBackup(door.userDataPath);
+  if (!latest) {
+    return {
+      ok: false,
+      error: 'No verified backup is available. Existing files and recovery copies have been kept.',
+    };
+  }
+  const { path } = latest.library;
+  const isOpen = openDatabase?.recoveryRequired === false && pathsMatch(openDatabase.workspacePath, path);
+  const database = isOpen ? openDatabase : new LorewickDatabase(path);
+  try {
+    await database.restoreBackup({ backupPath: latest.backup.path });
+  } catch (error) {
+    console.error(error);
+    const message = error instanceof Error && error.message;
+    return { ok: false, error: message || 'Could not restore the latest backup.' };
+  } finally {
+    if (!isOpen) await database.closeWhenIdle();
+  }
+  await enter(door, path, false);
+  return { ok: true, restarted: false };
 }
 
 /** Starts an empty library when the author confirms it and nothing on the machine speaks against it. */

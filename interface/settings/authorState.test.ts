@@ -43,6 +43,23 @@ test('a restore brings back what the backup took, and nothing of another workspa
   expect(read(JOURNEY)).toBeNull();
 });
 
+test('a library that was moved keeps what its projects have got since its last restore', () => {
+  const state = captureNativeAuthorState(KEY, ['mine']);
+  applyNativeAuthorState(KEY, { restoreId: 'last year', state }, ['mine']);
+  store(FIELDS, { mine: field('hair') });
+  applyNativeAuthorState('/moved/lorewick.db', { restoreId: 'last year', state }, ['mine']);
+  expect(read(FIELDS)).toEqual({ mine: field('hair') });
+});
+
+test('a damaged writing history or store keeps nobody from backing up or restoring', () => {
+  localStorage.setItem(JOURNEY, '{"xp":');
+  const state = captureNativeAuthorState(KEY, ['mine']);
+  expect(state.journey).toBeNull();
+  localStorage.setItem(FIELDS, '{"mine":');
+  applyNativeAuthorState(KEY, { restoreId: 'first', state }, ['mine']);
+  expect(read(FIELDS)).toEqual({ mine: field('eyes') });
+});
+
 test('a damaged store stops the backup instead of leaving it out', () => {
   localStorage.setItem(FIELDS, '{"mine":');
   expect(() => captureNativeAuthorState(KEY, ['mine'])).toThrow('Author preferences could not be read.');

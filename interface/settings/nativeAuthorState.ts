@@ -5,24 +5,32 @@ import {
   type ByProject,
   capturePortablePreferences,
   PROJECT_STORES,
-  readStore,
   workspaceStores,
   writeStore,
 } from './portable/preferences';
 
 const journeyKey = (workspaceKey: string) => `lorewick.author-journey:${workspaceKey}`;
 /** The restore that this workspace's state came from last. */
-const restoreKey = (workspaceKey: string) => `lorewick.native-restore:${workspaceKey}`;
+const RESTORE_KEY = 'lorewick.native-restore:';
+const restoreKey = (workspaceKey: string) => RESTORE_KEY + workspaceKey;
+
+/** What cannot be read is no better than nothing, and must not stand in the way of what can. */
+function parseOr<Value>(text: string | null, otherwise: Value): Value {
+  try {
+    return JSON.parse(text ?? 'null') ?? otherwise;
+  } catch {
+    return otherwise;
+  }
+}
 
 export function captureNativeAuthorState(
   workspaceKey: string,
   projectIds: readonly string[],
 ): NativeAuthorState {
-  const journey = localStorage.getItem(journeyKey(workspaceKey));
   const state: unknown = {
     version: 1,
     preferences: capturePortablePreferences(workspaceKey, projectIds),
-    journey: journey === null ? null : JSON.parse(journey),
+    journey: parseOr(localStorage.getItem(journeyKey(workspaceKey)), null),
   };
   validateNativeAuthorState(state);
   return state;
@@ -37,10 +45,18 @@ export function applyNativeAuthorState(
   validateNativeAuthorState(state);
   if (localStorage.getItem(restoreKey(workspaceKey)) === restoreId) return;
 
+  // A library that was moved brings its last restore along: what its projects have got since then is newer.
+  const isMoved = Object.entries(localStorage).some(
+    ([key, value]) => key.startsWith(RESTORE_KEY) && value === restoreId,
+  );
   for (const name of ['fields', 'pins'] as const) {
-    const stored = readStore<ByProject<unknown>>(PROJECT_STORES[name], {});
+    const stored = parseOr<ByProject<unknown>>(localStorage.getItem(PROJECT_STORES[name]), {});
     const ofOthers = Object.entries(stored).filter(([id]) => !projectIds.includes(id));
-    writeStore(PROJECT_STORES[name], { ...Object.fromEntries(ofOthers), ...state.preferences[name] });
+    const restored = state.preferences[name];
+    writeStore(
+      PROJECT_STORES[name],
+      isMoved ? { ...restored, ...stored } : { ...Object.fromEntries(ofOthers), ...restored },
+    );
   }
   const { kinds, hiddenKinds } = workspaceStores(workspaceKey);
   writeStore(kinds, state.preferences.kinds);

@@ -32,14 +32,7 @@ export const notBuilt = {
     portableLocationProblem: () => null,
     cancelPortable: nothingToForget,
     openPortableFolder: nothingToForget,
-    ...later('workspace', 'Making and restoring backups is', 'createBackup', 'restoreBackup'),
-    ...later('workspace', 'Importing and exporting backups is', 'importBackup', 'exportBackup'),
     ...later('workspace', 'Importing an Atticus backup is', 'importAtticusBackup'),
-  },
-  recovery: {
-    // With it comes the way back from a restore that was cut short: until then safety/restore.ts keeps such a
-    // workspace closed.
-    restoreLatestBackup: () => ({ ok: false, error: refusal('Restoring a backup is') }),
   },
   app: {
     ...later('app', 'Installing on this computer is', 'installLinux'),

@@ -1,10 +1,14 @@
 import type { Handlers } from '../../../shared/bridge';
 import { getRecoveryStatus, openBackupsFolder, rollbackToPreviousAppVersion } from '../../safety/recovery';
-import { openFoundLibrary, startEmptyLibrary, type WorkspaceDoor } from '../../safety/recoveryOpening';
+import {
+  openFoundLibrary,
+  restoreLatestBackup,
+  startEmptyLibrary,
+  type WorkspaceDoor,
+} from '../../safety/recoveryOpening';
 import { withAppLevelState } from '../overlay';
 import { getDatabase, session } from '../session';
 import { openWorkspaceSafely, requireSavedText } from '../workspaces';
-import { notBuilt } from './notBuilt';
 import type { Sender } from './sender';
 
 const door = ({ window }: Sender): WorkspaceDoor => ({
@@ -28,8 +32,8 @@ const whenReady = <Input extends unknown[], Answer>(
   };
 
 export const recovery: Handlers<Sender>['recovery'] = {
-  ...notBuilt.recovery,
   getStatus: () => getRecoveryStatus(session.dataFolder, session.shell),
+  restoreLatestBackup: whenReady((sender) => restoreLatestBackup(door(sender), session.database)),
   openWorkspace: whenReady((sender, path) => openFoundLibrary(door(sender), path)),
   acknowledgeEmpty: whenReady((sender, input) => startEmptyLibrary(door(sender), input)),
   rollbackApp: () => rollbackToPreviousAppVersion(session.dataFolder, session.shell),

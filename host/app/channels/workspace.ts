@@ -12,6 +12,7 @@ import {
 } from '../overlay';
 import { getDatabase, session } from '../session';
 import { createWorkspace, deleteWorkspace, switchToWorkspace } from '../workspaces';
+import { backups } from './backups';
 import { forwards } from './forwards';
 import { notBuilt } from './notBuilt';
 import type { Sender } from './sender';
@@ -27,7 +28,7 @@ const overlaid = ({ snapshot }: { snapshot: WorkspaceSnapshot }) => ({
 
 export const workspace: Handlers<Sender>['workspace'] = {
   ...notBuilt.workspace,
-  ...forwards({ listBackups: 'listBackups', deleteBackup: 'deleteBackup' }),
+  ...backups,
 
   async markOnboardingComplete() {
     const database = getDatabase();

@@ -98,11 +98,17 @@ export class PageConnection {
     }
   }
 
-  /** Calls a function on the page's global object with plain data, as if the author had pressed a key. */
+  /**
+   * Calls a function on the page's global object ("hook", or "hook.method") with plain data, as if the author had
+   * pressed a key.
+   */
   async call(hook: string, args: unknown[]): Promise<unknown> {
     if (this.context === null) return undefined;
     const { result, exceptionDetails } = await this.cdp.send('Runtime.callFunctionOn', {
-      functionDeclaration: 'function (hook, ...args) { return globalThis[hook]?.(...args) }',
+      functionDeclaration: `function (hook, ...args) {
+        const [name, method] = hook.split('.');
+        return method ? globalThis[name]?.[method](...args) : globalThis[name]?.(...args);
+      }`,
       executionContextId: this.context,
       arguments: [hook, ...args].map((value) => (value === undefined ? {} : { value })),
       awaitPromise: true,

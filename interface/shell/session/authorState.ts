@@ -1,10 +1,16 @@
 import type { WorkspaceSnapshot } from '../../../shared/records';
+import { applyNativeAuthorState } from '../../settings/nativeAuthorState';
 
 /**
  * What a snapshot can carry of the author's own arrangement (a portable copy, a restored backup) belongs in local
  * storage before any view reads it. Each step takes its part of the snapshot and throws when it cannot be written.
  */
-export const authorStateSteps: ((snapshot: WorkspaceSnapshot) => void)[] = [];
+export const authorStateSteps: ((snapshot: WorkspaceSnapshot) => void)[] = [
+  ({ databasePath, nativeAuthorState, projects }) => {
+    const projectIds = projects.map(({ id }) => id);
+    if (nativeAuthorState) applyNativeAuthorState(databasePath, nativeAuthorState, projectIds);
+  },
+];
 
 /** Runs every step and answers the first failure, or null: the workspace opens either way. */
 export function restoreAuthorState(snapshot: WorkspaceSnapshot, steps = authorStateSteps): unknown {

@@ -1,0 +1,101 @@
+import type { Handlers } from '../../../shared/bridge';
+import type { LorewickDatabase } from '../../database/lorewickDatabase';
+import { NativeBackupInputError } from '../../safety/bundleRules';
+import { type CaptureAuthorState, RendererBackupError, withRendererBackup } from '../../safety/handshake';
+import type { RestoredWorkspace } from '../../safety/workspaceRestore';
+import { withAppLevelState } from '../overlay';
+import { forgetWorkspace, getDatabase, session } from '../session';
+import { forwards } from './forwards';
+import type { Sender } from './sender';
+
+type Fallback = `NATIVE_BACKUP_${'CREATE' | 'RESTORE' | 'IMPORT' | 'EXPORT'}`;
+
+/** The interface has a text for each code; what really happened is for the console. */
+async function safeNativeBackup<T>(fallback: Fallback, operation: () => Promise<T>): Promise<T> {
+  try {
+    return await operation();
+  } catch (error) {
+    throw new Error(codeOf(error, fallback), { cause: error });
+  }
+}
+
+function codeOf(error: unknown, fallback: Fallback): string {
+  if (error instanceof RendererBackupError) {
+    const { stage, reason } = error;
+    console.warn('[workspace-backup]', { code: 'NATIVE_BACKUP_PREPARATION', stage, reason });
+    return 'NATIVE_BACKUP_PREPARATION';
+  }
+  if (error instanceof NativeBackupInputError) {
+    const { code, stage } = error;
+    console.warn('[workspace-backup]', { code, stage });
+    return code;
+  }
+  console.warn('[workspace-backup]', error);
+  const message = error instanceof Error ? error.message : '';
+  if (message.startsWith('Choose a different backup folder.')) return 'NATIVE_BACKUP_DESTINATION';
+  if (message.startsWith('A backup with this name already exists')) return 'NATIVE_BACKUP_COLLISION';
+  if (message.includes('previous restore did not finish safely')) return 'NATIVE_BACKUP_RECOVERY';
+  return fallback;
+}
+
+/** The settings that the interface keeps for the open workspace. */
+const captureOf = (database: LorewickDatabase, capture: CaptureAuthorState) =>
+  capture(
+    database.databasePath,
+    database.listProjects().map(({ id }) => id),
+  );
+
+async function restoreBackup({ window }: Sender, backupPath: string): Promise<RestoredWorkspace> {
+  const database = getDatabase();
+  let restored: RestoredWorkspace | null = null;
+  try {
+    return await withRendererBackup(window, database.databasePath, async (capture) => {
+      const authorState = await captureOf(database, capture);
+      restored = await database.restoreBackup({ backupPath }, authorState);
+      return restored;
+    });
+  } catch (error) {
+    // Told of a failure, the page would go on with the old text and save it into the restored workspace.
+    if (!restored) throw error;
+    console.warn('[workspace-backup]', error);
+    return restored;
+  } finally {
+    forgetWorkspace();
+  }
+}
+
+export const backups = {
+  ...forwards({ listBackups: 'listBackups', deleteBackup: 'deleteBackup' }),
+
+  createBackup() {
+    return safeNativeBackup('NATIVE_BACKUP_CREATE', async () => {
+      const database = getDatabase();
+      return withRendererBackup(this.window, database.databasePath, (capture) =>
+        database.createBackup(() => captureOf(database, capture)),
+      );
+    });
+  },
+  restoreBackup({ backupPath }) {
+    return safeNativeBackup('NATIVE_BACKUP_RESTORE', async () => {
+      const { preRestoreSnapshotPath, ...snapshot } = await restoreBackup(this, backupPath);
+      return { ...withAppLevelState(snapshot), preRestoreSnapshotPath };
+    });
+  },
+  async importBackup() {
+    const [path] = await session.shell.openDialog({
+      title: 'Restore workspace backup',
+      choose: 'file or folder',
+      filters: [
+        { name: 'The Lorewick backup', extensions: ['lorewick-backup', 'db'] },
+        { name: 'Backup database', extensions: ['db'] },
+      ],
+    });
+    if (path === undefined) return { backup: null, ...(await getDatabase().listBackups()), canceled: true };
+    return safeNativeBackup('NATIVE_BACKUP_IMPORT', async () => getDatabase().importBackup(path));
+  },
+  async exportBackup(input) {
+    const [folder] = await session.shell.openDialog({ title: 'Export backup to folder', choose: 'folder' });
+    if (folder === undefined) return { exportedPath: '', canceled: true };
+    return safeNativeBackup('NATIVE_BACKUP_EXPORT', async () => getDatabase().exportBackup(input, folder));
+  },
+} satisfies Partial<Handlers<Sender>['workspace']> & ThisType<Sender>;

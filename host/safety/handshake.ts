@@ -1,0 +1,89 @@
+import { randomUUID } from 'node:crypto';
+import { isDeepStrictEqual } from 'node:util';
+import { validateNativeAuthorState } from '../../shared/nativeAuthorState';
+import type { NativeAuthorState } from '../../shared/records';
+
+/** What the backup needs of the application's window. */
+export interface BackupPage {
+  readonly alive: boolean;
+  call(hook: string, args: unknown[], options?: { timeoutMs?: number }): Promise<unknown>;
+}
+
+export type CaptureAuthorState = (workspaceKey: string, projectIds: string[]) => Promise<NativeAuthorState>;
+
+export const BACKUP_PREPARATION_FAILED =
+  'Your writing could not be safely prepared for backup. Save any open edits and try again. Your current version is unchanged.';
+
+type Stage = 'prepare' | 'capture' | 'confirm' | 'release';
+
+/** The interface could not hold still for a backup. The reason is for support; the author reads the message. */
+export class RendererBackupError extends Error {
+  constructor(
+    readonly stage: Stage,
+    readonly reason: string,
+    options?: ErrorOptions,
+  ) {
+    super(BACKUP_PREPARATION_FAILED, options);
+    this.name = 'RendererBackupError';
+  }
+}
+
+/** What the page says when it refuses. */
+const REFUSALS: [text: string, reason: string][] = [
+  ['Save open edits before preparing a backup.', 'renderer-not-ready'],
+  ['Backup preparation expired.', 'request-expired'],
+  ['Writing is still waiting to be saved.', 'pending-save'],
+];
+
+export const preparationReason = (error: unknown): string =>
+  REFUSALS.find(([text]) => error instanceof Error && error.message.includes(text))?.[1] ??
+  'renderer-call-failed';
+
+const LIMIT_MS = 30_000;
+
+async function boundedRendererCall(
+  page: BackupPage | null,
+  stage: Stage,
+  ...args: unknown[]
+): Promise<unknown> {
+  if (!page?.alive) throw new RendererBackupError(stage, 'renderer-unavailable');
+  try {
+    return await page.call(`__lorewickNativeBackup.${stage}`, args, { timeoutMs: LIMIT_MS });
+  } catch (cause) {
+    throw new RendererBackupError(stage, preparationReason(cause), { cause });
+  }
+}
+
+/**
+ * Runs `operation` while the interface has everything saved and takes no input. `operation` gets a way to ask for the
+ * author's settings, which only the interface has.
+ */
+export async function withRendererBackup<T>(
+  page: BackupPage | null,
+  workspaceKey: string,
+  operation: (capture: CaptureAuthorState) => Promise<T>,
+): Promise<T> {
+  const requestId = randomUUID();
+  const capture: CaptureAuthorState = async (key, projectIds) => {
+    const state = await boundedRendererCall(page, 'capture', requestId, key, projectIds);
+    try {
+      validateNativeAuthorState(state);
+    } catch (cause) {
+      throw new RendererBackupError('capture', 'author-state-invalid', { cause });
+    }
+    return state;
+  };
+  try {
+    const answer = await boundedRendererCall(page, 'prepare', requestId, workspaceKey);
+    if (!isDeepStrictEqual(answer, { ok: true, requestId, workspaceKey })) {
+      throw new RendererBackupError('prepare', 'acknowledgement-invalid');
+    }
+    const result = await operation(capture);
+    if ((await boundedRendererCall(page, 'confirm', requestId)) !== true) {
+      throw new RendererBackupError('confirm', 'lock-lost');
+    }
+    return result;
+  } finally {
+    await boundedRendererCall(page, 'release', requestId).catch(() => {});
+  }
+}
