@@ -2,6 +2,7 @@ import { type LucideIcon, X } from 'lucide-react';
 import type { CSSProperties, ReactNode } from 'react';
 import styles from './Chip.module.css';
 import { classes } from './classes';
+import { tooltip } from './tooltip';
 
 export interface ChipProps {
   icon?: LucideIcon;
@@ -13,6 +14,8 @@ export interface ChipProps {
   onRemove?: () => void;
   removeLabel?: string;
   disabled?: boolean;
+  /** For a button: says more than its text, as its name and its tooltip. */
+  label?: string;
   /** 32 px high instead of 24: for the choices of a form. */
   large?: boolean;
   className?: string;
@@ -26,6 +29,7 @@ export function Chip({
   onRemove,
   removeLabel,
   disabled,
+  label,
   large,
   className,
   children,
@@ -39,7 +43,15 @@ export function Chip({
   );
   if (onClick)
     return (
-      <button type="button" aria-pressed={pressed} disabled={disabled} onClick={onClick} className={look}>
+      <button
+        type="button"
+        aria-pressed={pressed}
+        aria-label={label}
+        {...tooltip(label)}
+        disabled={disabled}
+        onClick={onClick}
+        className={look}
+      >
         {content}
       </button>
     );
