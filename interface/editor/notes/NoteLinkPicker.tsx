@@ -56,7 +56,7 @@ export function NoteLinkPicker({ document: note, panel }: ToolProperties) {
     return (
       <p className={styles.line}>
         <Link2 />
-        <span>{parentLabel}</span>
+        <span title={parentLabel}>{parentLabel}</span>
         <button
           ref={editButton}
           type="button"

@@ -1,3 +1,4 @@
+import { normalizeArticlePublicationTarget } from '../../../shared/articleStatus';
 import type {
   DocumentRecord,
   DocumentSaveInput,
@@ -21,9 +22,6 @@ export interface EditorSaveSnapshot extends DocumentFields {
   content: string;
   wordCount: number;
 }
-
-export const normalizeArticlePublicationTarget = (target: PublicationTarget | null): PublicationTarget =>
-  target ?? 'none';
 
 export const readFields = (record: DocumentRecord): DocumentFields => ({
   title: record.title,
