@@ -228,7 +228,11 @@ export function PostsPage({
         )
       )}
       {all.length === 0 && series.length === 0 && (
-        <EmptyState icon={icon} action={<div className={styles.create}>{createButtons('ghost')}</div>}>
+        <EmptyState
+          className={styles.none}
+          icon={icon}
+          action={<div className={styles.create}>{createButtons('ghost')}</div>}
+        >
           <b>{text('emptyTitle')}</b>
           {isBlog
             ? text('emptyDesc', { manuscript: terms.manuscript.toLocaleLowerCase() })

@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest';
+import type {} from '../interface/shell/session/pageHooks';
+import { sharedApplication } from './application';
+import { isOpen } from './writing';
+
+test('posts and issues are written, renamed, given a status and found in every view', async () => {
+  const application = await sharedApplication();
+  const { page } = application;
+  const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
+  const filterBy = (label: string, option: string) =>
+    page.locator(`::-p-aria([name="${label}"][role="combobox"])`).fill(option);
+  /** The titles on the page from top to bottom, without those of newsletters. */
+  const shows = (...titles: string[]) =>
+    page.waitForFunction(
+      (wanted) =>
+        [...document.querySelectorAll('main h3 > button, main td:first-child > button')]
+          .map((title) => title.textContent)
+          .join() === wanted,
+      {},
+      titles.join(),
+    );
+  const write = async (title: string) => {
+    await isOpen(page, 'Draft Title');
+    await page.locator('[aria-label="Document title"]').fill(title);
+    await page.locator('.editor-prose').click();
+    await page.keyboard.type('The tide went out.');
+    await page.waitForFunction(() => !window.__lorewickHasPendingSave?.());
+  };
+
+  await application.startWorkspace('Posts');
+  await page.evaluate(async () => {
+    for (const pluginId of ['feature:blog-posts', 'feature:newsletter-issues'])
+      await window.lorewick.plugins.setEnabled({ pluginId, enabled: true });
+  });
+  await page.reload({ waitUntil: 'load' });
+  await page.locator('[role="dialog"] input').fill('Low Water');
+  await press('Create book');
+  await press('Explore The Lorewick');
+  for (const title of ['Ebb', 'Flood']) {
+    await press('Blog Posts');
+    await press('New post');
+    await write(title);
+  }
+  await press('Blog Posts');
+  await shows('Flood', 'Ebb');
+
+  await page.locator('main div:has(> [aria-label="Rename Ebb"]) select').fill('completed');
+  await press('Rename Ebb');
+  await page.locator('[role="dialog"] input').fill('Neap');
+  await page.keyboard.press('Enter');
+  await shows('Neap', 'Flood');
+  for (const view of ['Detail', 'Table', 'List']) {
+    await press(view);
+    await shows('Neap', 'Flood');
+  }
+  await filterBy('Sort', 'oldest');
+  await shows('Flood', 'Neap');
+  await filterBy('Status', 'active');
+  await page.waitForSelector('::-p-text(1 showing · 2 total · 1 completed hidden · 4 words)');
+
+  await press('Newsletters');
+  await press('New Newsletter');
+  await press('Create book');
+  await page.waitForSelector('h3::-p-text(Newsletter 1)');
+  await press('New issue');
+  await write('Spring');
+  await page.reload({ waitUntil: 'load' });
+  await press('Newsletters');
+  await shows('Spring');
+  await press('Blog Posts');
+  await shows('Flood');
+
+  const posts = await application.rows(
+    `SELECT title, status, article_kind AS kind, word_count AS words FROM documents
+     WHERE type = 'article' ORDER BY title`,
+  );
+  expect(posts).toEqual([
+    { title: 'Flood', status: 'draft', kind: 'blog', words: 4 },
+    { title: 'Neap', status: 'final', kind: 'blog', words: 4 },
+    { title: 'Spring', status: 'draft', kind: 'newsletter', words: 4 },
+  ]);
+});
