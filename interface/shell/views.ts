@@ -16,6 +16,7 @@ import { CreateBookDialog } from '../books/kinds/CreateBookDialog';
 import { BookWritingSidebar } from '../books/sidebar/BookWritingSidebar';
 import type { EditorRailMode } from '../editor/viewPreferences';
 import { FirstBookReadyDialog } from '../settings/FirstBookReadyDialog';
+import { OnboardingDialog } from '../settings/onboarding/OnboardingDialog';
 import { FindInView } from './find/FindInView';
 import type { EntityReference, FrameState } from './frame/frameStore';
 import type { PageProperties, SessionCallbacks, TitlePageMode } from './pages/pageProperties';
@@ -40,7 +41,9 @@ export const pages: Components<PageProperties> = {
   OrganizationsTab: null,
   SecretsTab: null,
   ContributorsWorkspace: null,
-  CharactersWorkspace: null,
+  CharactersWorkspace: lazy(async () => ({
+    default: (await import('../storybible/characters/CharactersWorkspace')).CharactersWorkspace,
+  })),
   WorkspaceDocumentsPage: lazy(async () => ({
     default: (await import('../books/research/WorkspaceDocumentsPage')).WorkspaceDocumentsPage,
   })),
@@ -85,7 +88,7 @@ export interface DialogProperties {
 }
 
 export const dialogs: Components<DialogProperties> = {
-  OnboardingDialog: null,
+  OnboardingDialog,
   CreateBookDialog,
   FirstBookReadyDialog,
   WhatsNewDialog: null,

@@ -1,0 +1,310 @@
+import { Sparkles } from 'lucide-react';
+import { Suspense, useEffect, useMemo, useRef, useState } from 'react';
+import type {
+  CharacterRecord,
+  DocumentRecord,
+  LocationRecord,
+  MediaAssetRecord,
+} from '../../../shared/records';
+import { buildCharacterSketchPrompt } from '../../ai/prompts';
+import { EntityRichFieldNotice } from '../../editor/richField/EntityRichFieldNotice';
+import { RichTextField } from '../../editor/richField/RichTextField';
+import { useEntityRichField } from '../../editor/richField/useEntityRichField';
+import { useTranslation } from '../../i18n';
+import { getManuscriptDocumentIds } from '../../journey/bookScope';
+import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
+import { Button, Dialog, StatusCallout, TextArea, TextField } from '../../ui';
+import {
+  BookSelect,
+  CharacterExtendedFieldsSection,
+  ColorSwatches,
+  StatusSelect,
+  StoryBibleCollapsibleSection,
+  StoryBiblePortraitPicker,
+  storyBibleFieldLabel,
+} from '../fields';
+import {
+  type CharacterForm,
+  characterSaveFailure,
+  createCharacterForm,
+  persistCharacterForm,
+  validateCharacterForm,
+} from './characterForm';
+import styles from './dialog.module.css';
+import { tagViews } from './tagViews';
+
+interface CharacterDialogProps {
+  state: 'closed' | 'add';
+  projectId: string;
+  /** The book that the page shows; null for a character of all books. */
+  defaultBookId: string | null;
+  books: readonly DocumentRecord[];
+  documents: readonly DocumentRecord[];
+  locations: readonly LocationRecord[];
+  mediaAssets: readonly MediaAssetRecord[];
+  allCharacters: readonly CharacterRecord[];
+  aiEnabled: boolean;
+  onClose(): void;
+  /** Waited for. */
+  onSaved(character: CharacterRecord): Promise<void>;
+}
+
+/** Makes a new character. Every opening starts from an empty form. */
+export const CharacterDialog = ({ state, ...dialog }: CharacterDialogProps) =>
+  state === 'closed' ? null : <OpenDialog key={dialog.defaultBookId} {...dialog} />;
+
+function OpenDialog({
+  projectId,
+  defaultBookId,
+  books,
+  documents,
+  locations,
+  mediaAssets,
+  allCharacters,
+  aiEnabled,
+  onClose,
+  onSaved,
+}: Omit<CharacterDialogProps, 'state'>) {
+  const t = useTranslation();
+  const text = (key: string) => t(`storyBible.characters.${key}`);
+  const [blank] = useState(() => createCharacterForm(defaultBookId));
+  const [form, setForm] = useState(blank);
+  const [isSaving, setSaving] = useState(false);
+  const [error, setError] = useState('');
+  const nameField = useRef<HTMLInputElement>(null);
+  const biography = useEntityRichField(
+    { entityType: 'character', fieldKey: 'biography', entityId: null, projectId, manuscriptId: null },
+    '',
+  );
+  const update = <Field extends keyof CharacterForm>(field: Field, value: CharacterForm[Field]) =>
+    setForm((before) => ({ ...before, [field]: value }));
+  const sketch = useSketch((written) => {
+    biography.setPlain(written);
+    update('biography', written);
+  }, setError);
+  const isBusy = isSaving || biography.saving;
+  useHeldWindow(isBusy || form !== blank, () => setError(text('saveBeforeClosing')));
+
+  async function save() {
+    if (isBusy || tagAssignmentsBusy()) return;
+    const problem = validateCharacterForm(form, allCharacters);
+    if (problem) {
+      setError(t(problem.key, problem.values));
+      nameField.current?.focus();
+      return;
+    }
+    setSaving(true);
+    setError('');
+    try {
+      const failure = text('couldNotSave');
+      const saved = await biography.save(
+        (richField) => persistCharacterForm(projectId, form, undefined, richField, failure),
+        ({ character }) => character,
+      );
+      if (!saved) throw new Error(failure);
+      await onSaved(saved.character);
+    } catch (failure) {
+      setError(characterSaveFailure(failure, t));
+    }
+    setSaving(false);
+  }
+
+  const offered = useMemo(() => {
+    const inBook = new Set(form.manuscriptId ? getManuscriptDocumentIds(form.manuscriptId, documents) : []);
+    return {
+      documents: documents.filter(({ id }) => inBook.has(id)),
+      locations: locations.filter(({ manuscriptId }) => (manuscriptId ?? '') === form.manuscriptId),
+    };
+  }, [form.manuscriptId, documents, locations]);
+
+  const area = (field: 'appearance' | 'personality' | 'goals' | 'fears' | 'flaws' | 'arc' | 'povNotes') => (
+    <TextArea
+      key={field}
+      label={t(storyBibleFieldLabel(field))}
+      placeholder={text(`${field}Placeholder`)}
+      value={form[field]}
+      onChange={(value) => update(field, value)}
+    />
+  );
+  const { TagAssignmentField } = tagViews;
+
+  return (
+    <Dialog
+      title={text('addTitle')}
+      line={text('dialogDescription')}
+      size="form"
+      layer="character-dialog"
+      closesOutside
+      onClose={isBusy ? undefined : onClose}
+      actions={
+        <>
+          <Button tone="plain" size="large" disabled={isBusy} onClick={onClose}>
+            {t('common.cancel')}
+          </Button>
+          <Button
+            tone="accent"
+            size="large"
+            disabled={isBusy || biography.disabled}
+            onClick={() => void save()}
+          >
+            {t(isSaving ? 'common.saving' : 'common.save')}
+          </Button>
+        </>
+      }
+    >
+      <fieldset disabled={isBusy} className={styles.form}>
+        {TagAssignmentField && (
+          <Suspense>
+            <TagAssignmentField
+              owner={{ projectId, entityType: 'character', entityId: null }}
+              value={form.tagEdit}
+              onChange={(edit) => update('tagEdit', edit)}
+              disabled={isBusy}
+            />
+          </Suspense>
+        )}
+        <section>
+          <h3>{text('basicInformation')}</h3>
+          <div className={styles.basic}>
+            <StoryBiblePortraitPicker
+              {...{ projectId, mediaAssets }}
+              label={text('portraitLabel')}
+              name={form.name || text('untitled')}
+              color={form.color}
+              mediaId={form.portraitMediaId}
+              onChange={(id) => update('portraitMediaId', id ?? '')}
+            />
+            <div className={styles.pair}>
+              <TextField
+                ref={nameField}
+                autoFocus
+                label={t('storyBible.shared.name')}
+                value={form.name}
+                onChange={(name) => update('name', name)}
+                className={styles.wide}
+              />
+              <StatusSelect list="role" value={form.role} onChange={(role) => update('role', role)} />
+              <StatusSelect
+                list="storyStatus"
+                value={form.storyStatus}
+                onChange={(status) => update('storyStatus', status)}
+              />
+              <BookSelect
+                label={text('scopeLabel')}
+                documents={books}
+                value={form.manuscriptId}
+                onChange={(id) => update('manuscriptId', id)}
+                className={styles.wide}
+              />
+              <div className={styles.wide}>
+                <ColorSwatches value={form.color} onChange={(color) => update('color', color)} />
+              </div>
+            </div>
+          </div>
+        </section>
+        <section>
+          <h3>{text('storyInformation')}</h3>
+          <TextArea
+            label={t('storyBible.shared.description')}
+            placeholder={text('descriptionPlaceholder')}
+            value={form.description}
+            onChange={(description) => update('description', description)}
+          />
+          <TextField
+            label={t('storyBible.fields.aliases')}
+            placeholder={text('aliasesPlaceholder')}
+            value={form.aliases}
+            onChange={(aliases) => update('aliases', aliases)}
+          />
+          <div className={styles.pair}>{(['appearance', 'personality'] as const).map(area)}</div>
+          <div className={styles.biography}>
+            <span>{t('storyBible.fields.biography')}</span>
+            <RichTextField
+              toolbarAlwaysVisible
+              label={t('storyBible.fields.biography')}
+              placeholder={text('biographyPlaceholder')}
+              value={biography.value}
+              inputFormat={biography.inputFormat}
+              disabled={biography.disabled || isBusy}
+              onChange={(html) => {
+                biography.update(html);
+                update('biography', biography.project(html));
+              }}
+            />
+            <EntityRichFieldNotice {...biography} onConfirm={biography.setConfirmed} />
+          </div>
+          {aiEnabled && (
+            <Button
+              icon={Sparkles}
+              busy={sketch.isRunning}
+              onClick={() => void sketch.ask(buildCharacterSketchPrompt(form))}
+              className={styles.sketch}
+            >
+              {text(sketch.isRunning ? 'generatingSketch' : 'aiSketch')}
+            </Button>
+          )}
+        </section>
+        <StoryBibleCollapsibleSection title={text('additionalDetails')} defaultOpen={false}>
+          <div className={styles.pair}>{(['goals', 'fears', 'flaws', 'arc'] as const).map(area)}</div>
+          {area('povNotes')}
+          <CharacterExtendedFieldsSection
+            {...{ form, projectId }}
+            {...offered}
+            updateField={(field, value) => update(field as keyof CharacterForm, value as never)}
+          />
+        </StoryBibleCollapsibleSection>
+      </fieldset>
+      {error && (
+        <div className={styles.error}>
+          <StatusCallout variant="error">{error}</StatusCallout>
+        </div>
+      )}
+    </Dialog>
+  );
+}
+
+/** An answer that comes after the dialog was closed belongs to nobody: another character may be in the making. */
+function useSketch(onWritten: (text: string) => void, onError: (message: string) => void) {
+  const t = useTranslation();
+  const [isRunning, setRunning] = useState(false);
+  const isOpen = useRef(true);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
+  async function ask(prompt: string) {
+    setRunning(true);
+    onError('');
+    let problem = '';
+    let written = '';
+    try {
+      const answer = await window.lorewick.ai.generateText({ prompt });
+      written = answer.text.trim();
+      if (!written) problem = 'emptyAiResponse';
+    } catch {
+      problem = 'couldNotGenerateSketch';
+    }
+    if (!isOpen.current) return;
+    setRunning(false);
+    if (problem) onError(t(`storyBible.characters.${problem}`));
+    else onWritten(written);
+  }
+  return { isRunning, ask };
+}
+
+/** Closing the window would take what was typed with it. */
+function useHeldWindow(isHeld: boolean, onRefused: () => void): void {
+  const refuse = useRef(onRefused);
+  refuse.current = onRefused;
+  useEffect(() => {
+    if (!isHeld) return;
+    const hold = (event: BeforeUnloadEvent) => {
+      event.preventDefault();
+      refuse.current();
+    };
+    window.addEventListener('beforeunload', hold);
+    return () => window.removeEventListener('beforeunload', hold);
+  }, [isHeld]);
+}

@@ -1,0 +1,49 @@
+import { useTranslation } from '../../i18n';
+import { Button, Dialog, StatusCallout } from '../../ui';
+
+/** Asks what shall become of unsaved changes before the author goes elsewhere. */
+export function CharacterDraftLeaveDialog({
+  busy,
+  error,
+  onSave,
+  onDiscard,
+  onStay,
+  entity = 'characters',
+}: {
+  busy: boolean;
+  error: string;
+  onSave(): void;
+  onDiscard(): void;
+  onStay(): void;
+  entity?: 'characters' | 'locations';
+}) {
+  const t = useTranslation();
+  const text = (key: string) => t(`storyBible.${entity}.${key}`);
+  return (
+    <Dialog
+      title={text('unsavedTitle')}
+      line={text('unsavedMessage')}
+      layer="confirm"
+      onClose={busy ? undefined : onStay}
+      actions={
+        <>
+          <Button autoFocus tone="plain" size="large" disabled={busy} onClick={onStay}>
+            {text('stay')}
+          </Button>
+          <Button tone="danger" size="large" disabled={busy} onClick={onDiscard}>
+            {text('discard')}
+          </Button>
+          <Button tone="accent" size="large" busy={busy} onClick={onSave}>
+            {t(busy ? 'common.saving' : 'common.save')}
+          </Button>
+        </>
+      }
+    >
+      {error && (
+        <StatusCallout variant="error" compact>
+          {error}
+        </StatusCallout>
+      )}
+    </Dialog>
+  );
+}

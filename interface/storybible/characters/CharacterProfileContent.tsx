@@ -1,0 +1,245 @@
+import { type ReactNode, useId } from 'react';
+import type {
+  CharacterRecord,
+  DocumentRecord,
+  LocationRecord,
+  MediaAssetRecord,
+} from '../../../shared/records';
+import { EntityRichFieldNotice } from '../../editor/richField/EntityRichFieldNotice';
+import { RichTextField } from '../../editor/richField/RichTextField';
+import { RichTextReader } from '../../editor/richField/RichTextReader';
+import { useEntityRichField } from '../../editor/richField/useEntityRichField';
+import { useTranslation } from '../../i18n';
+import { TextArea, TextField } from '../../ui';
+import {
+  CharacterProfileIdentityFields,
+  readStoryBibleCustomFieldDefinitions,
+  StoryBibleCustomFieldsSection,
+  storyBibleFieldLabel,
+} from '../fields';
+import type { CharacterForm } from './characterForm';
+import styles from './profile.module.css';
+import {
+  DETAILS,
+  isBlank,
+  isFilled,
+  linesOf,
+  MOTIVATION,
+  type ProfileField,
+  SUPPORTING,
+} from './profileBands';
+import { tagViews } from './tagViews';
+import type { CharacterDraftEditor } from './useCharacterWorkspaceDraft';
+
+interface CharacterProfileContentProps {
+  character: CharacterRecord;
+  editor?: CharacterDraftEditor;
+  /** A field's id is this, a hyphen and its name. */
+  idPrefix?: string;
+  documents: readonly DocumentRecord[];
+  locations: readonly LocationRecord[];
+  mediaAssets: readonly MediaAssetRecord[];
+}
+
+/** What is written about a character, band by band. While there is a draft, every band can be written in. */
+export function CharacterProfileContent({
+  character,
+  editor,
+  idPrefix,
+  documents,
+  locations,
+  mediaAssets,
+}: CharacterProfileContentProps) {
+  const t = useTranslation();
+  const ownId = useId();
+  const view = { character, editor, idPrefix: idPrefix ?? ownId };
+  const form = editor?.form;
+  const { projectId } = character;
+  const shows = (fields: readonly ProfileField[]) => Boolean(form) || isFilled(character, fields);
+  const band = (fields: readonly ProfileField[]) =>
+    shows(fields) && (
+      <section className={styles.band}>
+        <FieldRows {...view} fields={fields} />
+      </section>
+    );
+  const titled = (key: string, content: ReactNode) => (
+    <section className={styles.band}>
+      <h2>{t(key)}</h2>
+      <div>{content}</div>
+    </section>
+  );
+  const pair = (fields: readonly ProfileField[]) => (
+    <div className={styles.pair}>
+      <FieldRows {...view} fields={fields} nested />
+    </div>
+  );
+  const customFields = readStoryBibleCustomFieldDefinitions(projectId).filter(
+    ({ id, appliesTo }) => appliesTo !== 'location' && !isBlank(character.customFields[id]),
+  );
+
+  return (
+    <div className={styles.sheet}>
+      {editor && form && (
+        <>
+          <Tags key={character.id} character={character} editor={editor} form={form} />
+          <section className={styles.whole}>
+            <CharacterProfileIdentityFields
+              {...{ editor, projectId, documents, locations, mediaAssets }}
+              idPrefix={view.idPrefix}
+            />
+          </section>
+        </>
+      )}
+      {band(['description'])}
+      {band(['appearance', 'personality'])}
+      <section className={styles.band}>
+        <h2>{t('storyBible.fields.biography')}</h2>
+        {editor && form ? (
+          <BiographyEdit editor={editor} />
+        ) : (
+          <BiographyRead
+            key={JSON.stringify([character.id, character.updatedAt, character.biography])}
+            character={character}
+          />
+        )}
+      </section>
+      {shows(MOTIVATION) && titled('storyBible.sections.motivation', pair(MOTIVATION))}
+      {band(['arc'])}
+      {shows(['povNotes', 'dialogueSample']) &&
+        titled('storyBible.sections.povVoice', pair(['povNotes', 'dialogueSample']))}
+      {(shows([...DETAILS, ...SUPPORTING]) || customFields.length > 0) &&
+        titled(
+          'storyBible.characters.profileDetails',
+          <>
+            {shows(DETAILS) && pair(DETAILS)}
+            {shows(SUPPORTING) && pair(SUPPORTING)}
+            {editor && form ? (
+              <>
+                <CharacterProfileIdentityFields
+                  pointers
+                  {...{ editor, projectId, documents, locations, mediaAssets }}
+                  idPrefix={view.idPrefix}
+                />
+                <fieldset disabled={editor.saving}>
+                  <StoryBibleCustomFieldsSection
+                    key={projectId}
+                    projectId={projectId}
+                    scope="character"
+                    values={form.customFields}
+                    onChange={(values) => editor.update('customFields', values)}
+                  />
+                </fieldset>
+              </>
+            ) : (
+              customFields.length > 0 && (
+                <div className={styles.pair}>
+                  {customFields.map(({ id, label }) => (
+                    <div key={id}>
+                      <h3>{label}</h3>
+                      <p>{String(character.customFields[id])}</p>
+                    </div>
+                  ))}
+                </div>
+              )
+            )}
+          </>,
+        )}
+      {band(['continuityNotes'])}
+    </div>
+  );
+}
+
+interface FieldRowsProps {
+  character: CharacterRecord;
+  editor?: CharacterDraftEditor;
+  idPrefix: string;
+  fields: readonly ProfileField[];
+  /** Inside a band that has a title of its own. */
+  nested?: boolean;
+}
+
+function FieldRows({ character, editor, idPrefix, fields, nested }: FieldRowsProps) {
+  const t = useTranslation();
+  const Heading = nested ? 'h3' : 'h2';
+  const form = editor?.form;
+  return fields.map((field) => {
+    if (!form && isBlank(character[field])) return null;
+    const label = t(storyBibleFieldLabel(field));
+    const control = form && {
+      id: `${idPrefix}-${field}`,
+      label,
+      hideLabel: true,
+      value: form[field],
+      disabled: editor.saving,
+      onChange: (text: string) => editor.update(field, text),
+    };
+    const lines = linesOf(field);
+    const Text = field === 'dialogueSample' ? 'blockquote' : 'p';
+    return (
+      <div key={field}>
+        <Heading>{label}</Heading>
+        {!control ? (
+          <Text>{character[field]}</Text>
+        ) : lines === 1 ? (
+          <TextField {...control} />
+        ) : (
+          <TextArea {...control} rows={lines} className={styles.area} />
+        )}
+      </div>
+    );
+  });
+}
+
+function Tags({
+  character,
+  editor,
+  form,
+}: {
+  character: CharacterRecord;
+  editor: CharacterDraftEditor;
+  form: CharacterForm;
+}) {
+  const { TagAssignmentField } = tagViews;
+  if (!TagAssignmentField) return null;
+  return (
+    <section className={styles.whole}>
+      <TagAssignmentField
+        owner={{ projectId: character.projectId, entityType: 'character', entityId: character.id }}
+        value={form.tagEdit}
+        onChange={(edit) => editor.update('tagEdit', edit)}
+        disabled={editor.saving}
+      />
+    </section>
+  );
+}
+
+function BiographyEdit({ editor }: { editor: CharacterDraftEditor }) {
+  const t = useTranslation();
+  const { value, inputFormat, disabled, conflict, confirmed, setConfirmed } = editor.biography;
+  return (
+    <div className={styles.biography}>
+      <RichTextField
+        value={value}
+        inputFormat={inputFormat}
+        label={t('storyBible.fields.biography')}
+        disabled={disabled || editor.saving}
+        onChange={editor.updateBiography}
+      />
+      <EntityRichFieldNotice error="" {...{ conflict, confirmed }} onConfirm={setConfirmed} />
+    </div>
+  );
+}
+
+export function BiographyRead({ character }: { character: CharacterRecord }) {
+  const t = useTranslation();
+  const { id, projectId, manuscriptId, biography } = character;
+  const field = useEntityRichField(
+    { entityType: 'character', fieldKey: 'biography', entityId: id, projectId, manuscriptId },
+    biography,
+  );
+  return (
+    <div className={styles.reader}>
+      <RichTextReader field={field} emptyText={t('storyBible.characters.noBiography')} />
+    </div>
+  );
+}

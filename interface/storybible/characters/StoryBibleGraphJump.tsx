@@ -1,0 +1,36 @@
+import { GitFork } from 'lucide-react';
+import { useTranslation } from '../../i18n';
+import { Button } from '../../ui';
+
+interface StoryBibleGraphJumpProps {
+  entityType: string;
+  entityId: string;
+  className?: string;
+  iconSize?: number;
+  /** Without it nothing is shown. */
+  onOpenGraph?(entityType: string, entityId: string): void;
+}
+
+/** Leads from a record to its place in the graph. */
+export function StoryBibleGraphJump({
+  entityType,
+  entityId,
+  className,
+  iconSize = 13,
+  onOpenGraph,
+}: StoryBibleGraphJumpProps) {
+  const t = useTranslation();
+  if (!onOpenGraph) return null;
+  const label = t('storyBible.shared.viewInGraph');
+  return (
+    <Button
+      tone="plain"
+      aria-label={label}
+      onClick={() => onOpenGraph(entityType, entityId)}
+      className={className}
+    >
+      <GitFork style={{ width: iconSize, height: iconSize }} />
+      {label}
+    </Button>
+  );
+}

@@ -1,0 +1,168 @@
+import type { CharacterRecord } from '../../../shared/records';
+import type { EntityRichField } from '../../editor/richField/useEntityRichField';
+import type { Translator } from '../../i18n';
+import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
+import { createStore } from '../../shell/session/observable';
+import {
+  type CharacterWorkspaceDraft,
+  characterDraftBelongsTo,
+  characterWorkspaceDraftDirty,
+  createCharacterWorkspaceDraft,
+} from './characterDraft';
+import {
+  type CharacterForm,
+  characterSaveFailure,
+  persistCharacterForm,
+  validateCharacterForm,
+} from './characterForm';
+
+interface DraftState {
+  draft: CharacterWorkspaceDraft | null;
+  saving: boolean;
+  error: string;
+  errorField: keyof CharacterForm | null;
+  /** Where the author was going when the draft held them back. */
+  pending: (() => void) | null;
+}
+
+/** What the draft finds around it at the moment when it acts. */
+export interface DraftSurroundings {
+  /** The character that the page shows. */
+  character: CharacterRecord | null;
+  projectId: string;
+  /** Of the whole project. */
+  characters: readonly CharacterRecord[];
+  biography: Pick<EntityRichField, 'disabled' | 'edited' | 'update' | 'project' | 'save'>;
+  onSaved(record: CharacterRecord): void;
+  t: Translator;
+}
+
+/**
+ * Edits one character where it is read. What was typed stays until it is saved or the author gives it up: neither a
+ * failed save nor a way out of the page drops it.
+ */
+export class CharacterDraftSession {
+  readonly store = createStore<DraftState>({
+    draft: null,
+    saving: false,
+    error: '',
+    errorField: null,
+    pending: null,
+  });
+
+  constructor(private readonly around: () => DraftSurroundings) {}
+
+  /** The draft, when it is the one of the character that is shown. */
+  private editable(): CharacterWorkspaceDraft | null {
+    const { draft } = this.store.getState();
+    return draft && belongsToShown(draft, this.around()) ? draft : null;
+  }
+
+  private isDirty(): boolean {
+    const { draft } = this.store.getState();
+    return draft !== null && (characterWorkspaceDraftDirty(draft) || this.around().biography.edited);
+  }
+
+  begin = (): void => {
+    const { draft, saving } = this.store.getState();
+    const { character } = this.around();
+    if (draft || saving || !character) return;
+    this.store.setState({ draft: createCharacterWorkspaceDraft(character), error: '', errorField: null });
+  };
+
+  update = <Field extends keyof CharacterForm>(field: Field, value: CharacterForm[Field]): void => {
+    const draft = this.editable();
+    if (!draft || this.store.getState().saving) return;
+    this.store.setState({ draft: { ...draft, form: { ...draft.form, [field]: value } } });
+  };
+
+  updateBiography = (html: string): void => {
+    const { biography } = this.around();
+    if (!this.editable() || this.store.getState().saving || biography.disabled) return;
+    biography.update(html);
+    this.update('biography', biography.project(html));
+  };
+
+  cancel = (): void => {
+    if (this.store.getState().saving || tagAssignmentsBusy()) return;
+    this.store.setState({ draft: null, error: '', errorField: null });
+  };
+
+  save = async (): Promise<boolean> => {
+    const { draft, saving } = this.store.getState();
+    if (!draft || saving || tagAssignmentsBusy()) return false;
+    const { characters, biography, t } = this.around();
+    const { projectId, characterId } = draft.owner;
+    if (!this.editable()) {
+      this.store.setState({ error: t('storyBible.characters.editOwnerChanged'), errorField: null });
+      return false;
+    }
+    const problem = validateCharacterForm(draft.form, characters, characterId);
+    if (problem) {
+      this.store.setState({ error: t(problem.key, problem.values), errorField: problem.field });
+      return false;
+    }
+    this.store.setState({ saving: true, error: '', errorField: null });
+    try {
+      const failure = t('storyBible.characters.couldNotSave');
+      const saved = await biography.save(
+        (richField) => persistCharacterForm(projectId, draft.form, characterId, richField, failure),
+        ({ character }) => character,
+      );
+      if (!saved) throw new Error(failure);
+      this.around().onSaved(saved.character);
+      this.store.setState({ draft: null, saving: false });
+      return true;
+    } catch (failure) {
+      this.store.setState({ error: characterSaveFailure(failure, t), saving: false });
+      return false;
+    }
+  };
+
+  /** Refused, the way out is remembered and opens once the author has saved or discarded; the first one counts. */
+  canLeave = (resume: () => void): boolean => {
+    const { saving, pending } = this.store.getState();
+    if (saving || tagAssignmentsBusy()) return false;
+    if (this.isDirty()) {
+      this.store.setState({ pending: pending ?? resume });
+      return false;
+    }
+    this.cancel();
+    return true;
+  };
+
+  requestLeave = (resume: () => void): void => {
+    if (this.canLeave(resume)) resume();
+  };
+
+  stay = (): void => this.store.setState({ pending: null });
+
+  discardAndLeave = (): void => {
+    if (this.store.getState().saving || tagAssignmentsBusy()) return;
+    this.cancel();
+    this.leave();
+  };
+
+  saveAndLeave = async (): Promise<void> => {
+    if (await this.save()) this.leave();
+  };
+
+  /** The way out asks every guard anew, so the draft must be gone before. */
+  private leave(): void {
+    const { pending } = this.store.getState();
+    this.store.setState({ pending: null });
+    pending?.();
+  }
+
+  holdWindow = (event: BeforeUnloadEvent): void => {
+    if (!this.store.getState().saving && !this.isDirty()) return;
+    event.preventDefault();
+    this.store.setState({ error: this.around().t('storyBible.characters.saveBeforeClosing') });
+  };
+}
+
+export const belongsToShown = (
+  draft: CharacterWorkspaceDraft,
+  { character, projectId }: Pick<DraftSurroundings, 'character' | 'projectId'>,
+): boolean =>
+  character !== null && draft.owner.projectId === projectId && characterDraftBelongsTo(draft, character);

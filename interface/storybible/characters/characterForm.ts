@@ -1,0 +1,140 @@
+import { hostSentence } from '../../../shared/bridge/wire';
+import type {
+  CharacterRecord,
+  CharacterSaveInput,
+  RichFieldEdit,
+  TagAssignmentEdit,
+} from '../../../shared/records';
+import { storyBibleColorOptions } from '../../../shared/storyBibleColors';
+import type { TextParams, Translator } from '../../i18n';
+
+const POINTERS = [
+  'manuscriptId',
+  'portraitMediaId',
+  'firstAppearanceDocId',
+  'lastAppearanceDocId',
+  'homeLocationId',
+] as const;
+type Pointer = (typeof POINTERS)[number];
+
+type Fixed = 'id' | 'projectId' | 'createdAt' | 'updatedAt' | 'canonicalTags';
+
+/** A character as the author edits it. Where the record points to nothing, the form holds "". */
+export type CharacterForm = Omit<CharacterRecord, Fixed | Pointer> &
+  Record<Pointer, string> & { tagEdit?: TagAssignmentEdit };
+
+export const createEmptyCharacterForm = (defaultColor: string): CharacterForm => ({
+  name: '',
+  role: 'supporting',
+  manuscriptId: '',
+  description: '',
+  biography: '',
+  personality: '',
+  appearance: '',
+  goals: '',
+  fears: '',
+  flaws: '',
+  arc: '',
+  povNotes: '',
+  aliases: '',
+  tags: '',
+  color: defaultColor,
+  portraitMediaId: '',
+  age: '',
+  gender: '',
+  pronouns: '',
+  occupation: '',
+  affiliation: '',
+  storyStatus: 'alive',
+  need: '',
+  wound: '',
+  lie: '',
+  strengths: '',
+  secrets: '',
+  dialogueSample: '',
+  mannerisms: '',
+  wardrobe: '',
+  firstAppearanceDocId: '',
+  lastAppearanceDocId: '',
+  homeLocationId: '',
+  languagesCulture: '',
+  continuityNotes: '',
+  customFields: {},
+});
+
+/** For a new character, in the book that it is made for. */
+export const createCharacterForm = (defaultBookId: string | null): CharacterForm => ({
+  ...createEmptyCharacterForm(storyBibleColorOptions[0]),
+  manuscriptId: defaultBookId ?? '',
+});
+
+export function characterFormFromRecord(record: CharacterRecord): CharacterForm {
+  const form = createEmptyCharacterForm(record.color);
+  const fields = Object.keys(form) as (keyof CharacterForm & keyof CharacterRecord)[];
+  const stored = Object.fromEntries(fields.map((field) => [field, record[field] ?? '']));
+  return { ...form, ...stored, customFields: { ...record.customFields } };
+}
+
+/** Always the whole form: the host empties what a save leaves out. Without an id it makes a new character. */
+export function characterSaveInputFromForm(
+  projectId: string,
+  { tagEdit, ...form }: CharacterForm,
+  id?: string,
+): CharacterSaveInput {
+  const pointers = Object.fromEntries(POINTERS.map((field) => [field, form[field] || null]));
+  return { ...(tagEdit && { tagEdit }), ...(id && { id }), projectId, ...form, ...pointers };
+}
+
+export async function persistCharacterForm(
+  projectId: string,
+  form: CharacterForm,
+  id: string | undefined,
+  richField: RichFieldEdit | undefined,
+  failureMessage: string,
+) {
+  const input = characterSaveInputFromForm(projectId, form, id);
+  const result = await window.lorewick.characters.save({ ...input, ...(richField && { richField }) });
+  if (!result) throw new Error(failureMessage);
+  return result;
+}
+
+/** What the author reads when a save has failed. */
+export function characterSaveFailure(failure: unknown, t: Translator): string {
+  const message = failure instanceof Error ? failure.message : '';
+  if (message.includes('TAGS_')) return t('tags.assignmentFailed');
+  if (message.includes('LOCATION_SCOPE_INVALID')) return t('storyBible.locations.invalidScope');
+  return hostSentence(message) || t('storyBible.characters.couldNotSave');
+}
+
+export interface CharacterFormProblem {
+  field: keyof CharacterForm;
+  /** Of the text that says it. */
+  key: string;
+  values?: TextParams;
+}
+
+const comparable = (name: string): string => name.trim().toLowerCase();
+
+/** Within a book, and among the characters of no book, every name stands for one character. */
+export function validateCharacterForm(
+  form: CharacterForm,
+  characters: readonly CharacterRecord[],
+  id?: string,
+): CharacterFormProblem | null {
+  const name = comparable(form.name);
+  if (!name) return { field: 'name', key: 'storyBible.characters.nameRequired' };
+  const namesake = characters.find(
+    (other) =>
+      other.id !== id && (other.manuscriptId ?? '') === form.manuscriptId && comparable(other.name) === name,
+  );
+  return namesake
+    ? { field: 'name', key: 'storyBible.characters.duplicateName', values: { name: namesake.name } }
+    : null;
+}
+
+/** Aliases as they are shown, whether the author put commas or lines between them. */
+export const splitCharacterValues = (text: string): string[] =>
+  text
+    .split(/[,\r\n]/)
+    .map((value) => value.trim())
+    .filter(Boolean);

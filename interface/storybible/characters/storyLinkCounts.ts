@@ -1,0 +1,41 @@
+import type { CharacterRecord, DocumentRecord, LinkRecord } from '../../../shared/records';
+import { getManuscriptDocumentIds } from '../../journey/bookScope';
+
+/** The documents that each character is linked with, from one pass over the links. */
+function linkedDocuments(links: readonly LinkRecord[]): Map<string, Set<string>> {
+  const documents = new Map<string, Set<string>>();
+  const add = (characterId: string, documentId: string) => {
+    const known = documents.get(characterId);
+    if (known) known.add(documentId);
+    else documents.set(characterId, new Set([documentId]));
+  };
+  for (const { sourceType, sourceId, targetType, targetId } of links) {
+    if (sourceType === 'document' && targetType === 'character') add(targetId, sourceId);
+    if (sourceType === 'character' && targetType === 'document') add(sourceId, targetId);
+  }
+  return documents;
+}
+
+/** How many documents of its book each character is linked with; of all books, when it belongs to none. */
+export function countStoryLinks(
+  characters: readonly CharacterRecord[],
+  links: readonly LinkRecord[],
+  documents: readonly DocumentRecord[],
+): Map<string, number> {
+  const linked = linkedDocuments(links);
+  const books = new Map<string, Set<string>>();
+  const documentsOf = (bookId: string): Set<string> => {
+    const known = books.get(bookId) ?? new Set(getManuscriptDocumentIds(bookId, documents));
+    books.set(bookId, known);
+    return known;
+  };
+  const allBooks = documents.filter(({ type }) => type === 'manuscript').map(({ id }) => id);
+  const isIn = (bookIds: readonly string[], id: string) =>
+    bookIds.some((bookId) => documentsOf(bookId).has(id));
+  return new Map(
+    characters.map(({ id, manuscriptId }) => {
+      const bookIds = manuscriptId ? [manuscriptId] : allBooks;
+      return [id, [...(linked.get(id) ?? [])].filter((document) => isIn(bookIds, document)).length];
+    }),
+  );
+}

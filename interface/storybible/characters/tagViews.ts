@@ -1,0 +1,25 @@
+/**
+ * What characters need of the tags' own folder. To put one in, replace its null:
+ *   TagChip: lazy(async () => ({ default: (await import('../../library/tags/TagChip')).TagChip })),
+ * Until then their tags are left out.
+ */
+import type { ComponentType } from 'react';
+import type { TagAssignmentEdit, TagOwner, TagRecord } from '../../../shared/records';
+
+interface TagViewProperties {
+  /** Draws nothing while tags are switched off. Plain, it is no button. */
+  TagChip: { tag: TagRecord; interactive?: boolean };
+  /** With `onChange` it stores nothing itself: the edit goes with the record's own save. */
+  TagAssignmentField: {
+    owner: TagOwner;
+    value: TagAssignmentEdit | undefined;
+    onChange(edit: TagAssignmentEdit | undefined): void;
+    disabled?: boolean;
+  };
+}
+
+export const tagViews: { [Name in keyof TagViewProperties]: ComponentType<TagViewProperties[Name]> | null } =
+  {
+    TagChip: null,
+    TagAssignmentField: null,
+  };

@@ -1,0 +1,97 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import type { CharacterRecord } from '../../../shared/records';
+import { type EntityRichField, useEntityRichField } from '../../editor/richField/useEntityRichField';
+import { useTranslation } from '../../i18n';
+import { registerCharacterLeaveGuard } from '../../shell/navigation/leaveSlots';
+import { useStore } from '../../shell/session/observable';
+import { characterWorkspaceDraftDirty } from './characterDraft';
+import { belongsToShown, CharacterDraftSession, type DraftSurroundings } from './characterDraftSession';
+import type { CharacterForm } from './characterForm';
+
+export interface CharacterDraftEditor
+  extends Pick<
+    CharacterDraftSession,
+    | 'updateBiography'
+    | 'begin'
+    | 'update'
+    | 'cancel'
+    | 'save'
+    | 'requestLeave'
+    | 'stay'
+    | 'discardAndLeave'
+    | 'saveAndLeave'
+  > {
+  /** null while no draft belongs to the character that is shown. */
+  form: CharacterForm | null;
+  /** There is a draft, be it of a record that has changed its book meanwhile. */
+  editing: boolean;
+  belongs: boolean;
+  /** Of the character being edited, whether it is shown or not. */
+  ownerId: string | null;
+  dirty: boolean;
+  saving: boolean;
+  error: string;
+  errorField: keyof CharacterForm | null;
+  saveDisabled: boolean;
+  biography: EntityRichField;
+  /** A way out waits for the author's answer. */
+  pending: boolean;
+}
+
+/** The draft of the characters page, which holds the author back while it has unsaved changes. */
+export function useCharacterWorkspaceDraft(
+  character: CharacterRecord | null,
+  projectId: string,
+  characters: readonly CharacterRecord[],
+  onSaved: (record: CharacterRecord) => void,
+): CharacterDraftEditor {
+  const t = useTranslation();
+  const surroundings = useRef<DraftSurroundings>(null as unknown as DraftSurroundings);
+  const [session] = useState(() => new CharacterDraftSession(() => surroundings.current));
+  const { draft, saving, error, errorField, pending } = useStore(session.store, (state) => state);
+  const biography = useEntityRichField(
+    {
+      entityType: 'character',
+      fieldKey: 'biography',
+      entityId: draft?.owner.characterId ?? null,
+      projectId: draft?.owner.projectId ?? projectId,
+      manuscriptId: draft?.owner.manuscriptId ?? null,
+    },
+    draft?.baseline.biography ?? '',
+    draft !== null,
+  );
+  useLayoutEffect(() => {
+    surroundings.current = { character, projectId, characters, biography, onSaved, t };
+  });
+
+  useEffect(() => registerCharacterLeaveGuard(session.canLeave), [session]);
+  useEffect(() => {
+    window.addEventListener('beforeunload', session.holdWindow);
+    return () => window.removeEventListener('beforeunload', session.holdWindow);
+  }, [session]);
+
+  const belongs = draft !== null && belongsToShown(draft, { character, projectId });
+  const dirty = draft !== null && (characterWorkspaceDraftDirty(draft) || biography.edited);
+  return {
+    form: belongs ? draft.form : null,
+    editing: draft !== null,
+    belongs,
+    ownerId: draft?.owner.characterId ?? null,
+    dirty,
+    saving,
+    error: error || biography.error,
+    errorField,
+    saveDisabled: !belongs || !dirty || biography.disabled || saving,
+    biography,
+    pending: pending !== null,
+    updateBiography: session.updateBiography,
+    begin: session.begin,
+    update: session.update,
+    cancel: session.cancel,
+    save: session.save,
+    requestLeave: session.requestLeave,
+    stay: session.stay,
+    discardAndLeave: session.discardAndLeave,
+    saveAndLeave: session.saveAndLeave,
+  };
+}
