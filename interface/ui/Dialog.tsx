@@ -17,6 +17,8 @@ export interface DialogProps {
   size?: 'question' | 'form' | 'picker';
   /** Escape and the close button. Without it the dialog can only be left through its own buttons. */
   onClose?: () => void;
+  /** False for a long form: only its buttons close it. */
+  closesOnEscape?: boolean;
   /** Names the close button; "Close" unless given. */
   closeLabel?: string;
   /** Also closes with a press beside the dialog: for pickers and what only shows something. */
@@ -35,6 +37,7 @@ export function Dialog({
   line,
   size = 'question',
   onClose,
+  closesOnEscape = true,
   closeLabel,
   closesOutside,
   actions,
@@ -45,7 +48,7 @@ export function Dialog({
   const t = useTranslation();
   const id = useId();
   const dialog = useRef<HTMLDivElement>(null);
-  useEscape(() => onClose?.());
+  useEscape(() => closesOnEscape && onClose?.());
   useReturnFocus(dialog);
 
   useEffect(() => {
