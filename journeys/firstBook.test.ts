@@ -49,7 +49,11 @@ test('a new author writes a book with a part, arranges it, and finds it again', 
   const first = await ownApplication(environment);
   const { page } = first.application;
 
-  await page.locator('[role="dialog"] input').fill('Low Water');
+  await press(page, 'English English');
+  await press(page, 'Continue');
+  await press(page, 'Continue');
+  await press(page, 'Get started');
+  await page.locator('::-p-aria([name="Title"][role="textbox"])').fill('Low Water');
   await press(page, 'Create book');
   await press(page, 'Create first chapter');
   await isOpen(page, 'Chapter 1');

@@ -113,9 +113,13 @@ export class Application {
     writeFileSync(this.address.standInFile, JSON.stringify({ dialogs }));
   }
 
-  /** Starts a workspace that nobody has used, and shows it. */
+  /** Starts a workspace that nobody has used, and shows it. The questions of a first run are answered. */
   async startWorkspace(name = 'Journey'): Promise<void> {
-    await this.page.evaluate((text) => window.lorewick.workspace.create({ name: text }), name);
+    await this.page.evaluate(async (text) => {
+      await window.lorewick.workspace.create({ name: text });
+      await window.lorewick.workspace.markOnboardingComplete();
+      await window.lorewick.analytics.setConsent(false);
+    }, name);
     await this.page.reload({ waitUntil: 'load' });
   }
 

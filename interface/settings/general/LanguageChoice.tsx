@@ -1,0 +1,26 @@
+import { localeOptions, useLocale } from '../../i18n';
+import { CardButton } from '../../ui';
+import styles from './choices.module.css';
+
+/** The whole interface changes at once, these buttons included. */
+export function LanguageChoice({ onChoose }: { onChoose(locale: string): void }) {
+  const { locale, setLocale } = useLocale();
+  return (
+    <div className={styles.languages}>
+      {localeOptions.map(({ value, label, nativeLabel }) => (
+        <CardButton
+          key={value}
+          lang={value}
+          aria-pressed={value === locale}
+          onClick={() => {
+            setLocale(value);
+            onChoose(value);
+          }}
+        >
+          <b>{nativeLabel}</b>
+          <small>{label}</small>
+        </CardButton>
+      ))}
+    </div>
+  );
+}
