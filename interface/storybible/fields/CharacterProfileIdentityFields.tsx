@@ -128,7 +128,7 @@ function PointerFields(view: FieldsProps) {
     nameOf: (id: string) => documents.find((document) => document.id === id)?.title,
   };
   return (
-    <div className={styles.columns}>
+    <div className={styles.pointers}>
       <PointerSelect
         {...bind('homeLocationId')}
         label={t('storyBible.fields.homeLocation')}

@@ -55,7 +55,9 @@ export function StoryBibleEntityAvatar({
         imagePlaceholder && styles.placeholder,
         className,
       )}
-      style={{ '--tone': color, '--size': size === 'fill' ? undefined : `${size}px` } as CSSProperties}
+      style={
+        { '--tone': color || undefined, '--size': size === 'fill' ? undefined : `${size}px` } as CSSProperties
+      }
     >
       {source ? (
         <img src={source} alt="" onError={onError} />

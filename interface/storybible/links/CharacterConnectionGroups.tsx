@@ -82,7 +82,7 @@ function ConnectionRow({
   return (
     <li>
       <button type="button" disabled={!onNavigate} onClick={() => onNavigate?.(target.type, target.id)}>
-        {target.color ? (
+        {target.color !== undefined ? (
           <StoryBibleEntityAvatar
             name={target.name}
             color={target.color}

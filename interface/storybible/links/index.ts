@@ -16,6 +16,12 @@ export {
   getCharacterConnections,
   RELATIONSHIP_PRESETS,
 } from './connectionModel';
+/** For the assistant: whom a text names that it is not linked to, and whether a request asks for that. */
+export {
+  detectStoryEntityLinkIntent,
+  findStoryEntityLinkCandidates,
+  type StoryEntityLinkCandidate,
+} from './entityLinkCandidates';
 /** The links of one record, with a form that adds one. */
 export { LinksPanel, type LinksPanelProps } from './LinksPanel';
 /** The texts a record is linked to ("Appears in"), and how many documents there are. */
@@ -32,3 +38,5 @@ export { type StoryBibleTargetOption, StoryBibleTargetPicker } from './StoryBibl
 export { type StoryEntityType, type StoryRecords, storyKinds } from './storyKinds';
 /** Loads something for one record or project: late answers for another one are dropped, a failure can be retried. */
 export { type Loaded, useLoaded } from './useLoaded';
+/** Names as whole phrases of a text. */
+export { findWholePhraseOccurrences, phrasePattern, wholePhraseExpression } from './wholePhrases';
