@@ -1,0 +1,11 @@
+const PREFIX = 'lorewick.author-journey:';
+
+const withSlashes = (path: string) => path.replaceAll('\\', '/');
+
+/** Forgets the journey of a workspace whose folder is gone. The same folder may have been written in two ways. */
+export function removeDeletedWorkspaceProgression(workspacePath: string): void {
+  const database = `${withSlashes(workspacePath).replace(/\/+$/, '')}/lorewick.db`;
+  for (const key of Object.keys(localStorage))
+    if (key.startsWith(PREFIX) && withSlashes(key.slice(PREFIX.length)) === database)
+      localStorage.removeItem(key);
+}
