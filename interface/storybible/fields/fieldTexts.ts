@@ -16,7 +16,8 @@ const WITH_PLACEHOLDER = new Set([
 
 const KEY = 'storyBible.fields.';
 
-export const storyBibleFieldLabel = (field: string): string => `${KEY}${LABELS[field] ?? field}`;
+export const storyBibleFieldLabel = (field: string): string =>
+  field === 'description' ? 'storyBible.shared.description' : `${KEY}${LABELS[field] ?? field}`;
 
 /** undefined where the empty field says nothing. */
 export function storyBibleFieldPlaceholder(
