@@ -14,6 +14,12 @@ export function normalizeTagName(value: unknown): TagName {
   if (!name || [...name].length > LONGEST_TAG_NAME || hasControlCharacters(name)) {
     throw new Error('TAGS_INVALID_NAME');
   }
-  // Upper case first: it expands "ß" to "SS", which lower case alone would leave.
-  return { name, normalizedName: name.toUpperCase().toLowerCase().normalize('NFC') };
+  return { name, normalizedName: foldTagName(name) };
 }
+
+/** Upper case first: it expands "ß" to "SS", which lower case alone would leave. */
+export const foldTagName = (text: string): string =>
+  text.trim().normalize('NFC').toUpperCase().toLowerCase().normalize('NFC');
+
+/** For searching a part of a name: lower case makes the last Σ of what was typed so far a ς. */
+export const foldForTagSearch = (text: string): string => foldTagName(text).replaceAll('ς', 'σ');

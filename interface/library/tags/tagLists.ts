@@ -1,0 +1,84 @@
+import type { TagEntityType, TaggedEntity, TagListEntry } from '../../../shared/records';
+import { foldForTagSearch } from '../../../shared/tagNames';
+
+/** The kinds under which a tag's page shows what carries it, in this order. The host says which is whose. */
+export const TAG_GROUPS = [
+  'books',
+  'characters',
+  'locations',
+  'events',
+  'items',
+  'notes',
+  'research',
+  'organizations',
+  'secrets',
+  'manuscript',
+  'articles',
+  'authors',
+  'references',
+] as const;
+export type TagGroup = (typeof TAG_GROUPS)[number];
+
+/** How the kinds of records are called where only the record's type is known. */
+export const GROUP_OF_TYPE: Record<TagEntityType, TagGroup> = {
+  character: 'characters',
+  location: 'locations',
+  timeline_event: 'events',
+  item: 'items',
+  organization: 'organizations',
+  secret: 'secrets',
+  document: 'manuscript',
+  author: 'authors',
+  reference: 'references',
+};
+
+export const TAG_SORTS = ['name', 'usage', 'created'] as const;
+export type TagSort = (typeof TAG_SORTS)[number];
+
+// By code units, as the host sorts them.
+const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0);
+
+const FIRST_BY: Record<TagSort, (one: TagListEntry, other: TagListEntry) => number> = {
+  name: () => 0,
+  usage: (one, other) => other.usageCount - one.usageCount,
+  created: (one, other) => compare(other.createdAt, one.createdAt),
+};
+
+/** What was typed may be any part of a name, in any case. */
+export function searchTags(tags: readonly TagListEntry[], query: string): TagListEntry[] {
+  const needle = foldForTagSearch(query);
+  return tags.filter(({ normalizedName }) => foldForTagSearch(normalizedName).includes(needle));
+}
+
+export const visibleTags = (tags: readonly TagListEntry[], query: string, sort: TagSort): TagListEntry[] =>
+  searchTags(tags, query).sort(
+    (one, other) =>
+      FIRST_BY[sort](one, other) ||
+      compare(one.normalizedName, other.normalizedName) ||
+      compare(one.id, other.id),
+  );
+
+export interface TaggedGroup {
+  group: TagGroup;
+  rows: TaggedEntity[];
+}
+
+/** What belongs to no book stays whichever book is chosen. */
+export function groupTaggedEntities(
+  entities: readonly TaggedEntity[],
+  bookId: string,
+  query: string,
+): TaggedGroup[] {
+  const text = query.trim().normalize('NFC').toLocaleLowerCase();
+  const kept = entities
+    .filter(({ books }) => !bookId || books.length === 0 || books.some(({ id }) => id === bookId))
+    .map((entity) => ({ entity, name: entity.name.normalize('NFC').toLocaleLowerCase() }))
+    .filter(({ name }) => name.includes(text))
+    .sort(
+      (one, other) => compare(one.name, other.name) || compare(one.entity.entityId, other.entity.entityId),
+    );
+  return TAG_GROUPS.map((group) => ({
+    group,
+    rows: kept.filter(({ entity }) => entity.group === group).map(({ entity }) => entity),
+  })).filter(({ rows }) => rows.length > 0);
+}
