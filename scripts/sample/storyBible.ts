@@ -9,6 +9,7 @@ import type {
   TagColorKey,
   TagEntityType,
 } from '../../shared/records';
+import { storyBibleColorAt } from '../../shared/storyBibleColors';
 import type { MadeBook } from './library';
 import { drawPortrait, type Ground, type Look } from './portraits';
 import { Prose, shortName } from './prose';
@@ -156,7 +157,7 @@ const REFERENCES: [type: ReferenceType, content: string, title: string][] = [
 
 const ROLES: CharacterRole[] = ['protagonist', 'antagonist', 'supporting', 'mentor'];
 
-const blankLocation = { atmosphere: '', rules: '', tags: '', color: '' };
+const blankLocation = { atmosphere: '', rules: '', tags: '', color: storyBibleColorAt(5) };
 
 const blankCharacter = (projectId: string, name: string, role: CharacterRole): CharacterSaveInput => ({
   projectId,
@@ -173,7 +174,7 @@ const blankCharacter = (projectId: string, name: string, role: CharacterRole): C
   povNotes: '',
   aliases: '',
   tags: '',
-  color: '',
+  color: storyBibleColorAt(name.length),
 });
 
 /** People, places, events, things and labels. Called while the books are still empty: each of them is saved by itself. */
@@ -271,6 +272,7 @@ async function addOrrinmere(
     const parentLocationId = inside ? (placeIds.get(inside) ?? null) : null;
     const saved = {
       ...blankLocation,
+      color: storyBibleColorAt(placeIds.size),
       projectId,
       manuscriptId,
       name,
