@@ -95,6 +95,8 @@ test('an author sets what stands beside a text, by pointer and by keyboard', asy
     await page.keyboard.press('Enter');
   }
   await page.waitForSelector('[aria-label="Tags"] ::-p-text(Weather)');
+  await page.click('[aria-label="Tags"] ::-p-aria(Save[role="button"])');
+  await page.waitForSelector('[aria-label="Tags"] ::-p-aria(Save[role="button"])', { hidden: true });
   expect(await stored('(SELECT title FROM documents WHERE id = d.parent_id) parent', 'Boots')).toEqual([
     { parent: 'Ebb' },
   ]);

@@ -5,6 +5,7 @@
  */
 import type { ComponentType } from 'react';
 import type { DocumentRecord, LinkEntityType, TagRecord, Terminology } from '../../../shared/records';
+import { TagAssignmentField, TagChip } from '../../library/tags';
 import type {
   ProjectPageProperties,
   SessionCallbacks,
@@ -50,8 +51,8 @@ export interface BookViewProperties {
 }
 
 export const views: { [Name in keyof BookViewProperties]: ComponentType<BookViewProperties[Name]> | null } = {
-  TagAssignmentField: null,
-  TagChip: null,
+  TagAssignmentField,
+  TagChip,
   LinksPanel: null,
   BookMissingConnectionsPanel: null,
   NotesPanel: null,

@@ -1,6 +1,6 @@
+import { TagAssignmentField } from '../../library/tags';
 import type { ToolProperties } from '../panel/tools';
 import styles from './NoteMetadataPanel.module.css';
-import { TagAssignmentField } from './TagAssignmentField';
 
 /** Under the text of a note or a research document: what else is known about it. */
 export const NoteMetadataPanel = ({ document: { projectId, id } }: ToolProperties) => (

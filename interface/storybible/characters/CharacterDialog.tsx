@@ -158,7 +158,7 @@ function OpenDialog({
             <TagAssignmentField
               owner={{ projectId, entityType: 'character', entityId: null }}
               value={form.tagEdit}
-              onChange={(edit) => update('tagEdit', edit)}
+              onChange={(edit) => update('tagEdit', edit ?? undefined)}
               disabled={isBusy}
             />
           </Suspense>

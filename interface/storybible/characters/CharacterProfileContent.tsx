@@ -206,7 +206,7 @@ function Tags({
       <TagAssignmentField
         owner={{ projectId: character.projectId, entityType: 'character', entityId: character.id }}
         value={form.tagEdit}
-        onChange={(edit) => editor.update('tagEdit', edit)}
+        onChange={(edit) => editor.update('tagEdit', edit ?? undefined)}
         disabled={editor.saving}
       />
     </section>

@@ -1,10 +1,9 @@
 /**
- * What characters need of the tags' own folder. To put one in, replace its null:
- *   TagChip: lazy(async () => ({ default: (await import('../../library/tags/TagChip')).TagChip })),
- * Until then their tags are left out.
+ * What characters need of the tags' own folder.
  */
 import type { ComponentType } from 'react';
 import type { TagAssignmentEdit, TagOwner, TagRecord } from '../../../shared/records';
+import { TagAssignmentField, TagChip } from '../../library/tags';
 
 interface TagViewProperties {
   /** Draws nothing while tags are switched off. Plain, it is no button. */
@@ -13,13 +12,13 @@ interface TagViewProperties {
   TagAssignmentField: {
     owner: TagOwner;
     value: TagAssignmentEdit | undefined;
-    onChange(edit: TagAssignmentEdit | undefined): void;
+    onChange(edit: TagAssignmentEdit | null): void;
     disabled?: boolean;
   };
 }
 
 export const tagViews: { [Name in keyof TagViewProperties]: ComponentType<TagViewProperties[Name]> | null } =
   {
-    TagChip: null,
-    TagAssignmentField: null,
+    TagChip,
+    TagAssignmentField,
   };
