@@ -163,7 +163,7 @@ function OpenDialog({
             />
           </Suspense>
         )}
-        <section>
+        <section className={styles.group}>
           <h3>{text('basicInformation')}</h3>
           <div className={styles.basic}>
             <StoryBiblePortraitPicker
@@ -202,7 +202,7 @@ function OpenDialog({
             </div>
           </div>
         </section>
-        <section>
+        <section className={styles.group}>
           <h3>{text('storyInformation')}</h3>
           <TextArea
             label={t('storyBible.shared.description')}

@@ -10,7 +10,7 @@ import { RichTextField } from '../../editor/richField/RichTextField';
 import { RichTextReader } from '../../editor/richField/RichTextReader';
 import { useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
-import { TextArea, TextField } from '../../ui';
+import { classes, TextArea, TextField } from '../../ui';
 import {
   CharacterProfileIdentityFields,
   readStoryBibleCustomFieldDefinitions,
@@ -63,9 +63,9 @@ export function CharacterProfileContent({
       </section>
     );
   const titled = (key: string, content: ReactNode) => (
-    <section className={styles.band}>
+    <section className={classes(styles.band, styles.row)}>
       <h2>{t(key)}</h2>
-      <div>{content}</div>
+      <div className={styles.groups}>{content}</div>
     </section>
   );
   const pair = (fields: readonly ProfileField[]) => (
@@ -78,7 +78,7 @@ export function CharacterProfileContent({
   );
 
   return (
-    <div className={styles.sheet}>
+    <div className={classes(styles.sheet, form && styles.written)}>
       {editor && form && (
         <>
           <Tags key={character.id} character={character} editor={editor} form={form} />
@@ -92,7 +92,7 @@ export function CharacterProfileContent({
       )}
       {band(['description'])}
       {band(['appearance', 'personality'])}
-      <section className={styles.band}>
+      <section className={classes(styles.band, styles.row)}>
         <h2>{t('storyBible.fields.biography')}</h2>
         {editor && form ? (
           <BiographyEdit editor={editor} />
@@ -176,7 +176,7 @@ function FieldRows({ character, editor, idPrefix, fields, nested }: FieldRowsPro
     const lines = linesOf(field);
     const Text = field === 'dialogueSample' ? 'blockquote' : 'p';
     return (
-      <div key={field}>
+      <div key={field} className={nested ? undefined : styles.row}>
         <Heading>{label}</Heading>
         {!control ? (
           <Text>{character[field]}</Text>

@@ -222,7 +222,7 @@ export function CharactersWorkspace({
         />
       </div>
       {selected && (
-        <div className={page.content}>
+        <div className={page.content} style={{ paddingTop: 0 }}>
           <CharacterDetail
             key={selected.id}
             character={selected}
