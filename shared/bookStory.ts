@@ -1,4 +1,10 @@
-import { documentIndex, findBook, researchBook, resolveDocumentManuscriptId } from './documentBooks';
+import {
+  documentIndex,
+  findBook,
+  type PlacedDocument,
+  researchBook,
+  resolveDocumentManuscriptId,
+} from './documentBooks';
 import type {
   CharacterRecord,
   DocumentRecord,
@@ -15,10 +21,10 @@ type LinkEnds = Pick<LinkRecord, 'projectId' | 'sourceType' | 'sourceId' | 'targ
 type StoryEntityType = Exclude<LinkEntityType, 'document'>;
 type LinkedEntityIds = ReadonlyMap<StoryEntityType, ReadonlySet<string>>;
 
-interface BookStoryInput {
+interface BookStoryInput<Placed extends PlacedDocument = PlacedDocument> {
   projectId: string;
   manuscriptId: string;
-  documents: readonly DocumentRecord[];
+  documents: readonly Placed[];
   links: readonly LinkEnds[];
 }
 
@@ -48,12 +54,12 @@ const HOLDS_DOCUMENTS = ['part', 'chapter', 'section', 'scene'];
 export function getBookStoryDocumentIds(
   projectId: string,
   manuscriptId: string,
-  documents: readonly DocumentRecord[],
+  documents: readonly PlacedDocument[],
 ): Set<string> {
-  const isBook = (document: DocumentRecord) =>
+  const isBook = (document: PlacedDocument) =>
     document.id === manuscriptId && document.projectId === projectId && document.type === 'manuscript';
   if (!documents.some(isBook)) return new Set();
-  const children = new Map<string, DocumentRecord[]>();
+  const children = new Map<string, PlacedDocument[]>();
   for (const document of documents) {
     if (document.projectId !== projectId || !document.parentId) continue;
     const siblings = children.get(document.parentId);
@@ -71,7 +77,7 @@ export function getBookStoryDocumentIds(
   return ids;
 }
 
-export function getBookStoryDocuments(input: BookStoryInput) {
+export function getBookStoryDocuments<Placed extends PlacedDocument>(input: BookStoryInput<Placed>) {
   const { projectId, manuscriptId, documents, links } = input;
   const bookIds = getBookStoryDocumentIds(projectId, manuscriptId, documents);
   if (!bookIds.size) return { notes: [], research: [] };
@@ -85,12 +91,12 @@ export function getBookStoryDocuments(input: BookStoryInput) {
   }
 
   const find = documentIndex(documents);
-  const goesWithBook = (document: DocumentRecord) => {
+  const goesWithBook = (document: Placed) => {
     const owner = document.parentId ? findBook(document, find, { sameProject: true }) : null;
     if (owner === undefined || (owner && owner.id !== manuscriptId)) return false;
     return Boolean(owner) || linked.has(document.id);
   };
-  const ofType = (type: DocumentRecord['type']) =>
+  const ofType = (type: Placed['type']) =>
     documents.filter(
       (document) => document.projectId === projectId && document.type === type && goesWithBook(document),
     );

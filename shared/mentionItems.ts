@@ -1,6 +1,6 @@
 import type {
   CharacterRecord,
-  DocumentRecord,
+  DocumentOutline,
   DocumentType,
   ItemRecord,
   LinkEntityType,
@@ -17,7 +17,7 @@ export interface StoryEntityMentionItem {
   entityType: LinkEntityType;
   color?: string;
   documentType?: DocumentType;
-  manuscriptKind?: DocumentRecord['manuscriptKind'];
+  manuscriptKind?: DocumentOutline['manuscriptKind'];
   /** Chosen, it makes a new record of this name. */
   isCreate?: true;
 }
@@ -29,7 +29,7 @@ export interface StoryEntityMentionOptions {
   timelineEvents?: readonly TimelineEventRecord[];
   organizations?: readonly OrganizationRecord[];
   secrets?: readonly SecretRecord[];
-  documents?: readonly DocumentRecord[];
+  documents?: readonly DocumentOutline[];
   /** The document being written, which does not mention itself. */
   currentDocumentId?: string;
   linkedCharacterIds?: ReadonlySet<string>;

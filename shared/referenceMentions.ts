@@ -1,7 +1,7 @@
 import type { BookStoryContext } from './bookStory';
 import { buildStoryEntityMentionItems, mentionableDocumentTypes } from './mentionItems';
 import type {
-  DocumentRecord,
+  DocumentOutline,
   ReferenceBookRecord,
   ReferenceMentionCandidate,
   ReferenceMentionTarget,
@@ -12,7 +12,7 @@ import type {
 export type BookStorySource = Pick<
   BookStoryContext,
   'characters' | 'locations' | 'events' | 'organizations' | 'items' | 'secrets'
-> & { documents: DocumentRecord[] };
+> & { documents: DocumentOutline[] };
 
 /** Two mentions with the same key mention the same record, chosen from the same book. */
 export const referenceMentionKey = (target: ReferenceMentionTarget): string =>

@@ -24,6 +24,7 @@ export function addReferenceGraphLayer(
   scope: { projectId: string; manuscriptId: string },
   story: BookStorySource,
 ): GraphSnapshot {
+  if (!entries.length) return base; // most books have none, and every layer sorts all nodes anew
   const nodes = new Map(base.nodes.map((node) => [getNodeKey(node.type, node.id), node]));
   const edges = [...base.edges];
   const mentioned = new Map<string, RecordRef>();

@@ -1,5 +1,5 @@
 import { graphEntityColors as colors, getNodeKey, getNoteGraphColor } from '../../shared/graph';
-import type { DocumentRecord, GraphNode, LinkEntityType } from '../../shared/records';
+import type { DocumentOutline, GraphNode, LinkEntityType } from '../../shared/records';
 import type { BookStorySource } from '../../shared/referenceMentions';
 import { parseNoteTags } from '../storybible/tags/legacy/parse';
 
@@ -39,7 +39,7 @@ const LOOKS: Record<LinkEntityType, (records: BookStorySource) => NodeLook[]> = 
   item: ({ items }) => items.map(({ id, name, category }) => [id, name, category, colors.item]),
 };
 
-function documentSubtitle({ type, tags }: DocumentRecord): string {
+function documentSubtitle({ type, tags }: DocumentOutline): string {
   const noteTags = type === 'note' ? parseNoteTags(tags).slice(0, SHOWN_NOTE_TAGS) : [];
   return noteTags.length ? `note · ${noteTags.join(', ')}` : type;
 }

@@ -5,6 +5,7 @@ import type {
   GraphEdge,
   GraphNode,
   GraphSnapshot,
+  LinkEntityType,
   ReferenceBookRecord,
   WorkspaceGraphSnapshot,
 } from '../../shared/records';
@@ -109,6 +110,17 @@ const RECORD_LISTS = [
   ['secret', 'secrets'],
   ['item', 'items'],
 ] as const;
+
+/** A source without its other records, apart from what tells which books the record belongs to. */
+export const onlyRecord = (source: GraphSource, type: LinkEntityType, id: string): GraphSource => ({
+  ...source,
+  ...Object.fromEntries(
+    RECORD_LISTS.filter(([kind]) => kind !== 'document').map(([kind, list]) => [
+      list,
+      kind === type ? source[list].filter((record) => record.id === id) : [],
+    ]),
+  ),
+});
 
 const entityRefs = (records: GraphRecords): RecordRef[] =>
   RECORD_LISTS.flatMap(([type, list]) => records[list].map(({ id }) => ({ type, id })));

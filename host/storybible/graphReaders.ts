@@ -1,36 +1,21 @@
-import type { GraphNode, GraphSnapshot, WorkspaceGraphSnapshot } from '../../shared/records';
+import type {
+  GraphNode,
+  GraphSnapshot,
+  ReferenceBookRecord,
+  WorkspaceGraphSnapshot,
+} from '../../shared/records';
 import { isLinkEntityType } from '../../shared/records/enumerations';
-import { getDocuments, hasBookManuscript } from '../database/documents/read';
+import { hasBookManuscript } from '../database/documents/read';
 import { getEnabledPluginIds } from '../database/features';
 import { listProjects } from '../database/projects';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { buildGraphSnapshot } from '../graph/builders';
 import { addReferenceGraphLayer, addTagGraphLayer } from '../graph/layers';
-import { buildWorkspaceGraphSnapshot, type GraphSource } from '../graph/workspace';
-import { getProjectLinks } from './links';
-import {
-  getCharacters,
-  getItems,
-  getLocations,
-  getOrganizations,
-  getSecrets,
-  getTimelineEvents,
-} from './lists';
-import { readBookStory } from './references/mentions';
+import { buildWorkspaceGraphSnapshot, onlyRecord } from '../graph/workspace';
+import { readBookStory, readProjectStory } from './projectStory';
 import { ReferenceLibraryStore } from './references/store';
+import { TAG_ENTITY_TABLES } from './tags/rules';
 import { TagStore } from './tags/store';
-
-const readSource = (ws: WorkspaceDatabase, projectId: string): GraphSource => ({
-  projectId,
-  documents: getDocuments(ws, projectId),
-  links: getProjectLinks(ws, projectId),
-  characters: getCharacters(ws, projectId),
-  locations: getLocations(ws, projectId),
-  events: getTimelineEvents(ws, projectId),
-  organizations: getOrganizations(ws, projectId),
-  secrets: getSecrets(ws, projectId),
-  items: getItems(ws, projectId),
-});
 
 const referencesOf = (ws: WorkspaceDatabase, projectId: string, manuscriptId: string) =>
   new ReferenceLibraryStore(ws).graphEntries({
@@ -40,6 +25,11 @@ const referencesOf = (ws: WorkspaceDatabase, projectId: string, manuscriptId: st
     manuscriptId,
   });
 
+function listBooks(ws: WorkspaceDatabase, workspacePath: string): ReferenceBookRecord[] {
+  if (workspacePath !== ws.workspacePath) throw new Error('Graph workspace changed.');
+  return new ReferenceLibraryStore(ws).books(workspacePath);
+}
+
 /** The story of the whole workspace, or of one of its books. */
 function getWorkspaceGraphSnapshot(
   ws: WorkspaceDatabase,
@@ -47,13 +37,12 @@ function getWorkspaceGraphSnapshot(
   manuscriptId: string | null = null,
   includeReferences = true,
 ): WorkspaceGraphSnapshot {
-  if (workspacePath !== ws.workspacePath) throw new Error('Graph workspace changed.');
-  const books = new ReferenceLibraryStore(ws).books(workspacePath);
+  const books = listBooks(ws, workspacePath);
   const chosen = manuscriptId ? books.filter(({ id }) => id === manuscriptId) : books;
   if (manuscriptId && !chosen.length) throw new Error('Invalid Graph book filter.');
   const sources = listProjects(ws)
     .filter(({ id }) => !manuscriptId || id === chosen[0]?.projectId)
-    .map(({ id }) => readSource(ws, id));
+    .map(({ id }) => readProjectStory(ws, id));
   const references = new Map(
     (includeReferences ? chosen : []).map(({ id, projectId }) => [id, referencesOf(ws, projectId, id)]),
   );
@@ -71,7 +60,15 @@ function resolveGraphNode(
   entityId: unknown,
 ): GraphNode | null {
   if (!isLinkEntityType(entityType) || typeof entityId !== 'string') return null;
-  const { nodes } = getWorkspaceGraphSnapshot(ws, workspacePath, null, false);
+  const books = listBooks(ws, workspacePath);
+  const project = ws.database.first(
+    `SELECT projects.id FROM ${TAG_ENTITY_TABLES[entityType]} record
+     JOIN projects ON projects.id = project_id WHERE record.id = :id`,
+    { ':id': entityId },
+  );
+  if (!project) return null;
+  const source = onlyRecord(readProjectStory(ws, String(project.id)), entityType, entityId);
+  const { nodes } = buildWorkspaceGraphSnapshot([source], books, new Map());
   return nodes.find(({ type, id }) => type === entityType && id === entityId) ?? null;
 }
 
@@ -82,10 +79,11 @@ function getGraphSnapshot(
   manuscriptId: string | null = null,
   includeReferences = false,
 ): GraphSnapshot {
-  if (!manuscriptId) return buildGraphSnapshot({ ...readSource(ws, projectId), items: [] });
+  const project = readProjectStory(ws, projectId);
+  if (!manuscriptId) return buildGraphSnapshot({ ...project, items: [] });
   if (!hasBookManuscript(ws, projectId, manuscriptId)) throw new Error('Invalid Graph book scope.');
   const story = readBookStory(ws, projectId, manuscriptId);
-  const graph = buildGraphSnapshot({ ...story, links: getProjectLinks(ws, projectId) });
+  const graph = buildGraphSnapshot({ ...story, links: project.links });
   if (!includeReferences) return graph;
   const scope = { projectId, manuscriptId };
   return addReferenceGraphLayer(graph, referencesOf(ws, projectId, manuscriptId), scope, story);

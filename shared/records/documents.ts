@@ -57,6 +57,9 @@ export interface DocumentRecord {
   canonicalTags?: TagRecord[];
 }
 
+/** A document without its text: reading the texts of a whole project takes ten times as long. */
+export type DocumentOutline = Omit<DocumentRecord, 'content'>;
+
 export interface DocumentSaveInput {
   id: string;
   title?: string | null;

@@ -1,10 +1,11 @@
 import { getBookCoverMediaIds } from '../../../shared/bookStructure';
 import { findBook, type PlacedDocument } from '../../../shared/documentBooks';
-import type { DocumentAnswer, DocumentRecord } from '../../../shared/records';
+import type { DocumentAnswer, DocumentOutline, DocumentRecord } from '../../../shared/records';
 import { TagStore } from '../../storybible/tags/store';
 import type { Row } from '../engine';
 import { getMediaAsset } from '../media/assets';
 import { mapDocument } from '../rows/mappers';
+import { TABLES } from '../schema/tables';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 
 const RANKED_TYPES: unknown[] = ['manuscript', 'part', 'section', 'chapter', 'scene'];
@@ -33,6 +34,16 @@ export const getDocuments = (ws: WorkspaceDatabase, projectId: string): Document
       ws.database.rows('SELECT * FROM documents WHERE project_id = :projectId', { ':projectId': projectId }),
     ),
   );
+
+const OUTLINE = Object.keys(TABLES.documents ?? {}).filter((column) => column !== 'content');
+
+/** The project's documents in the same order, without their texts, tags and covers. */
+export const getDocumentOutlines = (ws: WorkspaceDatabase, projectId: string): DocumentOutline[] =>
+  inStructureOrder(
+    ws.database.rows(`SELECT ${OUTLINE.join(', ')} FROM documents WHERE project_id = :projectId`, {
+      ':projectId': projectId,
+    }),
+  ).map(mapDocument);
 
 /** Some documents as their project's list holds them, without reading the others. */
 export const getListedDocuments = (

@@ -1,4 +1,3 @@
-import { getBookStoryContext, getBookStoryDocumentIds } from '../../../shared/bookStory';
 import type {
   ReferenceEntryRecord,
   ReferenceMentionTarget,
@@ -10,41 +9,9 @@ import {
   referenceMentionKey,
   resolveReferenceMention,
 } from '../../../shared/referenceMentions';
-import { getDocuments } from '../../database/documents/read';
 import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
-import { getProjectLinks } from '../links';
-import {
-  getCharacters,
-  getItems,
-  getLocations,
-  getOrganizations,
-  getSecrets,
-  getTimelineEvents,
-} from '../lists';
+import { readBookStory } from '../projectStory';
 import { listBooks } from './list';
-
-/** What a reference may mention of one book. */
-export function readBookStory(
-  ws: WorkspaceDatabase,
-  projectId: string,
-  manuscriptId: string,
-): BookStorySource {
-  const documents = getDocuments(ws, projectId);
-  const bookDocuments = getBookStoryDocumentIds(projectId, manuscriptId, documents);
-  const story = getBookStoryContext({
-    projectId,
-    manuscriptId,
-    documents,
-    links: getProjectLinks(ws, projectId),
-    characters: getCharacters(ws, projectId),
-    locations: getLocations(ws, projectId),
-    events: getTimelineEvents(ws, projectId),
-    organizations: getOrganizations(ws, projectId),
-    secrets: getSecrets(ws, projectId),
-    items: getItems(ws, projectId).filter((item) => item.manuscriptId === manuscriptId),
-  });
-  return { ...story, documents: documents.filter(({ id }) => bookDocuments.has(id)) };
-}
 
 /** Resolves mentions against the books as they are now; each book's story is read at most once. */
 export function mentionResolver(ws: WorkspaceDatabase) {

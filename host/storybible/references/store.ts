@@ -14,8 +14,9 @@ import type {
 import { buildReferenceMentionCandidates } from '../../../shared/referenceMentions';
 import type { Database } from '../../database/engine';
 import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
+import { readBookStory } from '../projectStory';
 import { findReference, listBooks, listReferences, readEntry, scopeCondition } from './list';
-import { mentionResolver, newMentions, readBookStory } from './mentions';
+import { mentionResolver, newMentions } from './mentions';
 import { readReferenceInput, writeReference } from './save';
 
 type ReferenceGraphEntry = Pick<ReferenceEntryRecord, 'id' | 'title' | 'content' | 'contentFormat'>;
