@@ -1,4 +1,5 @@
 import type { MediaAssetRecord, MediaAssetsPage } from '../../../shared/records';
+import type { Database } from '../engine';
 import { mapMediaAsset } from '../rows/mappers';
 import {
   DEFAULT_MEDIA_PAGE_LIMIT,
@@ -26,10 +27,17 @@ export async function getMediaAssetsPage(ws: WorkspaceDatabase, input: PageInput
   return readPage(ws, input);
 }
 
+/** For each database the count of changes up to which the images of each project's texts are listed. */
+const listedAt = new WeakMap<Database, Map<string, number>>();
+
 async function syncProjectMediaAssets(ws: WorkspaceDatabase, projectId: string): Promise<void> {
-  const { changes } = ws.database;
+  const { database } = ws;
+  const { changes } = database;
+  const listed = listedAt.get(database) ?? new Map<string, number>();
+  if (listed.get(projectId) === changes) return; // no need to read all texts for the next page
   await writeUsedImages(ws, projectId);
-  if (ws.database.changes !== changes) await ws.persist();
+  if (database.changes !== changes) await ws.persist();
+  listedAt.set(database, listed.set(projectId, database.changes));
 }
 
 /** Ends a change of the project's media: writes it to the file, and answers as many images as were asked for. */
