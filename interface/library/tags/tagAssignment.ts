@@ -1,13 +1,8 @@
-import type {
-  TagApiResult,
-  TagAssignmentEdit,
-  TagAssignmentState,
-  TagListEntry,
-  TagOwner,
-} from '../../../shared/records';
+import type { TagAssignmentEdit, TagAssignmentState, TagListEntry, TagOwner } from '../../../shared/records';
 import { normalizeTagName } from '../../../shared/tagNames';
 import { registerTagAssignmentPending } from '../../shell/navigation/leaveSlots';
 import { createStore } from '../../shell/session/observable';
+import { answered } from './answered';
 import { announceTagsChanged } from './tagEvents';
 import type { TagAssignmentFieldProperties } from './tagProperties';
 
@@ -33,11 +28,6 @@ export const sameTagIds = (one: readonly string[], other: readonly string[]): bo
 
 const isSameOwner = (one: TagOwner, other: TagOwner): boolean =>
   one.projectId === other.projectId && one.entityType === other.entityType && one.entityId === other.entityId;
-
-function answered<Value>(answer: TagApiResult<Value>): Value {
-  if (!answer.ok) throw new Error(answer.error);
-  return answer.value;
-}
 
 /** The tags of one record while its field is shown. */
 export class TagAssignment {
