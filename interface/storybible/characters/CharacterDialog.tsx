@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import { Suspense, useEffect, useMemo, useRef, useState } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import type {
   CharacterRecord,
   DocumentRecord,
@@ -12,6 +12,7 @@ import { RichTextField } from '../../editor/richField/RichTextField';
 import { useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
 import { getManuscriptDocumentIds } from '../../journey/bookScope';
+import { TagAssignmentField } from '../../library/tags';
 import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
 import { Button, Dialog, StatusCallout, TextArea, TextField } from '../../ui';
 import {
@@ -31,7 +32,6 @@ import {
   validateCharacterForm,
 } from './characterForm';
 import styles from './dialog.module.css';
-import { tagViews } from './tagViews';
 
 interface CharacterDialogProps {
   state: 'closed' | 'add';
@@ -126,7 +126,6 @@ function OpenDialog({
       onChange={(value) => update(field, value)}
     />
   );
-  const { TagAssignmentField } = tagViews;
 
   return (
     <Dialog
@@ -153,16 +152,12 @@ function OpenDialog({
       }
     >
       <fieldset disabled={isBusy} className={styles.form}>
-        {TagAssignmentField && (
-          <Suspense>
-            <TagAssignmentField
-              owner={{ projectId, entityType: 'character', entityId: null }}
-              value={form.tagEdit}
-              onChange={(edit) => update('tagEdit', edit ?? undefined)}
-              disabled={isBusy}
-            />
-          </Suspense>
-        )}
+        <TagAssignmentField
+          owner={{ projectId, entityType: 'character', entityId: null }}
+          value={form.tagEdit}
+          onChange={(edit) => update('tagEdit', edit ?? undefined)}
+          disabled={isBusy}
+        />
         <section className={styles.group}>
           <h3>{text('basicInformation')}</h3>
           <div className={styles.basic}>

@@ -10,6 +10,7 @@ import { RichTextField } from '../../editor/richField/RichTextField';
 import { RichTextReader } from '../../editor/richField/RichTextReader';
 import { useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
+import { TagAssignmentField, useTagsEnabled } from '../../library/tags';
 import { classes, TextArea, TextField } from '../../ui';
 import {
   CharacterProfileIdentityFields,
@@ -17,7 +18,6 @@ import {
   StoryBibleCustomFieldsSection,
   storyBibleFieldLabel,
 } from '../fields';
-import type { CharacterForm } from './characterForm';
 import styles from './profile.module.css';
 import {
   DETAILS,
@@ -28,7 +28,6 @@ import {
   type ProfileField,
   SUPPORTING,
 } from './profileBands';
-import { tagViews } from './tagViews';
 import type { CharacterDraftEditor } from './useCharacterWorkspaceDraft';
 
 interface CharacterProfileContentProps {
@@ -52,6 +51,7 @@ export function CharacterProfileContent({
 }: CharacterProfileContentProps) {
   const t = useTranslation();
   const ownId = useId();
+  const areTagsEnabled = useTagsEnabled();
   const view = { character, editor, idPrefix: idPrefix ?? ownId };
   const form = editor?.form;
   const { projectId } = character;
@@ -81,7 +81,16 @@ export function CharacterProfileContent({
     <div className={classes(styles.sheet, form && styles.written)}>
       {editor && form && (
         <>
-          <Tags key={character.id} character={character} editor={editor} form={form} />
+          {areTagsEnabled && (
+            <section className={styles.whole}>
+              <TagAssignmentField
+                owner={{ projectId, entityType: 'character', entityId: character.id }}
+                value={form.tagEdit}
+                onChange={(edit) => editor.update('tagEdit', edit ?? undefined)}
+                disabled={editor.saving}
+              />
+            </section>
+          )}
           <section className={styles.whole}>
             <CharacterProfileIdentityFields
               {...{ editor, projectId, documents, locations, mediaAssets }}
@@ -188,29 +197,6 @@ function FieldRows({ character, editor, idPrefix, fields, nested }: FieldRowsPro
       </div>
     );
   });
-}
-
-function Tags({
-  character,
-  editor,
-  form,
-}: {
-  character: CharacterRecord;
-  editor: CharacterDraftEditor;
-  form: CharacterForm;
-}) {
-  const { TagAssignmentField } = tagViews;
-  if (!TagAssignmentField) return null;
-  return (
-    <section className={styles.whole}>
-      <TagAssignmentField
-        owner={{ projectId: character.projectId, entityType: 'character', entityId: character.id }}
-        value={form.tagEdit}
-        onChange={(edit) => editor.update('tagEdit', edit ?? undefined)}
-        disabled={editor.saving}
-      />
-    </section>
-  );
 }
 
 function BiographyEdit({ editor }: { editor: CharacterDraftEditor }) {
