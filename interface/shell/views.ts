@@ -16,6 +16,7 @@ import { CreateBookDialog } from '../books/kinds/CreateBookDialog';
 import { BookWritingSidebar } from '../books/sidebar/BookWritingSidebar';
 import type { EditorRailMode } from '../editor/viewPreferences';
 import { FirstBookReadyDialog } from '../settings/FirstBookReadyDialog';
+import { AnalyticsConsentPrompt } from '../settings/general/AnalyticsConsentPrompt';
 import { OnboardingDialog } from '../settings/onboarding/OnboardingDialog';
 import { FindInView } from './find/FindInView';
 import type { EntityReference, FrameState } from './frame/frameStore';
@@ -26,18 +27,24 @@ type Components<Properties> = { [Name in keyof Properties]: ComponentType<Proper
 
 export const pages: Components<PageProperties> = {
   DashboardPage: lazy(async () => ({ default: (await import('../books/home/DashboardPage')).DashboardPage })),
-  SettingsPage: null,
+  SettingsPage: lazy(async () => ({
+    default: (await import('../settings/general/SettingsPage')).SettingsPage,
+  })),
   ProjectPage: lazy(async () => ({ default: (await import('../books/bookPage/ProjectPage')).ProjectPage })),
   ManuscriptsPage: lazy(async () => ({
     default: (await import('../books/library/ManuscriptsPage')).ManuscriptsPage,
   })),
   PostsPage: lazy(async () => ({ default: (await import('../books/posts/PostsPage')).PostsPage })),
   LibraryPage: null,
-  TagsWorkspace: null,
+  TagsWorkspace: lazy(async () => ({
+    default: (await import('../library/tags/TagsWorkspace')).TagsWorkspace,
+  })),
   ReferenceLibraryWorkspace: null,
   ItemsWorkspace: null,
   GraphViewPage: null,
-  LocationsTab: null,
+  LocationsTab: lazy(async () => ({
+    default: (await import('../storybible/locations/LocationsTab')).LocationsTab,
+  })),
   OrganizationsTab: null,
   SecretsTab: null,
   ContributorsWorkspace: null,
@@ -50,7 +57,9 @@ export const pages: Components<PageProperties> = {
   NotesPage: null,
   TimelineTab: null,
   MediaPage: null,
-  PluginsPage: null,
+  PluginsPage: lazy(async () => ({
+    default: (await import('../settings/plugins/PluginsPage')).PluginsPage,
+  })),
   WritingStatsPage: null,
   ActivityPage: null,
   AboutPage: null,
@@ -92,7 +101,7 @@ export const dialogs: Components<DialogProperties> = {
   CreateBookDialog,
   FirstBookReadyDialog,
   WhatsNewDialog: null,
-  AnalyticsConsentPrompt: null,
+  AnalyticsConsentPrompt,
 };
 
 /** Newest first. Without it no start looks for news, and none is marked as seen. */

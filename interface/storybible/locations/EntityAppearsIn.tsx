@@ -1,0 +1,58 @@
+import { FileText, LoaderCircle } from 'lucide-react';
+import type { DocumentRecord, LinkEntityType } from '../../../shared/records';
+import { useLocale } from '../../i18n';
+import { List, Row } from '../../ui';
+import { getLinkedDocumentsForEntity } from '../links';
+import { LinksFailed, useEntityLinks } from './entityLinks';
+import styles from './relations.module.css';
+
+interface EntityAppearsInProps {
+  projectId: string;
+  entityType: LinkEntityType;
+  entityId: string;
+  /** Those that may be shown. */
+  documents: readonly DocumentRecord[];
+  /** Rises when links were changed elsewhere. */
+  changes?: number;
+  onOpenDocument(documentId: string): void;
+}
+
+/** The chapters and articles that a record is linked to. */
+export function EntityAppearsIn({ documents, onOpenDocument, ...entity }: EntityAppearsInProps) {
+  const { t, dateLocale } = useLocale();
+  const loaded = useEntityLinks(entity);
+  const { entityType, entityId } = entity;
+  const linked = getLinkedDocumentsForEntity(loaded.value ?? [], entityType, entityId, documents);
+  return (
+    <section className={styles.section}>
+      <header>
+        <div>
+          <h3>{t('storyBible.entity.appearsIn')}</h3>
+          <p>{t('storyBible.entity.appearsInDesc')}</p>
+        </div>
+      </header>
+      <LinksFailed loaded={loaded} />
+      {loaded.isLoading && (
+        <p role="status" className={styles.loading}>
+          <LoaderCircle />
+          {t('storyBible.shared.loadingLinkedChapters')}
+        </p>
+      )}
+      {loaded.value && linked.length === 0 && (
+        <p className={styles.none}>{t('storyBible.entity.appearsInEmpty')}</p>
+      )}
+      <List>
+        {linked.map(({ id, title, wordCount }) => (
+          <Row
+            key={id}
+            icon={FileText}
+            end={`${wordCount.toLocaleString(dateLocale)} w`}
+            onClick={() => onOpenDocument(id)}
+          >
+            {title}
+          </Row>
+        ))}
+      </List>
+    </section>
+  );
+}

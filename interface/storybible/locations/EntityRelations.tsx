@@ -1,0 +1,316 @@
+/** The links of a location to people and to other places, each with a word on how they belong together. */
+import { LoaderCircle, type LucideIcon, Map as MapIcon, Plus, Users } from 'lucide-react';
+import { useRef, useState } from 'react';
+import type { CharacterRecord, LinkRecord, LocationRecord } from '../../../shared/records';
+import { type Translator, useTranslation } from '../../i18n';
+import { useToast } from '../../shell/toasts';
+import { Button, List, Row, Select, TextField } from '../../ui';
+import { byName } from '../fields/sorting';
+import { StoryBibleLinkRowActions, StoryBibleTargetPicker } from '../links';
+import { LinksFailed, useEntityLinks } from './entityLinks';
+import styles from './relations.module.css';
+
+interface Kind {
+  type: 'character' | 'location';
+  icon: LucideIcon;
+  /** Stored as they stand here; the first is proposed. */
+  presets: readonly string[];
+  /** Where the presets' translations stand. */
+  presetTexts: string;
+  texts: Record<'title' | 'none' | 'search' | 'label' | 'submit', string>;
+}
+
+const CAST: Kind = {
+  type: 'character',
+  icon: Users,
+  presets: ['resident', 'ruler', 'frequents', 'works here', 'guards', 'visitor'],
+  presetTexts: 'storyBible.castPresets',
+  texts: {
+    title: 'recurringCast',
+    none: 'noCast',
+    search: 'searchCharacter',
+    label: 'customCastRole',
+    submit: 'addToCast',
+  },
+};
+
+const TRAVEL: Kind = {
+  type: 'location',
+  icon: MapIcon,
+  presets: ['adjacent', '1 day travel', '3 days travel', '1 week travel', 'by sea', 'by road'],
+  presetTexts: 'storyBible.travelPresets',
+  texts: {
+    title: 'travelConnections',
+    none: 'noTravelLinks',
+    search: 'searchLocation',
+    label: 'travelNotesPlaceholder',
+    submit: 'addConnection',
+  },
+};
+
+interface RelationsProps {
+  projectId: string;
+  locationId: string;
+  /** Rises when links were changed elsewhere. */
+  changes?: number;
+  onChanged?(): void;
+  onNavigate(entityType: string, entityId: string): void;
+}
+
+/** Who is often found at a place. Only `characters` are shown and offered. */
+export const EntityLocationCast = ({
+  characters,
+  ...view
+}: RelationsProps & { characters: readonly CharacterRecord[] }) => (
+  <Relations
+    {...view}
+    kind={CAST}
+    others={characters.map(({ id, name, role }) => ({ id, name, hint: role }))}
+  />
+);
+
+/** How one gets from a place to others. Only `locations` are shown and offered. */
+export const EntityLocationTravel = ({
+  locations,
+  ...view
+}: RelationsProps & { locations: readonly LocationRecord[] }) => (
+  <Relations
+    {...view}
+    kind={TRAVEL}
+    others={locations
+      .filter(({ id }) => id !== view.locationId)
+      .map(({ id, name, locationType }) => ({ id, name, hint: locationType }))}
+  />
+);
+
+interface Other {
+  id: string;
+  name: string;
+  hint: string;
+}
+
+/** A preset in the author's language; anything else as it was typed. */
+function translatePresetLabel(t: Translator, presetTexts: string, label: string): string {
+  const key = `${presetTexts}.${label}`;
+  const text = t(key);
+  return text === key ? label : text;
+}
+
+/** The records of `others` that a link joins to the location, by name. */
+function relatedTo(locationId: string, type: string, links: readonly LinkRecord[], others: readonly Other[]) {
+  const known = new Map(others.map((other) => [other.id, other]));
+  return links
+    .flatMap(({ id, label, sourceType, sourceId, targetType, targetId }) => {
+      const isSource = sourceType === 'location' && sourceId === locationId;
+      const other = isSource
+        ? targetType === type && known.get(targetId)
+        : sourceType === type && known.get(sourceId);
+      return other ? [{ linkId: id, otherId: other.id, name: other.name, label }] : [];
+    })
+    .sort(byName);
+}
+
+function Relations({
+  kind,
+  others,
+  projectId,
+  locationId,
+  changes,
+  onChanged,
+  onNavigate,
+}: RelationsProps & { kind: Kind; others: readonly Other[] }) {
+  const t = useTranslation();
+  const [isAdding, setAdding] = useState(false);
+  const loaded = useEntityLinks({ projectId, entityType: 'location', entityId: locationId, changes });
+  const text = (name: keyof Kind['texts']) => t(`storyBible.entity.${kind.texts[name]}`);
+  const changed = async () => {
+    await loaded.reload();
+    onChanged?.();
+  };
+
+  const related = relatedTo(locationId, kind.type, loaded.value ?? [], others);
+  const taken = new Set(related.map(({ otherId }) => otherId));
+  return (
+    <section className={styles.section}>
+      <header>
+        <h3>{text('title')}</h3>
+        {loaded.value && (
+          <Button
+            size="small"
+            tone="plain"
+            icon={Plus}
+            aria-expanded={isAdding}
+            onClick={() => setAdding(!isAdding)}
+          >
+            {t('storyBible.shared.add')}
+          </Button>
+        )}
+      </header>
+      <LinksFailed loaded={loaded} />
+      {loaded.isLoading && (
+        <p role="status" className={styles.loading}>
+          <LoaderCircle />
+          {t('common.loading')}
+        </p>
+      )}
+      {loaded.value && (
+        <AddForm
+          key={locationId}
+          {...{ kind, projectId, locationId }}
+          hidden={!isAdding}
+          links={loaded.value}
+          offered={others.filter(({ id }) => !taken.has(id))}
+          onClose={() => setAdding(false)}
+          onAdded={changed}
+        />
+      )}
+      {loaded.value && related.length === 0 && <p className={styles.none}>{text('none')}</p>}
+      <List>
+        {related.map(({ linkId, otherId, name, label }) => {
+          const shown = label ?? t('storyBible.shared.related');
+          return (
+            <Row
+              key={linkId}
+              icon={kind.icon}
+              end={
+                <span className={kind === CAST ? styles.role : undefined}>
+                  {translatePresetLabel(t, kind.presetTexts, shown)}
+                </span>
+              }
+              actions={
+                <StoryBibleLinkRowActions
+                  label={shown}
+                  onUpdateLabel={(changedLabel) =>
+                    window.lorewick.links.update({ linkId, label: changedLabel }).then(changed)
+                  }
+                  onDelete={() => window.lorewick.links.delete({ linkId }).then(changed)}
+                />
+              }
+              onClick={() => onNavigate(kind.type, otherId)}
+            >
+              {name}
+            </Row>
+          );
+        })}
+      </List>
+    </section>
+  );
+}
+
+/** Keeps what was entered while it is hidden. */
+function AddForm({
+  kind,
+  projectId,
+  locationId,
+  hidden,
+  links,
+  offered,
+  onClose,
+  onAdded,
+}: {
+  kind: Kind;
+  projectId: string;
+  locationId: string;
+  hidden: boolean;
+  links: readonly LinkRecord[];
+  offered: readonly Other[];
+  onClose(): void;
+  onAdded(): Promise<void>;
+}) {
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const [firstPreset = ''] = kind.presets;
+  const [otherId, setOtherId] = useState('');
+  const [label, setLabel] = useState(firstPreset);
+  const [isSaving, setSaving] = useState(false);
+  const isRunning = useRef(false); // a second press comes before the state is drawn
+  if (hidden) return null;
+
+  async function add() {
+    if (!otherId || isRunning.current) return;
+    isRunning.current = true;
+    setSaving(true);
+    try {
+      const link = await window.lorewick.links.create({
+        projectId,
+        sourceType: 'location',
+        sourceId: locationId,
+        targetType: kind.type,
+        targetId: otherId,
+        relation: 'related',
+        label,
+      });
+      // Two records have one link at most: the host answers with the older one, and the new label is lost.
+      if (links.some(({ id }) => id === link.id)) throw new Error();
+      setOtherId('');
+      setLabel(firstPreset);
+      onClose();
+      await onAdded();
+    } catch (failure) {
+      showToast((failure instanceof Error && failure.message) || t('common.couldNotSave'), 'error');
+    }
+    isRunning.current = false;
+    setSaving(false);
+  }
+
+  const text = (name: keyof Kind['texts']) => t(`storyBible.entity.${kind.texts[name]}`);
+  const presets = kind.presets.map((value) => ({
+    value,
+    label: translatePresetLabel(t, kind.presetTexts, value),
+  }));
+  const isPreset = kind.presets.includes(label);
+  return (
+    <form
+      className={styles.form}
+      onSubmit={(event) => {
+        event.preventDefault();
+        void add();
+      }}
+    >
+      <StoryBibleTargetPicker
+        options={offered.map(({ id, name, hint }) => ({ id, label: name, hint }))}
+        value={otherId}
+        placeholder={text('search')}
+        disabled={isSaving}
+        onChange={setOtherId}
+      />
+      {kind === TRAVEL && (
+        <Select
+          hideLabel
+          label={text('search')}
+          value={otherId}
+          options={[
+            { value: '', label: text('search') },
+            ...offered.map(({ id, name }) => ({ value: id, label: name })),
+          ]}
+          disabled={isSaving}
+          onChange={setOtherId}
+        />
+      )}
+      <Select
+        hideLabel
+        label={text('title')}
+        value={isPreset ? label : ''}
+        options={isPreset ? presets : [{ value: '', label, hidden: true }, ...presets]}
+        disabled={isSaving}
+        onChange={setLabel}
+      />
+      <TextField
+        hideLabel
+        label={text('label')}
+        placeholder={text('label')}
+        value={label}
+        disabled={isSaving}
+        onChange={setLabel}
+      />
+      <footer>
+        <Button tone="plain" disabled={isSaving} onClick={onClose}>
+          {t('common.cancel')}
+        </Button>
+        <Button type="submit" disabled={!otherId || isSaving}>
+          {isSaving ? t('common.saving') : text('submit')}
+        </Button>
+      </footer>
+    </form>
+  );
+}

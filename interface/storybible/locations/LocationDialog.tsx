@@ -1,0 +1,191 @@
+import { useEffect, useRef, useState } from 'react';
+import type { LocationHierarchyProposal } from '../../../shared/locationHierarchy';
+import { validateLocationHierarchy } from '../../../shared/locationHierarchy';
+import type { DocumentRecord, LocationRecord, MediaAssetRecord } from '../../../shared/records';
+import { storyBibleColorAt } from '../../../shared/storyBibleColors';
+import { useTranslation } from '../../i18n';
+import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
+import { Button, Dialog, StatusCallout } from '../../ui';
+import { BookSelect, StoryBiblePortraitPicker } from '../fields';
+import { LocationIdentityFields, LocationWritingFields } from './LocationFields';
+import styles from './LocationFields.module.css';
+import { LocationHierarchyNotice } from './LocationHierarchyNotice';
+import type { LocationSaveResult } from './locationEditSession';
+import { createEmptyLocationForm, type LocationForm, locationSaveInputFromForm } from './locationForm';
+import { openParentPicker, ParentLocationPicker } from './ParentLocationPicker';
+import { locationIndex } from './tree';
+
+interface LocationDialogProps {
+  open: boolean;
+  projectId: string;
+  /** Given where every new location belongs to this book, or to none. */
+  fixedManuscriptId?: string | null;
+  defaultManuscriptId: string | null;
+  defaultParentId: string | null;
+  /** Of the whole project. */
+  locations: readonly LocationRecord[];
+  /** The project's books. */
+  manuscripts: readonly DocumentRecord[];
+  mediaAssets: readonly MediaAssetRecord[];
+  onBusyChange(isBusy: boolean): void;
+  onClose(): void;
+  onCreated(result: LocationSaveResult): void;
+}
+
+/** Makes a new location. Every opening starts from an empty form. */
+export const LocationDialog = ({ open, ...dialog }: LocationDialogProps) =>
+  open ? <OpenDialog {...dialog} /> : null;
+
+type OpenDialogProps = Omit<LocationDialogProps, 'open'>;
+
+function firstForm({
+  fixedManuscriptId,
+  defaultManuscriptId,
+  defaultParentId,
+  locations,
+}: OpenDialogProps): LocationForm {
+  const parentBook = locationIndex(locations).get(defaultParentId ?? '')?.manuscriptId;
+  const book = fixedManuscriptId === undefined ? (parentBook ?? defaultManuscriptId) : fixedManuscriptId;
+  return {
+    ...createEmptyLocationForm(storyBibleColorAt(locations.length)),
+    parentLocationId: defaultParentId ?? '',
+    manuscriptId: book ?? '',
+  };
+}
+
+function OpenDialog(dialog: OpenDialogProps) {
+  const { projectId, fixedManuscriptId, defaultParentId, locations, manuscripts, mediaAssets } = dialog;
+  const t = useTranslation();
+  const text = (key: string) => t(`storyBible.locations.${key}`);
+  const [blank] = useState(() => firstForm(dialog));
+  const [form, setForm] = useState(blank);
+  const [previous, setPrevious] = useState<LocationHierarchyProposal | null>(null);
+  const [isSaving, setSaving] = useState(false);
+  const isCreating = useRef(false); // a second press comes before the state is drawn
+  const [error, setError] = useState('');
+  useHeldWindow(isSaving || form !== blank, () => setError(text('unsavedMessage')));
+
+  const name = form.name.trim() || text('untitled');
+  const proposal: LocationHierarchyProposal = {
+    locationId: null,
+    projectId,
+    manuscriptId: form.manuscriptId || null,
+    parentLocationId: form.parentLocationId || null,
+  };
+  const update = <Field extends keyof LocationForm>(field: Field, value: LocationForm[Field]) =>
+    setForm((before) => ({ ...before, [field]: value }));
+  const changeHierarchy = (change: Partial<LocationHierarchyProposal>) => {
+    const { manuscriptId, parentLocationId } = { ...proposal, ...change };
+    setPrevious(proposal);
+    setForm((before) => ({
+      ...before,
+      manuscriptId: manuscriptId ?? '',
+      parentLocationId: parentLocationId ?? '',
+    }));
+  };
+  const close = () => {
+    if (!isCreating.current && !tagAssignmentsBusy()) dialog.onClose();
+  };
+
+  async function create() {
+    if (isCreating.current || tagAssignmentsBusy()) return;
+    if (!form.name.trim()) return setError(text('nameRequired'));
+    if (!validateLocationHierarchy(proposal, locations).valid)
+      return setError(text('hierarchyGuard.invalid'));
+    isCreating.current = true;
+    dialog.onBusyChange(true);
+    setSaving(true);
+    setError('');
+    try {
+      const input = locationSaveInputFromForm(projectId, { ...form, name: form.name.trim() });
+      const result = await window.lorewick.locations.save(input);
+      dialog.onCreated(result);
+    } catch (failure) {
+      const isOutOfScope = String(failure).includes('LOCATION_SCOPE_INVALID');
+      setError(text(isOutOfScope ? 'invalidScope' : 'couldNotCreate'));
+    }
+    isCreating.current = false;
+    dialog.onBusyChange(false);
+    setSaving(false);
+  }
+
+  return (
+    <Dialog
+      title={text(defaultParentId ? 'addSubLocation' : 'addLocation')}
+      size="form"
+      onClose={close}
+      closesOnEscape={false}
+      actions={
+        <>
+          <Button tone="plain" size="large" disabled={isSaving} onClick={close}>
+            {t('common.cancel')}
+          </Button>
+          <Button tone="accent" size="large" disabled={isSaving} onClick={() => void create()}>
+            {t(isSaving ? 'common.saving' : 'common.create')}
+          </Button>
+        </>
+      }
+    >
+      <fieldset disabled={isSaving} className={styles.form}>
+        <div className={styles.head}>
+          <StoryBiblePortraitPicker
+            {...{ projectId, mediaAssets, name }}
+            label={text('locationImage')}
+            color={form.color}
+            mediaId={form.imageMediaId}
+            shape="rounded"
+            onChange={(id) => update('imageMediaId', id ?? '')}
+          />
+        </div>
+        <LocationIdentityFields form={form} update={update} />
+        {fixedManuscriptId === undefined && (
+          <BookSelect
+            label={t('storyBible.shared.bookScope')}
+            documents={manuscripts}
+            value={form.manuscriptId}
+            onChange={(id) => changeHierarchy({ manuscriptId: id || null })}
+          />
+        )}
+        <ParentLocationPicker
+          {...{ projectId, locations }}
+          books={manuscripts}
+          value={form.parentLocationId}
+          locationId={null}
+          manuscriptId={proposal.manuscriptId}
+          onChange={(id) => changeHierarchy({ parentLocationId: id || null })}
+        />
+        <LocationHierarchyNotice
+          {...{ proposal, name, locations }}
+          books={manuscripts}
+          fixedScope={fixedManuscriptId}
+          onApply={changeHierarchy}
+          onCancel={() => (previous ? changeHierarchy(previous) : close())}
+          onChooseParent={() => openParentPicker(null)}
+        />
+        <LocationWritingFields {...{ form, update, projectId }} locationId={null} />
+      </fieldset>
+      {error && (
+        <StatusCallout variant="error" className={styles.error}>
+          {error}
+        </StatusCallout>
+      )}
+    </Dialog>
+  );
+}
+
+/** The window neither closes nor reloads over a form that has been filled in. */
+function useHeldWindow(isHeld: boolean, onRefused: () => void): void {
+  const refuse = useRef(onRefused);
+  useEffect(() => {
+    refuse.current = onRefused;
+  });
+  useEffect(() => {
+    if (!isHeld) return;
+    const hold = (event: BeforeUnloadEvent) => {
+      event.preventDefault();
+      refuse.current();
+    };
+    window.addEventListener('beforeunload', hold);
+    return () => window.removeEventListener('beforeunload', hold);
+  }, [isHeld]);
+}

@@ -1,0 +1,375 @@
+import {
+  ChevronDown,
+  ChevronRight,
+  ChevronsDownUp,
+  ChevronsUpDown,
+  MapPin,
+  PanelLeftClose,
+  Pin,
+  Plus,
+  Search,
+  Trash2,
+} from 'lucide-react';
+import { type DragEvent, memo, useEffect, useRef } from 'react';
+import type { DocumentRecord, LocationRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import {
+  Button,
+  EmptyState,
+  IconButton,
+  Row,
+  SegmentedControl,
+  Select,
+  StatusCallout,
+  TextField,
+  tooltip,
+} from '../../ui';
+import styles from './LocationExplorer.module.css';
+import { locationTypeIcon, locationTypeOptions } from './LocationType';
+import { canDrag, canDropOn, endDrag, LOCATION_DRAG_TYPE, moveDraggedLocation } from './locationDragging';
+import { type LocationsScreen, type LocationsState, PAGE_SIZE, toggleSetValue } from './locationsScreen';
+import { countImmediateChildren, getLocationBreadcrumb } from './tree';
+import type { LocationLists } from './useLocationLists';
+import { useStoryBibleListKeyboard } from './useStoryBibleListKeyboard';
+
+interface ExplorerProps {
+  screen: LocationsScreen;
+  state: LocationsState;
+  lists: LocationLists;
+  manuscripts: readonly DocumentRecord[];
+  /** False for the places of one book. */
+  withBooks: boolean;
+  isEditing: boolean;
+}
+
+/** The locations as a tree that can be rearranged, or as a list that can be searched. */
+export function LocationExplorer(view: ExplorerProps) {
+  const { screen, state, lists, isEditing } = view;
+  const t = useTranslation();
+  const text = (key: string) => t(`storyBible.locations.${key}`);
+  const searchField = useRef<HTMLInputElement>(null);
+  const { displayedRows } = lists;
+  useStoryBibleListKeyboard(
+    displayedRows.map(({ location }) => location.id),
+    state.selectedId,
+    screen.selectLocation,
+    searchField,
+    !isEditing,
+  );
+  return (
+    <section aria-label={text('hierarchy')} className={styles.explorer}>
+      <header className={styles.head}>
+        <SegmentedControl
+          label={text('hierarchy')}
+          value={state.explorerMode}
+          options={[
+            { value: 'hierarchy', label: text('hierarchy') },
+            { value: 'all', label: text('allLocations') },
+          ]}
+          onChange={(explorerMode) => screen.set({ explorerMode, search: '', allLimit: PAGE_SIZE })}
+        />
+        <IconButton
+          icon={PanelLeftClose}
+          label={text('collapseHierarchy')}
+          onClick={() => screen.set({ hierarchyCollapsed: true })}
+        />
+        <Button
+          tone="accent"
+          icon={Plus}
+          aria-label={text('addLocation')}
+          {...tooltip(text('addLocation'))}
+          onClick={() => screen.openCreate()}
+          className={styles.add}
+        />
+      </header>
+      <Filters {...view} searchField={searchField} />
+      <Rows {...view} />
+    </section>
+  );
+}
+
+function Filters({
+  screen,
+  state,
+  lists,
+  manuscripts,
+  withBooks,
+  searchField,
+}: ExplorerProps & { searchField: React.RefObject<HTMLInputElement | null> }) {
+  const t = useTranslation();
+  const text = (key: string) => t(`storyBible.locations.${key}`);
+  const { search, explorerMode, bookFilter, typeFilter, expandedIds } = state;
+  const isTree = explorerMode === 'hierarchy' && search === '';
+  const hasExpandedBranch = lists.scopedParentIds.some((id) => expandedIds.has(id));
+
+  const toggleBranches = () => {
+    const changed = new Set(expandedIds);
+    for (const id of lists.scopedParentIds) hasExpandedBranch ? changed.delete(id) : changed.add(id);
+    screen.set({ expandedIds: changed });
+  };
+  return (
+    <div className={styles.filters}>
+      <TextField
+        ref={searchField}
+        hideLabel
+        label={text('searchPlaceholder')}
+        placeholder={text('searchPlaceholder')}
+        icon={Search}
+        value={search}
+        onChange={(typed) => screen.set({ search: typed, allLimit: PAGE_SIZE })}
+      />
+      {withBooks && (
+        <Select
+          hideLabel
+          label={t('storyBible.shared.bookScope')}
+          value={bookFilter ?? 'workspace'}
+          options={[
+            { value: 'all', label: t('storyBible.shared.allBooks') },
+            { value: 'workspace', label: t('storyBible.shared.workspaceWide') },
+            ...manuscripts.map(({ id, title }) => ({ value: id, label: title })),
+          ]}
+          onChange={(value) => screen.filterByBook(value === 'workspace' ? null : value)}
+        />
+      )}
+      {isTree ? (
+        <IconButton
+          icon={hasExpandedBranch ? ChevronsDownUp : ChevronsUpDown}
+          label={text(hasExpandedBranch ? 'collapseAll' : 'expandAll')}
+          disabled={lists.scopedParentIds.length === 0}
+          onClick={toggleBranches}
+        />
+      ) : (
+        <Select
+          hideLabel
+          label={t('storyBible.shared.type')}
+          value={typeFilter}
+          options={[
+            { value: 'all' as const, label: t('storyBible.filters.allTypes') },
+            ...locationTypeOptions(t),
+          ]}
+          onChange={(type) => screen.set({ typeFilter: type })}
+        />
+      )}
+    </div>
+  );
+}
+
+export function EmptyLocations({ onAdd }: { onAdd(): void }) {
+  const t = useTranslation();
+  return (
+    <EmptyState
+      icon={MapPin}
+      action={
+        <Button icon={Plus} onClick={onAdd}>
+          {t('storyBible.locations.addLocation')}
+        </Button>
+      }
+    >
+      <b className={styles.emptyTitle}>{t('storyBible.locations.noLocationsYet')}</b>
+      {t('storyBible.locations.noLocationsHint')}
+    </EmptyState>
+  );
+}
+
+function Rows({ screen, state, lists }: ExplorerProps) {
+  const t = useTranslation();
+  const { scopedLocations, displayedRows, hasMore, selectedLocation } = lists;
+  const { search, explorerMode, expandedIds, pinnedIds, draggingLocationId, dropLocationId } = state;
+  const isTree = explorerMode === 'hierarchy' && search === '';
+  const list = useRef<HTMLDivElement>(null);
+  useRevealedRow(list, state.revealed);
+
+  if (state.loadFailed && scopedLocations.length === 0)
+    return (
+      <StatusCallout variant="error" className={styles.failed}>
+        {t('common.error')}{' '}
+        <Button size="small" onClick={() => void screen.load()}>
+          {t('nav.retryLoad')}
+        </Button>
+      </StatusCallout>
+    );
+  if (scopedLocations.length === 0) return <EmptyLocations onAdd={() => screen.openCreate()} />;
+  if (displayedRows.length === 0)
+    return <p className={styles.none}>{t('storyBible.locations.noSearchResults')}</p>;
+
+  const zone = (id: 'root-start' | 'root-end') =>
+    isTree && (
+      // biome-ignore lint/a11y/useSemanticElements: a place to drop on, not a set of fields
+      <div
+        role="group"
+        aria-label={t('storyBible.locations.dropAtRoot')}
+        data-drop={id}
+        data-over={dropLocationId === id || undefined}
+        className={styles.zone}
+      >
+        <span>{t('storyBible.locations.dropAtRoot')}</span>
+      </div>
+    );
+  return (
+    <div
+      ref={list}
+      data-dragging={draggingLocationId ? true : undefined}
+      className={styles.list}
+      {...dragHandlers(screen)}
+    >
+      {zone('root-start')}
+      <div className={styles.scroll}>
+        <ul>
+          {displayedRows.map(({ location, depth }) => (
+            <LocationRow
+              key={location.id}
+              screen={screen}
+              location={location}
+              depth={isTree ? depth : 0}
+              isTree={isTree}
+              childCount={countImmediateChildren(location.id, scopedLocations)}
+              isExpanded={expandedIds.has(location.id)}
+              isSelected={location === selectedLocation}
+              isPinned={pinnedIds.includes(location.id)}
+              isDropTarget={dropLocationId === location.id}
+              breadcrumb={search === '' ? undefined : getLocationBreadcrumb(location, scopedLocations)}
+            />
+          ))}
+        </ul>
+        {hasMore && !isTree && (
+          <Button
+            tone="plain"
+            onClick={() => screen.set({ allLimit: state.allLimit + PAGE_SIZE })}
+            className={styles.more}
+          >
+            {t('storyBible.locations.loadMore')}
+          </Button>
+        )}
+        {zone('root-end')}
+      </div>
+    </div>
+  );
+}
+
+/** The list follows a choice made elsewhere; with it goes the focus, where a row has it. */
+function useRevealedRow(list: React.RefObject<HTMLElement | null>, revealed: { id: string } | null): void {
+  useEffect(() => {
+    const row = revealed && list.current?.querySelector(`[data-drop="${CSS.escape(revealed.id)}"]`);
+    if (!row) return;
+    row.scrollIntoView({ block: 'nearest' });
+    if (list.current?.contains(document.activeElement) && !row.contains(document.activeElement))
+      row.querySelector<HTMLElement>('[data-choose]')?.focus({ preventScroll: true });
+  }, [list, revealed]);
+}
+
+/** Once for the whole list: a row and the two strips for the top level name themselves in `data-drop`. */
+function dragHandlers(screen: LocationsScreen) {
+  const placeOf = ({ target }: DragEvent) =>
+    target instanceof Element ? target.closest<HTMLElement>('[data-drop]')?.dataset.drop : undefined;
+  const targetOf = (place: string) => (place === 'root-start' || place === 'root-end' ? null : place);
+  return {
+    onDragStart(event: DragEvent) {
+      const id = placeOf(event);
+      if (!id || !canDrag(screen)) return event.preventDefault();
+      event.dataTransfer.effectAllowed = 'move';
+      event.dataTransfer.setData(LOCATION_DRAG_TYPE, id);
+      // The browser gives the drag up when the page changes under it now.
+      setTimeout(() => screen.set({ draggingLocationId: id }));
+    },
+    onDragOver(event: DragEvent) {
+      const place = placeOf(event);
+      if (!place || !canDropOn(screen, targetOf(place))) return screen.set({ dropLocationId: null });
+      event.preventDefault();
+      event.dataTransfer.dropEffect = 'move';
+      screen.set({ dropLocationId: place });
+    },
+    onDragLeave(event: DragEvent) {
+      if (!event.currentTarget.contains(event.relatedTarget as Node | null))
+        screen.set({ dropLocationId: null });
+    },
+    onDrop(event: DragEvent) {
+      event.preventDefault();
+      const place = placeOf(event);
+      if (place) moveDraggedLocation(screen, targetOf(place));
+    },
+    onDragEnd: () => endDrag(screen),
+  };
+}
+
+interface LocationRowProps {
+  screen: LocationsScreen;
+  location: LocationRecord;
+  depth: number;
+  isTree: boolean;
+  childCount: number;
+  isExpanded: boolean;
+  isSelected: boolean;
+  isPinned: boolean;
+  isDropTarget: boolean;
+  /** While searching. */
+  breadcrumb: string | undefined;
+}
+
+const INDENT_PX = 14;
+
+/** Drawn again only when its own place changes: there may be thousands. */
+const LocationRow = memo(function LocationRow({
+  screen,
+  location: { id, name, locationType },
+  depth,
+  isTree,
+  childCount,
+  isExpanded,
+  isSelected,
+  isPinned,
+  isDropTarget,
+  breadcrumb,
+}: LocationRowProps) {
+  const t = useTranslation();
+  const deleteLabel = t('storyBible.locations.deleteLocation');
+  return (
+    <li>
+      <Row
+        data-drop={id}
+        data-over={isDropTarget || undefined}
+        draggable={isTree}
+        icon={locationTypeIcon(locationType)}
+        current={isSelected}
+        detail={breadcrumb}
+        style={{ paddingInlineStart: 4 + Math.min(depth, 8) * INDENT_PX }}
+        className={styles.row}
+        button={{ 'data-choose': '' }}
+        start={
+          isTree && childCount > 0 ? (
+            <button
+              type="button"
+              aria-expanded={isExpanded}
+              aria-label={t(isExpanded ? 'storyBible.shared.collapse' : 'storyBible.shared.expand')}
+              onClick={() => screen.set({ expandedIds: toggleSetValue(screen.state.expandedIds, id) })}
+              className={styles.expander}
+            >
+              {isExpanded ? <ChevronDown /> : <ChevronRight />}
+            </button>
+          ) : (
+            <span className={styles.expander} />
+          )
+        }
+        end={
+          <span className={styles.marks}>
+            {isPinned && <Pin />}
+            {childCount > 0 && childCount}
+          </span>
+        }
+        actions={
+          <button
+            type="button"
+            aria-label={`${deleteLabel}: ${name}`}
+            {...tooltip(deleteLabel)}
+            onClick={() => screen.openDelete(id)}
+            className={styles.bin}
+          >
+            <Trash2 />
+          </button>
+        }
+        onClick={() => (breadcrumb === undefined ? screen.selectLocation(id) : screen.revealLocation(id))}
+      >
+        {name}
+      </Row>
+    </li>
+  );
+});

@@ -1,0 +1,90 @@
+/** The fields that a new location and an edited one have in common. */
+import type { ReactNode } from 'react';
+import { useTranslation } from '../../i18n';
+import { TagAssignmentField } from '../../library/tags';
+import { Select, TextArea, TextField } from '../../ui';
+import styles from './LocationFields.module.css';
+import { locationTypeOptions } from './LocationType';
+import type { LocationForm } from './locationForm';
+
+export interface LocationFieldsProps {
+  form: LocationForm;
+  update<Field extends keyof LocationForm>(field: Field, value: LocationForm[Field]): void;
+}
+
+/** What the place is called and what it is. */
+export function LocationIdentityFields({
+  form,
+  update,
+  nameWarning,
+  onNameLeft,
+}: LocationFieldsProps & { nameWarning?: ReactNode; onNameLeft?(): void }) {
+  const t = useTranslation();
+  return (
+    <>
+      <TextField
+        label={t('storyBible.shared.name')}
+        value={form.name}
+        onChange={(name) => update('name', name)}
+        onBlur={onNameLeft}
+        hint={nameWarning && <span className={styles.warning}>{nameWarning}</span>}
+      />
+      <Select
+        label={t('storyBible.shared.type')}
+        value={form.locationType}
+        options={locationTypeOptions(t)}
+        onChange={(type) => update('locationType', type)}
+      />
+      {form.locationType === 'custom' && (
+        <TextField
+          label={t('storyBible.locations.customType')}
+          placeholder={t('storyBible.locations.customTypePlaceholder')}
+          value={form.customTypeLabel}
+          onChange={(label) => update('customTypeLabel', label)}
+        />
+      )}
+    </>
+  );
+}
+
+/** Other names, tags, and what the author writes about the place. */
+export function LocationWritingFields({
+  form,
+  update,
+  projectId,
+  locationId,
+  descriptionRows = 4,
+}: LocationFieldsProps & { projectId: string; locationId: string | null; descriptionRows?: number }) {
+  const t = useTranslation();
+  const areas = [
+    ['description', 'storyBible.shared.description'],
+    ['atmosphere', 'storyBible.sections.atmosphere'],
+    ['rules', 'storyBible.sections.rules'],
+  ] as const;
+  return (
+    <>
+      <TextField
+        label={t('storyBible.locations.aliases')}
+        placeholder={t('storyBible.locations.aliasesPlaceholder')}
+        value={form.aliases}
+        onChange={(aliases) => update('aliases', aliases)}
+      />
+      <TagAssignmentField
+        owner={{ projectId, entityType: 'location', entityId: locationId }}
+        value={form.tagEdit}
+        onChange={(edit) => update('tagEdit', edit ?? undefined)}
+      />
+      {areas.map(([field, label]) => (
+        <TextArea
+          key={field}
+          label={t(label)}
+          placeholder={t(`storyBible.locations.${field}Placeholder`)}
+          rows={field === 'description' ? descriptionRows : 4}
+          value={form[field]}
+          onChange={(text) => update(field, text)}
+          className={styles.wide}
+        />
+      ))}
+    </>
+  );
+}

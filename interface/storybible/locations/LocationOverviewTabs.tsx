@@ -1,0 +1,226 @@
+import { CalendarDays, Layers, LayoutGrid, List as ListIcon, Plus, Signpost, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { resolveManuscriptId } from '../../../shared/documentBooks';
+import { useTranslation } from '../../i18n';
+import { TagAssignmentField } from '../../library/tags';
+import { Button, EmptyState, IconButton, SegmentedControl, Tabs } from '../../ui';
+import { StoryBibleEntityAvatar } from '../fields';
+import { LinksPanel } from '../links';
+import { EntityAppearsIn } from './EntityAppearsIn';
+import { EntityLocationCast, EntityLocationTravel } from './EntityRelations';
+import type { SelectedLocationProps } from './LocationOverview';
+import styles from './LocationOverview.module.css';
+import { locationTypeLabel } from './LocationType';
+import { aliasesText } from './locationForm';
+import type { OverviewTab } from './locationsScreen';
+import { countLocationDescendants, getImmediateLocationChildren } from './tree';
+
+/** The events of the location's own book that happen there or that it lists. */
+const eventsAt = ({ state, location }: SelectedLocationProps) =>
+  state.timelineEvents.filter(
+    ({ id, manuscriptId, primaryLocationId }) =>
+      manuscriptId === location.manuscriptId &&
+      (primaryLocationId === location.id || location.timelineEventIds.includes(id)),
+  );
+
+function Children({ screen, state, lists, location }: SelectedLocationProps) {
+  const t = useTranslation();
+  const text = (key: string, params?: { count: number }) => t(`storyBible.locations.${key}`, params);
+  const { scopedLocations } = lists;
+  const children = getImmediateLocationChildren(location.id, scopedLocations);
+  const nested = countLocationDescendants(location.id, scopedLocations);
+  return (
+    <>
+      <div className={styles.childrenHead}>
+        <div>
+          <h3>{text('subLocations')}</h3>
+          <p className="meta">
+            {text('immediateChildCount', { count: children.length })} ·{' '}
+            {text('descendantCount', { count: nested })}
+          </p>
+        </div>
+        <SegmentedControl
+          iconsOnly
+          label={text('subLocations')}
+          value={state.childView}
+          options={[
+            { value: 'grid', label: t('storyBible.viewModes.grid'), icon: LayoutGrid },
+            { value: 'list', label: t('storyBible.viewModes.list'), icon: ListIcon },
+          ]}
+          onChange={(childView) => screen.set({ childView })}
+        />
+        <Button icon={Plus} onClick={() => screen.openCreate(location.id)}>
+          {text('addSubLocation')}
+        </Button>
+      </div>
+      {children.length === 0 && <EmptyState icon={Layers}>{text('noSubLocations')}</EmptyState>}
+      <ul className={state.childView === 'grid' ? styles.grid : styles.list}>
+        {children.map((child) => (
+          <li key={child.id} className={styles.card}>
+            <button type="button" onClick={() => screen.revealLocation(child.id)}>
+              <StoryBibleEntityAvatar
+                name={child.name}
+                color={child.color}
+                portraitMediaId={child.imageMediaId}
+                mediaAssets={state.mediaAssets}
+                shape="rounded"
+                size={40}
+              />
+              <span>
+                <b>{child.name}</b>
+                <small>
+                  {locationTypeLabel(t, child)} · {countLocationDescendants(child.id, scopedLocations)}{' '}
+                  {text('subLocations').toLocaleLowerCase()}
+                </small>
+              </span>
+            </button>
+            <IconButton
+              size="small"
+              icon={Trash2}
+              label={`${text('deleteLocation')}: ${child.name}`}
+              data-tooltip={text('deleteLocation')}
+              onClick={() => screen.openDelete(child.id)}
+            />
+          </li>
+        ))}
+      </ul>
+    </>
+  );
+}
+
+export function OverviewField({ label, value }: { label: string; value?: string }) {
+  const t = useTranslation();
+  const isEmpty = !value?.trim();
+  return (
+    <section className={styles.field}>
+      <h3 className="caps">{label}</h3>
+      <p data-empty={isEmpty || undefined}>{isEmpty ? t('storyBible.shared.notSet') : value}</p>
+    </section>
+  );
+}
+
+function Details({ location, projectId }: SelectedLocationProps) {
+  const t = useTranslation();
+  return (
+    <div className={styles.fields}>
+      <OverviewField label={t('storyBible.shared.description')} value={location.description} />
+      <OverviewField label={t('storyBible.sections.atmosphere')} value={location.atmosphere} />
+      <OverviewField label={t('storyBible.sections.rules')} value={location.rules} />
+      <OverviewField label={t('storyBible.locations.aliases')} value={aliasesText(location)} />
+      <TagAssignmentField
+        key={`${location.id} ${location.updatedAt}`}
+        readOnly
+        owner={{ projectId, entityType: 'location', entityId: location.id }}
+      />
+    </div>
+  );
+}
+
+const People = ({ state, location, projectId, onLinkNavigate }: SelectedLocationProps) => (
+  <EntityLocationCast
+    projectId={projectId}
+    locationId={location.id}
+    characters={state.characters.filter(({ manuscriptId }) => manuscriptId === location.manuscriptId)}
+    onNavigate={onLinkNavigate}
+  />
+);
+
+function Events(view: SelectedLocationProps) {
+  const t = useTranslation();
+  const events = eventsAt(view);
+  if (events.length === 0)
+    return <EmptyState icon={Signpost}>{t('storyBible.locations.noEvents')}</EmptyState>;
+  return (
+    <ul className={styles.events}>
+      {events.map(({ id, title, eventDate }) => (
+        <li key={id}>
+          <CalendarDays />
+          <div>
+            {title}
+            <p className="meta">{eventDate || t('storyBible.shared.noDateSet')}</p>
+          </div>
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+function StoryLinks({
+  location,
+  lists,
+  documents,
+  projectId,
+  entityLinksEnabled,
+  onOpenDocument,
+  onLinkNavigate,
+}: SelectedLocationProps) {
+  // The three lists show the same links: what one changes, the others read again.
+  const [changes, setChanges] = useState({ byTravel: 0, byPanel: 0 });
+  const { id, manuscriptId } = location;
+  const inBook = documents.filter((document) => resolveManuscriptId(document, documents) === manuscriptId);
+  return (
+    <div className={styles.links}>
+      <EntityAppearsIn
+        {...{ projectId, onOpenDocument }}
+        entityType="location"
+        entityId={id}
+        documents={inBook}
+        changes={changes.byPanel}
+      />
+      <EntityLocationTravel
+        projectId={projectId}
+        locationId={id}
+        locations={lists.scopedLocations}
+        changes={changes.byPanel}
+        onChanged={() => setChanges((before) => ({ ...before, byTravel: before.byTravel + 1 }))}
+        onNavigate={onLinkNavigate}
+      />
+      {entityLinksEnabled && (
+        <LinksPanel
+          key={changes.byTravel}
+          workspaceProjectId={projectId}
+          entityType="location"
+          entityId={id}
+          documents={inBook}
+          scopeManuscriptId={manuscriptId}
+          onNavigate={onLinkNavigate}
+          onLinksChanged={() => setChanges((before) => ({ ...before, byPanel: before.byPanel + 1 }))}
+        />
+      )}
+    </div>
+  );
+}
+
+const TABS: Record<OverviewTab, (view: SelectedLocationProps) => React.ReactNode> = {
+  children: Children,
+  details: Details,
+  people: People,
+  events: Events,
+  links: StoryLinks,
+};
+
+/** What stands in a place, what the author wrote about it, and what it has to do with the story. */
+export function LocationOverviewTabs(view: SelectedLocationProps) {
+  const t = useTranslation();
+  const { screen, state, lists, location } = view;
+  const text = (key: string) => t(`storyBible.locations.${key}`);
+  const childCount = getImmediateLocationChildren(location.id, lists.scopedLocations).length;
+  const Tab = TABS[state.overviewTab];
+  return (
+    <Tabs
+      label={text('details')}
+      value={state.overviewTab}
+      tabs={[
+        { value: 'children', label: `${text('subLocations')} ${childCount}` },
+        { value: 'details', label: text('details') },
+        { value: 'people', label: text('people') },
+        { value: 'events', label: `${text('events')} ${eventsAt(view).length}` },
+        { value: 'links', label: text('links') },
+      ]}
+      onChange={screen.showTab}
+      className={styles.tabs}
+    >
+      <Tab {...view} />
+    </Tabs>
+  );
+}

@@ -1,0 +1,161 @@
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useTranslation } from '../../i18n';
+import type { LocationsTabProperties } from '../../shell/pages/pageProperties';
+import { useStore } from '../../shell/session/observable';
+import { useToast } from '../../shell/toasts';
+import { Button, Dialog } from '../../ui';
+import { CharacterDraftLeaveDialog } from '../characters/CharacterDraftLeaveDialog';
+import { StoryBibleLoading } from '../characters/StoryBibleLoading';
+import { DeleteLocationDialog } from './DeleteLocationDialog';
+import { LocationDialog } from './LocationDialog';
+import { LocationEditPane } from './LocationEditPane';
+import { LocationExplorer } from './LocationExplorer';
+import { LocationOverview } from './LocationOverview';
+import styles from './LocationsTab.module.css';
+import { confirmDrop } from './locationDragging';
+import { locationErrorText } from './locationErrors';
+import { LocationsScreen, type Surroundings } from './locationsScreen';
+import { countImmediateChildren, locationIndex, resolveLocationCreateScope } from './tree';
+import { type LocationLists, useLocationLists } from './useLocationLists';
+import { useLocationWorkspaceDraft } from './useLocationWorkspaceDraft';
+
+/** The places of a project: the tree at the left, the chosen one at the right. */
+export function LocationsTab(properties: LocationsTabProperties) {
+  const { projectId, workspacePath, activeBookId, entryContext, documents } = properties;
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const surroundings = useRef<Surroundings>(null as unknown as Surroundings);
+  const [screen] = useState(() => new LocationsScreen(() => surroundings.current));
+  const state = useStore(screen.store, (shown) => shown);
+  const session = useLocationWorkspaceDraft(
+    { workspacePath, projectId },
+    screen.handleSaved,
+    screen.isBusy,
+    screen.validate,
+  );
+  useLayoutEffect(() => {
+    surroundings.current = { projectId, workspacePath, activeBookId, entryContext, session, t, showToast };
+  });
+  const lists = useLocationLists(state);
+
+  useEffect(() => {
+    void screen.load();
+    return screen.leave;
+  }, [screen, projectId, workspacePath]);
+  useEffect(screen.resetScope, [screen, activeBookId, entryContext, projectId]);
+  useSelection(screen, lists, state.selectedId);
+  useFocusRequest(screen, lists, properties);
+
+  if (state.loading) return <StoryBibleLoading label={t('storyBible.loading.locations')} />;
+  const { draft } = session;
+  const manuscripts = documents.filter(({ type }) => type === 'manuscript');
+  const withBooks = entryContext === 'global';
+  const shared = { screen, state, manuscripts };
+  const deleted = locationIndex(state.locations).get(state.deleteLocationId ?? '');
+  return (
+    <div className={styles.area}>
+      <div className={styles.panes} data-collapsed={state.hierarchyCollapsed || undefined}>
+        {!state.hierarchyCollapsed && (
+          <LocationExplorer {...shared} {...{ lists, withBooks }} isEditing={draft !== null} />
+        )}
+        <LocationOverview {...properties} {...shared} lists={lists} isEditing={draft !== null} />
+      </div>
+
+      {draft && <LocationEditPane {...shared} {...{ session, draft, projectId, withBooks }} />}
+      <LocationDialog
+        open={state.addDialog.open}
+        projectId={projectId}
+        fixedManuscriptId={withBooks ? undefined : activeBookId}
+        defaultManuscriptId={resolveLocationCreateScope(
+          state.bookFilter,
+          lists.selectedLocation?.manuscriptId ?? null,
+        )}
+        defaultParentId={state.addDialog.parentId}
+        locations={state.locations}
+        manuscripts={manuscripts}
+        mediaAssets={state.mediaAssets}
+        onBusyChange={screen.setCreating}
+        onClose={screen.closeCreate}
+        onCreated={screen.handleCreated}
+      />
+      <DeleteLocationDialog
+        open={deleted !== undefined}
+        location={deleted}
+        childCount={deleted ? countImmediateChildren(deleted.id, state.locations) : 0}
+        onClose={screen.closeDelete}
+        onDelete={screen.handleDelete}
+      />
+      <DropQuestion {...shared} />
+      {session.pending && (
+        <CharacterDraftLeaveDialog
+          entity="locations"
+          busy={session.saving}
+          error={locationErrorText(t, session.error)}
+          onSave={() => void session.saveAndLeave()}
+          onDiscard={session.discardAndLeave}
+          onStay={session.stay}
+        />
+      )}
+    </div>
+  );
+}
+
+/** Something is selected for as long as there is a row. */
+function useSelection(screen: LocationsScreen, lists: LocationLists, selectedId: string | null): void {
+  const { selectedLocation, displayedRows } = lists;
+  const firstId = displayedRows[0]?.location.id ?? null;
+  const isSelected = selectedLocation !== undefined;
+  useLayoutEffect(() => {
+    if (!isSelected && selectedId !== firstId) screen.set({ selectedId: firstId });
+  }, [screen, isSelected, selectedId, firstId]);
+}
+
+/** A location that another page asked for; it waits until the list that is shown holds it. */
+function useFocusRequest(
+  screen: LocationsScreen,
+  { scopedLocations }: LocationLists,
+  { focusEntityId, onEntityFocusHandled }: LocationsTabProperties,
+): void {
+  const isHere = focusEntityId !== null && locationIndex(scopedLocations).has(focusEntityId);
+  useEffect(() => {
+    if (!isHere || !focusEntityId) return;
+    screen.revealLocation(focusEntityId);
+    onEntityFocusHandled();
+  }, [screen, isHere, focusEntityId]);
+}
+
+/** Into another book a location goes with everything below it, and only when the author says so. */
+function DropQuestion({
+  screen,
+  state: { pendingDrop },
+  manuscripts,
+}: {
+  screen: LocationsScreen;
+  state: LocationsScreen['state'];
+  manuscripts: readonly { id: string; title: string }[];
+}) {
+  const t = useTranslation();
+  if (!pendingDrop) return null;
+  const { manuscriptId, descendantCount } = pendingDrop;
+  const book = manuscripts.find(({ id }) => id === manuscriptId)?.title;
+  return (
+    <Dialog
+      title={t('storyBible.locations.scopeSubtreeTitle')}
+      line={t('storyBible.locations.scopeSubtreeMessage', {
+        count: descendantCount,
+        book: book ?? t('storyBible.shared.workspaceWide'),
+      })}
+      layer="confirm"
+      actions={
+        <>
+          <Button tone="plain" size="large" autoFocus onClick={() => screen.set({ pendingDrop: null })}>
+            {t('common.cancel')}
+          </Button>
+          <Button tone="accent" size="large" onClick={() => confirmDrop(screen)}>
+            {t('storyBible.locations.moveAll')}
+          </Button>
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,162 @@
+import { ChevronDown, Search } from 'lucide-react';
+import { type KeyboardEvent, useRef, useState } from 'react';
+import type { DocumentRecord, LocationRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { Field, type Place, Popup, TextField } from '../../ui';
+import { isCompatibleParent } from './hierarchyNotice';
+import { bookText } from './LocationHierarchyNotice';
+import { PAGE_SIZE } from './locationsScreen';
+import styles from './ParentLocationPicker.module.css';
+import { getLocationBreadcrumb, getLocationDescendantIds, locationIndex, searchLocations } from './tree';
+
+interface ParentLocationPickerProps {
+  /** "" for the top level. */
+  value: string;
+  /** null for a new location. */
+  locationId: string | null;
+  /** The book that the draft belongs to. */
+  manuscriptId: string | null;
+  projectId: string;
+  books: readonly Pick<DocumentRecord, 'id' | 'title'>[];
+  /** Of the whole project. */
+  locations: readonly LocationRecord[];
+  onChange(parentId: string): void;
+}
+
+/** The picker that chooses this location's parent; null stands for a new location. */
+const triggerOf = (locationId: string | null): HTMLButtonElement | null =>
+  document.querySelector(`[data-parent-picker="${CSS.escape(locationId ?? 'new')}"]`);
+
+export const openParentPicker = (locationId: string | null): void => triggerOf(locationId)?.click();
+
+/** Brings the picker into view and opens it once it stands still. Answers how to call that off. */
+export function revealParentPicker(locationId: string, onOpened: () => void): () => void {
+  triggerOf(locationId)?.scrollIntoView({ block: 'center' });
+  let frame = requestAnimationFrame(() => {
+    frame = requestAnimationFrame(() => {
+      openParentPicker(locationId);
+      onOpened();
+    });
+  });
+  return () => cancelAnimationFrame(frame);
+}
+
+export function ParentLocationPicker(view: ParentLocationPickerProps) {
+  const { value, locationId, locations, onChange } = view;
+  const t = useTranslation();
+  const trigger = useRef<HTMLButtonElement>(null);
+  const [isOpen, setOpen] = useState(false);
+  const parent = locationIndex(locations).get(value);
+  const choose = (id: string) => {
+    setOpen(false);
+    onChange(id);
+  };
+  return (
+    <Field label={t('storyBible.shared.parentLocation')} hint={t('storyBible.locations.parentScopeHint')}>
+      {(names) => (
+        <>
+          <button
+            {...names}
+            ref={trigger}
+            type="button"
+            aria-haspopup="dialog"
+            aria-expanded={isOpen}
+            data-parent-picker={locationId ?? 'new'}
+            onClick={() => setOpen(!isOpen)}
+            className={styles.trigger}
+          >
+            <span>
+              {parent ? getLocationBreadcrumb(parent, locations) : t('storyBible.shared.noneTopLevel')}
+            </span>
+            <ChevronDown />
+          </button>
+          {isOpen && trigger.current && (
+            <Popup
+              anchor={trigger.current}
+              label={t('storyBible.shared.parentLocation')}
+              width={trigger.current.offsetWidth}
+              place={placeMenu}
+              onClose={() => setOpen(false)}
+              onKeyDown={walkChoices}
+              className={styles.menu}
+            >
+              <Choices {...view} onChange={choose} />
+            </Popup>
+          )}
+        </>
+      )}
+    </Field>
+  );
+}
+
+const MENU_HEIGHT = 288;
+
+/** Held at the edge beside the field, so that it doesn't jump while a search makes it shorter. */
+const placeMenu: Place = (anchor) => {
+  const { left, top, bottom } = anchor.getBoundingClientRect();
+  return window.innerHeight - bottom >= MENU_HEIGHT + 2
+    ? { left, top: bottom + 4 }
+    : { left, bottom: Math.min(window.innerHeight - top, window.innerHeight - 8 - MENU_HEIGHT) };
+};
+
+function walkChoices(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (!step) return;
+  event.preventDefault();
+  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>('input, button')];
+  stops[stops.indexOf(event.target as HTMLElement) + step]?.focus();
+}
+
+function Choices({
+  value,
+  locationId,
+  manuscriptId,
+  projectId,
+  books,
+  locations,
+  onChange,
+}: ParentLocationPickerProps) {
+  const t = useTranslation();
+  const guard = (key: string, name?: string) => t(`storyBible.locations.hierarchyGuard.${key}`, { name });
+  const [query, setQuery] = useState('');
+  const excluded = new Set(locationId && [locationId, ...getLocationDescendantIds(locationId, locations)]);
+  const possible = locations.filter((place) => place.projectId === projectId && !excluded.has(place.id));
+  const isCompatible = (place: LocationRecord) => isCompatibleParent(place, manuscriptId, locations);
+  const hasCompatible = possible.some(isCompatible);
+  const candidates = searchLocations(possible, query).slice(0, PAGE_SIZE);
+  const name = locationIndex(locations).get(locationId ?? '')?.name ?? t('storyBible.locations.untitled');
+  return (
+    <>
+      <TextField
+        hideLabel
+        label={t('storyBible.locations.parentSearchPlaceholder')}
+        placeholder={t('storyBible.locations.parentSearchPlaceholder')}
+        icon={Search}
+        value={query}
+        onChange={setQuery}
+      />
+      <ul className={styles.choices}>
+        <li>
+          <button type="button" aria-current={value === ''} onClick={() => onChange('')}>
+            {locationId && !hasCompatible ? guard('keepTopLevel', name) : t('storyBible.shared.noneTopLevel')}
+          </button>
+        </li>
+        {!hasCompatible && <li className={styles.note}>{guard('noCompatibleParents', name)}</li>}
+        {candidates.map((place) => (
+          <li key={place.id}>
+            <button type="button" aria-current={place.id === value} onClick={() => onChange(place.id)}>
+              {place.name}
+              <small>
+                {bookText(t, books, place.manuscriptId)}
+                {!isCompatible(place) && ` · ${guard('incompatibleParent')}`}
+              </small>
+            </button>
+          </li>
+        ))}
+        {hasCompatible && candidates.length === 0 && (
+          <li className={styles.note}>{t('storyBible.shared.noMatches')}</li>
+        )}
+      </ul>
+    </>
+  );
+}

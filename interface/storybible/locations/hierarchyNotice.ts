@@ -1,0 +1,146 @@
+/** What stands in the way of a location's place in the tree, and which changes would clear it. */
+import {
+  type LocationHierarchyIssue,
+  type LocationHierarchyProposal,
+  type LocationHierarchyResult,
+  validateLocationHierarchy,
+} from '../../../shared/locationHierarchy';
+import type { LocationRecord } from '../../../shared/records';
+import { locationIndex, onceFor } from './tree';
+
+type Locations = readonly LocationRecord[];
+
+export interface HierarchyFixes {
+  /** The location takes the book of its parent. */
+  followParent?: LocationHierarchyProposal;
+  removeParent?: LocationHierarchyProposal;
+  /** Everything below the location goes with it. */
+  moveSubtree?: LocationHierarchyProposal;
+}
+
+export interface HierarchyNotice {
+  /** "review": only older conflicts elsewhere in the tree, which the proposal does not touch. */
+  form: 'review' | 'conflict';
+  issue: LocationHierarchyIssue;
+  /** The older conflicts. */
+  reviewIssues: LocationHierarchyIssue[];
+  /** The location and all below it. */
+  affectedIds: string[];
+  /** Those that would change their book together; empty where that is no way out. */
+  changedIds: string[];
+  fixes: HierarchyFixes;
+}
+
+/** The book that a location would have under the proposal. */
+export const plannedScope = (
+  location: LocationRecord,
+  { locationId, manuscriptId, moveSubtree }: LocationHierarchyProposal,
+  affectedIds: readonly string[],
+): string | null =>
+  location.id === locationId || (moveSubtree && affectedIds.includes(location.id))
+    ? manuscriptId
+    : location.manuscriptId;
+
+const sameIssue = (one: LocationHierarchyIssue, other: LocationHierarchyIssue) =>
+  one.kind === other.kind && one.locationId === other.locationId && one.parentId === other.parentId;
+
+/** null while nothing is wrong. `fixedScope` admits only fixes that keep to this book. */
+export function explainLocationHierarchy(
+  proposal: LocationHierarchyProposal,
+  locations: Locations,
+  fixedScope?: string | null,
+): HierarchyNotice | null {
+  const result = validateLocationHierarchy(proposal, locations);
+  const [issue] = result.issues;
+  if (!issue) return null;
+  const known = locationIndex(locations);
+  const stored = proposal.locationId ? known.get(proposal.locationId) : undefined;
+  const before = stored ? storedHierarchy(stored, locations) : null;
+  const reviewIssues = before ? olderIssues(proposal, result, before, known) : [];
+
+  const changedIds = result.affectedIds.filter((id) => known.get(id)?.manuscriptId !== proposal.manuscriptId);
+  const takesSubtree = (before === null || before.valid) && changedIds.length > 1 && !proposal.moveSubtree;
+  const parent = known.get(proposal.parentLocationId ?? '');
+  const allowed = (candidate: LocationHierarchyProposal | false | undefined) =>
+    candidate &&
+    (fixedScope === undefined || candidate.manuscriptId === fixedScope) &&
+    validateLocationHierarchy(candidate, locations).valid
+      ? candidate
+      : undefined;
+  return {
+    form: reviewIssues.length === result.issues.length ? 'review' : 'conflict',
+    issue,
+    reviewIssues,
+    affectedIds: result.affectedIds,
+    changedIds: takesSubtree ? changedIds : [],
+    fixes: {
+      followParent: allowed(parent && { ...proposal, manuscriptId: parent.manuscriptId, moveSubtree: false }),
+      removeParent: allowed({ ...proposal, parentLocationId: null }),
+      moveSubtree: allowed(takesSubtree && { ...proposal, moveSubtree: true }),
+    },
+  };
+}
+
+export const storedHierarchy = (
+  { id, projectId, manuscriptId, parentLocationId }: LocationRecord,
+  locations: Locations,
+): LocationHierarchyResult =>
+  validateLocationHierarchy({ locationId: id, projectId, manuscriptId, parentLocationId }, locations);
+
+/** Conflicts of other locations that were there before and that the proposal leaves as they are. */
+function olderIssues(
+  proposal: LocationHierarchyProposal,
+  { issues, affectedIds }: LocationHierarchyResult,
+  before: LocationHierarchyResult,
+  known: ReadonlyMap<string, LocationRecord>,
+): LocationHierarchyIssue[] {
+  const staysPut = (id: string | null) => {
+    const location = known.get(id ?? '');
+    return !location || plannedScope(location, proposal, affectedIds) === location.manuscriptId;
+  };
+  return issues.filter(
+    (issue) =>
+      issue.locationId !== proposal.locationId &&
+      known.has(issue.locationId) &&
+      before.issues.some((older) => sameIssue(older, issue)) &&
+      staysPut(issue.locationId) &&
+      staysPut(issue.parentId),
+  );
+}
+
+/** What is known so far of each location's way up. */
+const soundness = onceFor((_locations: Locations) => new Map<string, boolean>());
+
+/** Whether a new location of this book could stand below the candidate. */
+export const isCompatibleParent = (
+  candidate: LocationRecord,
+  manuscriptId: string | null,
+  locations: Locations,
+): boolean =>
+  candidate.manuscriptId === manuscriptId &&
+  isSound(candidate, locationIndex(locations), soundness(locations));
+
+/** The whole way up lies in one project and one book, and it ends. */
+function isSound(
+  start: LocationRecord,
+  known: ReadonlyMap<string, LocationRecord>,
+  judged: Map<string, boolean>,
+): boolean {
+  const way: string[] = [];
+  let location = start;
+  let verdict = judged.get(start.id);
+  while (verdict === undefined) {
+    judged.set(location.id, false); // met again on the way up, it stands inside itself
+    way.push(location.id);
+    const { parentLocationId, projectId, manuscriptId } = location;
+    const parent = known.get(parentLocationId ?? '');
+    if (!parentLocationId) verdict = true;
+    else if (parent?.projectId !== projectId || parent.manuscriptId !== manuscriptId) verdict = false;
+    else {
+      location = parent;
+      verdict = judged.get(parent.id);
+    }
+  }
+  for (const id of way) judged.set(id, verdict);
+  return verdict;
+}

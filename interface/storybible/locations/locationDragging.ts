@@ -1,0 +1,43 @@
+/** Rearranging the tree by dragging: what may be dropped where, and what is asked before. */
+import type { LocationsScreen } from './locationsScreen';
+import { planLocationDrop } from './tree';
+
+export const LOCATION_DRAG_TYPE = 'application/x-lorewick-location-id';
+
+/** Only the tree can be rearranged, and only while nothing else is being changed. */
+export function canDrag(screen: LocationsScreen): boolean {
+  const { search, explorerMode } = screen.state;
+  return !screen.isBusy() && !screen.around().session.draft && search === '' && explorerMode === 'hierarchy';
+}
+
+/** `targetId` null stands for the top level. */
+export function canDropOn(screen: LocationsScreen, targetId: string | null): boolean {
+  const { draggingLocationId, pendingDrop, locations } = screen.state;
+  if (!draggingLocationId || pendingDrop || !canDrag(screen)) return false;
+  const { kind } = planLocationDrop(draggingLocationId, targetId, locations);
+  return kind === 'move' || kind === 'confirm_subtree';
+}
+
+export const endDrag = (screen: LocationsScreen): void =>
+  screen.set({ draggingLocationId: null, dropLocationId: null });
+
+/** Into another book a location goes only after a question. */
+export function moveDraggedLocation(screen: LocationsScreen, targetId: string | null): void {
+  const { draggingLocationId: sourceId, locations } = screen.state;
+  endDrag(screen);
+  if (!sourceId || screen.isBusy()) return;
+  const plan = planLocationDrop(sourceId, targetId, locations);
+  if (plan.kind === 'invalid' || plan.kind === 'unchanged') return;
+  const { manuscriptId, descendantCount } = plan;
+  const source = locations.find(({ id }) => id === sourceId);
+  if (targetId && source?.manuscriptId !== manuscriptId)
+    screen.set({ pendingDrop: { sourceId, targetId, manuscriptId, descendantCount } });
+  else void screen.performLocationMove(sourceId, targetId, manuscriptId);
+}
+
+export function confirmDrop(screen: LocationsScreen): void {
+  const { pendingDrop } = screen.state;
+  screen.set({ pendingDrop: null });
+  if (pendingDrop)
+    void screen.performLocationMove(pendingDrop.sourceId, pendingDrop.targetId, pendingDrop.manuscriptId);
+}

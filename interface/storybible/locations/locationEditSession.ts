@@ -1,0 +1,202 @@
+import type { LocationRecord, LocationSaveInput } from '../../../shared/records';
+import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
+import {
+  type LocationForm,
+  locationFormFromRecord,
+  locationFormsDiffer,
+  locationSaveInputFromForm,
+} from './locationForm';
+
+export interface LocationEditOwner {
+  workspacePath: string;
+  projectId: string;
+}
+
+export interface LocationEditDraft {
+  owner: LocationEditOwner;
+  /** The record as it was read: the host refuses the save when it has changed since. */
+  original: LocationRecord;
+  baseline: LocationForm;
+  form: LocationForm;
+  /** Everything below the location goes with it into its new book. */
+  moveSubtree: boolean;
+}
+
+export interface LocationSaveResult {
+  location: LocationRecord;
+  locations: LocationRecord[];
+}
+
+const sameOwner = (one: LocationEditOwner, other: LocationEditOwner): boolean =>
+  one.workspacePath === other.workspacePath && one.projectId === other.projectId;
+
+/**
+ * Edits one location at a time. What was typed stays until it is saved or the author gives it up: neither a failed save
+ * nor a way out of the screen drops it.
+ */
+export class LocationEditSession {
+  draft: LocationEditDraft | null = null;
+  saving = false;
+  /** A code such as "LOCATION_NAME_REQUIRED", or the host's own message with such a code in it. */
+  error: string | null = null;
+  /** Where the author was going when the draft held them back. */
+  pending: (() => void) | null = null;
+  /** Moves on with every draft that ends, so that a late answer finds nobody. */
+  private generation = 0;
+
+  constructor(
+    private readonly changed: () => void,
+    private readonly currentOwner: () => LocationEditOwner,
+    private readonly persist: (input: LocationSaveInput) => Promise<LocationSaveResult>,
+    private readonly saved: (result: LocationSaveResult) => void,
+    private readonly blocked: () => boolean = () => false,
+  ) {}
+
+  get dirty(): boolean {
+    return this.draft !== null && locationFormsDiffer(this.draft.baseline, this.draft.form);
+  }
+
+  begin = (location: LocationRecord): void => {
+    const owner = this.currentOwner();
+    if (this.draft || this.saving || this.blocked() || location.projectId !== owner.projectId) return;
+    this.draft = {
+      owner: { ...owner },
+      original: structuredClone(location),
+      baseline: locationFormFromRecord(location),
+      form: locationFormFromRecord(location),
+      moveSubtree: false,
+    };
+    this.error = null;
+    this.generation += 1;
+    this.changed();
+  };
+
+  update = <Field extends keyof LocationForm>(field: Field, value: LocationForm[Field]): void =>
+    this.edit({ [field]: structuredClone(value) });
+
+  /** Book and parent change together: between the two the hierarchy would be at odds with itself. */
+  scope = (
+    manuscriptId: string | null | undefined,
+    parentLocationId: string | null | undefined,
+    subtree: boolean,
+  ): void =>
+    this.edit({ manuscriptId: manuscriptId ?? '', parentLocationId: parentLocationId ?? '' }, subtree);
+
+  private edit(change: Partial<LocationForm>, moveSubtree = this.draft?.moveSubtree ?? false): void {
+    if (!this.draft || this.saving) return;
+    this.draft = { ...this.draft, form: { ...this.draft.form, ...change }, moveSubtree };
+    this.error = null;
+    this.changed();
+  }
+
+  cancel = (): void => {
+    if (this.saving || tagAssignmentsBusy()) return;
+    this.end();
+    this.changed();
+  };
+
+  private end(): void {
+    this.draft = null;
+    this.error = null;
+    this.generation += 1;
+  }
+
+  private refuse(error: string): false {
+    this.error = error;
+    this.changed();
+    return false;
+  }
+
+  /** Answers whether nothing is left to save. */
+  save = async (): Promise<boolean> => {
+    const { draft } = this;
+    if (!draft || this.saving || tagAssignmentsBusy()) return false;
+    if (!draft.form.name.trim()) return this.refuse('LOCATION_NAME_REQUIRED');
+    if (!this.dirty) {
+      this.cancel();
+      return true;
+    }
+    if (!sameOwner(draft.owner, this.currentOwner())) return this.refuse('LOCATION_OWNER_CHANGED');
+
+    const { generation } = this;
+    const isAwaited = () => this.generation === generation && sameOwner(draft.owner, this.currentOwner());
+    this.saving = true;
+    this.error = null;
+    this.changed();
+    try {
+      const result = await this.persist(saveInput(draft));
+      if (!isAwaited()) return false;
+      if (!belongsTo(draft, result.location)) throw new Error('LOCATION_OWNER_CHANGED');
+      this.saved(result);
+      this.end();
+      return true;
+    } catch (failure) {
+      if (isAwaited()) this.error = (failure instanceof Error && failure.message) || 'LOCATION_SAVE_FAILED';
+      return false;
+    } finally {
+      this.saving = false;
+      this.changed();
+    }
+  };
+
+  /** Refused, the way out is remembered and opens once the author has saved or discarded; the first one counts. */
+  canLeave = (resume: () => void): boolean => {
+    if (this.saving || this.blocked() || tagAssignmentsBusy()) return false;
+    if (this.dirty) {
+      this.pending ??= resume;
+      this.changed();
+      return false;
+    }
+    if (this.draft) this.cancel();
+    return true;
+  };
+
+  requestLeave = (resume: () => void): void => {
+    if (this.canLeave(resume)) resume();
+  };
+
+  stay = (): void => {
+    this.pending = null;
+    this.changed();
+  };
+
+  discardAndLeave = (): void => {
+    if (this.saving || tagAssignmentsBusy()) return;
+    this.cancel();
+    this.leave();
+  };
+
+  saveAndLeave = async (): Promise<void> => {
+    if (await this.save()) this.leave();
+  };
+
+  /** The way out asks every guard anew, so the draft must be gone before. */
+  private leave(): void {
+    const { pending } = this;
+    this.stay();
+    pending?.();
+  }
+
+  /** The window neither closes nor reloads over unsaved changes. */
+  holdWindow = (event: Event): void => {
+    if (!this.dirty && !this.saving) return;
+    event.preventDefault();
+    if (!this.saving) this.refuse('LOCATION_UNSAVED');
+  };
+
+  dispose = (): void => {
+    this.generation += 1;
+    this.pending = null;
+  };
+}
+
+const saveInput = ({ owner, original, form, moveSubtree }: LocationEditDraft): LocationSaveInput => ({
+  ...locationSaveInputFromForm(owner.projectId, form, original.id),
+  editGuard: { workspacePath: owner.workspacePath, original },
+  moveSubtree,
+});
+
+const belongsTo = ({ owner, original, form }: LocationEditDraft, answered: LocationRecord): boolean =>
+  answered.id === original.id &&
+  answered.projectId === owner.projectId &&
+  answered.manuscriptId === (form.manuscriptId || null);

@@ -1,0 +1,329 @@
+import { type LocationHierarchyProposal, validateLocationHierarchy } from '../../../shared/locationHierarchy';
+import type {
+  CharacterRecord,
+  LocationDeleteInput,
+  LocationRecord,
+  LocationSaveInput,
+  LocationType,
+  MediaAssetRecord,
+  TimelineEventRecord,
+} from '../../../shared/records';
+import type { Translator } from '../../i18n';
+import type { LocationsTabProperties } from '../../shell/pages/pageProperties';
+import { createStore } from '../../shell/session/observable';
+import type { ToastContextValue } from '../../shell/toasts';
+import { readPinnedEntities, togglePinnedLocation } from '../characters/pins';
+import type { LocationEditSession, LocationSaveResult } from './locationEditSession';
+import { locationErrorText } from './locationErrors';
+import { type BookFilter, getLocationAncestorIds, resolveLocationInitialScope } from './tree';
+
+/** So many rows of the flat list are shown, and so many more each time. */
+export const PAGE_SIZE = 250;
+
+export type ExplorerMode = 'hierarchy' | 'all';
+export type OverviewTab = 'children' | 'details' | 'people' | 'events' | 'links';
+
+export interface PendingDrop {
+  sourceId: string;
+  targetId: string;
+  manuscriptId: string | null;
+  descendantCount: number;
+}
+
+export interface LocationsState {
+  /** Of the whole project, as the host answered last. */
+  locations: LocationRecord[];
+  characters: CharacterRecord[];
+  timelineEvents: TimelineEventRecord[];
+  mediaAssets: MediaAssetRecord[];
+  loading: boolean;
+  loadFailed: boolean;
+
+  selectedId: string | null;
+  /** The row to bring into view, anew with every choice. */
+  revealed: { id: string } | null;
+  search: string;
+  explorerMode: ExplorerMode;
+  bookFilter: BookFilter;
+  typeFilter: 'all' | LocationType;
+  expandedIds: ReadonlySet<string>;
+  allLimit: number;
+  hierarchyCollapsed: boolean;
+  pinnedIds: string[];
+  overviewTab: OverviewTab;
+  childView: 'grid' | 'list';
+
+  addDialog: { open: boolean; parentId: string | null };
+  deleteLocationId: string | null;
+  /** The change under way. While there is one, no other begins and nobody leaves. */
+  running: 'create' | 'delete' | 'move' | 'openEdit' | null;
+
+  draggingLocationId: string | null;
+  /** Where the drag would land: a location, or the top level above or below the rows. */
+  dropLocationId: string | 'root-start' | 'root-end' | null;
+  pendingDrop: PendingDrop | null;
+
+  duplicateWarning: string | null;
+  /** The place in the tree before the draft's last change of parent or book. */
+  previousHierarchy: LocationHierarchyProposal | null;
+  /** The location whose parent picker opens by itself once its pane shows. */
+  parentPickerIntent: string | null;
+}
+
+const START: LocationsState = {
+  locations: [],
+  characters: [],
+  timelineEvents: [],
+  mediaAssets: [],
+  loading: true,
+  loadFailed: false,
+  selectedId: null,
+  revealed: null,
+  search: '',
+  explorerMode: 'hierarchy',
+  bookFilter: 'all',
+  typeFilter: 'all',
+  expandedIds: new Set(),
+  allLimit: PAGE_SIZE,
+  hierarchyCollapsed: false,
+  pinnedIds: [],
+  overviewTab: 'children',
+  childView: 'grid',
+  addDialog: { open: false, parentId: null },
+  deleteLocationId: null,
+  running: null,
+  draggingLocationId: null,
+  dropLocationId: null,
+  pendingDrop: null,
+  duplicateWarning: null,
+  previousHierarchy: null,
+  parentPickerIntent: null,
+};
+
+/** What the screen finds around it at the moment when it acts. */
+export interface Surroundings
+  extends Pick<LocationsTabProperties, 'projectId' | 'workspacePath' | 'activeBookId' | 'entryContext'> {
+  session: LocationEditSession;
+  t: Translator;
+  showToast: ToastContextValue['showToast'];
+}
+
+export function toggleSetValue<Value>(set: ReadonlySet<Value>, value: Value): Set<Value> {
+  const changed = new Set(set);
+  if (!changed.delete(value)) changed.add(value);
+  return changed;
+}
+
+/** The locations screen without its views: what it holds, and what the author can do with it. */
+export class LocationsScreen {
+  readonly store = createStore<LocationsState>(START);
+  /** Moves on with every change, so that a list asked for before it is not taken for a newer one. */
+  private revision = 0;
+
+  constructor(readonly around: () => Surroundings) {}
+
+  get state(): LocationsState {
+    return this.store.getState();
+  }
+  set(change: Partial<LocationsState>): void {
+    this.store.setState(change);
+  }
+
+  toast(key: string, tone: 'success' | 'error'): void {
+    const { t, showToast } = this.around();
+    showToast(t(key), tone);
+  }
+
+  /** Whether an answer to what is asked now still belongs here when it comes. */
+  private follow(): () => boolean {
+    const { workspacePath, projectId } = this.around();
+    return () => this.around().workspacePath === workspacePath && this.around().projectId === projectId;
+  }
+
+  load = async (): Promise<void> => {
+    const { projectId } = this.around();
+    const isHere = this.follow();
+    const revision = ++this.revision;
+    const isWanted = () => isHere() && revision === this.revision;
+    this.set({ loading: true, pinnedIds: readPinnedEntities(projectId).locations });
+    const { lorewick } = window;
+    try {
+      const [locations, characters, timelineEvents, mediaAssets] = await Promise.all([
+        lorewick.locations.list(projectId),
+        lorewick.characters.list(projectId),
+        lorewick.timeline.list(projectId),
+        lorewick.media.list(projectId),
+      ]);
+      if (isWanted()) this.set({ locations, characters, timelineEvents, mediaAssets, loadFailed: false });
+    } catch {
+      if (!isWanted()) return;
+      this.set({ loadFailed: true });
+      this.toast('storyBible.locations.loadFailed', 'error');
+    }
+    if (isWanted()) this.set({ loading: false });
+  };
+
+  /** Answers that are still on their way find nobody. */
+  leave = (): void => {
+    this.revision += 1;
+  };
+
+  resetScope = (): void => {
+    const { entryContext, activeBookId } = this.around();
+    this.set({ bookFilter: resolveLocationInitialScope(entryContext, activeBookId), selectedId: null });
+  };
+
+  /** The list that a change answered with. */
+  accept(locations: LocationRecord[]): void {
+    this.revision += 1;
+    this.set({ locations, loading: false, loadFailed: false });
+  }
+
+  isBusy = (): boolean => this.state.running !== null;
+
+  /** One change at a time. Answers null when it failed, or when its answer no longer belongs here. */
+  async change<Answer>(
+    running: LocationsState['running'],
+    request: () => Promise<Answer>,
+    onFailure: (message: string) => void,
+  ): Promise<Answer | null> {
+    if (this.isBusy() || this.around().session.saving) return null;
+    const isHere = this.follow();
+    this.revision += 1;
+    this.set({ running });
+    try {
+      const answer = await request();
+      if (!isHere()) return null;
+      if (!answer) throw new Error();
+      return answer;
+    } catch (failure) {
+      if (isHere()) onFailure(failure instanceof Error ? failure.message : '');
+      return null;
+    } finally {
+      this.set({ running: null });
+    }
+  }
+
+  /** Where a location goes into another book, the list follows it. */
+  private followBook(manuscriptId: string | null): void {
+    const isFiltered = this.state.bookFilter !== 'all';
+    if (this.around().entryContext === 'global' && isFiltered) this.set({ bookFilter: manuscriptId });
+  }
+
+  expand(ids: Iterable<string>): void {
+    this.set({ expandedIds: new Set([...this.state.expandedIds, ...ids]) });
+  }
+
+  selectLocation = (id: string): void =>
+    this.around().session.requestLeave(() => this.set({ selectedId: id, revealed: { id } }));
+
+  /** Shows a location at its place in the tree, whatever the list was narrowed down to. */
+  revealLocation = (id: string): void => this.around().session.requestLeave(() => this.showInTree(id));
+
+  showInTree(id: string): void {
+    this.expand(getLocationAncestorIds(id, this.state.locations));
+    this.set({
+      explorerMode: 'hierarchy',
+      search: '',
+      typeFilter: 'all',
+      selectedId: id,
+      revealed: { id },
+    });
+  }
+
+  filterByBook = (bookFilter: BookFilter): void =>
+    this.around().session.requestLeave(() => this.set({ bookFilter, selectedId: null }));
+
+  showTab = (overviewTab: OverviewTab): void =>
+    this.around().session.requestLeave(() => this.set({ overviewTab }));
+
+  togglePin = (id: string): void => {
+    try {
+      this.set({ pinnedIds: togglePinnedLocation(this.around().projectId, id).locations });
+    } catch {
+      this.toast('common.couldNotSave', 'error');
+    }
+  };
+
+  openCreate = (parentId: string | null = null): void => this.set({ addDialog: { open: true, parentId } });
+  closeCreate = (): void => this.set({ addDialog: { open: false, parentId: null } });
+  setCreating = (isCreating: boolean): void => this.set({ running: isCreating ? 'create' : null });
+
+  handleCreated = ({ location, locations }: LocationSaveResult): void => {
+    if (location.projectId !== this.around().projectId) return;
+    this.accept(locations);
+    this.closeCreate();
+    this.showInTree(location.id);
+    this.toast('storyBible.locations.locationCreated', 'success');
+  };
+
+  openDelete = (id: string): void =>
+    this.around().session.requestLeave(() => this.set({ deleteLocationId: id }));
+  closeDelete = (): void => this.set({ deleteLocationId: null });
+
+  handleDelete = async (childStrategy: LocationDeleteInput['childStrategy']): Promise<void> => {
+    const locationId = this.state.deleteLocationId;
+    if (!locationId) return;
+    const locations = await this.change(
+      'delete',
+      () => window.lorewick.locations.delete({ locationId, childStrategy }),
+      (message) => {
+        const { t, showToast } = this.around();
+        const isReferenced = message.includes('LOCATION_REFERENCED');
+        showToast(
+          isReferenced ? locationErrorText(t, message) : t('storyBible.locations.couldNotDelete'),
+          'error',
+        );
+      },
+    );
+    if (!locations) return;
+    this.accept(locations);
+    this.closeDelete();
+    if (this.state.selectedId === locationId) this.set({ selectedId: null });
+    this.toast('storyBible.locations.deleted', 'success');
+  };
+
+  handleSaved = ({ location, locations }: LocationSaveResult): void => {
+    this.accept(locations);
+    this.followBook(location.manuscriptId);
+    this.toast('common.saved', 'success');
+  };
+
+  /** For the edit session: a save that would tear the tree apart is not sent. */
+  validate = ({ id, projectId, manuscriptId, parentLocationId, moveSubtree }: LocationSaveInput): void => {
+    const proposal = {
+      locationId: id ?? null,
+      projectId,
+      manuscriptId: manuscriptId ?? null,
+      parentLocationId: parentLocationId ?? null,
+      moveSubtree,
+    };
+    const { valid, unchangedLegacyScope } = validateLocationHierarchy(proposal, this.state.locations);
+    if (!valid && !unchangedLegacyScope) throw new Error('LOCATION_HIERARCHY_INVALID');
+  };
+
+  /** Puts a location below another one, or at the top; everything below it goes along. */
+  async performLocationMove(
+    sourceId: string,
+    targetId: string | null,
+    manuscriptId: string | null,
+  ): Promise<void> {
+    if (this.isBusy() || this.around().session.draft) return;
+    const { projectId, t, showToast } = this.around();
+    const place = { projectId, locationId: sourceId, manuscriptId, parentLocationId: targetId };
+    if (!validateLocationHierarchy({ ...place, moveSubtree: true }, this.state.locations).valid) {
+      this.toast('storyBible.locations.hierarchyGuard.invalid', 'error');
+      return;
+    }
+    const result = await this.change(
+      'move',
+      () => window.lorewick.locations.move(place),
+      (message) =>
+        showToast(locationErrorText(t, message) || t('storyBible.locations.couldNotSave'), 'error'),
+    );
+    if (!result) return;
+    this.accept(result.locations);
+    if (targetId) this.expand([targetId]);
+    this.followBook(manuscriptId);
+  }
+}

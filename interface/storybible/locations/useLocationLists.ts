@@ -1,0 +1,70 @@
+import { useDeferredValue, useMemo } from 'react';
+import type { LocationRecord } from '../../../shared/records';
+import { comparePinnedLocations } from '../characters/pins';
+import type { LocationsState } from './locationsScreen';
+import {
+  buildLocationTree,
+  countImmediateChildren,
+  filterLocationsForBook,
+  flattenVisibleLocationTree,
+  searchLocations,
+} from './tree';
+
+export interface ExplorerRow {
+  location: LocationRecord;
+  depth: number;
+}
+
+export interface LocationLists {
+  /** The locations of the book that is shown. */
+  scopedLocations: readonly LocationRecord[];
+  /** Those that others stand in. */
+  scopedParentIds: readonly string[];
+  /** The rows of the explorer. */
+  displayedRows: readonly ExplorerRow[];
+  hasMore: boolean;
+  selectedLocation: LocationRecord | undefined;
+}
+
+/** What the screen shows of all locations. */
+export function useLocationLists(state: LocationsState): LocationLists {
+  const { locations, bookFilter, typeFilter, pinnedIds, expandedIds, explorerMode, allLimit } = state;
+  // A letter in the search field appears at once, the list a moment later.
+  const search = useDeferredValue(state.search);
+
+  const scopedLocations = useMemo(
+    () => filterLocationsForBook(locations, bookFilter),
+    [locations, bookFilter],
+  );
+  const scopedParentIds = useMemo(
+    () => scopedLocations.map(({ id }) => id).filter((id) => countImmediateChildren(id, scopedLocations) > 0),
+    [scopedLocations],
+  );
+  const sorted = useMemo(() => {
+    const compare = (one: LocationRecord, next: LocationRecord) =>
+      comparePinnedLocations(pinnedIds, one, next);
+    return { list: [...scopedLocations].sort(compare), tree: buildLocationTree(scopedLocations, compare) };
+  }, [scopedLocations, pinnedIds]);
+  const found = useMemo(
+    () =>
+      searchLocations(sorted.list, search).filter(
+        ({ locationType }) => typeFilter === 'all' || locationType === typeFilter,
+      ),
+    [sorted, search, typeFilter],
+  );
+  const isTree = explorerMode === 'hierarchy' && !search.trim();
+  const displayedRows = useMemo(
+    () =>
+      isTree
+        ? flattenVisibleLocationTree(sorted.tree, expandedIds)
+        : found.slice(0, allLimit).map((location) => ({ location, depth: 0 })),
+    [isTree, sorted, expandedIds, found, allLimit],
+  );
+  return {
+    scopedLocations,
+    scopedParentIds,
+    displayedRows,
+    hasMore: found.length > allLimit,
+    selectedLocation: scopedLocations.find(({ id }) => id === state.selectedId),
+  };
+}
