@@ -8,7 +8,7 @@ import { LinkForm } from './LinkForm';
 import type { LinkScope } from './linkScope';
 import styles from './links.module.css';
 import { nameOfTarget, relationLabel } from './linkTexts';
-import { type LinkSource, otherEnd, useLinkTargets } from './useLinkTargets';
+import { type LinkSource, type LinkTargets, otherEnd, useLinkTargets } from './useLinkTargets';
 import { useLoaded } from './useLoaded';
 
 export interface LinksPanelProps extends LinkSource, LinkScope {
@@ -29,17 +29,16 @@ const NO_LINKS: LinkRecord[] = [];
 
 /** The links of one record or document; adds and removes them. Give it no `key`: it loads anew by itself. */
 export function LinksPanel(panel: LinksPanelProps) {
-  const { workspaceProjectId, entityType, entityId, scopeManuscriptId, creationOnly, onLinksChanged } = panel;
+  const { workspaceProjectId, entityType, entityId, scopeManuscriptId, creationOnly } = panel;
   const t = useTranslation();
   const source = JSON.stringify([workspaceProjectId, entityType, entityId]);
   const loaded = useLoaded(creationOnly ? null : source, () =>
     window.lorewick.links.list({ projectId: workspaceProjectId, entityType, entityId }),
   );
   const links = loaded.value ?? NO_LINKS;
-  const reachable = useLinkTargets(panel, panel, links);
-  const { targets } = reachable;
+  const { targets, bookScopes, ...records } = useLinkTargets(panel, panel, links);
   const [formFor, setFormFor] = useState(creationOnly ? source : null);
-  const [error, setError] = useState<{ source: string; text: string } | null>(null);
+  const [error, setError] = useState({ source, text: '' });
   const isFormOpen = formFor === source;
 
   const visible =
@@ -49,36 +48,54 @@ export function LinksPanel(panel: LinksPanelProps) {
           const end = otherEnd(link, panel);
           return targets[end.type].some(({ id }) => id === end.id);
         });
-  const isLoading = loaded.isLoading || reachable.isLoading;
-  const hasFailed = loaded.hasFailed || reachable.hasFailed;
+  const isLoading = loaded.isLoading || records.isLoading;
+  const hasFailed = loaded.hasFailed || records.hasFailed;
   if (panel.title && !isLoading && !hasFailed && visible.length === 0) return null;
 
+  const showError = (key: string) => setError({ source, text: key && t(key) });
   const changed = async () => {
-    await loaded.reload();
-    await onLinksChanged?.();
+    try {
+      await loaded.reload();
+      await panel.onLinksChanged?.();
+    } catch {
+      showError('common.error');
+    }
   };
   const remove = async (linkId: string) => {
     if (!confirmDestructiveAction(t('links.removeConfirm'))) return;
-    setError(null);
+    showError('');
     try {
       await window.lorewick.links.delete({ linkId });
     } catch {
-      return setError({ source, text: t('common.couldNotDelete') });
+      return showError('common.couldNotDelete');
     }
-    await changed().catch(() => setError({ source, text: t('common.error') }));
+    await changed();
+  };
+  const toggleForm = () => {
+    setFormFor(isFormOpen ? null : source);
+    // Records may have been made on this screen since the panel was opened.
+    if (!isFormOpen) void records.reload();
   };
 
-  const form = isFormOpen && (
-    <LinkForm
-      key={source}
-      {...{ panel, targets, links }}
-      bookScopes={reachable.bookScopes}
-      onAdded={async () => {
-        setFormFor(null);
-        await changed();
-      }}
-      onCancel={() => (creationOnly ? panel.onCancel?.() : setFormFor(null))}
-    />
+  const form = (
+    <>
+      {isFormOpen && (
+        <LinkForm
+          key={source}
+          {...{ panel, targets, links, bookScopes }}
+          onAdded={async () => {
+            setFormFor(null);
+            await changed();
+          }}
+          onCancel={() => (creationOnly ? panel.onCancel?.() : setFormFor(null))}
+        />
+      )}
+      {error.text && error.source === source && (
+        <p role="alert" className={styles.error}>
+          {error.text}
+        </p>
+      )}
+    </>
   );
   if (creationOnly) return form;
 
@@ -87,63 +104,58 @@ export function LinksPanel(panel: LinksPanelProps) {
       <header>
         <Link2 />
         <h3>{panel.title ?? t('links.title')}</h3>
-        <Button
-          size="small"
-          tone="plain"
-          icon={Plus}
-          aria-expanded={isFormOpen}
-          onClick={() => setFormFor(isFormOpen ? null : source)}
-        >
+        <Button size="small" tone="plain" icon={Plus} aria-expanded={isFormOpen} onClick={toggleForm}>
           {t('links.link')}
         </Button>
       </header>
       {form}
-      {error?.source === source && (
-        <p role="alert" className={styles.error}>
-          {error.text}
-        </p>
-      )}
       {hasFailed && (
         <StatusCallout variant="error" compact>
           {t('common.error')}
-          <Button size="small" onClick={() => Promise.all([loaded.reload(), reachable.reload()])}>
+          <Button size="small" onClick={() => Promise.all([loaded.reload(), records.reload()])}>
             {t('nav.retryLoad')}
           </Button>
         </StatusCallout>
       )}
-      {visible.length > 0 ? (
-        <ul>
-          {visible.map((link) => {
-            const end = otherEnd(link, panel);
-            return (
-              <li key={link.id}>
-                <button
-                  type="button"
-                  disabled={!panel.onNavigate}
-                  onClick={() => panel.onNavigate?.(end.type, end.id)}
-                >
-                  <span>{t(relationLabel(link))}</span>
-                  {link.label && <span>{link.label}</span>}
-                  <b>{nameOfTarget(end, targets, t)}</b>
-                </button>
-                <IconButton
-                  size="small"
-                  icon={Trash2}
-                  label={t('links.removeLink')}
-                  onClick={() => remove(link.id)}
-                />
-              </li>
-            );
-          })}
-        </ul>
-      ) : isLoading ? (
+      {isLoading ? (
         <p role="status" className={styles.notice}>
           <LoaderCircle />
           {t('links.loading')}
         </p>
+      ) : visible.length > 0 ? (
+        <ul>
+          {visible.map((link) => (
+            <LinkRow key={link.id} {...{ link, panel, targets }} onRemove={() => remove(link.id)} />
+          ))}
+        </ul>
       ) : (
         !hasFailed && <p className={styles.notice}>{t('links.empty')}</p>
       )}
     </section>
+  );
+}
+
+function LinkRow({
+  link,
+  panel,
+  targets,
+  onRemove,
+}: {
+  link: LinkRecord;
+  panel: LinksPanelProps;
+  targets: LinkTargets;
+  onRemove(): void;
+}) {
+  const t = useTranslation();
+  const end = otherEnd(link, panel);
+  return (
+    <li className={styles.row}>
+      <button type="button" disabled={!panel.onNavigate} onClick={() => panel.onNavigate?.(end.type, end.id)}>
+        <span>{t(relationLabel(link))}</span>
+        {link.label && <em>{link.label}</em>}
+        <b>{nameOfTarget(end, targets, t)}</b>
+      </button>
+      <IconButton size="small" icon={Trash2} label={t('links.removeLink')} onClick={onRemove} />
+    </li>
   );
 }

@@ -1,12 +1,6 @@
 import { resolveEffectiveConnectionBookScopes } from '../../../shared/connectionScopes';
 import { resolveManuscriptId } from '../../../shared/documentBooks';
-import type {
-  CharacterRecord,
-  DocumentRecord,
-  ItemRecord,
-  LinkEntityType,
-  LinkRecord,
-} from '../../../shared/records';
+import type { CharacterRecord, DocumentRecord, LinkEntityType, LinkRecord } from '../../../shared/records';
 import { isDocumentInLinkScope, isRecordInLinkScope, type LinkScope } from './linkScope';
 import { type StoryEntityType, type StoryRecords, storyKinds } from './storyKinds';
 import { useLoaded } from './useLoaded';
@@ -33,40 +27,38 @@ export type LinkTargets = { [Type in StoryEntityType]: readonly StoryRecords[Typ
   document: readonly DocumentRecord[];
 };
 
-const useRecords = <Type extends Exclude<StoryEntityType, 'item'>>(type: Type, projectId: string) =>
-  useLoaded(projectId, () => storyKinds[type].list(projectId) as Promise<StoryRecords[Type][]>);
+/** The screen around a panel changes records of the panel's own kind: their list is read again with each of them. */
+const useRecords = <Type extends StoryEntityType>(type: Type, source: LinkSource) =>
+  useLoaded(
+    source.workspaceProjectId,
+    () => storyKinds[type].list(source.workspaceProjectId) as Promise<StoryRecords[Type][]>,
+    type === source.entityType ? source.entityId : '',
+  );
 
-/** Everything that may be linked with the source, or already is, and the books whose items may. */
+/** Everything that may be linked with the source or already is, and the books whose items may. */
 export function useLinkTargets(source: LinkSource, scope: LinkScope, links: readonly LinkRecord[]) {
   const { workspaceProjectId: projectId, entityType, entityId, documents } = source;
   const lists = {
-    character: useRecords('character', projectId),
-    location: useRecords('location', projectId),
-    timeline_event: useRecords('timeline_event', projectId),
-    secret: useRecords('secret', projectId),
-    organization: useRecords('organization', projectId),
+    character: useRecords('character', source),
+    location: useRecords('location', source),
+    timeline_event: useRecords('timeline_event', source),
+    secret: useRecords('secret', source),
+    organization: useRecords('organization', source),
+    item: useRecords('item', source),
   };
 
-  const ownBookId = () => {
+  const ownBookId = (): string | null => {
     if (scope.scopeManuscriptId !== undefined) return scope.scopeManuscriptId;
     if (entityType === 'item') return null;
-    if (entityType === 'document') {
-      const document = documents.find(({ id }) => id === entityId);
-      return document ? resolveManuscriptId(document, documents) : null;
-    }
-    const { value, isLoading } = lists[entityType];
-    if (isLoading) return undefined;
-    return value?.find(({ id }) => id === entityId)?.manuscriptId ?? null;
+    if (entityType !== 'document')
+      return lists[entityType].value?.find(({ id }) => id === entityId)?.manuscriptId ?? null;
+    const document = documents.find(({ id }) => id === entityId);
+    return document ? resolveManuscriptId(document, documents) : null;
   };
-  const ownedBookId = ownBookId();
-  const bookScopes =
-    ownedBookId === undefined
-      ? []
-      : resolveEffectiveConnectionBookScopes({
-          ...{ projectId, ownedBookId, documents, links },
-          ...{ sourceId: entityId, sourceType: entityType },
-        });
-  const items = useItems(source, bookScopes, links);
+  const bookScopes = resolveEffectiveConnectionBookScopes({
+    ...{ projectId, documents, links },
+    ...{ sourceId: entityId, sourceType: entityType, ownedBookId: ownBookId() },
+  });
 
   const isSource = (type: LinkEntityType, id: string) => type === entityType && id === entityId;
   const reachable = <Type extends StoryEntityType>(
@@ -74,6 +66,7 @@ export function useLinkTargets(source: LinkSource, scope: LinkScope, links: read
     records: readonly StoryRecords[Type][] = [],
   ): StoryRecords[Type][] =>
     records.filter((record) => !isSource(type, record.id) && isRecordInLinkScope(record, scope));
+  const linkedIds = new Set(links.map((link) => otherEnd(link, source).id));
   const targets: LinkTargets = {
     document: documents.filter(
       (document) =>
@@ -86,40 +79,25 @@ export function useLinkTargets(source: LinkSource, scope: LinkScope, links: read
     timeline_event: reachable('timeline_event', lists.timeline_event.value),
     secret: reachable('secret', lists.secret.value),
     organization: reachable('organization', lists.organization.value),
-    item: (items.value ?? []).filter(({ id }) => !isSource('item', id)),
+    // Items never cross from book to book, and a linked one stays listed whatever became of its book.
+    item: bookScopes
+      .flatMap((book) => (lists.item.value ?? []).filter(({ manuscriptId }) => manuscriptId === book))
+      .concat(
+        (lists.item.value ?? []).filter(
+          ({ id, manuscriptId }) => linkedIds.has(id) && !bookScopes.includes(manuscriptId),
+        ),
+      )
+      .filter(({ id }) => !isSource('item', id)),
   };
 
-  const all = [...Object.values(lists), items];
+  const all = Object.values(lists);
   return {
     targets,
     bookScopes,
     isLoading: all.some((list) => list.isLoading),
-    hasFailed: Object.values(lists).some((list) => list.hasFailed),
+    hasFailed: all.some((list) => list.hasFailed),
     reload: async () => {
-      await Promise.all(all.filter((list) => list.hasFailed).map((list) => list.reload()));
+      await Promise.all(all.map((list) => list.reload()));
     },
   };
-}
-
-/** The items of the books that the source may be linked with, and those that it is linked with already. */
-function useItems(source: LinkSource, bookScopes: readonly (string | null)[], links: readonly LinkRecord[]) {
-  const projectId = source.workspaceProjectId;
-  const linkedIds = new Set(
-    links.flatMap((link) => {
-      const end = otherEnd(link, source);
-      return end.type === 'item' ? end.id : [];
-    }),
-  );
-  const key = bookScopes.length > 0 ? JSON.stringify([projectId, bookScopes, [...linkedIds]]) : null;
-  return useLoaded(key, async () => {
-    const { items } = window.lorewick;
-    const [ofProject, ...ofBooks] = await Promise.all([
-      linkedIds.size > 0 ? items.listProject(projectId) : [],
-      ...bookScopes.map((manuscriptId) => items.list({ projectId, manuscriptId })),
-    ]);
-    const found = new Map<string, ItemRecord>();
-    for (const item of [...ofBooks.flat(), ...ofProject.filter(({ id }) => linkedIds.has(id))])
-      if (!found.has(item.id)) found.set(item.id, item);
-    return [...found.values()];
-  });
 }

@@ -20,9 +20,13 @@ interface Held<Value> {
 /**
  * Loads what `key` names (the project, the record ...) whenever the key changes, and nothing while it is null. An
  * answer that comes after the key changed, or after a newer request, is dropped: one record's links would otherwise
- * stand under another.
+ * stand under another. A change of `occasion` asks again too, and keeps the present value meanwhile.
  */
-export function useLoaded<Value>(key: string | null, load: () => Promise<Value>): Loaded<Value> {
+export function useLoaded<Value>(
+  key: string | null,
+  load: () => Promise<Value>,
+  occasion?: string,
+): Loaded<Value> {
   const [held, setHeld] = useState<Held<Value>>({ key: null });
   const newest = useRef({ key, load, request: 0 });
   newest.current.key = key;
@@ -53,7 +57,7 @@ export function useLoaded<Value>(key: string | null, load: () => Promise<Value>)
     return () => {
       newest.current.request += 1;
     };
-  }, [key, actions]);
+  }, [key, occasion, actions]);
 
   const isCurrent = key !== null && held.key === key;
   const hasFailed = isCurrent && held.hasFailed === true;
