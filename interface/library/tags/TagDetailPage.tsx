@@ -80,12 +80,7 @@ export function TagDetailPage({
         {!hasFailed && value && (
           <span>
             {TAG_ACTIONS.map(({ kind, icon }) => (
-              <Button
-                key={kind}
-                tone={kind === 'delete' ? 'danger' : 'plain'}
-                icon={icon}
-                onClick={() => onManage(kind, value.tag)}
-              >
+              <Button key={kind} tone="plain" icon={icon} onClick={() => onManage(kind, value.tag)}>
                 {t(`tags.${kind}`)}
               </Button>
             ))}
@@ -277,9 +272,11 @@ function TaggedRows({
               </span>
               <span className={styles.text}>
                 {entity.available ? entity.name || t('tags.untitled') : t('tags.unavailable')}
-                <small>
-                  {entity.books.map(({ title }) => title).join(' · ') || t('tags.workspaceScope')}
-                </small>
+                {entity.group !== 'books' && (
+                  <small>
+                    {entity.books.map(({ title }) => title).join(' · ') || t('tags.workspaceScope')}
+                  </small>
+                )}
               </span>
               <TagChip tag={tag} compact />
             </button>

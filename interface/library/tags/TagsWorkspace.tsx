@@ -57,15 +57,22 @@ export function TagsWorkspace({
     detail.current?.scrollTo?.(0, 0);
   }, [tagId]);
 
-  const onDone = async () => {
+  // Once the changed list stands: the row whose menu led to the dialog may be gone, and the focus with it.
+  const hasChanged = useRef(false);
+  useEffect(() => {
+    if (!list.value || !hasChanged.current) return;
+    hasChanged.current = false;
+    if (document.activeElement === document.body) newButton.current?.focus();
+  }, [list.value]);
+
+  const onDone = () => {
     const { kind, tag } = action ?? {};
     setAction(null);
     announceTagsChanged(workspacePath);
     if (kind === 'delete' && tag?.id === tagId) onTagDeleted();
     setRevision((last) => last + 1);
-    await list.reload();
-    // The row whose menu led here may be gone by now, and the focus with it.
-    if (document.activeElement === document.body) newButton.current?.focus();
+    hasChanged.current = true;
+    void list.reload();
   };
 
   return (
@@ -113,7 +120,7 @@ export function TagsWorkspace({
           tags={list.value ?? []}
           workspacePath={workspacePath}
           onClose={() => setAction(null)}
-          onDone={() => void onDone()}
+          onDone={onDone}
         />
       )}
     </div>
