@@ -11,6 +11,7 @@ import type {
   SessionCallbacks,
   TitlePageMode,
 } from '../../shell/pages/pageProperties';
+import { LinksPanel } from '../../storybible/links/LinksPanel';
 
 interface DialogProperties extends Pick<SessionCallbacks, 'onDocumentsChanged'> {
   open: boolean;
@@ -53,7 +54,7 @@ export interface BookViewProperties {
 export const views: { [Name in keyof BookViewProperties]: ComponentType<BookViewProperties[Name]> | null } = {
   TagAssignmentField,
   TagChip,
-  LinksPanel: null,
+  LinksPanel,
   BookMissingConnectionsPanel: null,
   NotesPanel: null,
   ImportManuscriptDialog: null,

@@ -6,6 +6,7 @@ import type { Editor } from '@tiptap/core';
 import type { ComponentType } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
+import { DocumentLinks } from '../../storybible/links/DocumentLinks';
 import { EditorComments } from '../comments/EditorComments';
 import { ChapterDetailsMenu } from '../details/ChapterDetailsMenu';
 import { EditorMentions } from '../mentions/EditorMentions';
@@ -45,5 +46,5 @@ export const tools = {
   /** Under a research document. */
   Tags: NoteMetadataPanel as Tool,
   /** The records and documents linked to this one, under the text, while entity links are on. */
-  Links: null as Tool,
+  Links: DocumentLinks as Tool,
 };

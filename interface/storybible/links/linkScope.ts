@@ -23,6 +23,7 @@ export const isDocumentInLinkScope = (
   scope: LinkScope,
   documents: readonly DocumentRecord[],
 ): boolean =>
+  scope.scopeManuscriptId === undefined ||
   isRecordInLinkScope(
     { manuscriptId: resolveManuscriptId(document, documents) },
     document.type === 'note' ? scope : { ...scope, includeWorkspaceWideEntities: false },
