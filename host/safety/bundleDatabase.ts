@@ -2,7 +2,7 @@ import { isAbsolute, join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type DefaultTreeAdapterMap, parseFragment } from 'parse5';
 import { parseAuthorMediaFilePath } from '../../shared/authorImage';
-import { type Database, MemoryDatabase, type Row } from '../database/engine';
+import { type Database, MemoryDatabase } from '../database/engine';
 import { validateTagIntegrity } from '../storybible/tags/integrity';
 import { NATIVE_FOLDERS, ownedRelative, safe } from './bundleRules';
 import { bytes, fingerprint } from './files';
@@ -50,8 +50,8 @@ export function assetReferences(db: Database): string[] {
     ...textsOf(db, 'media_assets', 'file_path'),
     ...textsOf(db, 'documents', 'cover_image_path'),
     ...importSources(db),
-    ...textsOf(db, 'documents', 'content').flatMap(embeddedFiles),
-    ...textsOf(db, 'document_revisions', 'content').flatMap(embeddedFiles),
+    ...textsOf(db, 'documents', 'content', WITH_FILES).flatMap(embeddedFiles),
+    ...textsOf(db, 'document_revisions', 'content', WITH_FILES).flatMap(embeddedFiles),
     ...richTexts(db).flatMap(embeddedFiles),
   ];
 }
@@ -67,9 +67,14 @@ function assertImagesExist(db: Database): void {
   }
 }
 
-const textsOf = (db: Database, table: string, column: string): string[] =>
+/** Most chapters show no picture, and need not leave the database. */
+const WITH_FILES = "text LIKE '%src%' OR text LIKE '%data-file-path%'";
+
+const textsOf = (db: Database, table: string, column: string, condition = "text <> ''"): string[] =>
   hasColumn(db, table, column)
-    ? db.rows(`SELECT ${column} AS text FROM ${table} WHERE ${column} <> ''`).map(({ text }) => String(text))
+    ? db
+        .rows(`SELECT text FROM (SELECT ${column} AS text FROM ${table}) WHERE ${condition}`)
+        .map(({ text }) => String(text))
     : [];
 
 const IMPORT_EXTENSIONS: Record<string, string> = {
@@ -79,19 +84,23 @@ const IMPORT_EXTENSIONS: Record<string, string> = {
   pdf: '.pdf',
 };
 
+const IMPORT_TYPES = Object.keys(IMPORT_EXTENSIONS).map((type) => `'${type}'`);
 /** An imported library article has its original beside it, whatever path it once came from. */
-export const isLibraryImport = (row: Row): boolean =>
-  row.type === 'article' && Object.hasOwn(IMPORT_EXTENSIONS, String(row.source_type));
+export const IS_LIBRARY_IMPORT = `coalesce(type = 'article' AND source_type IN (${IMPORT_TYPES}), 0)`;
 
 function importSources(db: Database): string[] {
   if (!hasColumn(db, 'documents', 'source_path')) return [];
   return db
-    .rows('SELECT id, type, source_type, source_path FROM documents WHERE source_path IS NOT NULL')
-    .flatMap((row) =>
-      isLibraryImport(row)
-        ? `imports/${row.id}${IMPORT_EXTENSIONS[String(row.source_type)]}`
-        : String(row.source_path) || [],
-    );
+    .rows(
+      `SELECT CASE WHEN ${IS_LIBRARY_IMPORT} THEN id END AS import, source_type, source_path
+       FROM documents WHERE source_path IS NOT NULL`,
+    )
+    .map((row) =>
+      row.import
+        ? `imports/${row.import}${IMPORT_EXTENSIONS[String(row.source_type)]}`
+        : String(row.source_path),
+    )
+    .filter(Boolean);
 }
 
 /** A setting that is damaged names no files; it is carried along as it is. */
@@ -122,12 +131,10 @@ export function attributesOf(fragment: Node): { name: string; value: string }[] 
   return found;
 }
 
-function embeddedFiles(html: string): string[] {
-  if (!/src|data-file-path/i.test(html)) return []; // most chapters hold no picture
-  return attributesOf(parseFragment(html))
+const embeddedFiles = (html: string): string[] =>
+  attributesOf(parseFragment(html))
     .filter(({ name }) => name === 'src' || name === 'data-file-path')
     .map(({ value }) => filePathOf(value));
-}
 
 export function filePathOf(address: string): string {
   const path = parseAuthorMediaFilePath(address);

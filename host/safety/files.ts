@@ -83,13 +83,25 @@ export async function nativeEntries(
   return marks;
 }
 
+const READ_AT_ONCE = 4;
+
+/** The disk is asked for the next files while one is being summed up. */
 export async function nativeFiles(root: string, entries?: readonly string[]): Promise<NativeFileInventory> {
-  const inventory: NativeFileInventory = {};
-  for (const name of (await nativeEntries(root, entries)).keys()) {
-    inventory[name] = await fingerprint(join(root, name));
+  const names = [...(await nativeEntries(root, entries)).keys()];
+  const inventory: NativeFileInventory = Object.fromEntries(names.map((name) => [name, NOT_READ]));
+  const left = names.values();
+  const readOn = async () => {
+    for (const name of left) inventory[name] = await fingerprint(join(root, name));
+  };
+  try {
+    await Promise.all(Array.from({ length: READ_AT_ONCE }, readOn));
+  } finally {
+    names.length = 0; // after a failure nobody reads on
   }
   return inventory;
 }
+
+const NOT_READ: NativeFileRecord = { bytes: 0, sha256: '' };
 
 /** Copies the entries of a workspace or bundle, and proves that nothing changed on either side meanwhile. */
 export async function copyNativeEntries(
@@ -98,21 +110,30 @@ export async function copyNativeEntries(
   entries?: readonly string[],
 ): Promise<void> {
   const before = await nativeEntries(source, entries);
-  const files: NativeFileInventory = {};
+  const files = await nativeFiles(source, entries);
   for (const name of before.keys()) {
     await mkdir(dirname(join(target, name)), { recursive: true });
-    files[name] = await fingerprint(join(source, name));
-    await copyToDisk(join(source, name), join(target, name));
+    await copy(join(source, name), join(target, name));
   }
+  // All at the end: one after another, each would wait for the disk.
+  for (const name of before.keys()) await sync(join(target, name));
   const isUnchanged = isDeepStrictEqual(await nativeEntries(source, entries), before);
   if (!isUnchanged || !sameInventory(await nativeFiles(target, entries), files)) {
     throw new Error('The workspace changed during its backup. Please try again.');
   }
 }
 
-/** Never over a file that exists. After a power cut the copy is whole, also when it was renamed since. */
+/** Never over a file that exists, and without taking room where the file system can share it. */
+const copy = (from: string, to: string): Promise<void> =>
+  copyFile(from, to, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
+
+/** Otherwise a power cut could leave an empty file, also under the name that it was given since. */
+async function sync(path: string): Promise<void> {
+  const file = await open(path, 'r+').catch(() => null); // one that is write-protected cannot be synced everywhere
+  await file?.sync().finally(() => file.close());
+}
+
 export async function copyToDisk(from: string, to: string): Promise<void> {
-  await copyFile(from, to, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
-  const copy = await open(to, 'r+').catch(() => null); // a write-protected file cannot be synced on every system
-  await copy?.sync().finally(() => copy.close());
+  await copy(from, to);
+  await sync(to);
 }

@@ -2,59 +2,46 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { parseFragment, serialize } from 'parse5';
 import { toAuthorMediaUrl } from '../../shared/authorImage';
-import type { Database, Row } from '../database/engine';
-import { attributesOf, filePathOf, hasTable, isLibraryImport } from './bundleDatabase';
-import { ownedRelative } from './bundleRules';
+import type { Database } from '../database/engine';
+import { attributesOf, filePathOf, IS_LIBRARY_IMPORT } from './bundleDatabase';
+import { NATIVE_FOLDERS, ownedRelative } from './bundleRules';
 
 type Rewrite = (text: string) => string;
 
-const TABLES = ['documents', 'document_revisions', 'media_assets', 'activity_events', 'workspace_settings'];
+/** Where a workspace keeps paths. Those of library imports are where the author's own files lay, and stay. */
+const COLUMNS: [table: string, column: string, kind: 'path' | 'html' | 'json', condition?: string][] = [
+  ['documents', 'cover_image_path', 'path'],
+  ['documents', 'source_path', 'path', `NOT (${IS_LIBRARY_IMPORT})`],
+  ['documents', 'content', 'html'],
+  ['documents', 'layout_settings', 'json'],
+  ['document_revisions', 'content', 'html'],
+  ['media_assets', 'file_path', 'path'],
+  ['activity_events', 'restore_payload', 'json'],
+  ['workspace_settings', 'value', 'json', "key LIKE 'entity_rich_text%'"],
+  ['workspace_settings', 'value', 'json', "key = 'portable_author_preferences_v1'"],
+];
 
 /** Moves every path into the workspace at `oldRoot` to the same file of the workspace at `newRoot`. */
 export function rebaseNativeDatabase(db: Database, oldRoot: string, newRoot: string): void {
-  const rebase: Rewrite = (value) => {
+  const path: Rewrite = (value) => {
     const name = ownedRelative(filePathOf(value), oldRoot);
     if (name === null) return value;
-    const path = join(newRoot, name);
-    if (value.startsWith('lorewick-media:')) return toAuthorMediaUrl(path);
-    return value.startsWith('file:') ? pathToFileURL(path).href : path;
+    const moved = join(newRoot, name);
+    if (value.startsWith('lorewick-media:')) return toAuthorMediaUrl(moved);
+    return value.startsWith('file:') ? pathToFileURL(moved).href : moved;
   };
-  for (const table of TABLES.filter((name) => hasTable(db, name))) {
-    for (const row of db.rows(`SELECT rowid AS row_id, * FROM ${table}`)) rebaseRow(db, table, row, rebase);
-  }
-}
-
-function rebaseRow(db: Database, table: string, row: Row, rebase: Rewrite): void {
-  for (const [column, value] of Object.entries(row)) {
-    if (typeof value !== 'string') continue;
-    const text = rewriteOf(table, column, row, rebase)?.(value) ?? value;
-    if (text === value) continue;
-    db.run(`UPDATE ${table} SET ${column} = :text WHERE rowid = :row`, {
-      ':text': text,
-      ':row': row.row_id ?? null,
-    });
-  }
-}
-
-/** How the paths in a column are found, for a column that holds any. */
-function rewriteOf(table: string, column: string, row: Row, rebase: Rewrite): Rewrite | null {
-  if (table === 'workspace_settings') {
-    const holdsPaths = /^(entity_rich_text|portable_author_preferences_v1$)/.test(String(row.key));
-    return column === 'value' && holdsPaths ? inJson(rebase) : null;
-  }
-  switch (column) {
-    case 'file_path':
-    case 'cover_image_path':
-      return rebase;
-    case 'source_path':
-      return isLibraryImport(row) ? null : rebase; // where the author's own file lay
-    case 'content':
-      return inHtml(rebase);
-    case 'layout_settings':
-    case 'restore_payload':
-      return inJson(rebase);
-    default:
-      return null;
+  const rewrites = { path, html: inHtml(path), json: inJson(path) };
+  for (const [table, column, kind, condition = 'true'] of COLUMNS) {
+    // Every such path names a data folder, however it is written; most chapters never leave the database.
+    const hasPath = NATIVE_FOLDERS.map((folder) => `instr(${column}, '${folder}')`).join(' OR ');
+    const rows = db.rows(
+      `SELECT rowid AS row, ${column} AS text FROM ${table} WHERE (${condition}) AND (${hasPath})`,
+    );
+    for (const { row = null, text } of rows) {
+      const rewritten = rewrites[kind](String(text));
+      if (rewritten === text) continue;
+      db.run(`UPDATE ${table} SET ${column} = :text WHERE rowid = :row`, { ':text': rewritten, ':row': row });
+    }
   }
 }
 
@@ -64,7 +51,6 @@ const PATH_ATTRIBUTES = ['src', 'data-file-path', 'href'];
 const inHtml =
   (rebase: Rewrite): Rewrite =>
   (html) => {
-    if (!/src|data-file-path|href/i.test(html)) return html;
     const fragment = parseFragment(html);
     let isChanged = false;
     for (const attribute of attributesOf(fragment)) {

@@ -32,10 +32,12 @@ export async function writeLibrary(ws: LorewickDatabase, outside: string, text =
   return { projectId, bookId: book.id };
 }
 
-/** What an author would see of the workspace, with every file looked up where the database says it is. */
-export function readLibrary(ws: LorewickDatabase) {
-  const file = (path: unknown) => readFileSync(String(path), 'latin1');
-  const { database: db, workspacePath } = ws;
+/** What an author would see of the workspace. Its files are looked up in it, since a test may have copied the folder. */
+export function readLibrary({ database: db, workspacePath }: LorewickDatabase) {
+  const file = (path: unknown) => {
+    const [folder = '', name = ''] = String(path).split('/').slice(-2);
+    return readFileSync(join(workspacePath, folder, name), 'latin1');
+  };
   return {
     projects: db.rows('SELECT name FROM projects ORDER BY name').map(({ name }) => name),
     covers: db
@@ -51,7 +53,7 @@ export function readLibrary(ws: LorewickDatabase) {
       .map(([, path]) => file(path)),
     imported: db
       .rows("SELECT id FROM documents WHERE type = 'article'")
-      .map(({ id }) => file(join(workspacePath, 'imports', `${id}.md`))),
+      .map(({ id }) => file(`imports/${id}.md`)),
   };
 }
 

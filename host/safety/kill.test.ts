@@ -1,0 +1,20 @@
+import { rm } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { build } from 'vite';
+import { expect, test } from 'vitest';
+
+test('a restore killed at any step is finished or undone, also when that is killed in turn', {
+  timeout: 120_000,
+}, async () => {
+  const outDir = resolve(`dist/test-restore-${process.pid}`); // the killed process needs plain JavaScript
+  try {
+    const options = { ssr: 'measure/restore.ts', outDir, target: 'node20' };
+    await build({ configFile: false, logLevel: 'error', build: options });
+    const { killWhileRestoring } = await import(pathToFileURL(`${outDir}/restore.js`).href);
+    // `npm run measure -- restore` takes every step.
+    expect((await killWhileRestoring(3)).failures).toEqual([]);
+  } finally {
+    await rm(outDir, { recursive: true, force: true });
+  }
+});
