@@ -93,6 +93,7 @@ test('an author sets what stands beside a text, by pointer and by keyboard', asy
     await page.waitForSelector('[aria-label="Search tags..."]');
     await page.keyboard.type(name);
     await page.keyboard.press('Enter');
+    await page.waitForSelector('[aria-label="Search tags..."]', { hidden: true });
   }
   await page.waitForSelector('[aria-label="Tags"] ::-p-text(Weather)');
   await page.click('[aria-label="Tags"] ::-p-aria(Save[role="button"])');
