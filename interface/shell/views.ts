@@ -18,6 +18,7 @@ import type { EditorRailMode } from '../editor/viewPreferences';
 import { FirstBookReadyDialog } from '../settings/FirstBookReadyDialog';
 import { AnalyticsConsentPrompt } from '../settings/general/AnalyticsConsentPrompt';
 import { OnboardingDialog } from '../settings/onboarding/OnboardingDialog';
+import { WhatsNewDialog } from '../settings/onboarding/WhatsNewDialog';
 import { FindInView } from './find/FindInView';
 import type { EntityReference, FrameState } from './frame/frameStore';
 import type { PageProperties, SessionCallbacks, TitlePageMode } from './pages/pageProperties';
@@ -100,7 +101,7 @@ export const dialogs: Components<DialogProperties> = {
   OnboardingDialog,
   CreateBookDialog,
   FirstBookReadyDialog,
-  WhatsNewDialog: null,
+  WhatsNewDialog,
   AnalyticsConsentPrompt,
 };
 

@@ -36,7 +36,7 @@ export interface TabsProps<Value extends string> {
   iconsOnly?: boolean;
   /** Tooltips beside labels, which a style sheet may hide where there is no room. */
   tooltips?: boolean;
-  /** What the ids of tabs and panels begin with, for whoever draws the panel. */
+  /** What the ids of tabs and panels begin with, for whoever draws the panels; the one drawn here has `panel` itself. */
   ids?: { tab: string; panel: string };
   /** Shares the whole width between the tabs. */
   fill?: boolean;
@@ -60,7 +60,7 @@ export function Tabs<Value extends string>({
 }: TabsProps<Value>) {
   const id = useId();
   const tabId = (tab: Value | null) => `${ids?.tab ?? id}-${tab}`;
-  const panelId = ids ? `${ids.panel}-${value}` : `${id}-panel`;
+  const panelId = children ? (ids?.panel ?? `${id}-panel`) : ids && `${ids.panel}-${value}`;
   return (
     <>
       <div
@@ -76,7 +76,7 @@ export function Tabs<Value extends string>({
             type="button"
             role="tab"
             aria-selected={tab === value}
-            aria-controls={(children || ids) && tab === value ? panelId : undefined}
+            aria-controls={children || tab === value ? panelId : undefined}
             tabIndex={tab === value || value === null ? 0 : -1}
             disabled={disabled}
             onClick={() => onChange(tab)}

@@ -1,9 +1,10 @@
+import type { AppLocale } from '../../../shared/locales';
 import { localeOptions, useLocale } from '../../i18n';
 import { CardButton } from '../../ui';
 import styles from './choices.module.css';
 
 /** The whole interface changes at once, these buttons included. */
-export function LanguageChoice({ onChoose }: { onChoose(locale: string): void }) {
+export function LanguageChoice({ onChoose }: { onChoose(locale: AppLocale): void }) {
   const { locale, setLocale } = useLocale();
   return (
     <div className={styles.languages}>

@@ -1,4 +1,3 @@
-import type { WorkspaceSnapshot } from '../../../shared/records';
 import { LEAVE_ORDER, mayLeave } from '../navigation/guards';
 import type { SessionContext } from '../session/context';
 import { flushEditor, hasPendingSave } from '../session/pageHooks';
@@ -25,9 +24,7 @@ async function openWorkspace({ bridge, t, showToast }: SessionContext, path: str
 }
 
 /** What is typed while the host changes workspaces would belong to neither. */
-async function withoutInput(
-  work: () => Promise<WorkspaceSnapshot | undefined>,
-): Promise<WorkspaceSnapshot | undefined> {
+export async function withoutInput<Answer>(work: () => Promise<Answer>): Promise<Answer> {
   const focused = document.activeElement;
   document.body.inert = true;
   try {

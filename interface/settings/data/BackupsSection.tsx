@@ -1,0 +1,118 @@
+import { Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import type { BackupRecord } from '../../../shared/records';
+import { useLocale } from '../../i18n';
+import { Button, ConfirmDialog, IconButton, StatusCallout } from '../../ui';
+import { SettingsSection } from '../general/settingsParts';
+import { formatBackupDate, formatBytes } from './backupTexts';
+import styles from './data.module.css';
+import type { Backups } from './useBackups';
+
+export function BackupsSection({ backups }: { backups: Backups }) {
+  const { t, dateLocale } = useLocale();
+  const [question, ask] = useState<{ kind: 'restore' | 'delete'; backup: BackupRecord } | null>(null);
+  const { status, message } = backups.report;
+  const isWorking = status === 'working';
+
+  async function addAndRestore() {
+    const backup = await backups.add();
+    if (backup) ask({ kind: 'restore', backup });
+  }
+
+  return (
+    <SettingsSection
+      title={t('appInfo.nativeBackup')}
+      action={
+        <>
+          <Button disabled={isWorking} onClick={() => void addAndRestore()}>
+            {t('settings.importBackup')}
+          </Button>
+          <Button tone="accent" disabled={isWorking} onClick={() => void backups.create()}>
+            {t('settings.createBackup')}
+          </Button>
+        </>
+      }
+      line={t('appInfo.nativeDescription')}
+    >
+      <p className={styles.note}>{t('appInfo.sameDriveBackup')}</p>
+      {backups.backups.length > 0 ? (
+        <ul className={styles.backups}>
+          {backups.backups.map((backup) => (
+            <li key={backup.path}>
+              <div>
+                <b title={backup.filename}>{backup.filename}</b>
+                <small>
+                  {formatBackupDate(backup.createdAt, dateLocale)} · {formatBytes(backup.sizeBytes, t)}
+                </small>
+              </div>
+              <Button
+                size="small"
+                tone="plain"
+                disabled={isWorking}
+                onClick={() => void backups.copyToFolder(backup)}
+              >
+                {t('appInfo.copyBackup')}
+              </Button>
+              <Button
+                size="small"
+                tone="plain"
+                disabled={isWorking}
+                onClick={() => ask({ kind: 'restore', backup })}
+              >
+                {t(backup.path === backups.restoringPath ? 'common.restoring' : 'common.restore')}
+              </Button>
+              <IconButton
+                tone="danger"
+                icon={Trash2}
+                label={t('settings.deleteBackup')}
+                disabled={isWorking}
+                onClick={() => ask({ kind: 'delete', backup })}
+              />
+            </li>
+          ))}
+        </ul>
+      ) : (
+        <p className={styles.empty}>{t('settings.noBackupsYet')}</p>
+      )}
+      {message && (status === 'saved' || status === 'error') && (
+        <StatusCallout variant={status === 'saved' ? 'success' : 'error'} className={styles.report}>
+          {message}
+        </StatusCallout>
+      )}
+      {question && <Question {...question} backups={backups} onClose={() => ask(null)} />}
+    </SettingsSection>
+  );
+}
+
+function Question({
+  kind,
+  backup,
+  backups,
+  onClose,
+}: {
+  kind: 'restore' | 'delete';
+  backup: BackupRecord;
+  backups: Backups;
+  onClose(): void;
+}) {
+  const { t } = useLocale();
+  const { filename } = backup;
+  const [title, message] =
+    kind === 'restore'
+      ? t('settings.restoreConfirm', { filename }).split('\n\n')
+      : [t('settings.deleteBackup'), t('settings.deleteBackupConfirm', { filename })];
+  return (
+    <ConfirmDialog
+      danger={kind === 'delete'}
+      title={title}
+      message={message}
+      confirmLabel={t(kind === 'restore' ? 'common.restore' : 'common.delete')}
+      onCancel={onClose}
+      onConfirm={() => {
+        // Closed first: the host refuses to touch the workspace while a dialog is open.
+        onClose();
+        void (kind === 'restore' ? backups.restore(backup) : backups.remove(backup));
+      }}
+    />
+  );
+}

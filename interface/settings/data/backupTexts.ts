@@ -1,0 +1,27 @@
+import type { Translator } from '../../i18n';
+
+const CODE =
+  /NATIVE_BACKUP_(DESTINATION|COLLISION|RECOVERY|CREATE|RESTORE|EXPORT|IMPORT|PORTABLE|INVALID|PREPARATION)/;
+
+/** What the author can do about a backup that failed. The host names the reason somewhere in the error's text. */
+export function nativeBackupMessage(error: unknown, fallback: string, t: Translator): string {
+  const code = error instanceof Error && CODE.exec(error.message)?.[1];
+  return code ? t(`appInfo.backupErrors.${code}`) : fallback;
+}
+
+export const formatBackupDate = (value: string, dateLocale: string): string =>
+  new Date(value).toLocaleString(dateLocale, {
+    month: 'short',
+    day: 'numeric',
+    year: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+  });
+
+export function formatBytes(bytes: number, t: Translator): string {
+  if (bytes < 1024) return `${bytes} ${t('common.bytes.b')}`;
+  const kilobytes = bytes / 1024;
+  return kilobytes < 1024
+    ? `${kilobytes.toFixed(1)} ${t('common.bytes.kb')}`
+    : `${(kilobytes / 1024).toFixed(1)} ${t('common.bytes.mb')}`;
+}

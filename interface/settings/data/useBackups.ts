@@ -1,0 +1,120 @@
+import { useCallback, useEffect, useState } from 'react';
+import type { BackupRecord, WorkspaceSnapshot } from '../../../shared/records';
+import { useLocale } from '../../i18n';
+import { useToast } from '../../shell/toasts';
+import { nativeBackupMessage } from './backupTexts';
+
+/** What the latest operation is doing or has said. */
+interface Report {
+  status: 'idle' | 'working' | 'saved' | 'error';
+  message?: string;
+}
+
+/** The open workspace's backups, and everything that can be done with them. */
+export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) => void) {
+  const { t, locale } = useLocale();
+  const { showToast } = useToast();
+  const { workspace } = window.lorewick;
+  const [backups, setBackups] = useState<BackupRecord[]>([]);
+  const [report, setReport] = useState<Report>({ status: 'idle' });
+  const [restoringPath, setRestoringPath] = useState<string | null>(null);
+
+  // Read again with every change of language.
+  useEffect(() => {
+    workspace.listBackups().then(
+      (answer) => setBackups(answer.backups),
+      () => {},
+    );
+  }, [workspace, locale]);
+
+  const succeed = (message: string) => setReport({ status: 'saved', message });
+  const fail = useCallback(
+    (error: unknown, fallbackKey: string) => {
+      console.error(error);
+      setReport({ status: 'error', message: nativeBackupMessage(error, t(fallbackKey), t) });
+    },
+    [t],
+  );
+
+  async function create() {
+    setReport({ status: 'working' });
+    try {
+      const answer = await workspace.createBackup();
+      setBackups(answer.backups);
+      succeed(t('settings.backupSaved', { filename: answer.backup.filename }));
+    } catch (error) {
+      fail(error, 'settings.couldNotCreateBackup');
+    }
+  }
+
+  /** Takes in a backup from elsewhere. Answers it, for the question whether to restore it now. */
+  async function add(): Promise<BackupRecord | null> {
+    setReport({ status: 'working' });
+    try {
+      const { backup, backups: all, canceled } = await workspace.importBackup();
+      if (canceled) {
+        setReport({ status: 'idle' });
+        return null;
+      }
+      setBackups(all);
+      succeed(
+        backup ? t('settings.backupAdded', { filename: backup.filename }) : t('settings.backupImported'),
+      );
+      return backup;
+    } catch (error) {
+      fail(error, 'settings.couldNotImportBackup');
+      return null;
+    }
+  }
+
+  /** Leaves the other operations free: a copy to a slow drive may take long. */
+  async function copyToFolder({ path }: BackupRecord) {
+    try {
+      const { exportedPath, canceled } = await workspace.exportBackup({ backupPath: path });
+      if (!canceled) succeed(t('settings.backupExported', { path: exportedPath }));
+    } catch (error) {
+      fail(error, 'settings.couldNotExportBackup');
+    }
+  }
+
+  async function restore({ path }: BackupRecord) {
+    setRestoringPath(path);
+    setReport({ status: 'working' });
+    let snapshot: Awaited<ReturnType<typeof workspace.restoreBackup>>;
+    try {
+      snapshot = await workspace.restoreBackup({ backupPath: path });
+    } catch (error) {
+      fail(error, 'settings.couldNotRestoreBackup');
+      return;
+    } finally {
+      setRestoringPath(null);
+    }
+    const message = t(
+      snapshot.preRestoreSnapshotPath
+        ? 'settings.workspaceRestoredWithSnapshot'
+        : 'settings.workspaceRestored',
+    );
+    succeed(message);
+    // The restored workspace takes the place of this page, and of what it says.
+    showToast(message, 'success');
+    onWorkspaceRestored(snapshot);
+  }
+
+  async function remove({ path, filename }: BackupRecord) {
+    setReport({ status: 'working' });
+    try {
+      setBackups((await workspace.deleteBackup({ backupPath: path })).backups);
+      const message = t('settings.backupDeleted', { filename });
+      succeed(message);
+      showToast(message, 'success');
+    } catch (error) {
+      const failure = t('settings.couldNotDeleteBackup');
+      setReport({ status: 'error', message: (error instanceof Error && error.message) || failure });
+      showToast(failure, 'error');
+    }
+  }
+
+  return { backups, report, restoringPath, create, add, copyToFolder, restore, remove };
+}
+
+export type Backups = ReturnType<typeof useBackups>;

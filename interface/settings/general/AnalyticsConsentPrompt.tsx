@@ -1,0 +1,32 @@
+import { useId } from 'react';
+import { useTranslation } from '../../i18n';
+import { shouldShowAnalyticsPrompt } from '../../shell/small/updatePrompt';
+import type { DialogProperties } from '../../shell/views';
+import { Button } from '../../ui';
+import styles from './AnalyticsConsentPrompt.module.css';
+import { useAnalyticsConsent } from './useAnalyticsConsent';
+
+/** Asks once. It is no dialog: backups wait for those to be closed. */
+export function AnalyticsConsentPrompt({ eligible, onPrivacy }: DialogProperties['AnalyticsConsentPrompt']) {
+  const t = useTranslation();
+  const id = useId();
+  const { consent, isSaving, change } = useAnalyticsConsent(eligible);
+  if (!shouldShowAnalyticsPrompt(eligible, consent)) return null;
+  return (
+    <section aria-labelledby={id} className={styles.card}>
+      <h2 id={id}>{t('settings.analytics.title')}</h2>
+      <p>{t('settings.analytics.prompt')}</p>
+      <div>
+        <Button disabled={isSaving} onClick={() => void change(true)}>
+          {t('settings.analytics.accept')}
+        </Button>
+        <Button disabled={isSaving} onClick={() => void change(false)}>
+          {t('settings.analytics.decline')}
+        </Button>
+      </div>
+      <button type="button" className={styles.more} onClick={onPrivacy}>
+        {t('settings.analytics.whatShared')}
+      </button>
+    </section>
+  );
+}

@@ -1,0 +1,17 @@
+import type { AppLocale } from '../../../shared/locales';
+import { useTranslation } from '../../i18n';
+import { LanguageChoice } from './LanguageChoice';
+import { SettingsSection } from './settingsParts';
+
+/** Kept for the installation as well, for workspaces that are opened later. The choice holds without it. */
+const keepLocale = (locale: AppLocale) =>
+  void window.lorewick.workspace.savePreferences({ locale }).catch(console.error);
+
+export function GeneralTab() {
+  const t = useTranslation();
+  return (
+    <SettingsSection title={t('settings.language')} line={t('settings.languageDescription')}>
+      <LanguageChoice onChoose={keepLocale} />
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,73 @@
+import { Settings } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useTranslation } from '../../i18n';
+import type { SettingsPageProperties } from '../../shell/pages/pageProperties';
+import page from '../../shell/pages/pages.module.css';
+import { PageHead, Tabs } from '../../ui';
+import { DataTab } from '../data/DataTab';
+import { useBackups } from '../data/useBackups';
+import { useWorkspaces } from '../data/useWorkspaces';
+import { AiTab } from './AiTab';
+import { AnalyticsPrivacyPanel } from './AnalyticsPrivacyPanel';
+import { AppearanceTab } from './AppearanceTab';
+import { EditorTab } from './EditorTab';
+import { GeneralTab } from './GeneralTab';
+import styles from './SettingsPage.module.css';
+import {
+  OPEN_SETTINGS_EVENT,
+  readSettingsTab,
+  SETTINGS_TABS,
+  type SettingsTab,
+  writeSettingsTab,
+} from './settingsTabs';
+
+/** Every control holds at once; there is nothing to save. */
+export function SettingsPage(properties: SettingsPageProperties) {
+  const t = useTranslation();
+  const [activeTab, setActiveTab] = useState(readSettingsTab);
+  // Here, not in their tab: what runs and what it said must be there when the author comes back to it.
+  const backups = useBackups(properties.onWorkspaceRestored);
+  const workspaces = useWorkspaces(properties.onWorkspaceRestored);
+
+  useEffect(() => {
+    const open = (event: Event) => {
+      const { tab } = (event as CustomEvent<{ tab?: SettingsTab } | null>).detail ?? {};
+      if (tab) setActiveTab(tab);
+    };
+    window.addEventListener(OPEN_SETTINGS_EVENT, open);
+    return () => window.removeEventListener(OPEN_SETTINGS_EVENT, open);
+  }, []);
+
+  const panels: Record<SettingsTab, () => React.ReactNode> = {
+    general: () => <GeneralTab />,
+    appearance: () => <AppearanceTab projectId={properties.projectId} />,
+    editor: () => <EditorTab />,
+    ai: () => <AiTab aiEnabled={properties.aiEnabled} />,
+    data: () => <DataTab {...properties} backups={backups} workspaces={workspaces} />,
+    privacy: () => <AnalyticsPrivacyPanel />,
+  };
+
+  return (
+    <div className={page.content}>
+      <PageHead
+        icon={Settings}
+        eyebrow={t('settings.eyebrow')}
+        title={t('settings.title')}
+        line={t('appInfo.settingsDescription')}
+      />
+      <Tabs
+        className={styles.tabs}
+        label={t('settings.title')}
+        ids={{ tab: 'settings-tab', panel: 'settings-panel' }}
+        value={activeTab}
+        onChange={(tab) => {
+          setActiveTab(tab);
+          writeSettingsTab(tab);
+        }}
+        tabs={SETTINGS_TABS.map(({ id, labelKey, icon }) => ({ value: id, label: t(labelKey), icon }))}
+      >
+        <div className={styles.panel}>{panels[activeTab]()}</div>
+      </Tabs>
+    </div>
+  );
+}

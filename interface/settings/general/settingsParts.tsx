@@ -1,0 +1,131 @@
+import { type ReactNode, useCallback, useEffect, useId, useState } from 'react';
+import { useTranslation } from '../../i18n';
+import { useToast } from '../../shell/toasts';
+import { Switch } from '../../ui';
+import styles from './settingsParts.module.css';
+
+/** One subject of a tab. */
+export function SettingsSection({
+  titleId,
+  title,
+  line,
+  action,
+  children,
+}: {
+  /** For a switch that is named by the title. */
+  titleId?: string;
+  title: string;
+  line?: ReactNode;
+  /** Buttons at the right of the title. */
+  action?: ReactNode;
+  children?: ReactNode;
+}) {
+  const ownId = useId();
+  const id = titleId ?? ownId;
+  return (
+    <section aria-labelledby={id} className={styles.section}>
+      <header>
+        <h2 id={id}>{title}</h2>
+        {action}
+      </header>
+      {line && <p>{line}</p>}
+      {children}
+    </section>
+  );
+}
+
+/** A switch that says "On" or "Off" beside it, for a choice that is named elsewhere. */
+export function OnOffSwitch({
+  enabled,
+  isSaving,
+  ...rest
+}: {
+  enabled: boolean;
+  disabled?: boolean;
+  isSaving?: boolean;
+  'aria-labelledby': string;
+  'aria-describedby'?: string;
+  onToggle(): void;
+}) {
+  const t = useTranslation();
+  const { onToggle, ...names } = rest;
+  return (
+    <Switch
+      {...names}
+      className={styles.onOff}
+      label={isSaving ? '…' : t(enabled ? 'common.on' : 'common.off')}
+      checked={enabled}
+      onChange={onToggle}
+    />
+  );
+}
+
+export function SettingsToggleRow({
+  id,
+  label,
+  description,
+  enabled,
+  disabled,
+  onToggle,
+}: {
+  id: string;
+  label: string;
+  description?: string;
+  enabled: boolean;
+  disabled?: boolean;
+  onToggle(): void;
+}) {
+  return (
+    <div className={styles.row} data-settings-toggle={id}>
+      <div>
+        <span id={`${id}-label`}>{label}</span>
+        {description && <p id={`${id}-description`}>{description}</p>}
+      </div>
+      <OnOffSwitch
+        enabled={enabled}
+        disabled={disabled}
+        aria-labelledby={`${id}-label`}
+        aria-describedby={description && `${id}-description`}
+        onToggle={onToggle}
+      />
+    </div>
+  );
+}
+
+/** Draws the view again with every event of this name. */
+export function useWindowEvent(name: string, listener: () => void): void {
+  useEffect(() => {
+    window.addEventListener(name, listener);
+    return () => window.removeEventListener(name, listener);
+  }, [name, listener]);
+}
+
+/**
+ * A preference of another part of the interface, as it is stored now. A change starts from what is stored, so that two
+ * quick ones both stay; one that could not be stored is said, and the old value shown.
+ */
+export function usePreference<Value>(
+  read: () => Value,
+  write: (value: Value) => void,
+  changedEvent: string,
+): [value: Value, change: (next: (stored: Value) => Value) => void] {
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const [value, setValue] = useState(read);
+  useWindowEvent(
+    changedEvent,
+    useCallback(() => setValue(read()), [read]),
+  );
+  const change = (next: (stored: Value) => Value) => {
+    const wanted = next(read());
+    try {
+      write(wanted);
+    } catch (error) {
+      console.error(error);
+    }
+    const stored = read();
+    setValue(stored);
+    if (JSON.stringify(stored) !== JSON.stringify(wanted)) showToast(t('common.couldNotSave'), 'error');
+  };
+  return [value, change];
+}
