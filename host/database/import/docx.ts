@@ -29,7 +29,9 @@ const writeNodes = (nodes: HtmlNode[]): string =>
       if (DROPPED_ELEMENTS.has(node.name)) return '';
       if (node.name === 'br') return '<br>';
       const body = writeNodes(node.children);
-      if (node.name === 'a') return writeLink(node, body);
+      // Any other link names a file on the computer where the document was written.
+      if (node.name === 'a')
+        return /^[a-z]+:/i.test(node.attributes.href ?? '') ? writeLink(node, body) : body;
       return KEPT.has(node.name) ? writeElement(node.name, {}, body) : body;
     })
     .join('');

@@ -33,6 +33,23 @@ describe('files become library documents', () => {
     );
   });
 
+  test('a word processor brings its whole text, but no link into its own computer', async ({ ws }) => {
+    const projectId = await newProject(ws);
+    const filePaths = [fixture('wordProcessor.docx')];
+    const { importedDocuments } = await ws.importDocuments({ projectId, filePaths });
+    expect(importedDocuments[0]?.content).toBe(
+      [
+        '<h1>Κεφάλαιο πρώτο</h1>',
+        '<p>Η Μαΐου ανέβηκε στον <strong>φάρο</strong> την <em>αυγή</em>· “You came back,” she said — <u>kindly</u>.</p>',
+        '<p>* * *</p><p>Line one<br>line two. trap ',
+        '<a href="https://example.com/?a=1&amp;b=2" target="_blank" rel="noopener noreferrer">map</a> file</p>',
+        '<h2>Σκηνή δύο</h2><ol><li>πρώτο</li><li>δεύτερο<ul><li>ένθετο</li></ul></li></ol>',
+        '<p>Crew</p><p>Seven</p><p>Ship</p><p>Argo</p><p>Παράθεση</p><p>code   here</p>',
+        '<p>Last words: τέλος &lt;tag&gt; &amp; more.</p>',
+      ].join(''),
+    );
+  });
+
   test('a PDF keeps its paragraphs', async ({ ws }) => {
     const projectId = await newProject(ws);
     const filePaths = [fixture('lighthouse.pdf')];
@@ -83,12 +100,29 @@ describe('files become library documents', () => {
     again.close();
   });
 
+  test.for([
+    [
+      'Greek',
+      'cf20f6dcf1eff23a2093a2e4e5e9eff22e940d0a0d0acfeaf4fee2f1e7f2',
+      '<p>Ο φάρος: “Άδειος.”</p>\n<p>Οκτώβρης</p>',
+    ],
+    ['Western', '52656ee965927320636166e920962053747261df65', '<p>Renée’s café – Straße</p>'],
+  ] as const)('%s text from before UTF-8', async ([, bytes, content], { ws }) => {
+    const projectId = await newProject(ws);
+    const filePath = join(ws.workspacePath, 'old.txt');
+    await writeFile(filePath, Buffer.from(bytes, 'hex'));
+    const { importedDocuments } = await ws.importDocuments({ projectId, filePaths: [filePath] });
+    expect(importedDocuments[0]?.content).toBe(content);
+  });
+
   const unreadable: [name: string, bytes: string | Buffer | null, message: string][] = [
     ['picture.docx', 'GIF89a', 'damaged, protected by a password, or no Word document'],
     ['picture.pdf', 'GIF89a', 'damaged, protected by a password, or no PDF file'],
     ['nothing.pdf', '', 'damaged, protected by a password, or no PDF file'],
     ['locked.pdf', null, 'damaged, protected by a password, or no PDF file'],
-    ['greek1253.txt', Buffer.from([0xcf, 0x20, 0xf6, 0xdc, 0xf1, 0xef, 0xf2]), 'Save it as UTF-8 text'],
+    ['cyrillic.txt', Buffer.from([0xcf, 0xee, 0xf1, 0xeb, 0xe0, 0xff]), 'Save it as UTF-8 text'],
+    ['zip.txt', Buffer.from('PK\x03\x04\xff', 'latin1'), 'Save it as UTF-8 text'],
+    ['rich.txt', '{\\rtf1 Sea}', 'Save it as UTF-8 text'],
     ['program.md', 'MZ\0\0', 'Save it as UTF-8 text'],
     ['gone.txt', null, 'ENOENT'],
   ];

@@ -1,13 +1,15 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir, readFile } from 'node:fs/promises';
+import { copyFile, mkdir } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import type { DocumentRecord } from '../../../shared/records';
 import { getDocumentById, getDocuments } from '../documents/read';
 import { logDocumentActivity } from '../history/activity';
+import { getProjectById } from '../projects';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { docxToHtml } from './docx';
 import { importBookManuscript } from './manuscript';
 import { pdfToHtml } from './pdf';
+import { readTextFile } from './textFile';
 import { countWordsOfHtml, markdownToHtml, textToHtml, titleFromFilePath } from './textHtml';
 
 interface FileKind {
@@ -17,28 +19,18 @@ interface FileKind {
   advice: string;
 }
 
-const NOT_UTF8 = 'Save it as UTF-8 text and try again.';
+const NO_TEXT = 'Save it as UTF-8 text and try again.';
 const notA = (kind: string) => `It is damaged, protected by a password, or no ${kind}.`;
 
 const fromText = (toHtml: (text: string) => string) => async (filePath: string) =>
-  toHtml(await readText(filePath));
+  toHtml(await readTextFile(filePath));
 
 const FILE_KINDS: ReadonlyMap<string, FileKind> = new Map([
-  ['.md', { sourceType: 'markdown', toHtml: fromText(markdownToHtml), advice: NOT_UTF8 }],
-  ['.txt', { sourceType: 'text', toHtml: fromText(textToHtml), advice: NOT_UTF8 }],
+  ['.md', { sourceType: 'markdown', toHtml: fromText(markdownToHtml), advice: NO_TEXT }],
+  ['.txt', { sourceType: 'text', toHtml: fromText(textToHtml), advice: NO_TEXT }],
   ['.docx', { sourceType: 'docx', toHtml: docxToHtml, advice: notA('Word document') }],
   ['.pdf', { sourceType: 'pdf', toHtml: pdfToHtml, advice: notA('PDF file') }],
 ]);
-
-/** Windows programs also write UTF-16, which always says so in its first two bytes. */
-async function readText(filePath: string): Promise<string> {
-  const bytes = await readFile(filePath);
-  const mark = bytes.toString('hex', 0, 2);
-  const encoding = mark === 'fffe' ? 'utf-16le' : mark === 'feff' ? 'utf-16be' : 'utf-8';
-  const text = new TextDecoder(encoding, { fatal: true }).decode(bytes);
-  if (text.includes('\0')) throw new Error('This is no text.');
-  return text;
-}
 
 interface ConvertedFile {
   filePath: string;
@@ -64,6 +56,7 @@ async function importDocuments(
   ws: WorkspaceDatabase,
   { projectId, filePaths }: { projectId: string; filePaths: string[] },
 ): Promise<{ importedDocuments: DocumentRecord[]; documents: DocumentRecord[] }> {
+  getProjectById(ws, projectId);
   const files: ConvertedFile[] = [];
   // All are read before the first is stored: one bad file leaves nothing behind.
   for (const filePath of filePaths) {
