@@ -18,7 +18,7 @@ function findProject(ws: WorkspaceDatabase, id: string | null): ProjectRecord | 
   return row && mapProject(row);
 }
 
-function getProjectById(ws: WorkspaceDatabase, id: string): ProjectRecord {
+export function getProjectById(ws: WorkspaceDatabase, id: string): ProjectRecord {
   const project = findProject(ws, id);
   if (!project) throw new Error(`Project not found: ${id}`);
   return project;

@@ -55,6 +55,9 @@ export function writeRow(
     const changes = columns.map((column) => `${column} = :${column}`);
     db.run(`UPDATE ${table} SET ${changes.join(', ')}, updated_at = :now WHERE id = :id`, written);
   } else {
+    if (!db.number('SELECT count(*) FROM projects WHERE id = :id', { ':id': projectId })) {
+      throw new Error('Project not found.'); // no list would ever show the record
+    }
     db.run(
       `INSERT INTO ${table} (id, project_id, ${columns.join(', ')}, created_at, updated_at)
        VALUES (:id, :projectId, ${columns.map((column) => `:${column}`).join(', ')}, :now, :now)`,

@@ -5,7 +5,7 @@ import type { DocumentAnswer, DocumentRecord } from '../../../shared/records';
 import { parseManuscriptStatus } from '../../../shared/records/enumerations';
 import { writeNewDocument } from '../documents/create';
 import type { NewDocument } from '../documents/insert';
-import { getNextSortOrder, withProjectList } from '../documents/read';
+import { getNextSortOrder, requirePlace, withProjectList } from '../documents/read';
 import { ensureManuscriptCoverStored } from '../media/bookCovers';
 import { mapDocument } from '../rows/mappers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
@@ -63,7 +63,10 @@ async function append(
   ws: WorkspaceDatabase,
   document: NewDocument & { parentId: string },
 ): Promise<DocumentAnswer> {
-  const sortOrder = getNextSortOrder(ws, document.projectId, document.parentId);
+  const { parentId, projectId } = document;
+  // Its parent may have been deleted since the author opened the menu: the page would be in no book.
+  if (requirePlace(ws, parentId).projectId !== projectId) throw new Error(`Document not found: ${parentId}`);
+  const sortOrder = getNextSortOrder(ws, projectId, parentId);
   const { id } = writeNewDocument(ws, { ...document, sortOrder });
   await ws.persist();
   return withProjectList(ws, id);

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { DocumentRecord } from '../../../shared/records';
 import type { Value } from '../engine';
+import { getProjectById } from '../projects';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { getDocumentById } from './read';
 
@@ -43,8 +44,9 @@ export type NewDocument = Partial<Record<StoredField, Value>> & {
   title: string;
 };
 
-/** Writes a new document, under a new id unless one is given. */
+/** Writes a new document, under a new id unless one is given. Without its project, no list would ever show it. */
 export function insertDocument(ws: WorkspaceDatabase, fields: NewDocument): DocumentRecord {
+  getProjectById(ws, fields.projectId);
   const now = new Date().toISOString();
   const document = { id: randomUUID(), createdAt: now, updatedAt: now, ...fields };
   const given = (Object.keys(COLUMNS) as StoredField[]).filter((field) => document[field] !== undefined);

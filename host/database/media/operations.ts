@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { copyFile, mkdir } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import type { MediaAssetRecord } from '../../../shared/records';
+import { getProjectById } from '../projects';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { getMediaAsset, getMediaAssetById, imageType, writeMediaAsset } from './assets';
 import { deleteMediaAsset } from './delete';
@@ -14,6 +15,7 @@ async function importMediaAssets(
   ws: WorkspaceDatabase,
   { projectId, filePaths, returnLimit }: { projectId: string; filePaths: string[]; returnLimit?: number },
 ): Promise<MediaAssetRecord[]> {
+  getProjectById(ws, projectId);
   const folder = join(ws.workspacePath, 'media');
   await mkdir(folder, { recursive: true });
   const now = new Date().toISOString();

@@ -9,8 +9,9 @@ import { assertLocationProposal, getLocationById } from './tree';
 
 /** Puts a location under another parent and takes everything below it into the new book. */
 export function writeLocationMove(ws: WorkspaceDatabase, input: LocationMoveInput): void {
-  const { projectId, locationId, parentLocationId } = input;
+  const { projectId, locationId } = input;
   const manuscriptId = input.manuscriptId || null;
+  const parentLocationId = input.parentLocationId || null;
   const locations = getLocations(ws, projectId);
   if (!locations.some(({ id }) => id === locationId)) {
     throw new Error('Location was not found in this project.');
