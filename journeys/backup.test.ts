@@ -1,0 +1,68 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { sharedApplication } from './application';
+import { readDatabase, removeFolder, temporaryFolder } from './launch';
+import { openDocument, pressWithCtrl } from './writing';
+
+const FIELDS = 'lorewick-story-bible-custom-field-defs';
+
+test('a backup has the letters just typed, travels through a file, and brings everything back', async () => {
+  const application = await sharedApplication();
+  const { page } = application;
+  await application.startWorkspace('Backups');
+  const projectId = await page.evaluate(async (fields) => {
+    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
+    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
+    if (!book) throw new Error('The book is missing.');
+    const { projectId, id: manuscriptId } = book;
+    await window.lorewick.documents.createChapter({ projectId, manuscriptId, title: 'Ebb' });
+    const eyes = [{ id: 'eyes', label: 'Eyes', appliesTo: 'character' }];
+    localStorage.setItem(fields, JSON.stringify({ [projectId]: eyes }));
+    return projectId;
+  }, FIELDS);
+  await page.reload({ waitUntil: 'load' });
+  await openDocument(page, 'Ebb');
+  await page.focus('.editor-prose');
+  await page.keyboard.type('The tide went out.');
+
+  // Sooner than the pause after which the editor saves by itself.
+  const { backup } = await page.evaluate(() => window.lorewick.workspace.createBackup());
+  const chapter = (database: string) =>
+    readDatabase(database, "SELECT content FROM documents WHERE title = 'Ebb'")[0]?.content;
+  expect(chapter(join(backup.path, 'lorewick.db'))).toBe('<p>The tide went out.</p>');
+
+  const outside = temporaryFolder();
+  application.answerDialogs({ title: 'Export backup to folder', answer: [outside] });
+  const { exportedPath } = await page.evaluate(
+    (backupPath) => window.lorewick.workspace.exportBackup({ backupPath }),
+    backup.path,
+  );
+  expect(exportedPath).toBe(join(outside, backup.filename));
+  const left = await page.evaluate(
+    (backupPath) => window.lorewick.workspace.deleteBackup({ backupPath }),
+    backup.path,
+  );
+  expect(left.backups).toEqual([]);
+
+  // The author goes on, and regrets it.
+  await page.focus('.editor-prose');
+  await pressWithCtrl(page, 'a');
+  await page.keyboard.type('Nothing.');
+  await page.evaluate((fields) => localStorage.setItem(fields, '{}'), FIELDS);
+
+  application.answerDialogs({ title: 'Restore workspace backup', answer: [exportedPath] });
+  const imported = await page.evaluate(() => window.lorewick.workspace.importBackup());
+  expect(imported.backup?.filename).toMatch(/^imported-.*\.lorewick-backup$/);
+  const restored = await page.evaluate(
+    (backupPath) => window.lorewick.workspace.restoreBackup({ backupPath }),
+    imported.backup?.path ?? '',
+  );
+  expect(restored.documents.map(({ title }) => title)).toContain('Ebb');
+  expect(chapter(restored.databasePath)).toBe('<p>The tide went out.</p>');
+  expect(chapter(join(restored.preRestoreSnapshotPath, 'lorewick.db'))).toBe('<p>Nothing.</p>');
+  await page.reload({ waitUntil: 'load' });
+  await openDocument(page, 'Ebb');
+  const fields = await page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? '{}'), FIELDS);
+  expect(fields[projectId]).toMatchObject([{ label: 'Eyes' }]);
+  removeFolder(outside);
+});
