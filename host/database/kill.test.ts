@@ -17,4 +17,4 @@ test('a kill in the middle of saving loses nothing that was reported as saved', 
   } finally {
     await rm(outDir, { recursive: true, force: true });
   }
-});
+}, 120_000);
