@@ -11,12 +11,9 @@ export type LeaveStep = 'tags' | 'story' | 'part' | 'item' | 'reference';
 /** Whom each kind of move asks, and in which order. */
 export const LEAVE_ORDER = {
   everything: ['tags', 'story', 'part', 'item', 'reference'],
-  /** Moves to a document: tag fields of the page stay as they are. */
-  exceptTags: ['story', 'part', 'item', 'reference'],
   storyOnly: ['tags', 'story'],
   /** The graph and reference mentions ask the reference editor first. */
   graph: ['tags', 'story', 'reference', 'item', 'part'],
-  mention: ['story', 'reference', 'item', 'part'],
 } as const satisfies Record<string, readonly LeaveStep[]>;
 
 export const confirmCharacterLeave = (resume: () => void): boolean =>

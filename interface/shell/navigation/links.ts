@@ -83,7 +83,7 @@ async function navigateToItem({ store, bridge }: SessionContext, id: string, tar
 
 export function openGraph(ctx: SessionContext, type: string, id: string, characterTab?: string): void {
   const { store } = ctx;
-  if (!mayLeave(LEAVE_ORDER.exceptTags, () => openGraph(ctx, type, id, characterTab))) return;
+  if (!mayLeave(LEAVE_ORDER.everything, () => openGraph(ctx, type, id, characterTab))) return;
   const state = store.getState();
   if (!canOpenSection('graph', state)) {
     store.setState({ navigationNotice: 'plugins.notices.graph' });
@@ -174,7 +174,7 @@ export async function navigateToReferenceMention(
   // The author may be asked first: whoever called has its answer by then, so a late failure is only logged.
   const resume = () => void navigateToReferenceMention(ctx, target).catch(console.error);
   const { workspacePath } = ctx.store.getState();
-  if (!workspacePath || !mayLeave(LEAVE_ORDER.mention, resume)) return;
+  if (!workspacePath || !mayLeave(LEAVE_ORDER.graph, resume)) return;
   const move = startMove(ctx);
   const unavailable = new Error('Reference mention unavailable.');
   const resolved = await ctx.bridge.references.resolveMention({ workspacePath, target });

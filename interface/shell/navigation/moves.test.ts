@@ -123,8 +123,12 @@ describe('unsaved changes', () => {
 
   test.each<[string, (ctx: ReturnType<typeof openTestSession>['ctx']) => unknown, string]>([
     ['another section', (ctx) => changeSection(ctx, 'notes'), 'tags location character part item reference'],
-    ['a chapter', (ctx) => openChapter(ctx, 'low-water-1'), 'location character part item reference'],
-    ['the graph', (ctx) => openGraph(ctx, 'character', 'mara'), 'location character part item reference'],
+    ['a chapter', (ctx) => openChapter(ctx, 'low-water-1'), 'tags location character part item reference'],
+    [
+      'the graph',
+      (ctx) => openGraph(ctx, 'character', 'mara'),
+      'tags location character part item reference',
+    ],
     [
       'a node of the graph',
       (ctx) => navigateToGraphNode(ctx, { type: 'tag', id: 'sea', label: '', color: '' }),

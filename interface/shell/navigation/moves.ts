@@ -116,7 +116,7 @@ export function changeActiveBook({ store }: SessionContext, bookId: string): voi
 
 export function openChapter(ctx: SessionContext, chapterId: string): void {
   const { store } = ctx;
-  if (!mayLeave(LEAVE_ORDER.exceptTags, () => openChapter(ctx, chapterId))) return;
+  if (!mayLeave(LEAVE_ORDER.everything, () => openChapter(ctx, chapterId))) return;
   const state = store.getState();
   const chapter = findDocument(state, chapterId);
   if (state.activeSection !== 'editor') pushNavFrame(store);
@@ -130,7 +130,7 @@ export function openChapter(ctx: SessionContext, chapterId: string): void {
 /** Moves only when the text is safe: the editor of the chapter closes with it. */
 export async function goBackToBook(ctx: SessionContext, bookId: string): Promise<void> {
   const { store } = ctx;
-  if (!mayLeave(LEAVE_ORDER.exceptTags, () => void goBackToBook(ctx, bookId))) return;
+  if (!mayLeave(LEAVE_ORDER.everything, () => void goBackToBook(ctx, bookId))) return;
   const state = store.getState();
   const origin = navigationOrigin(state);
   const hasMoved = () => navigationOrigin(store.getState()) !== origin;

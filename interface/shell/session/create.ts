@@ -25,7 +25,7 @@ function openProject({ store, showToast, t }: SessionContext) {
 
 /** A book opens on its first chapter; a newsletter is only announced. */
 export function createManuscript(ctx: SessionContext, options: Partial<FirstBookInput> = {}): Promise<void> {
-  if (!mayLeave(LEAVE_ORDER.exceptTags, () => void createManuscript(ctx, options))) return Promise.resolve();
+  if (!mayLeave(LEAVE_ORDER.everything, () => void createManuscript(ctx, options))) return Promise.resolve();
   const project = openProject(ctx);
   if (!project) return Promise.resolve();
   const isNewsletter = options.manuscriptKind === NEWSLETTER;
@@ -94,7 +94,7 @@ async function openFirstChapter(
 
 /** Rejects when the host does: the caller's own view says so. */
 export function createChapter(ctx: SessionContext, bookId: string, parentId?: string | null): Promise<void> {
-  if (!mayLeave(LEAVE_ORDER.exceptTags, () => void createChapter(ctx, bookId, parentId)))
+  if (!mayLeave(LEAVE_ORDER.everything, () => void createChapter(ctx, bookId, parentId)))
     return Promise.resolve();
   const { project, documents } = ctx.store.getState();
   if (!project) return Promise.resolve();
