@@ -272,14 +272,7 @@ function FieldControl({
         />
       );
     default:
-      return (
-        <TextArea
-          {...common}
-          rows={control}
-          placeholder={placeholder && t(placeholder)}
-          className={isWide ? `${styles.wide} ${styles.tall}` : styles.tall}
-        />
-      );
+      return <TextArea {...common} rows={control} placeholder={placeholder && t(placeholder)} />;
   }
 }
 

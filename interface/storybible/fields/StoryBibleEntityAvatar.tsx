@@ -60,7 +60,7 @@ export function StoryBibleEntityAvatar({
       }
     >
       {source ? (
-        <img src={source} alt="" onError={onError} />
+        <img src={source} alt="" loading="lazy" decoding="async" onError={onError} />
       ) : imagePlaceholder ? (
         <ImageIcon />
       ) : (

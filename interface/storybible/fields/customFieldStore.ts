@@ -33,6 +33,6 @@ export function saveStoryBibleCustomFieldDefinitions(
   definitions: readonly CustomFieldDef[],
 ): CustomFieldDef[] {
   const kept = definitions.slice(0, MAX_FIELDS);
-  localStorage.setItem(KEY, JSON.stringify({ ...readStore(), [projectId]: kept }));
+  globalThis.localStorage?.setItem(KEY, JSON.stringify({ ...readStore(), [projectId]: kept }));
   return kept;
 }

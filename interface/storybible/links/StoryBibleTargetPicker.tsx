@@ -22,6 +22,9 @@ interface StoryBibleTargetPickerProps {
   disabled?: boolean;
 }
 
+/** Of a field at the end of a page the list would lie below the window's edge. */
+const showWhole = (list: HTMLElement | null) => list?.scrollIntoView?.({ block: 'nearest' });
+
 /** A field that finds one of many records by a part of its name. */
 export function StoryBibleTargetPicker({
   options,
@@ -64,6 +67,7 @@ export function StoryBibleTargetPicker({
   };
   const choose = (option: StoryBibleTargetOption) => {
     setText(option.label);
+    picker.current?.querySelector('input')?.focus(); // which opens the list again
     setOpen(false);
     onChange(option.id);
   };
@@ -91,7 +95,7 @@ export function StoryBibleTargetPicker({
         }}
       />
       {isOpen && (
-        <ul id={listId} className={styles.options}>
+        <ul ref={showWhole} id={listId} className={styles.options}>
           {offered.map((option) => (
             <li key={option.id}>
               <button type="button" aria-current={option.id === value} onClick={() => choose(option)}>
