@@ -193,7 +193,7 @@ export function buildFullPageImageContent(
       .join(' '),
   };
   const image = { src: imagePath, alt: page.altText };
-  return `<figure${writeAttributes(figure)}><img${writeAttributes(image)}></figure>`;
+  return `<figure${writeAttributes(figure)}><img${writeAttributes(image)} /></figure>`;
 }
 
 const writeAttributes = (attributes: Record<string, string>): string =>

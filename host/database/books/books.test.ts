@@ -95,6 +95,17 @@ describe('In a book', () => {
   });
 });
 
+test('Nothing is created where no list would show it', async ({ ws }) => {
+  const { projectId, inBook } = await startBook(ws);
+  const foreign = (await ws.createProject({ name: 'Tar' })).snapshot.project?.id ?? '';
+  await expect(ws.createManuscript({ projectId: 'gone', title: 'Lost' })).rejects.toThrow(
+    'Project not found: gone',
+  );
+  await expect(ws.createChapter({ ...inBook, parentId: 'gone' })).rejects.toThrow('Document not found: gone');
+  await expect(ws.createChapter({ ...inBook, projectId: foreign })).rejects.toThrow('Document not found');
+  expect(ws.getDocuments(projectId)).toHaveLength(2);
+});
+
 describe('Rearranging a book', () => {
   test('takes the new tree, but never lets a document vanish from its book', async ({ ws }) => {
     const { projectId, book, other, inBook } = await startBook(ws);

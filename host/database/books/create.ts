@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { buildFullPageImageContent } from '../../../shared/authorImage';
 import { getBookSectionDefaultContent, getBookSectionDefaultTitle } from '../../../shared/bookSections';
 import { getNextBookPartTitle, serializePartSettings } from '../../../shared/bookStructure';
 import type { DocumentAnswer, DocumentRecord } from '../../../shared/records';
@@ -9,11 +10,6 @@ import { getNextSortOrder, requirePlace, withProjectList } from '../documents/re
 import { ensureManuscriptCoverStored } from '../media/bookCovers';
 import { mapDocument } from '../rows/mappers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
-import {
-  buildFullPageImageContent,
-  type FullPageImageSettings,
-  serializeFullPageImageSettings,
-} from './fullPageImage';
 
 export interface ManuscriptInput {
   projectId: string;
@@ -118,17 +114,20 @@ const createBookSection = (
     sectionKind,
   });
 
+interface FullPageImage {
+  imagePath: string;
+  altText: string;
+  printExtent: string;
+  verticalAlign: string;
+}
+
 const createBookFullPageImage = (
   ws: WorkspaceDatabase,
-  {
-    projectId,
-    manuscriptId,
-    imagePath,
-    title,
-    ...settings
-  }: InBook & FullPageImageSettings & { imagePath: string },
-): Promise<DocumentAnswer> =>
-  append(ws, {
+  { projectId, manuscriptId, imagePath, title, ...page }: InBook & FullPageImage,
+): Promise<DocumentAnswer> => {
+  const { printExtent, verticalAlign } = page;
+  const settings = { altText: page.altText.trim(), printExtent, verticalAlign };
+  return append(ws, {
     projectId,
     parentId: manuscriptId,
     type: 'section',
@@ -137,8 +136,9 @@ const createBookFullPageImage = (
     status: 'final',
     sectionKind: 'full_page_image',
     coverImagePath: imagePath,
-    layoutSettings: serializeFullPageImageSettings(settings),
+    layoutSettings: JSON.stringify(settings),
   });
+};
 
 export const bookCreation = {
   coordinated: {
