@@ -75,6 +75,7 @@ describe('A character', () => {
   test.for<[string, Partial<CharacterSaveInput>, string]>([
     ['that is gone', { id: 'gone' }, 'Character not found: gone'],
     ['of another project', { id: 'ann', projectId: 'q' }, 'Character does not belong to this project.'],
+    ['of a missing project', { projectId: 'gone' }, 'Project not found.'],
     ['of a missing book', { manuscriptId: 'gone' }, 'Document not found: gone'],
     ['of a chapter', { manuscriptId: 'a1' }, 'Character book must be a manuscript in this project.'],
     ['of a foreign book', { manuscriptId: 'c' }, 'Character book must be a manuscript in this project.'],

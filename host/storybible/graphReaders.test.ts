@@ -164,8 +164,11 @@ describe('The graph of the workspace', () => {
   });
 
   test('tells where a record belongs', async ({ story }) => {
+    await tamper(story, GRAPH);
     const resolve = (type: string, id: string) => story.resolveGraphNode(story.workspacePath, type, id);
-    expect(resolve('location', 'inn')).toMatchObject({ projectId: 'p', manuscriptId: 'a', label: 'Inn' });
+    const { nodes } = story.getWorkspaceGraphSnapshot(story.workspacePath);
+    expect(nodes.length).toBeGreaterThan(10);
+    expect(nodes.map(({ type, id }) => resolve(type, id))).toEqual(nodes);
     expect([resolve('location', 'ann'), resolve('tag', 'ann'), resolve('constructor', 'ann')]).toEqual([
       null,
       null,
