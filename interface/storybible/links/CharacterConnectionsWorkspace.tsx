@@ -45,7 +45,12 @@ const NOT_HELD_HERE: readonly LinkEntityType[] = ['timeline_event', 'organizatio
 const NO_TARGETS: CharacterConnectionTarget[] = [];
 
 /** Everything that a character is connected with. */
-export function CharacterConnectionsWorkspace({
+export const CharacterConnectionsWorkspace = (workspace: CharacterConnectionsWorkspaceProps) => (
+  // The search and the open form belong to one character.
+  <Connections key={workspace.character.id} {...workspace} />
+);
+
+function Connections({
   character,
   links,
   characters,
