@@ -10,7 +10,7 @@ import {
   Search,
   Trash2,
 } from 'lucide-react';
-import { type DragEvent, memo, useEffect, useRef } from 'react';
+import { type DragEvent, memo, type RefObject, type UIEvent, useEffect, useRef, useState } from 'react';
 import type { DocumentRecord, LocationRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import {
@@ -95,7 +95,7 @@ function Filters({
   manuscripts,
   withBooks,
   searchField,
-}: ExplorerProps & { searchField: React.RefObject<HTMLInputElement | null> }) {
+}: ExplorerProps & { searchField: RefObject<HTMLInputElement | null> }) {
   const t = useTranslation();
   const text = (key: string) => t(`storyBible.locations.${key}`);
   const { search, explorerMode, bookFilter, typeFilter, expandedIds } = state;
@@ -173,11 +173,12 @@ export function EmptyLocations({ onAdd }: { onAdd(): void }) {
 
 function Rows({ screen, state, lists }: ExplorerProps) {
   const t = useTranslation();
-  const { scopedLocations, displayedRows, hasMore, selectedLocation } = lists;
-  const { search, explorerMode, expandedIds, pinnedIds, draggingLocationId, dropLocationId } = state;
-  const isTree = explorerMode === 'hierarchy' && search === '';
+  const { scopedLocations, displayedRows, listedSearch, hasMore, selectedLocation } = lists;
+  const { explorerMode, expandedIds, pinnedIds, draggingLocationId, dropLocationId } = state;
+  const isTree = explorerMode === 'hierarchy' && listedSearch === '';
+  const { isNear, onScroll } = useNearRows(listedSearch === '' ? 36 : 42);
   const list = useRef<HTMLDivElement>(null);
-  useRevealedRow(list, state.revealed);
+  useRevealedRow(list, state.revealed, listedSearch);
 
   if (state.loadFailed && scopedLocations.length === 0)
     return (
@@ -213,9 +214,9 @@ function Rows({ screen, state, lists }: ExplorerProps) {
       {...dragHandlers(screen)}
     >
       {zone('root-start')}
-      <div className={styles.scroll}>
+      <div className={styles.scroll} onScroll={onScroll}>
         <ul>
-          {displayedRows.map(({ location, depth }) => (
+          {displayedRows.map(({ location, depth }, index) => (
             <LocationRow
               key={location.id}
               screen={screen}
@@ -227,7 +228,8 @@ function Rows({ screen, state, lists }: ExplorerProps) {
               isSelected={location === selectedLocation}
               isPinned={pinnedIds.includes(location.id)}
               isDropTarget={dropLocationId === location.id}
-              breadcrumb={search === '' ? undefined : getLocationBreadcrumb(location, scopedLocations)}
+              breadcrumb={listedSearch === '' ? undefined : getLocationBreadcrumb(location, scopedLocations)}
+              isNear={isNear(index)}
             />
           ))}
         </ul>
@@ -246,15 +248,41 @@ function Rows({ screen, state, lists }: ExplorerProps) {
   );
 }
 
-/** The list follows a choice made elsewhere; with it goes the focus, where a row has it. */
-function useRevealedRow(list: React.RefObject<HTMLElement | null>, revealed: { id: string } | null): void {
+const BLOCK = 20;
+
+/**
+ * Thousands of rows hold their names, so that the find bar finds them, but only those about to be seen get their icons
+ * and buttons.
+ */
+function useNearRows(rowHeight: number) {
+  const [block, setBlock] = useState(0);
+  return {
+    isNear: (index: number) => index >= (block - 1) * BLOCK && index < (block + 4) * BLOCK,
+    onScroll: ({ currentTarget }: UIEvent<HTMLElement>) =>
+      setBlock(Math.floor(currentTarget.scrollTop / (rowHeight * BLOCK))),
+  };
+}
+
+/**
+ * The tree shows a choice made elsewhere; with it goes the focus, where a row has it. What a search finds is read from
+ * the top.
+ */
+function useRevealedRow(
+  list: RefObject<HTMLElement | null>,
+  revealed: { id: string } | null,
+  listedSearch: string,
+): void {
+  useEffect(() => {
+    if (listedSearch) list.current?.querySelector('li')?.scrollIntoView({ block: 'nearest' });
+  }, [list, listedSearch]);
+  const isSearch = listedSearch !== '';
   useEffect(() => {
     const row = revealed && list.current?.querySelector(`[data-drop="${CSS.escape(revealed.id)}"]`);
     if (!row) return;
     row.scrollIntoView({ block: 'nearest' });
     if (list.current?.contains(document.activeElement) && !row.contains(document.activeElement))
       row.querySelector<HTMLElement>('[data-choose]')?.focus({ preventScroll: true });
-  }, [list, revealed]);
+  }, [list, revealed, isSearch]);
 }
 
 /** Once for the whole list: a row and the two strips for the top level name themselves in `data-drop`. */
@@ -303,6 +331,8 @@ interface LocationRowProps {
   isDropTarget: boolean;
   /** While searching. */
   breadcrumb: string | undefined;
+  /** It is seen, or will soon be. */
+  isNear: boolean;
 }
 
 const INDENT_PX = 14;
@@ -319,6 +349,7 @@ const LocationRow = memo(function LocationRow({
   isPinned,
   isDropTarget,
   breadcrumb,
+  isNear,
 }: LocationRowProps) {
   const t = useTranslation();
   const deleteLabel = t('storyBible.locations.deleteLocation');
@@ -328,14 +359,14 @@ const LocationRow = memo(function LocationRow({
         data-drop={id}
         data-over={isDropTarget || undefined}
         draggable={isTree}
-        icon={locationTypeIcon(locationType)}
+        icon={isNear ? locationTypeIcon(locationType) : undefined}
         current={isSelected}
         detail={breadcrumb}
         style={{ paddingInlineStart: 4 + Math.min(depth, 8) * INDENT_PX }}
         className={styles.row}
         button={{ 'data-choose': '' }}
         start={
-          isTree && childCount > 0 ? (
+          !isNear ? null : isTree && childCount > 0 ? (
             <button
               type="button"
               aria-expanded={isExpanded}
@@ -350,21 +381,25 @@ const LocationRow = memo(function LocationRow({
           )
         }
         end={
-          <span className={styles.marks}>
-            {isPinned && <Pin />}
-            {childCount > 0 && childCount}
-          </span>
+          isNear && (
+            <span className={styles.marks}>
+              {isPinned && <Pin />}
+              {childCount > 0 && childCount}
+            </span>
+          )
         }
         actions={
-          <button
-            type="button"
-            aria-label={`${deleteLabel}: ${name}`}
-            {...tooltip(deleteLabel)}
-            onClick={() => screen.openDelete(id)}
-            className={styles.bin}
-          >
-            <Trash2 />
-          </button>
+          isNear && (
+            <button
+              type="button"
+              aria-label={`${deleteLabel}: ${name}`}
+              {...tooltip(deleteLabel)}
+              onClick={() => screen.openDelete(id)}
+              className={styles.bin}
+            >
+              <Trash2 />
+            </button>
+          )
         }
         onClick={() => (breadcrumb === undefined ? screen.selectLocation(id) : screen.revealLocation(id))}
       >

@@ -22,6 +22,8 @@ export interface LocationLists {
   scopedParentIds: readonly string[];
   /** The rows of the explorer. */
   displayedRows: readonly ExplorerRow[];
+  /** The search text that they answer: the field may be a few letters ahead. */
+  listedSearch: string;
   hasMore: boolean;
   selectedLocation: LocationRecord | undefined;
 }
@@ -64,6 +66,7 @@ export function useLocationLists(state: LocationsState): LocationLists {
     scopedLocations,
     scopedParentIds,
     displayedRows,
+    listedSearch: search,
     hasMore: found.length > allLimit,
     selectedLocation: scopedLocations.find(({ id }) => id === state.selectedId),
   };
