@@ -1,6 +1,7 @@
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { sharedApplication } from './application';
+import { ownApplication, sharedApplication } from './application';
 import { readDatabase, removeFolder, temporaryFolder } from './launch';
 import { openDocument, pressWithCtrl } from './writing';
 
@@ -65,4 +66,33 @@ test('a backup has the letters just typed, travels through a file, and brings ev
   const fields = await page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? '{}'), FIELDS);
   expect(fields[projectId]).toMatchObject([{ label: 'Eyes' }]);
   removeFolder(outside);
+});
+
+test('a library that no longer opens is restored from the recovery page', async () => {
+  const dataFolder = temporaryFolder();
+  const environment = { LOREWICK_USER_DATA_PATH: dataFolder };
+  const library = join(dataFolder, 'workspaces/default');
+  const first = await ownApplication(environment);
+  await first.application.page.evaluate(async () => {
+    await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
+    await window.lorewick.workspace.markOnboardingComplete();
+  });
+  await first.application.page.reload({ waitUntil: 'load' });
+  await first.application.page.waitForSelector('header input');
+  await first.application.page.evaluate(() => window.lorewick.workspace.createBackup());
+  await first.application.pressClose();
+  expect(await first.host.ended).toBe(0);
+  writeFileSync(join(library, 'lorewick.db'), 'x'.repeat(9000));
+
+  const { application, host } = await ownApplication(environment);
+  await application.page.locator('::-p-text(Restore latest backup)').click();
+  await application.page.waitForSelector('header input');
+  const { workspacePath, documents } = await application.page.evaluate(() =>
+    window.lorewick.documents.getInitialDocument(),
+  );
+  expect(workspacePath).toBe(library);
+  expect(documents).toContainEqual(expect.objectContaining({ title: 'Low Water' }));
+  await application.pressClose();
+  expect(await host.ended).toBe(0);
+  removeFolder(dataFolder);
 });
