@@ -30,7 +30,8 @@ interface CharacterBrowserProps {
   characters: readonly CharacterRecord[];
   /** Those in scope, whatever else is filtered. */
   scoped: readonly CharacterRecord[];
-  links: readonly LinkRecord[];
+  /** undefined until they have been read. */
+  links: readonly LinkRecord[] | undefined;
   mediaAssets: readonly MediaAssetRecord[];
   documents: readonly DocumentRecord[];
   books: readonly DocumentRecord[];
@@ -43,6 +44,8 @@ interface CharacterBrowserProps {
   onAdd(): void;
   onExport(): void;
 }
+
+const FIRST = 24;
 
 /** The list of characters with all that narrows and orders it. It stays as it is while a profile is read or written. */
 export const CharacterBrowser = memo(function CharacterBrowser({
@@ -73,10 +76,12 @@ export const CharacterBrowser = memo(function CharacterBrowser({
     () => filterCharacterWorkspace(characters, { ...drawn, pinnedIds }),
     [characters, drawn, pinnedIds],
   );
-  const shown = visibleCharacterPage(found, drawn.visibleCount);
+  // The page opens with as many as a window holds; the rest of them follow while one looks.
+  const isWhole = useDeferredValue(true, false);
+  const shown = visibleCharacterPage(found, isWhole ? drawn.visibleCount : FIRST);
 
   const linkCounts = useMemo(
-    () => (view === 'list' ? countStoryLinks(scoped, links, documents) : null),
+    () => (view === 'list' && links ? countStoryLinks(scoped, links, documents) : null),
     [view, scoped, links, documents],
   );
   const item = (character: CharacterRecord) => ({
@@ -229,7 +234,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
             <CharacterRow
               key={character.id}
               {...item(character)}
-              linkCount={linkCounts?.get(character.id) ?? 0}
+              linkCount={linkCounts?.get(character.id)}
               onEdit={() => onOpen(character.id, true)}
             />
           ))}
@@ -241,7 +246,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
           ))}
         </div>
       )}
-      {shown.length < found.length && (
+      {isWhole && shown.length < found.length && (
         <Button
           icon={ChevronDown}
           onClick={() => onBrowse({ visibleCount: browsing.visibleCount + CHARACTER_PAGE_SIZE })}

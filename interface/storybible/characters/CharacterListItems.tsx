@@ -118,7 +118,11 @@ export function CharacterRow({
   pinned = false,
   onOpen,
   onEdit,
-}: CharacterItemProps & { linkCount: number; onEdit(): void }) {
+}: CharacterItemProps & {
+  /** undefined while the links are being read. */
+  linkCount: number | undefined;
+  onEdit(): void;
+}) {
   const t = useTranslation();
   const { id, name, color, portraitMediaId, description, aliases, affiliation } = character;
   const pinId = `pinned-${id}`;
@@ -138,8 +142,9 @@ export function CharacterRow({
       <button type="button" onClick={onOpen}>
         <span className={styles.line}>{t('storyBible.characters.bookAssociation', { book: bookLabel })}</span>
         <span className={styles.line}>
-          {t('storyBible.shared.storyLinks', { count: linkCount })}
-          {affiliation && ` · ${affiliation}`}
+          {[linkCount !== undefined && t('storyBible.shared.storyLinks', { count: linkCount }), affiliation]
+            .filter(Boolean)
+            .join(' · ') || '\u00a0'}
         </span>
       </button>
       <IconButton icon={Pencil} label={t('storyBible.characters.editCharacter', { name })} onClick={onEdit} />

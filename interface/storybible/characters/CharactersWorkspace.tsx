@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import type { CharacterRecord } from '../../../shared/records';
+import type { CharacterRecord, LinkRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import type { CharactersWorkspaceProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
@@ -53,7 +53,7 @@ export function CharactersWorkspace({
   const text = (key: string) => t(`storyBible.characters.${key}`);
   const { showToast } = useToast();
   const lists = useCharacterLists(projectId);
-  const { characters, links, locations, mediaAssets } = lists;
+  const { characters, links = NO_LINKS, locations, mediaAssets, isFresh } = lists;
 
   const [browsing, setBrowsing] = useState(() =>
     startBrowsing(resolveCharacterInitialScope(entryContext, activeBookId)),
@@ -97,12 +97,12 @@ export function CharactersWorkspace({
   });
   const { requestLeave, begin, ownerId } = draft;
 
-  const toEdit = useRef<string | null>(null);
+  const [toEdit, setToEdit] = useState<string | null>(null);
   useEffect(() => {
-    if (selectedId === null || selectedId !== toEdit.current) return;
-    toEdit.current = null;
+    if (selectedId === null || selectedId !== toEdit || !isFresh) return;
+    setToEdit(null);
     begin();
-  }, [selectedId, begin]);
+  }, [selectedId, toEdit, isFresh, begin]);
 
   const place = useListPlace(selectedId);
   const { leave: leaveList } = place;
@@ -110,7 +110,7 @@ export function CharactersWorkspace({
     (id: string, edit = false) => {
       const show = () => {
         leaveList();
-        toEdit.current = edit ? id : null;
+        setToEdit(edit ? id : null);
         setSelection({ id, tab: 'profile' });
       };
       // The way back to a draft that lost its page needs no leave: it would cost the draft.
@@ -120,7 +120,7 @@ export function CharactersWorkspace({
     [requestLeave, ownerId, leaveList],
   );
   const close = () => {
-    toEdit.current = null;
+    setToEdit(null);
     setSelection(NOBODY);
   };
 
@@ -130,7 +130,7 @@ export function CharactersWorkspace({
 
   useFocusRequest({ focusEntityId, focusCharacterTab, scoped, lists }, (id, tab) =>
     requestLeave(() => {
-      toEdit.current = null;
+      setToEdit(null);
       setSelection({ id, tab });
       onEntityFocusHandled();
     }),
@@ -213,7 +213,8 @@ export function CharactersWorkspace({
     <>
       <div ref={place.list} className={page.content} hidden={selected !== null}>
         <CharacterBrowser
-          {...{ characters, scoped, links, mediaAssets, documents, books, bookLabel, pinnedIds, selectedId }}
+          {...{ characters, scoped, mediaAssets, documents, books, bookLabel, pinnedIds, selectedId }}
+          links={lists.links}
           browsing={browsing}
           onBrowse={browse}
           onOpen={open}
@@ -233,7 +234,7 @@ export function CharactersWorkspace({
             {...{ links, characters, locations, documents, mediaAssets, entityLinksEnabled }}
             onLinksChanged={lists.refreshLinks}
             onBrowseFilter={browseCharacterFilter}
-            onEdit={begin}
+            onEdit={() => setToEdit(selected.id)}
             onTogglePin={() => togglePin(selected.id)}
             onExport={() => void exportSheet(selected)}
             onClose={() => requestLeave(close)}
@@ -292,6 +293,7 @@ export function CharactersWorkspace({
   );
 }
 
+const NO_LINKS: readonly LinkRecord[] = [];
 const NOBODY = { id: null, tab: 'profile' } as const;
 
 /**
@@ -311,9 +313,9 @@ function useFocusRequest(
   show: (id: string | null, tab: ProfileTab) => void,
 ): void {
   const [soughtId, setSoughtId] = useState<string | null>(null);
-  const { isReady } = lists;
+  const { isFresh } = lists;
   useEffect(() => {
-    if (!focusEntityId || !isReady) return;
+    if (!focusEntityId || !isFresh) return;
     const isKnown = lists.latestCharacters().some(({ id }) => id === focusEntityId);
     if (!isKnown && soughtId !== focusEntityId) {
       void lists.reload().then(() => setSoughtId(focusEntityId));
@@ -321,5 +323,5 @@ function useFocusRequest(
     }
     const isInScope = scoped.some(({ id }) => id === focusEntityId);
     show(isInScope ? focusEntityId : null, focusCharacterTab === 'connections' ? 'connections' : 'profile');
-  }, [focusEntityId, focusCharacterTab, isReady, scoped, soughtId]);
+  }, [focusEntityId, focusCharacterTab, isFresh, scoped, soughtId]);
 }

@@ -3,44 +3,61 @@ import type { CharacterRecord, LinkRecord, LocationRecord, MediaAssetRecord } fr
 import { useLoaded } from '../links/useLoaded';
 import { replaceCharacterRecord } from './characterFilter';
 
-const NO_CHARACTERS: readonly CharacterRecord[] = [];
-const NO_LINKS: readonly LinkRecord[] = [];
-const NO_LOCATIONS: readonly LocationRecord[] = [];
-const NO_MEDIA: readonly MediaAssetRecord[] = [];
+interface CharacterLists {
+  projectId: string;
+  characters: readonly CharacterRecord[];
+  locations: readonly LocationRecord[];
+  mediaAssets: readonly MediaAssetRecord[];
+  links: readonly LinkRecord[] | undefined;
+}
+
+const NOTHING = { characters: [], locations: [], mediaAssets: [], links: undefined } as const;
+
+/** What the page showed last. It shows it again at once, while thousands of records are still on their way. */
+let left: CharacterLists | null = null;
 
 /** Everything of a project that the characters page shows. */
 export function useCharacterLists(projectId: string) {
   const { lorewick } = window;
   const characters = useLoaded(projectId, () => lorewick.characters.list(projectId));
-  const links = useLoaded(projectId, () => lorewick.links.listProject(projectId));
   const locations = useLoaded(projectId, () => lorewick.locations.list(projectId));
   const media = useLoaded(projectId, () => lorewick.media.list(projectId));
-  const lists = [characters, links, locations, media];
+  const links = useLoaded(projectId, () => lorewick.links.listProject(projectId));
+  const all = [characters, locations, media, links];
 
+  const before = left?.projectId === projectId ? left : null;
+  const isFresh = [characters, locations, media].every(({ value }) => value !== undefined);
+  const isReady = isFresh || before !== null;
+  const shown = {
+    characters: characters.value ?? before?.characters ?? NOTHING.characters,
+    locations: locations.value ?? before?.locations ?? NOTHING.locations,
+    mediaAssets: media.value ?? before?.mediaAssets ?? NOTHING.mediaAssets,
+    /** undefined until they have been read. */
+    links: links.value ?? before?.links,
+  };
   // What runs right after a save must see the saved record, not the list of the last drawing.
-  const latest = useRef(NO_CHARACTERS);
-  const shown = characters.value ?? NO_CHARACTERS;
+  const latest = useRef(shown.characters);
   useLayoutEffect(() => {
-    latest.current = shown;
-  }, [shown]);
+    latest.current = shown.characters;
+    if (isReady) left = { projectId, ...shown };
+  });
   const replaceCharacters = (changed: CharacterRecord[]) => {
     latest.current = changed;
     characters.replace(changed);
   };
 
   return {
-    characters: shown,
-    links: links.value ?? NO_LINKS,
-    locations: locations.value ?? NO_LOCATIONS,
-    mediaAssets: media.value ?? NO_MEDIA,
-    isReady: lists.every(({ value }) => value !== undefined),
-    hasFailed: lists.some(({ value, hasFailed }) => hasFailed && value === undefined),
+    ...shown,
+    isReady,
+    /** Editing starts from what is stored, never from what was shown before. */
+    isFresh,
+    hasFailed: all.some(({ value, hasFailed }) => hasFailed && value === undefined),
     latestCharacters: () => latest.current,
     replaceCharacters,
     keep: (record: CharacterRecord) => replaceCharacters(replaceCharacterRecord(latest.current, record)),
     refreshLinks: links.reload,
     reload: async () => {
-      await Promise.all(lists.map((list) => list.reload()));
+      await Promise.all(all.map((list) => list.reload()));
     },
   };
 }
