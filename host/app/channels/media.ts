@@ -58,8 +58,9 @@ function workspaceWithGraph() {
 export const graph: Handlers<Sender>['graph'] = {
   getWorkspaceSnapshot: (workspacePath, manuscriptId, includeReferences) =>
     workspaceWithGraph().getWorkspaceGraphSnapshot(workspacePath, manuscriptId, includeReferences !== false),
+  // A tag's page leads to its records this way too, with Graph View switched off.
   resolveNode: (workspacePath, entityType, entityId) =>
-    workspaceWithGraph().resolveGraphNode(workspacePath, entityType, entityId),
+    getDatabase().resolveGraphNode(workspacePath, entityType, entityId),
   getSnapshot: (projectId, manuscriptId, includeReferences) =>
     workspaceWithGraph().getGraphSnapshot(projectId, manuscriptId, includeReferences === true),
 };
