@@ -1,0 +1,76 @@
+import { expect, test } from 'vitest';
+import { ownApplication } from './application';
+
+test('tags are made, put on a book, found again and deleted; an unsaved one keeps page and window', async () => {
+  const { application, host } = await ownApplication();
+  const { page } = application;
+  const aria = (name: string, role = 'button') => `::-p-aria([name="${name}"][role="${role}"])`;
+  const press = (name: string, role?: string) => page.locator(aria(name, role)).click();
+  const isDone = () => page.waitForSelector('[role="dialog"]', { hidden: true });
+  const tagged = () =>
+    application.rows(
+      `SELECT name, color_key AS color, (SELECT COUNT(*) FROM tag_assignments WHERE tag_id = tags.id) AS uses
+       FROM tags ORDER BY name`,
+    );
+  await application.startWorkspace('Tags');
+  await page.evaluate(async () => {
+    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
+    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
+    if (!book) throw new Error('The book is missing.');
+    const { projectId, id: manuscriptId } = book;
+    await window.lorewick.documents.createChapter({ projectId, manuscriptId, title: 'Ebb' });
+  });
+  await page.reload({ waitUntil: 'load' });
+
+  await press('Tags');
+  await press('Create your first tag');
+  await page.keyboard.type('See');
+  await press('Blue');
+  await press('Create tag');
+  await isDone();
+  await press('Actions for See');
+  await press('Rename', 'menuitem');
+  await page.locator('[role="dialog"] input').fill('Sea');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector(aria('Sea'));
+
+  await press('Books');
+  await page.locator('main ::-p-text(Low Water)').click();
+  for (const name of ['Sea', 'Weather']) {
+    await press('Add tag');
+    await page.waitForSelector('[data-tag-picker] input');
+    await page.keyboard.type(name);
+    await page.keyboard.press('Enter');
+    await page.waitForSelector('[data-tag-picker]', { hidden: true });
+  }
+  const questions: string[] = [];
+  page.on('dialog', (dialog) => {
+    if (dialog.type() !== 'confirm') return;
+    questions.push(dialog.message());
+    void dialog.dismiss();
+  });
+  await page.locator('main ::-p-text(Ebb)').click();
+  await application.pressClose();
+  await page.waitForFunction(() => document.activeElement?.textContent === 'Save');
+  expect(questions).toEqual(['You have unsaved tag changes. Discard them?']);
+  await page.keyboard.press('Enter');
+  await page.waitForSelector(`[data-tag-assignment] ${aria('Save')}`, { hidden: true });
+  expect(await tagged()).toEqual([
+    { name: 'Sea', color: 'blue', uses: 1 },
+    { name: 'Weather', color: 'neutral', uses: 1 },
+  ]);
+
+  // A chip leads to the tag's page, and that back to the book.
+  await press('Sea');
+  await page.locator('h2 + ul ::-p-text(Low Water)').click();
+  await page.waitForSelector('[data-tag-assignment]');
+  await press('Weather');
+  await page.waitForSelector('h1::-p-text(Weather)');
+  await press('Actions for Weather');
+  await press('Delete', 'menuitem');
+  await press('Delete tag');
+  await page.waitForSelector('::-p-text(Select a tag)');
+  expect(await tagged()).toEqual([{ name: 'Sea', color: 'blue', uses: 1 }]);
+  await application.pressClose();
+  expect(await host.ended).toBe(0);
+});
