@@ -50,14 +50,24 @@ describe('files become library documents', () => {
     );
   });
 
-  test('a PDF keeps its paragraphs', async ({ ws }) => {
-    const projectId = await newProject(ws);
-    const filePaths = [fixture('lighthouse.pdf')];
-    const { importedDocuments } = await ws.importDocuments({ projectId, filePaths });
-    const content = importedDocuments[0]?.content ?? '';
-    expect(content.replace('<br>', ' ')).toBe(
+  test.for([
+    [
+      'lighthouse',
       `<p>Ο φάρος</p>\n<p>${GREEK}</p>\n<p>“You came back,” she said. Tom &amp; Ann &lt;3.</p>\n<p>τέλος.</p>`,
-    );
+    ],
+    [
+      'pages',
+      [
+        '<p>The lamp was red, and nobody on the quay had ever lit it since the pilots went out for the last time, bound for the well-known rock.</p>',
+        '<p>Roses are red,<br>the sea is wide.</p>',
+        '<p>The last word of a page is seldom the last one of what its author had to say.</p>',
+        '<p>End.</p>',
+      ].join('\n'),
+    ],
+  ] as const)('a PDF keeps its paragraphs: %s', async ([name, content], { ws }) => {
+    const projectId = await newProject(ws);
+    const filePaths = [fixture(`${name}.pdf`)];
+    expect((await ws.importDocuments({ projectId, filePaths })).importedDocuments[0]?.content).toBe(content);
   });
 
   test('several at once, each with its record, its copy and its entry in the log', async ({ ws }) => {
