@@ -76,7 +76,7 @@ export async function nativeEntries(
     const entry = await lstat(path, { bigint: true });
     if (entry.isSymbolicLink()) throw new Error('A workspace file uses an unsupported link.');
     if (entry.isDirectory()) for (const child of await readdir(path)) await visit(`${name}/${child}`);
-    else marks.set(name, [entry.ino, entry.size, entry.mtimeNs, entry.ctimeNs].join(':'));
+    else marks.set(name, `${entry.size}:${entry.mtimeNs}`);
   };
   const present = new Set(await readdir(root));
   for (const name of entries) if (present.has(name)) await visit(name);

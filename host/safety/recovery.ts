@@ -1,11 +1,12 @@
 import { existsSync, statSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { APP_VERSION_CHECK_URL } from '../../shared/identity';
 import { normalizeEditorLinkHref } from '../../shared/links';
 import type { ActionAnswer, RecoveryCandidate, RecoveryStatus } from '../../shared/records';
 import { normalizeWorkspacePath, pathsMatch } from '../database/registry/workspacePaths';
 import { readDiscoveryDiagnostics } from './diagnostics';
 import { candidateDisplayName, legacyPlace, managedPlaces, toCandidate } from './discovery';
+import { nativeEntries } from './files';
 import { SNAPSHOT_DIR_PREFIX } from './journal';
 import { defaultWorkspacePath, MANAGED_WORKSPACES_DIR } from './places';
 import { readConfigFile } from './registry';
@@ -89,14 +90,21 @@ function modifiedAt(path: string): string | null {
   }
 }
 
-const isVerified = async (backup: Backup, workspacePath: string): Promise<boolean> =>
-  (
-    await verifyLorewickBackupBundle({
-      backupPath: backup.path,
-      sourceWorkspacePath: workspacePath,
-      requireUserDataIfSourceHasData: false,
-    })
-  ).ok;
+/** Sound backups with the marks that their files had then: a check reads all that a library holds. */
+const sound = new Map<string, string>();
+
+async function isVerified({ path }: Backup, workspacePath: string): Promise<boolean> {
+  const entries = await nativeEntries(dirname(path), [basename(path)]).catch(() => []);
+  const marks = JSON.stringify([...entries]);
+  if (sound.get(path) === marks) return true;
+  const { ok } = await verifyLorewickBackupBundle({
+    backupPath: path,
+    sourceWorkspacePath: workspacePath,
+    requireUserDataIfSourceHasData: false,
+  });
+  if (ok) sound.set(path, marks);
+  return ok;
+}
 
 async function withVerifiedBackups(candidates: RecoveryCandidate[]): Promise<RecoveryCandidate[]> {
   const verified: RecoveryCandidate[] = [];

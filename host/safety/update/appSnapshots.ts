@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { cp, mkdir, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { entriesOf } from '../signals';
 
 /** A copy of the application from before an update, kept to go back to. */
@@ -30,4 +31,42 @@ function readManifest(path: string): AppSnapshotManifest | null {
   } catch {
     return null;
   }
+}
+
+/** The application's own folder on macOS, found from its running program. */
+export function resolveMacAppBundlePath({ platform, programPath }: RunningApp): string | null {
+  if (platform !== 'darwin') return null;
+  let folder = dirname(programPath);
+  while (!folder.endsWith('.app')) {
+    if (dirname(folder) === folder) return null;
+    folder = dirname(folder);
+  }
+  return folder;
+}
+
+export interface RunningApp {
+  platform: string;
+  packaged: boolean;
+  version: string;
+  programPath: string;
+}
+
+/** Keeps a copy of the running application. Answers its path, null where there is nothing to copy. */
+export async function snapshotCurrentApp(userDataPath: string, app: RunningApp): Promise<string | null> {
+  const source = app.packaged ? resolveMacAppBundlePath(app) : null;
+  if (!source) return null;
+  const folder = join(getAppSnapshotRoot(userDataPath), app.version);
+  const bundlePath = join(folder, basename(source));
+  await rm(folder, { recursive: true, force: true });
+  await mkdir(folder, { recursive: true });
+  await cp(source, bundlePath, { recursive: true, verbatimSymlinks: true });
+  const { version, platform } = app;
+  const manifest: AppSnapshotManifest = {
+    version,
+    createdAt: new Date().toISOString(),
+    platform,
+    bundlePath,
+  };
+  await writeFile(join(folder, 'manifest.json'), `${JSON.stringify(manifest, null, 2)}\n`);
+  return bundlePath;
 }

@@ -1,0 +1,82 @@
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, vi } from 'vitest';
+import { LorewickDatabase } from '../../database/lorewickDatabase';
+import { authorState } from '../testBackups';
+import { type DataFolder, databaseImage, test } from '../testLibraries';
+import { readLatestAppSnapshot } from './appSnapshots';
+import { prepareAndInstallUpdate } from './prepare';
+
+/** Three libraries: the open one, another with writing, and one whose drive is unplugged. */
+async function openLibraries(data: DataFolder) {
+  data.register('workspaces/novels', ['workspaces/novels', 'workspaces/poems', 'drive/letters']);
+  const poems = new LorewickDatabase(data.at('workspaces/poems'));
+  await poems.initialize();
+  await poems.createProject({ name: 'Poems' });
+  await poems.closeWhenIdle();
+  mkdirSync(data.at('workspaces/default'));
+  symlinkSync(data.at('workspaces/poems'), data.at('workspaces/same'));
+  const novels = new LorewickDatabase(data.at('workspaces/novels'));
+  await novels.initialize();
+  await novels.createProject({ name: 'Novels' });
+  return novels;
+}
+
+function inputFor(data: DataFolder, activeDatabase: LorewickDatabase) {
+  const programPath = data.write('Lorewick.app/Contents/lorewick', 'program');
+  const call = vi.fn(async (hook: string, [requestId, workspaceKey, ids]: unknown[]) => {
+    if (hook.endsWith('prepare')) return { ok: true, requestId, workspaceKey };
+    return hook.endsWith('capture') ? authorState((ids as string[])[0] ?? '', 'Eyes') : true;
+  });
+  return {
+    client: { isReady: () => true, quitAndInstallUpdate: vi.fn() },
+    window: { alive: true, call },
+    activeDatabase,
+    userDataPath: data.path,
+    app: { platform: 'darwin', packaged: true, version: '0.1.24', programPath },
+    onReadyToInstall: vi.fn(),
+  };
+}
+
+test('An update waits for a backup of every library', async ({ data }) => {
+  const input = inputFor(data, await openLibraries(data));
+  expect(await prepareAndInstallUpdate(input)).toEqual({ ok: true });
+  expect(input.client.quitAndInstallUpdate).toHaveBeenCalledOnce();
+
+  const record = JSON.parse(readFileSync(data.at('recovery/last-pre-update.json'), 'utf8'));
+  expect(record.skipped).toEqual([
+    {
+      workspacePath: data.at('drive/letters'),
+      reason: 'Workspace unavailable; its registration was retained.',
+    },
+    { workspacePath: data.at('workspaces/default'), reason: 'Workspace has no lorewick.db.' },
+  ]);
+  expect(record.backups).toHaveLength(2);
+  for (const { workspacePath, backupPath } of record.backups) {
+    expect(readdirSync(join(workspacePath, 'backups'))).toHaveLength(1);
+    const { state } = JSON.parse(readFileSync(join(backupPath, 'native-author-state.json'), 'utf8'));
+    const projects = JSON.parse(readFileSync(join(backupPath, 'native-backup.json'), 'utf8')).projects;
+    expect(Object.keys(state.preferences.fields)).toEqual(projects);
+  }
+  expect(readLatestAppSnapshot(data.path)?.bundlePath).toBe(data.at('app-snapshots/0.1.24/Lorewick.app'));
+  await input.activeDatabase.closeWhenIdle();
+});
+
+test('A library that cannot be backed up keeps the present version', async ({ data }) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const input = inputFor(data, await openLibraries(data));
+  const odd = databaseImage('', 'CREATE TABLE photos (id TEXT);');
+  for (const [content, error] of [
+    ['', 'Workspace lorewick.db is empty.'],
+    [odd, 'A workspace could not be safely backed up. The update was not installed.'],
+  ] as const) {
+    writeFileSync(data.at('workspaces/poems/lorewick.db'), content);
+    expect(await prepareAndInstallUpdate(input)).toEqual({ ok: false, error });
+  }
+  expect(await prepareAndInstallUpdate({ ...input, window: null })).toMatchObject({
+    ok: false,
+    error: expect.stringContaining('could not be safely prepared'),
+  });
+  expect(input.onReadyToInstall).not.toHaveBeenCalled();
+  await input.activeDatabase.closeWhenIdle();
+});
