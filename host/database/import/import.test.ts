@@ -60,7 +60,7 @@ describe('files become library documents', () => {
       [
         '<p>The lamp was red, and nobody on the quay had ever lit it since the pilots went out for the last time, bound for the well-known rock.</p>',
         '<p>Roses are red,<br>the sea is wide.</p>',
-        '<p>The last word of a page is seldom the last one of what its author had to say.</p>',
+        '<p>The last word of a page is seldom the last word of what its author had to say.</p>',
         '<p>End.</p>',
       ].join('\n'),
     ],
