@@ -1,4 +1,5 @@
 import { ChevronDown } from 'lucide-react';
+import { useLayoutEffect, useRef } from 'react';
 import { type ArticleStatus, toArticleStatus } from '../../../shared/articleStatus';
 import { getLocalizedArticleStatusOptions, useTranslation } from '../../i18n';
 import { classes } from '../../ui';
@@ -21,6 +22,13 @@ export function ArticleStatusPicker({
   className?: string;
 }) {
   const t = useTranslation();
+  const select = useRef<HTMLSelectElement>(null);
+  const hadFocus = useRef(false);
+  // A disabled field loses the focus: whoever walks through the choices with the keys gets it back after each save.
+  useLayoutEffect(() => {
+    if (disabled) hadFocus.current = document.activeElement === select.current;
+    else if (hadFocus.current) select.current?.focus();
+  }, [disabled]);
   const options = getLocalizedArticleStatusOptions(t);
   const current = toArticleStatus(status);
   const label = options.find(({ value }) => value === current)?.label;
@@ -33,6 +41,7 @@ export function ArticleStatusPicker({
       <span aria-hidden="true">{label}</span>
       <ChevronDown />
       <select
+        ref={select}
         aria-label={t('editor.panel.status.ariaLabel')}
         title={label}
         value={current}

@@ -1,16 +1,13 @@
 import { FileText, type LucideIcon, Pencil, ScrollText, Trash2 } from 'lucide-react';
-import type { ReactNode } from 'react';
-import type { ArticleStatus } from '../../../shared/articleStatus';
+import { memo, type ReactNode } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
-import { type Translator, useTranslation } from '../../i18n';
+import { useTranslation } from '../../i18n';
 import { Card, classes, IconButton, Row } from '../../ui';
 import { views } from '../bookPage/views';
 import { ArticleStatusPicker } from './ArticleStatusPicker';
 import styles from './PostItem.module.css';
-import { estimateReadTimeMinutes, getArticleExcerpt } from './postsView';
-
-/** A text of the page: posts and issues have their own. */
-export type PostsText = Translator;
+import { estimateReadTimeMinutes, getArticleExcerpt, type PostsText } from './postsView';
+import type { PostActions } from './usePostActions';
 
 /** A post or an issue, and what can be done with it. */
 export interface PostProperties {
@@ -21,22 +18,19 @@ export interface PostProperties {
   selected: boolean;
   savingStatus: boolean;
   text: PostsText;
-  onSelect(): void;
-  onRename(): void;
-  onDelete(): void;
-  onStatusChange(status: ArticleStatus): void;
+  actions: PostActions;
 }
 
-export function PostCard(post: PostProperties) {
+export const PostCard = memo(function PostCard(post: PostProperties) {
   return (
     <Card data-current={post.selected || undefined} className={classes(styles.post, styles.card)}>
       <Summary {...post} icon={ScrollText} />
       <PostItemActions {...post} />
     </Card>
   );
-}
+});
 
-export function PostDetailCard(post: PostProperties) {
+export const PostDetailCard = memo(function PostDetailCard(post: PostProperties) {
   const excerpt = getArticleExcerpt(post.article);
   return (
     <Card
@@ -49,23 +43,23 @@ export function PostDetailCard(post: PostProperties) {
       <PostItemActions {...post} />
     </Card>
   );
-}
+});
 
-export function PostListRow(post: PostProperties) {
+export const PostListRow = memo(function PostListRow(post: PostProperties) {
   return (
     <article data-current={post.selected || undefined} className={classes(styles.post, styles.row)}>
       <Summary {...post} icon={FileText} />
       <PostItemActions {...post} variant="row" />
     </article>
   );
-}
+});
 
 /** The title's button reaches over the whole item; the actions lie on top of it. */
 function Summary({
-  article: { title, subtitle, wordCount, canonicalTags = [] },
+  article: { id, title, subtitle, wordCount, canonicalTags = [] },
   publicationTitle,
+  actions,
   icon: Icon,
-  onSelect,
   children,
 }: PostProperties & { icon: LucideIcon; children?: ReactNode }) {
   const { TagChip } = views;
@@ -74,7 +68,7 @@ function Summary({
       <Icon />
       {publicationTitle && <p className={styles.publication}>{publicationTitle}</p>}
       <h3>
-        <button type="button" onClick={onSelect}>
+        <button type="button" onClick={() => actions.open(id)}>
           {title}
         </button>
       </h3>
@@ -113,31 +107,41 @@ function PostItemActions({ variant = 'card', ...post }: PostProperties & { varia
   );
 }
 
-export const PostStatus = ({ article, savingStatus, onStatusChange }: PostProperties) => (
-  <ArticleStatusPicker compact status={article.status} disabled={savingStatus} onChange={onStatusChange} />
+export const PostStatus = ({ article, savingStatus, actions }: PostProperties) => (
+  <ArticleStatusPicker
+    compact
+    status={article.status}
+    disabled={savingStatus}
+    onChange={(status) => actions.changeStatus(article, status)}
+  />
 );
 
-export function RenameAndDelete({ article: { title }, text, onRename, onDelete }: PostProperties) {
+export function RenameAndDelete({ article, text, actions }: PostProperties) {
+  const { id, title } = article;
   return (
     <>
-      <IconButton icon={Pencil} label={text('renameIssue', { title })} onClick={onRename} />
-      <IconButton icon={Trash2} label={text('deleteArticle', { title })} onClick={onDelete} />
+      <IconButton
+        icon={Pencil}
+        label={text('renameIssue', { title })}
+        onClick={() => actions.rename(article)}
+      />
+      <IconButton icon={Trash2} label={text('deleteArticle', { title })} onClick={() => actions.remove(id)} />
     </>
   );
 }
 
 /** A post in the list of its series. */
-export function IssueRow(post: PostProperties) {
-  const { article, selected, onSelect } = post;
+export const IssueRow = memo(function IssueRow(post: PostProperties) {
+  const { article, selected, actions } = post;
   return (
     <Row
       icon={FileText}
       end={`${article.wordCount.toLocaleString()}w`}
       current={selected}
-      onClick={onSelect}
+      onClick={() => actions.open(article.id)}
       actions={<PostItemActions {...post} variant="row" />}
     >
       {article.title}
     </Row>
   );
-}
+});

@@ -1,7 +1,9 @@
+import { memo } from 'react';
 import type { Terminology } from '../../../shared/records';
-import { type PostProperties, PostStatus, type PostsText, RenameAndDelete } from './PostItem';
+import { classes } from '../../ui';
+import { type PostProperties, PostStatus, RenameAndDelete } from './PostItem';
 import styles from './PostTable.module.css';
-import type { PostsVariant } from './postsView';
+import type { PostsText, PostsVariant } from './postsView';
 
 export function PostTable({
   posts,
@@ -16,35 +18,45 @@ export function PostTable({
 }) {
   const hasPublications = variant === 'newsletter';
   return (
-    <table className={styles.table}>
+    <table className={classes(styles.table, hasPublications && styles.withPublications)}>
       <thead className="caps">
         <tr>
           <th>{terms.chapter}</th>
           {hasPublications && <th>{terms.manuscript}</th>}
           <th>{text('statusColumn')}</th>
-          <th>{text('words')}</th>
-          <th>{text('actionsColumn')}</th>
+          <th className={styles.words}>{text('words')}</th>
+          <th className={styles.actions}>{text('actionsColumn')}</th>
         </tr>
       </thead>
       <tbody>
         {posts.map((post) => (
-          <tr key={post.article.id} data-current={post.selected || undefined}>
-            <td>
-              <button type="button" onClick={post.onSelect}>
-                {post.article.title}
-              </button>
-            </td>
-            {hasPublications && <td>{post.publicationTitle ?? '—'}</td>}
-            <td>
-              <PostStatus {...post} />
-            </td>
-            <td>{post.article.wordCount.toLocaleString()}</td>
-            <td>
-              <RenameAndDelete {...post} />
-            </td>
-          </tr>
+          <PostTableRow key={post.article.id} {...post} hasPublication={hasPublications} />
         ))}
       </tbody>
     </table>
   );
 }
+
+const PostTableRow = memo(function PostTableRow({
+  hasPublication,
+  ...post
+}: PostProperties & { hasPublication: boolean }) {
+  const { article, publicationTitle, selected, actions } = post;
+  return (
+    <tr data-current={selected || undefined} className={styles.row}>
+      <td>
+        <button type="button" onClick={() => actions.open(article.id)} className={styles.title}>
+          {article.title}
+        </button>
+      </td>
+      {hasPublication && <td>{publicationTitle ?? '—'}</td>}
+      <td className={styles.status}>
+        <PostStatus {...post} />
+      </td>
+      <td className={styles.words}>{article.wordCount.toLocaleString()}</td>
+      <td className={styles.actions}>
+        <RenameAndDelete {...post} />
+      </td>
+    </tr>
+  );
+});

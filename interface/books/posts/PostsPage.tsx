@@ -1,15 +1,14 @@
 import { FileText, Folders, Mail, Plus, ScrollText } from 'lucide-react';
-import { useDeferredValue, useLayoutEffect, useMemo, useState } from 'react';
-import { type ArticleStatus, isArticleCompleted } from '../../../shared/articleStatus';
+import { useCallback, useDeferredValue, useLayoutEffect, useMemo, useState } from 'react';
+import { isArticleCompleted } from '../../../shared/articleStatus';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import type { PostsPageProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
 import { Button, classes, EmptyState, PageHead } from '../../ui';
 import { CreateBookDialog } from '../kinds/CreateBookDialog';
-import { saveArticleStatus, saveArticleTitle } from './articleChanges';
 import { ChoosePublicationDialog } from './ChoosePublicationDialog';
-import { PostCard, PostDetailCard, PostListRow, type PostProperties, type PostsText } from './PostItem';
+import { PostCard, PostDetailCard, PostListRow, type PostProperties } from './PostItem';
 import styles from './PostsPage.module.css';
 import { PostsToolbar } from './PostsToolbar';
 import { PostTable } from './PostTable';
@@ -20,15 +19,16 @@ import {
   getPublicationTitle,
   matchesStatusFilter,
   newestSeriesFirst,
+  type PostsText,
   pageCopyKey,
   sortArticles,
   sumWords,
 } from './postsView';
-import { RenameDocumentDialog } from './RenameDocumentDialog';
 import { BlogSeriesCard, NewsletterPublicationCard } from './SeriesCard';
+import { usePostActions } from './usePostActions';
 
 /** What a large window shows at first. The rest follows while one looks: the page opens at once, however long it is. */
-const FIRST = { series: 6, items: 24 };
+const FIRST = { series: 12, items: 24 };
 
 const ITEMS = { grid: PostCard, list: PostListRow, detail: PostDetailCard };
 
@@ -44,18 +44,18 @@ export function PostsPage({
   onCreateIssue,
   onCreateChapter,
   onCreateManuscript,
-  onSelectDocument,
-  onDeleteDocument,
-  onDocumentsChanged,
+  ...changes
 }: PostsPageProperties) {
   const t = useTranslation();
-  const text: PostsText = (key, values) => t(`misc.${pageCopyKey(variant)}.${key}`, values);
+  const text = useCallback<PostsText>(
+    (key, values) => t(`misc.${pageCopyKey(variant)}.${key}`, values),
+    [t, variant],
+  );
   const isBlog = variant === 'blog';
   const icon = isBlog ? ScrollText : Mail;
   const [choices, choose] = usePostsChoices(variant);
   const { view, filter, sort, publication } = choices;
-  const [savingStatusId, setSavingStatusId] = useState<string | null>(null);
-  const [renameTarget, setRenameTarget] = useState<DocumentRecord | null>(null);
+  const { actions, savingStatusId, renameDialog } = usePostActions(text, changes);
   const [opened, setOpened] = useState<'new newsletter' | 'choose newsletter' | null>(null);
 
   const all = useMemo(() => collectPosts(variant, documents), [variant, documents]);
@@ -81,16 +81,6 @@ export function PostsPage({
     if (isGone && projectId) choose('publication', ALL_PUBLICATIONS);
   });
 
-  async function changeStatus(item: DocumentRecord, status: ArticleStatus) {
-    setSavingStatusId(item.id);
-    try {
-      onDocumentsChanged(await saveArticleStatus(item, status));
-    } catch {
-      // The list still shows the status that is stored.
-    }
-    setSavingStatusId(null);
-  }
-
   function createIssue() {
     const [first, ...others] = publications;
     if (!first) return setOpened('new newsletter');
@@ -104,10 +94,7 @@ export function PostsPage({
     selected: article.id === selectedDocumentId,
     savingStatus: article.id === savingStatusId,
     text,
-    onSelect: () => onSelectDocument(article.id),
-    onRename: () => setRenameTarget(article),
-    onDelete: () => void onDeleteDocument(article.id),
-    onStatusChange: (status) => void changeStatus(article, status),
+    actions,
   });
 
   /** An issue needs a newsletter, so that is what comes first. */
@@ -144,7 +131,7 @@ export function PostsPage({
       ? text('noMatch')
       : isBlog
         ? text('noStandalone')
-        : text('noChaptersYet', { chapters: terms.chapters.toLocaleLowerCase() });
+        : !needsNewsletter && text('noChaptersYet', { chapters: terms.chapters.toLocaleLowerCase() });
 
   return (
     <div className={page.content}>
@@ -162,7 +149,8 @@ export function PostsPage({
       >
         {createButtons('accent')}
       </PageHead>
-      {!needsNewsletter && (
+      {/* Issues may outlive their newsletter; a filter that hides them must stay in reach. */}
+      {(!needsNewsletter || all.length > 0) && (
         <PostsToolbar choices={choices} onChoose={choose} publications={publications} text={text} />
       )}
 
@@ -178,7 +166,7 @@ export function PostsPage({
                     posts={arrange(items).map(post)}
                     selected={manuscript.id === selectedDocumentId}
                     terms={terms}
-                    onOpen={() => onSelectDocument(manuscript.id)}
+                    onOpen={() => actions.open(manuscript.id)}
                     onCreateChapter={() => void onCreateChapter(manuscript.id)}
                   />
                 ))
@@ -211,7 +199,7 @@ export function PostsPage({
           )}
         </section>
       ) : (
-        !needsNewsletter && (
+        notice && (
           <EmptyState
             icon={FileText}
             action={
@@ -259,16 +247,7 @@ export function PostsPage({
         onClose={() => setOpened(null)}
         onCreate={onCreateManuscript}
       />
-      {renameTarget && (
-        <RenameDocumentDialog
-          key={renameTarget.id}
-          dialogTitle={text('renameIssuePrompt')}
-          fieldLabel={t('pages.manuscripts.createBook.bookTitle')}
-          initialValue={renameTarget.title}
-          onClose={() => setRenameTarget(null)}
-          onSave={async (title) => onDocumentsChanged(await saveArticleTitle(renameTarget, title))}
-        />
-      )}
+      {renameDialog}
     </div>
   );
 }

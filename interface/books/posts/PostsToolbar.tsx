@@ -2,10 +2,9 @@ import { LayoutGrid, LayoutList, List, type LucideIcon, Table } from 'lucide-rea
 import type { DocumentRecord } from '../../../shared/records';
 import { getLocalizedArticleStatusOptions, useTranslation } from '../../i18n';
 import { SegmentedControl, Select, type SelectOption } from '../../ui';
-import type { PostsText } from './PostItem';
 import styles from './PostsPage.module.css';
 import { ALL_PUBLICATIONS, type PostsChoices } from './postsChoices';
-import { POSTS_VIEWS, type PostsViewMode } from './postsView';
+import { POSTS_VIEWS, type PostsText, type PostsViewMode } from './postsView';
 
 const VIEWS: Record<PostsViewMode, { key: string; icon: LucideIcon }> = {
   grid: { key: 'viewGrid', icon: LayoutGrid },

@@ -3,6 +3,7 @@ import { ARTICLE_STATUSES, isArticleCompleted, toArticleStatus } from '../../../
 import { documentIndex } from '../../../shared/documentBooks';
 import { htmlToText } from '../../../shared/htmlToText';
 import type { DocumentRecord } from '../../../shared/records';
+import type { Translator } from '../../i18n';
 import type { ManuscriptOrder } from '../home/manuscriptOrder';
 import {
   collectNewsletterIssues,
@@ -18,6 +19,9 @@ export type PostsVariant = 'blog' | 'newsletter';
 export type PostsCopyKey = 'posts' | 'newsletters';
 export const pageCopyKey = (variant: PostsVariant): PostsCopyKey =>
   variant === 'newsletter' ? 'newsletters' : 'posts';
+
+/** A text of the page, by the end of its key. */
+export type PostsText = Translator;
 
 /** "active" is everything that isn't completed. */
 export const statusFilterValues = ['all', 'active', ...ARTICLE_STATUSES] as const;

@@ -1,0 +1,59 @@
+import { useMemo, useState } from 'react';
+import type { ArticleStatus } from '../../../shared/articleStatus';
+import type { DocumentRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import type { PostsPageProperties } from '../../shell/pages/pageProperties';
+import { saveArticleStatus, saveArticleTitle } from './articleChanges';
+import type { PostsText } from './postsView';
+import { RenameDocumentDialog } from './RenameDocumentDialog';
+
+export interface PostActions {
+  open(documentId: string): void;
+  rename(article: DocumentRecord): void;
+  remove(documentId: string): void;
+  changeStatus(article: DocumentRecord, status: ArticleStatus): void;
+}
+
+/** What can be done with each post of a page. `renameDialog` belongs on the page once. */
+export function usePostActions(
+  text: PostsText,
+  {
+    onSelectDocument,
+    onDeleteDocument,
+    onDocumentsChanged,
+  }: Pick<PostsPageProperties, 'onSelectDocument' | 'onDeleteDocument' | 'onDocumentsChanged'>,
+) {
+  const t = useTranslation();
+  const [savingStatusId, setSavingStatusId] = useState<string | null>(null);
+  const [renamed, setRenamed] = useState<DocumentRecord | null>(null);
+
+  // They stay the same, so that a card is drawn again only when it changes itself.
+  const actions = useMemo<PostActions>(
+    () => ({
+      open: onSelectDocument,
+      rename: setRenamed,
+      remove: (id) => void onDeleteDocument(id),
+      async changeStatus(article, status) {
+        setSavingStatusId(article.id);
+        try {
+          onDocumentsChanged(await saveArticleStatus(article, status));
+        } catch {
+          // The list still shows the status that is stored.
+        }
+        setSavingStatusId(null);
+      },
+    }),
+    [onSelectDocument, onDeleteDocument, onDocumentsChanged],
+  );
+
+  const renameDialog = renamed && (
+    <RenameDocumentDialog
+      dialogTitle={text('renameIssuePrompt')}
+      fieldLabel={t('pages.manuscripts.createBook.bookTitle')}
+      initialValue={renamed.title}
+      onClose={() => setRenamed(null)}
+      onSave={async (title) => onDocumentsChanged(await saveArticleTitle(renamed, title))}
+    />
+  );
+  return { actions, savingStatusId, renameDialog };
+}
