@@ -220,7 +220,7 @@ export function LocationOverviewTabs(view: SelectedLocationProps) {
       onChange={screen.showTab}
       className={styles.tabs}
     >
-      <Tab {...view} />
+      <Tab key={location.id} {...view} />
     </Tabs>
   );
 }

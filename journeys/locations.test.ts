@@ -1,0 +1,128 @@
+import { expect, test } from 'vitest';
+import { sharedApplication } from './application';
+import type { Application } from './launch';
+
+type Page = Application['page'];
+
+const press = (page: Page, name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
+const inDialog = (page: Page, name: string) => page.locator(`[role="dialog"] ::-p-text(${name})`).click();
+const row = (name: string) => `[data-choose] ::-p-text(${name})`;
+const untilClosed = (page: Page) => page.waitForFunction(() => !document.querySelector('[role="dialog"]'));
+
+async function makeBooks(page: Page): Promise<void> {
+  await page.evaluate(async () => {
+    const { workspace, documents } = window.lorewick;
+    const { snapshot } = await workspace.createFirstBook({ title: 'Low Water' });
+    const projectId = snapshot.project?.id;
+    if (!projectId) throw new Error('The project is missing.');
+    await documents.createManuscript({ projectId, title: 'Saltmarrow' });
+  });
+  await page.reload({ waitUntil: 'load' });
+}
+
+async function create(page: Page, button: string, name: string, book?: string): Promise<void> {
+  await press(page, button);
+  await page.waitForSelector('[role="dialog"]');
+  await page.keyboard.type(name);
+  if (book) {
+    const options = await page.$$eval('[role="dialog"] option', (all) =>
+      all.map(({ text, value }) => ({ text, value })),
+    );
+    const value = options.find(({ text }) => text === book)?.value ?? '';
+    await page.locator('[role="dialog"] ::-p-aria(Book scope)').fill(value);
+  }
+  await inDialog(page, 'Create');
+  await untilClosed(page);
+  await page.waitForSelector(row(name));
+}
+
+/** Drags with the mouse, as the browser's own drag and drop wants it: a first small step begins the drag. */
+async function drag(page: Page, from: string, to: string): Promise<void> {
+  const middle = async (selector: string) => {
+    const box = await (await page.waitForSelector(selector))?.boundingBox();
+    if (!box) throw new Error(`${selector} is not to be seen.`);
+    return [box.x + 20, box.y + box.height / 2] as const;
+  };
+  const [x, y] = await middle(from);
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 5, y + 5, { steps: 3 });
+  await page.waitForSelector('[data-dragging]');
+  await page.mouse.move(...(await middle(to)), { steps: 5 });
+  await page.waitForSelector('[data-over]');
+  await page.mouse.up();
+}
+
+test('an author builds a world of places, rearranges it and loses nothing', async () => {
+  const application = await sharedApplication();
+  const { page } = application;
+  await application.startWorkspace('Places');
+  await makeBooks(page);
+  const world = async () => {
+    const rows = await application.rows(
+      `SELECT place.name, parent.name parent, book.title book FROM locations place
+       LEFT JOIN locations parent ON parent.id = place.parent_location_id
+       LEFT JOIN documents book ON book.id = place.manuscript_id ORDER BY place.name`,
+    );
+    return rows.map(({ name, parent, book }) => `${name} < ${parent ?? '-'} (${book ?? 'all'})`);
+  };
+
+  await page.locator('nav ::-p-text(Locations)').click();
+  await create(page, 'Add location', 'Orrinmere', 'Low Water');
+  await create(page, 'Add sub-location', 'Harbour');
+  await create(page, 'Add sub-location', 'Ferry steps');
+  await create(page, 'Add location', 'Marrow', 'Saltmarrow');
+  expect(await world()).toEqual([
+    'Ferry steps < Harbour (Low Water)',
+    'Harbour < Orrinmere (Low Water)',
+    'Marrow < - (Saltmarrow)',
+    'Orrinmere < - (Low Water)',
+  ]);
+
+  // Two moves in a row; then one into another book, which is asked about.
+  await drag(page, row('Ferry steps'), row('Orrinmere'));
+  await page.waitForFunction(() => !document.querySelector('[data-dragging]'));
+  await drag(page, row('Harbour'), '[data-drop="root-end"]');
+  await expect.poll(world).toContain('Harbour < - (Low Water)');
+  await drag(page, row('Orrinmere'), row('Marrow'));
+  await page.waitForSelector('[role="dialog"] ::-p-text(1 sub-locations)');
+  await inDialog(page, 'Move all');
+  await expect
+    .poll(world)
+    .toEqual([
+      'Ferry steps < Orrinmere (Saltmarrow)',
+      'Harbour < - (Low Water)',
+      'Marrow < - (Saltmarrow)',
+      'Orrinmere < Marrow (Saltmarrow)',
+    ]);
+
+  // By keyboard: down the list, and into the pane, where a change holds the window and every way out.
+  await page.locator(row('Harbour')).click();
+  await page.keyboard.press('ArrowDown');
+  await page.waitForSelector('section[aria-label="Marrow"]');
+  await press(page, 'Edit location');
+  await page.waitForSelector('[role="dialog"]');
+  await page.keyboard.type(' Fen');
+  expect(await page.evaluate('__lorewickUnloadRefused(true)')).toBe(true);
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('[role="dialog"] ::-p-text(Unsaved Location changes)');
+  await page.keyboard.press('Escape'); // stays, and the next way out is asked about again
+  await page.waitForFunction(() => document.querySelectorAll('[role="dialog"]').length === 1);
+  await page.keyboard.press('Escape');
+  await page.waitForSelector('[role="dialog"] ::-p-text(Unsaved Location changes)');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await untilClosed(page);
+  expect(await world()).toContain('Marrow Fen < - (Saltmarrow)');
+
+  await page.locator(row('Orrinmere')).click();
+  await press(page, 'Delete location');
+  await inDialog(page, 'Move sub-locations to the parent');
+  await untilClosed(page);
+  expect(await world()).toEqual([
+    'Ferry steps < Marrow Fen (Saltmarrow)',
+    'Harbour < - (Low Water)',
+    'Marrow Fen < - (Saltmarrow)',
+  ]);
+});
