@@ -97,21 +97,18 @@ function Question({
 }) {
   const { t } = useLocale();
   const { filename } = backup;
-  const [title, message] =
-    kind === 'restore'
-      ? t('settings.restoreConfirm', { filename }).split('\n\n')
-      : [t('settings.deleteBackup'), t('settings.deleteBackupConfirm', { filename })];
+  const isRestore = kind === 'restore';
   return (
     <ConfirmDialog
-      danger={kind === 'delete'}
-      title={title}
-      message={message}
-      confirmLabel={t(kind === 'restore' ? 'common.restore' : 'common.delete')}
+      danger={!isRestore}
+      title={t(isRestore ? 'common.restore' : 'settings.deleteBackup')}
+      message={t(isRestore ? 'settings.restoreConfirm' : 'settings.deleteBackupConfirm', { filename })}
+      confirmLabel={t(isRestore ? 'common.restore' : 'common.delete')}
       onCancel={onClose}
       onConfirm={() => {
         // Closed first: the host refuses to touch the workspace while a dialog is open.
         onClose();
-        void (kind === 'restore' ? backups.restore(backup) : backups.remove(backup));
+        void (isRestore ? backups.restore(backup) : backups.remove(backup));
       }}
     />
   );
