@@ -1,0 +1,110 @@
+import {
+  appendFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  utimesSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, describe, expect, vi } from 'vitest';
+import type { LorewickDatabase } from '../database/lorewickDatabase';
+import { openAgain, test } from '../database/testWorkspace';
+import type { NativeBackupManifest } from './bundle';
+import { nativeFiles } from './files';
+import { type RestoreJournal, writeRestoreJournal } from './journal';
+import { recoverInterruptedRestore } from './restore';
+import { authorState, readLibrary, writeLibrary } from './testBackups';
+
+const outside = mkdtempSync(join(tmpdir(), 'lorewick-outside-'));
+afterAll(() => rmSync(outside, { recursive: true }));
+
+const hidden = ({ workspacePath }: LorewickDatabase) =>
+  readdirSync(workspacePath).filter((name) => name.startsWith('.'));
+
+describe('a journal that a killed restore left', () => {
+  async function leaveJournal({ workspacePath }: LorewickDatabase, changes: Partial<RestoreJournal>) {
+    mkdirSync(join(workspacePath, '.restore-old-abc123'), { recursive: true });
+    await writeRestoreJournal(workspacePath, {
+      version: 1,
+      phase: 'done',
+      workspacePath,
+      backupPath: '',
+      snapshotPath: join(workspacePath, 'backups/pre-restore-1.lorewick-backup'),
+      stagingPath: join(workspacePath, '.restore-staging-abc123'),
+      oldPath: join(workspacePath, '.restore-old-abc123'),
+      startedAt: '',
+      updatedAt: '',
+      ...changes,
+    });
+  }
+
+  test('moves and deletes only in its own workspace', async ({ ws }) => {
+    const folder = join(ws.workspacePath, 'attachments');
+    for (const changes of [
+      { stagingPath: folder },
+      { oldPath: join(folder, '.restore-old-abc123') },
+      { snapshotPath: join(folder, 'pre-restore-1.lorewick-backup') },
+      { workspacePath: folder },
+    ]) {
+      await leaveJournal(ws, changes);
+      expect(await recoverInterruptedRestore(ws.workspacePath)).toMatchObject({ status: 'failed' });
+    }
+    expect(existsSync(folder)).toBe(true);
+  });
+
+  test('keeps the workspace closed when the restored files have changed since', async ({ ws }) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    await writeLibrary(ws, outside);
+    const files = await nativeFiles(ws.workspacePath);
+    const expected: NativeBackupManifest = {
+      version: 1,
+      sourceRoot: ws.workspacePath,
+      kind: 'recovery',
+      projects: [],
+      files,
+    };
+    await leaveJournal(ws, { expected });
+    const [picture = ''] = Object.keys(files).filter((name) => name.startsWith('media/'));
+    appendFileSync(join(ws.workspacePath, picture), '!');
+    await expect(openAgain(ws)).rejects.toThrow('The restored files no longer match the verified restore.');
+  });
+
+  test('without a safety copy closes nothing that was never touched', async ({ ws }) => {
+    await ws.createProject({ name: 'Novel' });
+    await leaveJournal(ws, { phase: 'staged' });
+    expect((await openAgain(ws)).listProjects()).toHaveLength(1);
+    expect(hidden(ws)).toEqual([]);
+  });
+});
+
+test('A restore undone at its last step leaves the settings to what the author has set since', async ({
+  ws,
+}) => {
+  const { projectId } = await writeLibrary(ws, outside);
+  const { backup } = await ws.createBackup(authorState(projectId, 'Eyes'));
+  await ws.restoreBackup({ backupPath: backup.path });
+  const settings = () => readFileSync(join(ws.workspacePath, 'native-author-state.json'), 'utf8');
+  const before = { settings: settings(), library: readLibrary(ws) };
+
+  ws.openFromFile = async () => {
+    throw new Error('The restored library does not open.');
+  };
+  const restored = ws.restoreBackup({ backupPath: backup.path }, authorState(projectId, 'Hair'));
+  await expect(restored).rejects.toThrow('The restored library does not open.');
+  // Under a new id the interface would take over again what was captured before the restore.
+  expect({ settings: settings(), library: readLibrary(await openAgain(ws)) }).toEqual(before);
+});
+
+test('What killed operations left goes after a day, and not before', async ({ ws }) => {
+  const names = ['.restore-old-111111', '.native-export-1', '.restore-staging-new', '.git'];
+  for (const name of names) mkdirSync(join(ws.workspacePath, name, 'inside'), { recursive: true });
+  for (const name of names) {
+    if (!name.endsWith('new')) utimesSync(join(ws.workspacePath, name), 1, 1);
+  }
+  await openAgain(ws);
+  expect(hidden(ws)).toEqual(['.git', '.restore-staging-new']);
+});
