@@ -46,12 +46,30 @@ export async function navigateToLink(
     store.setState({ navigationNotice: page.notice });
     return;
   }
+  const origin = navigationOrigin(state);
+  const book = await findBookOfRecord(ctx, entityType, entityId);
+  if (navigationOrigin(store.getState()) !== origin) return;
   if (state.activeSection !== page.section) pushNavFrame(store);
   store.setState({
+    ...book,
     entityFocus: { type: entityType, id: entityId },
     activeSection: page.section,
     navigationNotice: null,
   });
+}
+
+/** Pages of the story bible list the active book's records: the record is only found there when its book is active. */
+async function findBookOfRecord(
+  { store, bridge }: SessionContext,
+  type: string,
+  id: string,
+): Promise<Pick<SessionState, 'activeBookId'> | null> {
+  try {
+    const node = await bridge.graph.resolveNode(store.getState().workspacePath ?? '', type, id);
+    return node && { activeBookId: node.manuscriptId ?? null };
+  } catch {
+    return null;
+  }
 }
 
 /** Only an item of the project that is shown, and of a book in it, can be opened. */

@@ -217,6 +217,26 @@ test('a link to a section that is switched off says which feature it needs', asy
   expect(place(session)).toBe('home  ');
 });
 
+test('a link to a record makes its book the active one', async () => {
+  const session = openTestSession(
+    {},
+    {
+      graph: {
+        resolveNode: async (_path, _type, id) => ({
+          id,
+          type: 'location',
+          label: '',
+          color: '',
+          manuscriptId: 'saltmarrow',
+        }),
+      },
+    },
+  );
+  await navigateToLink(session.ctx, 'location', 'moor');
+  expect(place(session)).toBe('worldbuilding saltmarrow ');
+  expect(session.state().entityFocus).toEqual({ type: 'location', id: 'moor' });
+});
+
 test('the way back to the book stays closed while text is unsaved', async () => {
   const session = openTestSession();
   selectDocument(session.ctx, 'low-water-1');
