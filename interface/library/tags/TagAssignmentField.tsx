@@ -67,8 +67,8 @@ function AssignedTags(properties: Properties) {
         {t('tags.title')}
       </span>
       <div className={styles.chips}>
-        {selectedIds
-          .flatMap((id) => tags.find((tag) => tag.id === id) ?? [])
+        {tags
+          .filter(({ id }) => selectedIds.includes(id))
           .map((tag) => (
             <TagChip
               key={tag.id}

@@ -79,7 +79,13 @@ export function TagsWorkspace({
     <div className={styles.workspace} data-open={tagId !== null || undefined}>
       <section className={styles.side} aria-busy={list.isLoading}>
         <PageHead icon={Tags} eyebrow={t('nav.library')} title={t('tags.title')} line={t('tags.intro')}>
-          <Button ref={newButton} tone="accent" icon={Plus} disabled={!list.value} onClick={create}>
+          <Button
+            ref={newButton}
+            tone="accent"
+            icon={Plus}
+            disabled={!list.value || list.hasFailed}
+            onClick={create}
+          >
             {t('tags.new')}
           </Button>
         </PageHead>
