@@ -1,5 +1,6 @@
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { BackupRecord } from '../../../shared/records';
 import { useLocale } from '../../i18n';
 import { Button, ConfirmDialog, IconButton, StatusCallout } from '../../ui';
@@ -106,8 +107,8 @@ function Question({
       confirmLabel={t(isRestore ? 'common.restore' : 'common.delete')}
       onCancel={onClose}
       onConfirm={() => {
-        // Closed first: the host refuses to touch the workspace while a dialog is open.
-        onClose();
+        // Gone first: the host refuses to touch the workspace while a dialog is open.
+        flushSync(onClose);
         void (isRestore ? backups.restore(backup) : backups.remove(backup));
       }}
     />

@@ -5,7 +5,7 @@ import styles from './ChangelogMarkdown.module.css';
 // Only what release notes use is read as Markdown. Everything else, HTML above all, stays the text that it is.
 const markdown = new MarkdownIt('zero').enable([
   ...['heading', 'lheading', 'list', 'fence'],
-  ...['emphasis', 'backticks', 'link', 'autolink', 'newline'],
+  ...['emphasis', 'backticks', 'link', 'autolink', 'image', 'newline'],
 ]);
 // Which addresses become links is decided below; the others keep their text.
 markdown.validateLink = () => true;
@@ -53,6 +53,8 @@ function element(token: Token, content: ReactNode[], key: number): ReactNode {
       return '\n';
     case 'inline':
       return nodes(token.children ?? []);
+    case 'image':
+      return `![${token.content}](${token.attrGet('src')})`;
     case 'fence':
       return <p key={key}>{[token.markup + token.info, token.content + token.markup].join('\n')}</p>;
     default:

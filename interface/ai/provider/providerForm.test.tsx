@@ -1,0 +1,84 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { AIProviderRecord, AIProviderSaveInput } from '../../../shared/records';
+import { createStandIn } from '../../shell/standIn/standIn';
+import { button, click, drawPage, enter, field } from '../../testPage';
+import { ProviderSettingsForm } from './ProviderSettingsForm';
+
+let stored: AIProviderRecord;
+const save = vi.fn<(input: AIProviderSaveInput) => Promise<{ provider: AIProviderRecord }>>();
+
+beforeEach(async () => {
+  stored = {
+    ...{
+      id: 'provider',
+      name: 'Ollama',
+      providerType: 'api',
+      apiKeyRef: null,
+      hasApiKey: true,
+      isDefault: true,
+    },
+    ...{ baseUrl: 'https://api.openai.com', model: 'gpt-4o-mini', createdAt: '', updatedAt: '' },
+  };
+  save.mockReset().mockImplementation(async ({ apiKey, ...input }) => {
+    stored = { ...stored, ...input, hasApiKey: apiKey === null ? stored.hasApiKey : Boolean(apiKey) };
+    return { provider: stored };
+  });
+  const testProvider = async (input: object) => {
+    await save(input as AIProviderSaveInput);
+    return { ok: false, message: 'The model was not found.', models: ['small', 'large'], provider: stored };
+  };
+  const ai = { getProvider: async () => stored, saveProvider: save, testProvider };
+  Object.assign(window, { lorewick: createStandIn(undefined, { ai }) });
+  await drawPage(<ProviderSettingsForm />);
+});
+
+const status = () => document.querySelector('[role="status"]')?.textContent;
+const sentKey = () => save.mock.lastCall?.[0].apiKey;
+
+test('a stored key stays until another one is typed, and a typed one is sent once', async () => {
+  await click(button('Save'));
+  expect(sentKey()).toBeNull();
+  await enter(field('API Key'), 'sk-new');
+  await click(button('Save'));
+  expect([sentKey(), field('API Key').value, status()]).toEqual(['sk-new', '', 'Provider settings saved.']);
+  await click(button('Save'));
+  expect(sentKey()).toBeNull();
+});
+
+test('a key is said to be stored only for its own server', async () => {
+  const hint = () => field('API Key').placeholder;
+  expect(hint()).toContain('A key is stored');
+  await enter(field('Base URL'), 'https://api.openai.com/v1');
+  expect(hint()).toContain('A key is stored');
+  await enter(field('Base URL'), 'https://llm.example');
+  expect(hint()).not.toContain('A key is stored');
+  expect(field('API service').value).toBe('custom');
+});
+
+test('services fill in their address; one of the own keeps what is typed', async () => {
+  const typed = () => [field('Base URL').value, field('Model').value];
+  await enter(field('API service'), 'groq');
+  expect(typed()).toEqual(['https://api.groq.com/openai', 'llama-3.3-70b-versatile']);
+  await enter(field('API service'), 'custom');
+  expect(typed()).toEqual(['https://api.groq.com/openai', 'llama-3.3-70b-versatile']);
+  await click(button('Ollama (Local)'));
+  expect(typed()).toEqual(['http://127.0.0.1:11434', 'llama3']);
+  await click(button('Cloud / API'));
+  expect(typed()).toEqual(['https://api.deepseek.com', 'deepseek-chat']);
+});
+
+test('a test that fails says why and offers the models that are there', async () => {
+  await click(button('Test Connection'));
+  expect(status()).toBe('The model was not found.');
+  await click(button('large'));
+  expect(field('Model').value).toBe('large');
+});
+
+test('what could not be saved stays typed', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  save.mockRejectedValueOnce(new Error('disk'));
+  await enter(field('Model'), 'mine');
+  await click(button('Save'));
+  expect([status(), field('Model').value]).toEqual(['Could not save provider settings.', 'mine']);
+});

@@ -1,0 +1,88 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { BackupRecord, WorkspaceSnapshot } from '../../../shared/records';
+import { createTranslator } from '../../i18n';
+import { createStandIn, type StandInOperations } from '../../shell/standIn/standIn';
+import { button, click, drawPage } from '../../testPage';
+import { BackupsSection } from './BackupsSection';
+import { formatBytes } from './backupTexts';
+import { useBackups } from './useBackups';
+
+const backup = (filename: string): BackupRecord => ({
+  filename,
+  path: `/library/backups/${filename}`,
+  sizeBytes: 1536,
+  createdAt: '2026-03-05T15:07:00.000Z',
+});
+const monday = backup('monday');
+const restored = vi.fn<(snapshot: WorkspaceSnapshot) => void>();
+
+function Section() {
+  return <BackupsSection backups={useBackups(restored)} />;
+}
+
+beforeEach(() => restored.mockClear());
+afterEach(() => vi.restoreAllMocks());
+
+async function open(operations: StandInOperations['workspace']): Promise<void> {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const workspace = { listBackups: async () => ({ backups: [monday] }), ...operations };
+  Object.assign(window, { lorewick: createStandIn(undefined, { workspace }) });
+  await drawPage(<Section />);
+}
+
+const shown = () => document.body.textContent ?? '';
+const confirm = () => click([...document.querySelectorAll('[role="dialog"] button')].at(-1) as HTMLElement);
+const fails = (message: string) => () => Promise.reject(new Error(message));
+
+test.each([
+  [1023, '1023 B'],
+  [1024, '1.0 KB'],
+  [1_048_576, '1.0 MB'],
+  [5 * 1024 ** 3, '5120.0 MB'],
+])('%i bytes read as %s', (bytes, text) => expect(formatBytes(bytes, createTranslator('en'))).toBe(text));
+
+test.each([
+  ['a reason that the host names', 'Error invoking: NATIVE_BACKUP_COLLISION', 'already exists there'],
+  ['a reason that nobody knows', 'EIO', 'Could not export backup.'],
+])('a copy that fails with %s says what to do', async (_, reason, text) => {
+  await open({ exportBackup: fails(reason) });
+  await click(button('Copy to folder'));
+  expect(shown()).toContain(text);
+});
+
+test('a backup from elsewhere stays in the list when the author does not restore it now', async () => {
+  const sunday = backup('sunday');
+  await open({ importBackup: async () => ({ backup: sunday, backups: [sunday, monday] }) });
+  await click(button('Restore workspace backup…'));
+  expect(shown()).toContain('Restore "sunday"?');
+  await click(button('Cancel'));
+  expect(shown()).toContain('Added sunday to your backup list.');
+  expect(document.querySelector('li b')?.textContent).toBe('sunday');
+});
+
+test('no dialog is open when the host is asked to restore, and nothing else can be started meanwhile', async () => {
+  let finish = (_: never) => {};
+  const restoreBackup = vi.fn(() => {
+    expect(document.querySelector('[role="dialog"]')).toBeNull();
+    return new Promise<never>((resolve) => {
+      finish = resolve;
+    });
+  });
+  await open({ restoreBackup });
+  await click(button('Restore'));
+  await confirm();
+  expect(restoreBackup).toHaveBeenCalledWith({ backupPath: monday.path });
+  expect([...document.querySelectorAll('button')].filter((one) => !one.disabled)).toEqual([]);
+  expect(shown()).toContain('Restoring…');
+  finish({ preRestoreSnapshotPath: '/library/backups/before' } as never);
+  await vi.waitFor(() => expect(restored).toHaveBeenCalledOnce());
+});
+
+test('a backup that cannot be deleted stays listed, with the reason', async () => {
+  await open({ deleteBackup: fails('Backup file not found.') });
+  await click(button('Delete backup'));
+  await confirm();
+  expect(shown()).toContain('Backup file not found.');
+  expect(document.querySelector('li b')?.textContent).toBe('monday');
+});

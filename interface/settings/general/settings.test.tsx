@@ -1,0 +1,117 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStandIn, type StandInOperations } from '../../shell/standIn/standIn';
+import { THEME_UNLOCKED_EVENT, writeStore } from '../../shell/theme/unlocks';
+import { button, click, drawPage, press } from '../../testPage';
+import { AnalyticsConsentPrompt } from './AnalyticsConsentPrompt';
+import { SettingsPage } from './SettingsPage';
+import { openSettingsTab } from './settingsTabs';
+
+const TAB = 'lorewick.settings.tab';
+
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.restoreAllMocks());
+
+const host = (operations: StandInOperations = {}) =>
+  Object.assign(window, { lorewick: createStandIn(undefined, operations) });
+
+async function open(tab: string): Promise<void> {
+  host();
+  localStorage.setItem(TAB, tab);
+  await drawPage(
+    <SettingsPage
+      aiEnabled={false}
+      ollamaEnabled={false}
+      projectId="project"
+      onImportDocuments={async () => {}}
+      onWorkspaceRestored={() => {}}
+      onOpenLocation={() => {}}
+    />,
+  );
+}
+
+const chosen = () => document.querySelector('[role="tab"][aria-selected="true"]')?.textContent;
+const toggle = (id: string) =>
+  document.querySelector<HTMLInputElement>(`[data-settings-toggle="${id}"] input`) as HTMLInputElement;
+const shown = () => document.body.textContent ?? '';
+
+test.each([
+  ['editor', 'Editor'],
+  ['Privacy', 'General'],
+  ['', 'General'],
+])('a page stored on "%s" opens on %s', async (stored, tab) => {
+  await open(stored);
+  expect(chosen()).toBe(tab);
+});
+
+test('arrows lead around the tabs, and the last one is remembered', async () => {
+  await open('privacy');
+  button('Privacy').focus();
+  await press('ArrowRight');
+  expect([chosen(), localStorage.getItem(TAB)]).toEqual(['General', 'general']);
+  await press('End');
+  expect([chosen(), localStorage.getItem(TAB)]).toEqual(['Privacy', 'privacy']);
+  await act(async () => openSettingsTab('appearance'));
+  expect(chosen()).toBe('Appearance');
+});
+
+test('more contrast and softer text exclude each other', async () => {
+  await open('appearance');
+  await click(toggle('soft-text'));
+  await click(toggle('increase-contrast'));
+  expect([toggle('soft-text').checked, toggle('soft-text').disabled]).toEqual([false, true]);
+  await click(toggle('increase-contrast'));
+  expect(toggle('soft-text').checked).toBe(false);
+});
+
+test.each(['increase-contrast', 'momentum'])(
+  'a change of %s that is not stored is said and taken back',
+  async (id) => {
+    await open('appearance');
+    const before = toggle(id).checked;
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
+      throw new Error('full');
+    });
+    await click(toggle(id));
+    expect(toggle(id).checked).toBe(before);
+    expect(shown()).toContain('Could not save.');
+  },
+);
+
+test('a theme loses its lock in the moment it is earned', async () => {
+  await open('appearance');
+  const card = () =>
+    [...document.querySelectorAll('button')].find((one) => one.textContent?.startsWith('Coffee Lover'));
+  expect(card()?.textContent).toContain('Complete 3 more chapters to unlock');
+  expect(card()?.disabled).toBe(true);
+  writeStore({ unlocked: ['coffeeLover'] });
+  await act(async () => window.dispatchEvent(new CustomEvent(THEME_UNLOCKED_EVENT)));
+  await click(card() as HTMLElement);
+  expect(document.documentElement.dataset.theme).toBe('coffeeLover');
+});
+
+test('the question about analytics is asked once, and not while another is open', async () => {
+  let choiceShown = false;
+  const consent = () => ({ enabled: false, choiceShown, activeThisSession: false });
+  host({
+    analytics: {
+      getConsent: async () => consent(),
+      setConsent: async () => {
+        choiceShown = true;
+        return consent();
+      },
+    },
+  });
+  const draw = (eligible: boolean) =>
+    drawPage(<AnalyticsConsentPrompt eligible={eligible} onPrivacy={() => {}} />);
+  await draw(false);
+  expect(shown()).toBe('');
+  await draw(true);
+  expect(document.querySelector('[role="dialog"]')).toBeNull();
+  await click(button('No thanks'));
+  expect(shown()).toBe('');
+  await draw(true);
+  expect(shown()).toBe('');
+});

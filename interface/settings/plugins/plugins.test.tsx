@@ -1,0 +1,68 @@
+// @vitest-environment jsdom
+import { act, useState } from 'react';
+import { expect, test } from 'vitest';
+import { getDefaultEnabledPluginIds } from '../../../shared/features/rules';
+import { createStandIn } from '../../shell/standIn/standIn';
+import { button, click, drawPage } from '../../testPage';
+import { PluginsPage } from './PluginsPage';
+
+/** A host that takes a moment for every change. */
+function openPage(start: string[]) {
+  let inForce = start;
+  const answer = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 5));
+    return { enabledPluginIds: inForce };
+  };
+  const plugins = {
+    getEnabled: answer,
+    setEnabled({ pluginId, enabled }: { pluginId: string; enabled: boolean }) {
+      if (pluginId === 'media') return Promise.reject(new Error('The disk is full.'));
+      inForce = enabled ? [...inForce, pluginId] : inForce.filter((id) => id !== pluginId);
+      return answer();
+    },
+    setEnabledIds({ pluginIds }: { pluginIds: string[] }) {
+      inForce = pluginIds;
+      return answer();
+    },
+  };
+  Object.assign(window, { lorewick: createStandIn(undefined, { plugins }) });
+  return drawPage(<Page start={start} />);
+}
+
+function Page({ start }: { start: string[] }) {
+  const [ids, setIds] = useState(start);
+  return <PluginsPage enabledPluginIds={ids} pluginStatus="ready" onPluginsChanged={setIds} />;
+}
+
+function toggle(name: string): HTMLInputElement {
+  const label = [...document.querySelectorAll('b')].find((text) => text.textContent === name);
+  return document.querySelector(`[aria-labelledby="${label?.id}"]`) as HTMLInputElement;
+}
+const settle = () => act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+
+test('all AI tools at once leave alone what was switched a moment before', async () => {
+  await openPage(getDefaultEnabledPluginIds());
+  await click(toggle('Grammar & Clarity'));
+  await settle();
+  await click(toggle('Items'));
+  await click(button('Enable all AI'));
+  await settle();
+  expect([toggle('Items').checked, toggle('Grammar & Clarity').checked]).toEqual([false, true]);
+  await click(button('Disable all AI'));
+  await settle();
+  expect(toggle('Local AI (Ollama)').checked).toBe(false);
+  expect(toggle('Style Analyzer').checked).toBe(true);
+});
+
+test('a change that the host refuses is said, and the switch stays', async () => {
+  await openPage(getDefaultEnabledPluginIds());
+  await click(toggle('Media'));
+  await settle();
+  expect(toggle('Media').checked).toBe(false);
+  expect(document.querySelector('[role="alert"]')?.textContent).toBe('The disk is full.');
+});
+
+test('a feature stored under its former name is on', async () => {
+  await openPage(['author-worldbuilder', 'author-worldbuilder:characters']);
+  expect([toggle('Characters').checked, toggle('Items').checked]).toEqual([true, false]);
+});
