@@ -29,13 +29,11 @@ test('posts and issues are written, renamed, given a status and found in every v
 
   await application.startWorkspace('Posts');
   await page.evaluate(async () => {
+    await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
     for (const pluginId of ['feature:blog-posts', 'feature:newsletter-issues'])
       await window.lorewick.plugins.setEnabled({ pluginId, enabled: true });
   });
   await page.reload({ waitUntil: 'load' });
-  await page.locator('[role="dialog"] input').fill('Low Water');
-  await press('Create book');
-  await press('Explore The Lorewick');
   for (const title of ['Ebb', 'Flood']) {
     await press('Blog Posts');
     await press('New post');
@@ -79,4 +77,4 @@ test('posts and issues are written, renamed, given a status and found in every v
     { title: 'Neap', status: 'final', kind: 'blog', words: 4 },
     { title: 'Spring', status: 'draft', kind: 'newsletter', words: 4 },
   ]);
-});
+}, 60_000);

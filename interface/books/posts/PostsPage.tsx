@@ -126,6 +126,7 @@ export function PostsPage({
   const first = <Entry,>(entries: Entry[], count: number) => (isWhole ? entries : entries.slice(0, count));
   const shown = first(found, FIRST.items);
   const Item = view === 'table' ? null : ITEMS[view];
+  const isEmpty = all.length === 0 && series.length === 0;
   const notice =
     all.length > 0
       ? text('noMatch')
@@ -198,6 +199,8 @@ export function PostsPage({
             <PostTable posts={shown.map(post)} {...{ variant, terms, text }} />
           )}
         </section>
+      ) : isEmpty && isBlog ? (
+        <p className="meta">{notice}</p>
       ) : (
         notice && (
           <EmptyState
@@ -215,7 +218,7 @@ export function PostsPage({
           </EmptyState>
         )
       )}
-      {all.length === 0 && series.length === 0 && (
+      {isEmpty && (
         <EmptyState
           className={styles.none}
           icon={icon}
