@@ -43,7 +43,7 @@ interface ExplorerProps {
 }
 
 /** The locations as a tree that can be rearranged, or as a list that can be searched. */
-export function LocationExplorer(view: ExplorerProps) {
+export const LocationExplorer = memo(function Explorer(view: ExplorerProps) {
   const { screen, state, lists, isEditing } = view;
   const t = useTranslation();
   const text = (key: string) => t(`storyBible.locations.${key}`);
@@ -86,7 +86,7 @@ export function LocationExplorer(view: ExplorerProps) {
       <Rows {...view} />
     </section>
   );
-}
+});
 
 function Filters({
   screen,

@@ -1,4 +1,5 @@
 import { ChevronRight, MapPin, PanelLeftOpen, Pencil, Pin, Trash2 } from 'lucide-react';
+import { memo } from 'react';
 import type { DocumentRecord, LocationRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import type { LocationsTabProperties } from '../../shell/pages/pageProperties';
@@ -26,7 +27,7 @@ interface OverviewProps extends LocationsTabProperties {
 export type SelectedLocationProps = OverviewProps & { location: LocationRecord };
 
 /** The page of the selected location. */
-export function LocationOverview(view: OverviewProps) {
+export const LocationOverview = memo(function Overview(view: OverviewProps) {
   const t = useTranslation();
   const { screen, state, lists } = view;
   const location = lists.selectedLocation;
@@ -68,7 +69,7 @@ export function LocationOverview(view: OverviewProps) {
       <LocationOverviewTabs {...view} location={location} />
     </section>
   );
-}
+});
 
 function Head({ screen, state, lists, location, onOpenGraph }: SelectedLocationProps) {
   const t = useTranslation();

@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
 import type { LocationsTabProperties } from '../../shell/pages/pageProperties';
 import { useStore } from '../../shell/session/observable';
@@ -37,6 +37,7 @@ export function LocationsTab(properties: LocationsTabProperties) {
     surroundings.current = { projectId, workspacePath, activeBookId, entryContext, session, t, showToast };
   });
   const lists = useLocationLists(state);
+  const manuscripts = useMemo(() => documents.filter(({ type }) => type === 'manuscript'), [documents]);
 
   useEffect(() => {
     void screen.load();
@@ -48,7 +49,6 @@ export function LocationsTab(properties: LocationsTabProperties) {
 
   if (state.loading) return <StoryBibleLoading label={t('storyBible.loading.locations')} />;
   const { draft } = session;
-  const manuscripts = documents.filter(({ type }) => type === 'manuscript');
   const withBooks = entryContext === 'global';
   const shared = { screen, state, manuscripts };
   const deleted = locationIndex(state.locations).get(state.deleteLocationId ?? '');

@@ -62,12 +62,19 @@ export function useLocationLists(state: LocationsState): LocationLists {
         : found.slice(0, allLimit).map((location) => ({ location, depth: 0 })),
     [isTree, sorted, expandedIds, found, allLimit],
   );
-  return {
-    scopedLocations,
-    scopedParentIds,
-    displayedRows,
-    listedSearch: search,
-    hasMore: found.length > allLimit,
-    selectedLocation: scopedLocations.find(({ id }) => id === state.selectedId),
-  };
+  const selectedLocation = useMemo(
+    () => scopedLocations.find(({ id }) => id === state.selectedId),
+    [scopedLocations, state.selectedId],
+  );
+  return useMemo(
+    () => ({
+      scopedLocations,
+      scopedParentIds,
+      displayedRows,
+      listedSearch: search,
+      hasMore: found.length > allLimit,
+      selectedLocation,
+    }),
+    [scopedLocations, scopedParentIds, displayedRows, search, found, allLimit, selectedLocation],
+  );
 }
