@@ -1,47 +1,68 @@
+import {
+  Clock,
+  GitFork,
+  Image,
+  type LucideIcon,
+  Map as MapIcon,
+  PenLine,
+  ScrollText,
+  Users,
+} from 'lucide-react';
 import { translateNavLabel, useTranslation } from '../../i18n';
+import { PlaceholderPage } from '../../settings/PlaceholderPage';
 import { EmptyState, PageHead } from '../../ui';
 import type { SectionId } from '../session/store';
 import { useSessionState } from '../session/useSession';
-import { getAvailableNavigationItems } from '../sidebar/navigationItems';
 import styles from './pages.module.css';
 
-/** The group of catalogue texts of each section that can stand without a project. */
-const TEXTS: Partial<Record<SectionId, string>> = {
-  graph: 'graph',
-  worldbuilding: 'locations',
-  characters: 'characters',
-  research: 'research',
-  timeline: 'events',
-  media: 'media',
-};
+interface Texts {
+  icon: LucideIcon;
+  title: string;
+  subtitle: string;
+  description: string;
+}
 
-/** Sections that the navigation does not list. */
-const OTHER_TITLES: Partial<Record<SectionId, string>> = {
-  about: 'nav.about',
-  help: 'nav.help',
-  project: 'nav.manuscripts',
-  editor: 'nav.manuscripts',
+const texts = (icon: LucideIcon, group: string): Texts => ({
+  icon,
+  title: `pages.placeholder.${group}Title`,
+  subtitle: `pages.placeholder.${group}Subtitle`,
+  description: `pages.placeholder.${group}Desc`,
+});
+
+/** The sections that wait for a project, the graph for a workspace. */
+const WAITING: Partial<Record<SectionId, Texts>> = {
+  graph: texts(GitFork, 'graph'),
+  worldbuilding: texts(MapIcon, 'locations'),
+  authors: {
+    icon: PenLine,
+    title: 'nav.authors',
+    subtitle: 'authors.selectOrCreate',
+    description: 'authors.empty',
+  },
+  characters: texts(Users, 'characters'),
+  research: texts(ScrollText, 'research'),
+  timeline: texts(Clock, 'events'),
+  media: texts(Image, 'media'),
 };
 
 /** Stands in for a section that has nothing to show yet. */
 export function Placeholder({ withHead = true }: { withHead?: boolean }) {
   const t = useTranslation();
-  const { section, enabledPluginIds } = useSessionState((state) => ({
-    section: state.activeSection,
-    enabledPluginIds: state.enabledPluginIds,
-  }));
-  const item = getAvailableNavigationItems(enabledPluginIds, t).find(({ key }) => key === section);
-  const texts = TEXTS[section] && `pages.placeholder.${TEXTS[section]}`;
-  const title = texts ? `${texts}Title` : OTHER_TITLES[section];
-  const description =
-    section === 'authors' ? 'authors.empty' : texts ? `${texts}Desc` : 'common.dataStoredLocally';
-  const subtitle = section === 'authors' ? 'authors.selectOrCreate' : texts && `${texts}Subtitle`;
+  const section = useSessionState((state) => state.activeSection);
+  const waiting = WAITING[section];
+  if (waiting && withHead)
+    return (
+      <PlaceholderPage
+        icon={waiting.icon}
+        title={t(waiting.title)}
+        subtitle={t(waiting.subtitle)}
+        description={t(waiting.description)}
+      />
+    );
   return (
     <div className={withHead ? styles.content : undefined}>
-      {withHead && (
-        <PageHead title={title ? t(title) : translateNavLabel(section, t)} line={subtitle && t(subtitle)} />
-      )}
-      <EmptyState icon={item?.icon}>{t(description)}</EmptyState>
+      {withHead && <PageHead title={translateNavLabel(section, t)} />}
+      <EmptyState>{t('common.dataStoredLocally')}</EmptyState>
     </div>
   );
 }
