@@ -1,4 +1,4 @@
-import { ArrowLeft, BookOpen, Download, Link, Pencil, Pin, Trash2 } from 'lucide-react';
+import { ArrowLeft, BookOpen, Download, Link, type LucideIcon, Pencil, Pin, Trash2 } from 'lucide-react';
 import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import type {
   CharacterRecord,
@@ -7,7 +7,7 @@ import type {
   MediaAssetRecord,
 } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, Chip, StatusCallout, Tabs } from '../../ui';
+import { Button, Chip, StatusCallout, Tabs, tooltip } from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields';
 import { CharacterProfileContent } from './CharacterProfileContent';
 import { CharacterTags } from './CharacterTags';
@@ -196,7 +196,17 @@ function ContextBar({
   'editor' | 'pinned' | 'graphAction' | 'onEdit' | 'onTogglePin' | 'onExport' | 'onClose' | 'onDelete'
 >) {
   const t = useTranslation();
-  const pinLabel = t(`storyBible.characters.${pinned ? 'unpinAria' : 'pinAria'}`);
+  /** Where the page is narrow, its icon alone. */
+  const further = (icon: LucideIcon, key: string) => {
+    const label = t(`storyBible.${key}`);
+    return {
+      tone: 'plain',
+      icon,
+      'aria-label': label,
+      ...tooltip(label),
+      children: <span>{label}</span>,
+    } as const;
+  };
   return (
     <div className={styles.bar}>
       <Button tone="plain" icon={ArrowLeft} onClick={onClose}>
@@ -219,22 +229,19 @@ function ContextBar({
           {t('common.edit')}
         </Button>
       )}
-      <Button tone="plain" icon={Pin} aria-pressed={pinned} onClick={onTogglePin}>
-        {pinLabel}
-      </Button>
+      <Button
+        {...further(Pin, pinned ? 'characters.unpinAria' : 'characters.pinAria')}
+        aria-pressed={pinned}
+        onClick={onTogglePin}
+      />
       {graphAction}
-      <Button tone="plain" icon={Download} onClick={onExport}>
-        {t('storyBible.exportImport.exportSheet')}
-      </Button>
+      <Button {...further(Download, 'exportImport.exportSheet')} onClick={onExport} />
       {onDelete && (
         <Button
-          tone="plain"
-          icon={Trash2}
+          {...further(Trash2, 'characters.deleteCharacter')}
           disabled={editor?.saving}
           onClick={(event) => onDelete(event.currentTarget)}
-        >
-          {t('storyBible.characters.deleteCharacter')}
-        </Button>
+        />
       )}
     </div>
   );

@@ -1,6 +1,6 @@
 import { GitFork } from 'lucide-react';
 import { useTranslation } from '../../i18n';
-import { Button } from '../../ui';
+import { Button, tooltip } from '../../ui';
 
 interface StoryBibleGraphJumpProps {
   entityType: string;
@@ -26,11 +26,12 @@ export function StoryBibleGraphJump({
     <Button
       tone="plain"
       aria-label={label}
+      {...tooltip(label)}
       onClick={() => onOpenGraph(entityType, entityId)}
       className={className}
     >
       <GitFork style={{ width: iconSize, height: iconSize }} />
-      {label}
+      <span>{label}</span>
     </Button>
   );
 }
