@@ -54,6 +54,12 @@ test('a backup has the letters just typed, travels through a file, and brings ev
   application.answerDialogs({ title: 'Restore workspace backup', answer: [exportedPath] });
   const imported = await page.evaluate(() => window.lorewick.workspace.importBackup());
   expect(imported.backup?.filename).toMatch(/^imported-.*\.lorewick-backup$/);
+  // A page that says that it could not hold still: what was to be kept may have changed in the middle of the copy.
+  await page.evaluate('__lorewickNativeBackup.confirm = () => false');
+  await expect(page.evaluate(() => window.lorewick.workspace.createBackup())).rejects.toThrow(
+    'NATIVE_BACKUP_PREPARATION',
+  );
+  // The restored library is there all the same, and the page must not go on with the old one.
   const restored = await page.evaluate(
     (backupPath) => window.lorewick.workspace.restoreBackup({ backupPath }),
     imported.backup?.path ?? '',

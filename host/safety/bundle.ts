@@ -52,7 +52,10 @@ function isSupported(manifest: NativeBackupManifest): boolean {
   );
 }
 
-/** Fails unless a bundle's folder is complete and everything in it can be read. */
+/**
+ * Fails unless a bundle's folder is complete and everything in it can be read. With `allowCorrupt` the copy from before
+ * a restore may hold a database as damaged as the workspace's was.
+ */
 export async function verifyNativeDirectory(
   root: string,
   expected?: NativeBackupManifest,
@@ -63,8 +66,15 @@ export async function verifyNativeDirectory(
   if (manifest && !sameInventory(files, manifest.files)) {
     throw new Error('Backup files are missing or have changed.');
   }
-  if (allowCorrupt && manifest?.kind === 'recovery') return;
+  if (!allowCorrupt || manifest?.kind !== 'recovery') await verifyContents(root, files, manifest);
+}
 
+/** For a folder whose `files` have just been read. */
+export async function verifyContents(
+  root: string,
+  files: NativeFileInventory,
+  manifest: NativeBackupManifest | null,
+): Promise<void> {
   const projects = await verifyDatabase(root, manifest, Object.keys(files));
   if (Object.hasOwn(files, NATIVE_STATE_FILE)) await verifyAuthorState(root, projects);
 }

@@ -5,7 +5,13 @@ import { validateNativeAuthorState } from '../../shared/nativeAuthorState';
 import type { NativeAuthorState } from '../../shared/records';
 import { replaceFile, writeFileAtomically, writeWhole } from '../database/atomicFile';
 import { isInside } from '../database/registry/workspacePaths';
-import { type NativeBackupManifest, projectIds, readNativeManifest, verifyNativeDirectory } from './bundle';
+import {
+  type NativeBackupManifest,
+  projectIds,
+  readNativeManifest,
+  verifyContents,
+  verifyNativeDirectory,
+} from './bundle';
 import { assertDatabase, missingAssets, openNativeDatabase, stripLegacyCredentials } from './bundleDatabase';
 import { NATIVE_MANIFEST_FILE, NATIVE_STATE_FILE } from './bundleRules';
 import { copyNativeEntries, nativeFiles } from './files';
@@ -33,8 +39,8 @@ export async function sealNativeDirectory(
     ...(kind === 'recovery' && !Object.hasOwn(files, DB_NAME) && { databaseAbsent: true }),
     ...(missing.length > 0 && { missing }),
   };
+  if (kind === 'backup') await verifyContents(root, files, manifest);
   await writeFileAtomically(join(root, NATIVE_MANIFEST_FILE), JSON.stringify(manifest));
-  await verifyNativeDirectory(root, manifest, kind === 'recovery');
   return manifest;
 }
 

@@ -50,14 +50,6 @@ export async function createPreRestoreSnapshot(
   if (isOccupied(snapshotPath))
     throw new Error('A pre-restore snapshot with this identifier already exists.');
   await createNativeBundle(workspacePath, snapshotPath, authorState, true);
-  try {
-    await verifyNativeDirectory(snapshotPath, undefined, true);
-  } catch (cause) {
-    await rm(snapshotPath, { recursive: true, force: true });
-    throw new Error('Pre-restore snapshot verification failed: The safety copy is incomplete or changed.', {
-      cause,
-    });
-  }
   return snapshotPath;
 }
 
