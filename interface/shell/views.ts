@@ -41,13 +41,19 @@ export const pages: Components<PageProperties> = {
     default: (await import('../library/tags/TagsWorkspace')).TagsWorkspace,
   })),
   ReferenceLibraryWorkspace: null,
-  ItemsWorkspace: null,
+  ItemsWorkspace: lazy(async () => ({
+    default: (await import('../storybible/items/ItemsWorkspace')).ItemsWorkspace,
+  })),
   GraphViewPage: null,
   LocationsTab: lazy(async () => ({
     default: (await import('../storybible/locations/LocationsTab')).LocationsTab,
   })),
-  OrganizationsTab: null,
-  SecretsTab: null,
+  OrganizationsTab: lazy(async () => ({
+    default: (await import('../storybible/organizations/OrganizationsTab')).OrganizationsTab,
+  })),
+  SecretsTab: lazy(async () => ({
+    default: (await import('../storybible/secrets/SecretsTab')).SecretsTab,
+  })),
   ContributorsWorkspace: null,
   CharactersWorkspace: lazy(async () => ({
     default: (await import('../storybible/characters/CharactersWorkspace')).CharactersWorkspace,
@@ -56,7 +62,9 @@ export const pages: Components<PageProperties> = {
     default: (await import('../books/research/WorkspaceDocumentsPage')).WorkspaceDocumentsPage,
   })),
   NotesPage: null,
-  TimelineTab: null,
+  TimelineTab: lazy(async () => ({
+    default: (await import('../storybible/timeline/TimelineTab')).TimelineTab,
+  })),
   MediaPage: null,
   PluginsPage: lazy(async () => ({
     default: (await import('../settings/plugins/PluginsPage')).PluginsPage,

@@ -14,13 +14,16 @@ export function useEntityRichField(
   { entityType, fieldKey, entityId, projectId, manuscriptId }: EntityRichRequest,
   plain: string,
   enabled = true,
+  /** For a form whose text must outlive it until it is saved. */
+  kept?: RichFieldSession,
 ) {
   const t = useTranslation();
   const latestT = useRef(t);
   latestT.current = t;
-  const [session] = useState(
+  const [own] = useState(
     () => new RichFieldSession((reason) => new Error(latestT.current(`storyBible.richText.${reason}`))),
   );
+  const session = kept ?? own;
   const binding = useMemo(
     () => ({ entityType, fieldKey, entityId, projectId, manuscriptId }),
     [entityType, fieldKey, entityId, projectId, manuscriptId],

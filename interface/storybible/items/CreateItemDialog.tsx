@@ -1,0 +1,103 @@
+import { Plus } from 'lucide-react';
+import { useId } from 'react';
+import type { DocumentRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { TagAssignmentField } from '../../library/tags';
+import { Button, Dialog, Select, StatusCallout, TextField } from '../../ui';
+import { StoryBiblePortraitPicker } from '../fields';
+import { ALL_ITEM_BOOKS } from './itemLists';
+import styles from './items.module.css';
+import type { ItemsScreen, ItemsState } from './itemsScreen';
+
+interface CreateItemDialogProps {
+  screen: ItemsScreen;
+  state: ItemsState;
+  projectId: string;
+  books: readonly DocumentRecord[];
+}
+
+export function CreateItemDialog({ screen, state, projectId, books }: CreateItemDialogProps) {
+  const t = useTranslation();
+  const formId = useId();
+  const { scope, isBusy, error, created } = state;
+  const { name, category, bookId, imageId, tagEdit } = created;
+  return (
+    <Dialog
+      title={t('items.new')}
+      size="form"
+      onClose={screen.closeCreate}
+      actions={
+        <Button
+          type="submit"
+          form={formId}
+          tone="accent"
+          size="large"
+          icon={Plus}
+          disabled={isBusy || !name.trim()}
+        >
+          {t('common.create')}
+        </Button>
+      }
+    >
+      <form
+        id={formId}
+        className={styles.new}
+        onSubmit={(event) => {
+          event.preventDefault();
+          void screen.create();
+        }}
+      >
+        {scope === ALL_ITEM_BOOKS && (
+          <Select
+            required
+            label={t('items.book')}
+            value={bookId}
+            disabled={isBusy}
+            onChange={(id) => screen.describe({ bookId: id })}
+            options={books.map(({ id, title }) => ({ value: id, label: title }))}
+          />
+        )}
+        <div className={styles.head}>
+          <StoryBiblePortraitPicker
+            projectId={projectId}
+            label={t('items.image')}
+            name={name}
+            color="var(--accent)"
+            shape="rounded"
+            imagePlaceholder
+            mediaId={imageId}
+            disabled={isBusy}
+            onChange={(id) => screen.describe({ imageId: id })}
+          />
+          <div className={styles.fields}>
+            <TextField
+              autoFocus
+              required
+              label={t('items.fields.name')}
+              value={name}
+              disabled={isBusy}
+              onChange={(text) => screen.describe({ name: text })}
+            />
+            <TextField
+              label={t('items.fields.category')}
+              value={category}
+              disabled={isBusy}
+              onChange={(text) => screen.describe({ category: text })}
+            />
+          </div>
+        </div>
+        <TagAssignmentField
+          owner={{ projectId, entityType: 'item', entityId: null }}
+          value={tagEdit}
+          disabled={isBusy}
+          onChange={(edit) => screen.describe({ tagEdit: edit })}
+        />
+        {error && (
+          <StatusCallout variant="error" compact>
+            {t(error)}
+          </StatusCallout>
+        )}
+      </form>
+    </Dialog>
+  );
+}

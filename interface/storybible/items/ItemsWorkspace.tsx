@@ -1,0 +1,111 @@
+import { Box, Plus } from 'lucide-react';
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
+import { useTranslation } from '../../i18n';
+import { registerItemLeaveGuard } from '../../shell/navigation/leaveSlots';
+import type { ItemsWorkspaceProperties } from '../../shell/pages/pageProperties';
+import page from '../../shell/pages/pages.module.css';
+import { useStore } from '../../shell/session/observable';
+import { Button, PageHead, Select, StatusCallout } from '../../ui';
+import { CreateItemDialog } from './CreateItemDialog';
+import { ItemEditor } from './ItemEditor';
+import { ItemsList } from './ItemsList';
+import { ALL_ITEM_BOOKS, itemsForBookFilter } from './itemLists';
+import styles from './items.module.css';
+import { ItemsScreen } from './itemsScreen';
+import { useItemConnections } from './useItemConnections';
+
+/** The objects of a story: a list of them, and a form for each. */
+export function ItemsWorkspace({
+  projectId,
+  documents,
+  initialBookId,
+  onBookChange,
+  focusEntityId,
+  onEntityFocusHandled,
+  onNavigate,
+}: ItemsWorkspaceProperties) {
+  const t = useTranslation();
+  const [screen] = useState(() => new ItemsScreen());
+  const state = useStore(screen.store, (shown) => shown);
+  const { scope, selectedId, isBusy, error, created } = state;
+
+  const books = useMemo(
+    () => documents.filter((document) => document.projectId === projectId && document.type === 'manuscript'),
+    [documents, projectId],
+  );
+  useLayoutEffect(() =>
+    screen.follow({ projectId, initialBookId, bookIds: books.map(({ id }) => id), onBookChange, t }),
+  );
+  useEffect(() => {
+    const uninstall = registerItemLeaveGuard(screen.canLeave);
+    window.addEventListener('beforeunload', screen.holdWindow);
+    return () => {
+      uninstall();
+      window.removeEventListener('beforeunload', screen.holdWindow);
+      screen.leave();
+    };
+  }, [screen]);
+
+  const items = useMemo(
+    () =>
+      itemsForBookFilter(
+        state.items,
+        projectId,
+        scope,
+        books.map(({ id }) => id),
+      ),
+    [state.items, projectId, scope, books],
+  );
+  const selected = items.find(({ id }) => id === selectedId);
+  const connections = useItemConnections(projectId, documents, items);
+
+  const isHere = focusEntityId !== null && items.some(({ id }) => id === focusEntityId);
+  useEffect(() => {
+    if (!isHere) return;
+    screen.select(focusEntityId);
+    onEntityFocusHandled();
+  }, [screen, isHere, focusEntityId]);
+
+  return (
+    <div className={page.content}>
+      <PageHead icon={Box} eyebrow={t('storyBible.characters.workspaceEyebrow')} title={t('items.title')}>
+        <Select
+          hideLabel
+          label={t('items.book')}
+          value={scope}
+          disabled={isBusy}
+          onChange={screen.chooseScope}
+          options={[
+            ...(books.length === 0 ? [{ value: '', label: t('items.chooseBook') }] : []),
+            { value: ALL_ITEM_BOOKS, label: t('items.allBooks') },
+            ...books.map(({ id, title }) => ({ value: id, label: title })),
+          ]}
+          className={styles.book}
+        />
+        <Button
+          tone={selected ? 'ghost' : 'accent'}
+          icon={Plus}
+          disabled={books.length === 0 || isBusy}
+          onClick={screen.openCreate}
+        >
+          {t('items.new')}
+        </Button>
+      </PageHead>
+      {error && !created.isOpen && (
+        <StatusCallout variant="error" className={styles.error}>
+          {t(error)}
+        </StatusCallout>
+      )}
+      {selected ? (
+        <ItemEditor
+          {...{ screen, state, documents, onNavigate }}
+          item={selected}
+          onLinksChanged={connections.reload}
+        />
+      ) : (
+        <ItemsList {...{ screen, state, items, books, connections }} />
+      )}
+      {created.isOpen && <CreateItemDialog {...{ screen, state, projectId, books }} />}
+    </div>
+  );
+}

@@ -1,0 +1,121 @@
+import { isCharacterConnectionTargetInScope } from '../../../shared/connectionScopes';
+import type {
+  CharacterConnectionTarget,
+  ItemRecord,
+  LinkEntityType,
+  LinkRecord,
+} from '../../../shared/records';
+import { byName } from '../fields';
+import { onceFor } from '../locations/tree';
+
+/** The texts of an item. "tags" is an older field that no form shows; every save gives it back as it was. */
+export const ITEM_FIELDS = [
+  'name',
+  'aliases',
+  'category',
+  'status',
+  'description',
+  'appearance',
+  'history',
+  'significance',
+  'notes',
+  'tags',
+] as const;
+
+export type ItemField = (typeof ITEM_FIELDS)[number];
+export type ItemForm = Record<ItemField, string>;
+
+export const itemForm = (item?: ItemRecord): ItemForm =>
+  Object.fromEntries(ITEM_FIELDS.map((field) => [field, item?.[field] ?? ''])) as ItemForm;
+
+/** In the place of a book's id: all books of the project. */
+export const ALL_ITEM_BOOKS = '__all_books__';
+
+/** Items of the whole project, and of books that are gone, belong to no list. */
+export const itemsForBookFilter = (
+  items: readonly ItemRecord[],
+  projectId: string,
+  bookId: string,
+  bookIds: readonly string[],
+): ItemRecord[] => {
+  const shown = new Set(bookId === ALL_ITEM_BOOKS ? bookIds : bookIds.filter((id) => id === bookId));
+  return items.filter(
+    (item) => item.projectId === projectId && item.manuscriptId !== null && shown.has(item.manuscriptId),
+  );
+};
+
+const searchText = onceFor(({ name, aliases, category, description, tags }: ItemRecord) =>
+  [name, aliases, category, description, tags].join('\n').toLocaleLowerCase(),
+);
+
+/** "" for every category or status; otherwise exactly as it is written. */
+export function filterItems(
+  items: readonly ItemRecord[],
+  query: string,
+  category = '',
+  status = '',
+): ItemRecord[] {
+  const wanted = query.trim().toLocaleLowerCase();
+  return items.filter(
+    (item) =>
+      (category === '' || item.category === category) &&
+      (status === '' || item.status === status) &&
+      searchText(item).includes(wanted),
+  );
+}
+
+/** The values that a filter offers. */
+export const itemValues = (items: readonly ItemRecord[], field: 'category' | 'status'): string[] =>
+  [...new Set(items.map((item) => item[field]))].filter(Boolean).sort();
+
+/** What an empty list says, as a catalogue key. */
+export function itemsEmptyState(bookId: string, itemCount: number): string {
+  if (bookId === '') return 'items.chooseBook';
+  if (itemCount > 0) return 'items.noMatches';
+  return bookId === ALL_ITEM_BOOKS ? 'items.emptyAll' : 'items.empty';
+}
+
+const TYPE_ORDER: readonly LinkEntityType[] = [
+  'character',
+  'location',
+  'timeline_event',
+  'document',
+  'organization',
+  'secret',
+  'item',
+];
+
+const keyOf = ({ type, id }: { type: LinkEntityType; id: string }) => `${type}:${id}`;
+
+const targetIndex = onceFor(
+  (targets: readonly CharacterConnectionTarget[]) =>
+    new Map(targets.map((target) => [keyOf(target), target])),
+);
+
+/** The other end of a link that touches the item. */
+export function otherEndOfItem(
+  itemId: string,
+  { sourceType, sourceId, targetType, targetId }: LinkRecord,
+): { type: LinkEntityType; id: string } | null {
+  if (sourceType === 'item' && sourceId === itemId) return { type: targetType, id: targetId };
+  if (targetType === 'item' && targetId === itemId) return { type: sourceType, id: sourceId };
+  return null;
+}
+
+/** What an item is linked with, as far as that is in its reach. */
+export function itemContextTargets(
+  item: ItemRecord,
+  links: readonly LinkRecord[],
+  targets: readonly CharacterConnectionTarget[],
+): CharacterConnectionTarget[] {
+  const find = targetIndex(targets);
+  const found = new Set<CharacterConnectionTarget>();
+  for (const link of links) {
+    const end = link.projectId === item.projectId && otherEndOfItem(item.id, link);
+    const target = end && find.get(keyOf(end));
+    if (!target || (target.type === 'item' && target.id === item.id)) continue;
+    if (isCharacterConnectionTargetInScope(item, target)) found.add(target);
+  }
+  const place = ({ type }: CharacterConnectionTarget) => TYPE_ORDER.indexOf(type);
+  return [...found].sort((one, next) => place(one) - place(next) || byName(one, next));
+}

@@ -1,0 +1,80 @@
+import { useMemo } from 'react';
+import type {
+  CharacterConnectionTarget,
+  DocumentRecord,
+  ItemRecord,
+  LinkRecord,
+} from '../../../shared/records';
+import {
+  connectionDocumentTargets,
+  type StoryEntityType,
+  type StoryRecords,
+  storyKinds,
+  useLoaded,
+} from '../links';
+
+export interface ItemConnections {
+  isLoading: boolean;
+  hasFailed: boolean;
+  links: readonly LinkRecord[];
+  targets: readonly CharacterConnectionTarget[];
+  /** After links were made or removed. */
+  reload(): Promise<void>;
+}
+
+/**
+ * What the items of a project are linked with. Only the kinds of records that a link leads to are read: together they
+ * may be many megabytes.
+ */
+export function useItemConnections(
+  projectId: string,
+  documents: readonly DocumentRecord[],
+  items: readonly ItemRecord[],
+): ItemConnections {
+  const links = useLoaded(projectId, () => window.lorewick.links.listProject(projectId));
+  const touching = useMemo(() => (links.value ?? []).filter(touchesItem), [links.value]);
+  const types = useMemo(() => linkedTypes(touching), [touching]);
+  const records = useLoaded(links.value ? JSON.stringify([projectId, types]) : null, async () =>
+    (await Promise.all(types.map((type) => readTargets(type, projectId)))).flat(),
+  );
+  const targets = useMemo(
+    () => [
+      ...connectionDocumentTargets(documents),
+      ...(records.value ?? []),
+      ...items.map((item) => targetOf('item', item)),
+    ],
+    [documents, records.value, items],
+  );
+  return {
+    isLoading: links.isLoading || records.isLoading,
+    hasFailed: links.hasFailed || records.hasFailed,
+    links: touching,
+    targets,
+    reload: links.reload,
+  };
+}
+
+const touchesItem = ({ sourceType, targetType }: LinkRecord) =>
+  sourceType === 'item' || targetType === 'item';
+
+/** Documents and items are there already. */
+function linkedTypes(links: readonly LinkRecord[]): Exclude<StoryEntityType, 'item'>[] {
+  const types = new Set(links.flatMap(({ sourceType, targetType }) => [sourceType, targetType]));
+  return [...types].filter((type) => type !== 'document' && type !== 'item').sort();
+}
+
+async function readTargets<Type extends StoryEntityType>(type: Type, projectId: string) {
+  const records = await storyKinds[type].list(projectId);
+  return records.map((record) => targetOf(type, record));
+}
+
+const targetOf = <Type extends StoryEntityType>(
+  type: Type,
+  record: StoryRecords[Type],
+): CharacterConnectionTarget => ({
+  type,
+  id: record.id,
+  projectId: record.projectId,
+  manuscriptId: record.manuscriptId,
+  name: storyKinds[type].name(record),
+});

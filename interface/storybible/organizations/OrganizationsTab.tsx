@@ -1,0 +1,82 @@
+import { Building2 } from 'lucide-react';
+import type { OrganizationRecord, OrganizationSaveInput } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import type { StoryListTabProperties } from '../../shell/pages/pageProperties';
+import { TextArea, TextField } from '../../ui';
+import { RecordRichField } from './RecordRichField';
+import styles from './records.module.css';
+import { type StoryFormProps, type StoryListKind, StoryListTab } from './StoryListTab';
+
+/** `manuscriptId` is "" for an organization that all books share. */
+type OrganizationForm = Record<
+  'manuscriptId' | 'name' | 'organizationType' | 'purpose' | 'leader' | 'members' | 'resources',
+  string
+>;
+
+const PURPOSE = { entityType: 'organization', fieldKey: 'purpose' } as const;
+const UNNAMED = 'Unnamed Organization';
+
+const kind: StoryListKind<OrganizationRecord, OrganizationForm> = {
+  entityType: 'organization',
+  icon: Building2,
+  richField: PURPOSE,
+  nameField: 'name',
+  formOf: ({ manuscriptId, name, organizationType, purpose, leader, members, resources }) => ({
+    ...{ name, organizationType, purpose, leader, members, resources },
+    manuscriptId: manuscriptId ?? '',
+  }),
+  list: (projectId) => window.lorewick.organizations.list(projectId),
+  save: ({ id, projectId, customFields }, form, richField) =>
+    save({ ...form, manuscriptId: form.manuscriptId || null, id, projectId, customFields, richField }),
+  create: (projectId, manuscriptId) => save({ projectId, manuscriptId, name: UNNAMED }),
+  remove: (organizationId) => window.lorewick.organizations.delete({ organizationId }),
+  texts: {
+    loading: 'Loading organizations…',
+    counted: 'organizations',
+    empty: 'No organizations yet.',
+    unnamed: UNNAMED,
+    unselected: 'Select an organization or create one.',
+    deleted: 'Organization deleted.',
+  },
+  Form: OrganizationFields,
+};
+
+async function save(input: OrganizationSaveInput) {
+  const { organization, organizations } = await window.lorewick.organizations.save(input);
+  return { record: organization, records: organizations };
+}
+
+export const OrganizationsTab = (properties: StoryListTabProperties) => (
+  <StoryListTab {...properties} kind={kind} />
+);
+
+function OrganizationFields({
+  record,
+  editing,
+  bind,
+  onBlur,
+  onDiscard,
+}: StoryFormProps<OrganizationRecord, OrganizationForm>) {
+  const t = useTranslation();
+  const purpose = t('storyBible.richText.purpose');
+  return (
+    <>
+      <div className={styles.pair}>
+        <TextField {...bind('organizationType')} label="Type" placeholder="Type" />
+        <TextField {...bind('leader')} label="Leader" placeholder="Leader" />
+      </div>
+      <RecordRichField
+        {...{ record, editing, onBlur, onDiscard }}
+        field={PURPOSE}
+        plain={record.purpose}
+        label={purpose}
+        placeholder={purpose}
+        onChange={(text) => editing.update({ purpose: text })}
+      />
+      <div className={styles.pair}>
+        <TextArea {...bind('members')} label="Members" placeholder="Members" />
+        <TextArea {...bind('resources')} label="Resources" placeholder="Resources" />
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,36 @@
+import type { ReactNode } from 'react';
+import { useTranslation } from '../../i18n';
+import { Button, StatusCallout } from '../../ui';
+import { StoryBibleLoading } from '../characters/StoryBibleLoading';
+import type { Loaded } from '../links';
+import styles from './records.module.css';
+
+/** A list at the left, the chosen record at the right; before that, what became of loading the list. */
+export function RecordPanes({
+  loaded,
+  loadingLabel,
+  list,
+  children,
+}: {
+  loaded: Loaded<unknown>;
+  loadingLabel: string;
+  list: ReactNode;
+  children: ReactNode;
+}) {
+  const t = useTranslation();
+  if (loaded.value === undefined && loaded.hasFailed)
+    return (
+      <StatusCallout variant="error" className={styles.failed}>
+        {t('common.error')} <Button onClick={() => void loaded.reload()}>{t('nav.retryLoad')}</Button>
+      </StatusCallout>
+    );
+  if (loaded.value === undefined) return <StoryBibleLoading label={loadingLabel} />;
+  return (
+    <div className={styles.area}>
+      <div className={styles.panes}>
+        <div className={styles.side}>{list}</div>
+        {children}
+      </div>
+    </div>
+  );
+}

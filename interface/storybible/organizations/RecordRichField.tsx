@@ -1,0 +1,71 @@
+import { EntityRichFieldNotice } from '../../editor/richField/EntityRichFieldNotice';
+import { RichTextField } from '../../editor/richField/RichTextField';
+import { useEntityRichField } from '../../editor/richField/useEntityRichField';
+import { useTranslation } from '../../i18n';
+import { Button } from '../../ui';
+import type { RecordEditing, RichFieldName, StoryRecord } from './recordEditing';
+import styles from './records.module.css';
+
+/** The formatted text of a record whose form saves itself. */
+export function RecordRichField<Stored extends StoryRecord, Form extends object>({
+  record,
+  editing,
+  field,
+  plain,
+  label,
+  placeholder,
+  resizable,
+  onChange,
+  onBlur,
+  onDiscard,
+}: {
+  record: Stored;
+  editing: RecordEditing<Stored, Form>;
+  field: RichFieldName;
+  /** As stored. */
+  plain: string;
+  label: string;
+  placeholder: string;
+  resizable?: boolean;
+  /** With the text without its formatting. */
+  onChange(plain: string): void;
+  onBlur(): void;
+  /** Back to what is stored. */
+  onDiscard(): void;
+}) {
+  const t = useTranslation();
+  const { id: entityId, projectId, manuscriptId } = record;
+  const text = useEntityRichField(
+    { ...field, entityId, projectId, manuscriptId },
+    plain,
+    true,
+    editing.richText,
+  );
+  return (
+    <div className={styles.rich} data-empty={text.value === '' || undefined}>
+      <span aria-hidden="true">{label}</span>
+      <RichTextField
+        {...{ label, placeholder, resizable, onBlur }}
+        value={text.value}
+        inputFormat={text.inputFormat}
+        disabled={!text.ready}
+        toolbarAlwaysVisible
+        onChange={(html) => {
+          text.update(html);
+          onChange(text.project(html));
+        }}
+      />
+      <EntityRichFieldNotice
+        error={text.error}
+        conflict={text.conflict}
+        confirmed={text.confirmed}
+        onConfirm={text.setConfirmed}
+      />
+      {text.error && (
+        <Button size="small" onClick={onDiscard} className={styles.discard}>
+          {t('storyBible.characters.discard')}
+        </Button>
+      )}
+    </div>
+  );
+}

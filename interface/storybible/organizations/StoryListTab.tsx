@@ -1,0 +1,221 @@
+import { type LucideIcon, Plus, Trash2 } from 'lucide-react';
+import { type ComponentType, memo, useDeferredValue, useMemo } from 'react';
+import { useTranslation } from '../../i18n';
+import { TagAssignmentField } from '../../library/tags';
+import { confirmTagAssignmentLeave } from '../../shell/navigation/leaveSlots';
+import type { StoryListTabProperties } from '../../shell/pages/pageProperties';
+import { useStore } from '../../shell/session/observable';
+import { Button, EmptyState, IconButton, List, Row, TextField } from '../../ui';
+import { LinksPanel, useLoaded } from '../links';
+import { type BindField, bindFields } from './bindFields';
+import { RecordPanes } from './RecordPanes';
+import type { RecordEditing, RecordKind, SavedRecord, StoryRecord } from './recordEditing';
+import styles from './records.module.css';
+import { StoryBibleBookScopeField } from './StoryBibleBookScopeField';
+import { useRecordScreen } from './useRecordScreen';
+
+/** Every field is a text; `manuscriptId` is "" for a record that all books share. */
+type StoryForm = { manuscriptId: string };
+
+/** What the tabs of organizations and secrets differ in. */
+export interface StoryListKind<Stored extends StoryRecord, Form extends StoryForm>
+  extends RecordKind<Stored, Form> {
+  entityType: 'organization' | 'secret';
+  icon: LucideIcon;
+  nameField: keyof Stored & keyof Form;
+  list(projectId: string): Promise<Stored[]>;
+  create(projectId: string, manuscriptId: string | null): Promise<SavedRecord<Stored>>;
+  /** Answers those that are left. */
+  remove(id: string): Promise<Stored[]>;
+  /** The same in every language. */
+  texts: Record<'loading' | 'counted' | 'empty' | 'unnamed' | 'unselected' | 'deleted', string>;
+  Form: ComponentType<StoryFormProps<Stored, Form>>;
+}
+
+export interface StoryFormProps<Stored extends StoryRecord, Form extends StoryForm> {
+  record: Stored;
+  editing: RecordEditing<Stored, Form>;
+  bind: BindField<Form>;
+  /** A field was left. */
+  onBlur(): void;
+  /** Back to what is stored. */
+  onDiscard(): void;
+}
+
+/** Records in a list, and the chosen one in a form that saves itself. */
+export function StoryListTab<Stored extends StoryRecord, Form extends StoryForm>({
+  kind,
+  ...properties
+}: StoryListTabProperties & { kind: StoryListKind<Stored, Form> }) {
+  const { projectId, manuscriptId } = properties;
+  const { texts } = kind;
+  const t = useTranslation();
+  const loaded = useLoaded(projectId, () => kind.list(projectId));
+  const visible = useMemo(
+    () =>
+      (loaded.value ?? []).filter(
+        (record) =>
+          manuscriptId === undefined || record.manuscriptId === null || record.manuscriptId === manuscriptId,
+      ),
+    [loaded.value, manuscriptId],
+  );
+  const screen = useRecordScreen({
+    ...properties,
+    ...{ kind, loaded, visible },
+    texts: {
+      saveFailed: t('common.saveFailed'),
+      deleted: texts.deleted,
+      deleteFailed: t('common.couldNotDelete'),
+    },
+  });
+  const { selected, editing } = screen;
+
+  return (
+    <RecordPanes
+      loaded={loaded}
+      loadingLabel={texts.loading}
+      list={
+        <>
+          <div className={styles.count}>
+            <p className="meta number">
+              {visible.length} {texts.counted}
+            </p>
+            <Button
+              size="small"
+              icon={Plus}
+              onClick={() => void screen.add(() => kind.create(projectId, manuscriptId ?? null))}
+            >
+              {t('storyBible.shared.add')}
+            </Button>
+          </div>
+          {visible.length === 0 && <p className={styles.none}>{texts.empty}</p>}
+          <Names {...{ kind, visible }} selectedId={screen.selectedId} onSelect={screen.select} />
+        </>
+      }
+    >
+      {selected && editing ? (
+        <RecordPage key={selected.id} {...properties} {...{ kind, screen, selected, editing }} />
+      ) : (
+        <EmptyState icon={kind.icon} className={styles.unselected}>
+          {texts.unselected}
+        </EmptyState>
+      )}
+    </RecordPanes>
+  );
+}
+
+const FIRST = 60;
+
+/** The page opens with as many rows as a window holds; the others follow at once. */
+export function useRowsInTurn<Stored>(records: readonly Stored[]): readonly Stored[] {
+  const isWhole = useDeferredValue(true, false);
+  return isWhole ? records : records.slice(0, FIRST);
+}
+
+function Names<Stored extends StoryRecord, Form extends StoryForm>({
+  kind,
+  visible,
+  selectedId,
+  onSelect,
+}: {
+  kind: StoryListKind<Stored, Form>;
+  visible: readonly Stored[];
+  selectedId: string | null;
+  onSelect(id: string): void;
+}) {
+  return (
+    <List className={styles.rows}>
+      {useRowsInTurn(visible).map((record) => (
+        <NameRow
+          key={record.id}
+          id={record.id}
+          name={String(record[kind.nameField])}
+          isSelected={record.id === selectedId}
+          onSelect={onSelect}
+        />
+      ))}
+    </List>
+  );
+}
+
+const NameRow = memo(function NameRow({
+  id,
+  name,
+  isSelected,
+  onSelect,
+}: {
+  id: string;
+  name: string;
+  isSelected: boolean;
+  onSelect(id: string): void;
+}) {
+  return (
+    <Row current={isSelected} onClick={() => onSelect(id)}>
+      {name}
+    </Row>
+  );
+});
+
+function RecordPage<Stored extends StoryRecord, Form extends StoryForm>({
+  kind,
+  screen,
+  selected,
+  editing,
+  projectId,
+  documents,
+  entityLinksEnabled,
+  onLinkNavigate,
+}: StoryListTabProperties & {
+  kind: StoryListKind<Stored, Form>;
+  screen: ReturnType<typeof useRecordScreen<Stored, Form>>;
+  selected: Stored;
+  editing: RecordEditing<Stored, Form>;
+}) {
+  const t = useTranslation();
+  const { entityType, nameField, texts } = kind;
+  const onBlur = () => void screen.save();
+  const form = useStore(editing.store, (state) => state.form);
+  const bind = bindFields(editing, form, onBlur);
+  const name = bind(nameField);
+  const question = `Delete "${selected[nameField]}"? This cannot be undone and removes their connections.`;
+  return (
+    <article className={styles.record}>
+      <div>
+        <header className={styles.head}>
+          <h2>{name.value || texts.unnamed}</h2>
+          <IconButton
+            size="large"
+            icon={Trash2}
+            label={t('common.delete')}
+            onClick={() => void screen.remove(question, () => kind.remove(selected.id))}
+          />
+        </header>
+        <div className={styles.form}>
+          <TagAssignmentField owner={{ projectId, entityType, entityId: selected.id }} />
+          <StoryBibleBookScopeField
+            {...{ projectId, documents }}
+            {...bind('manuscriptId')}
+            onChange={(book) => confirmTagAssignmentLeave() && bind('manuscriptId').onChange(book)}
+          />
+          <TextField
+            {...name}
+            ref={screen.nameField}
+            hideLabel
+            label={t(`storyBible.shared.${String(nameField)}`)}
+          />
+          <div className={styles.named}>
+            <kind.Form {...{ editing, bind, onBlur }} record={selected} onDiscard={screen.discard} />
+          </div>
+        </div>
+      </div>
+      {entityLinksEnabled && (
+        <LinksPanel
+          workspaceProjectId={projectId}
+          entityId={selected.id}
+          {...{ entityType, documents }}
+          onNavigate={onLinkNavigate}
+        />
+      )}
+    </article>
+  );
+}

@@ -1,0 +1,168 @@
+import type { EntityRichRequest, RichFieldEdit } from '../../../shared/records';
+import { RichFieldSession } from '../../editor/richField/richFieldSession';
+import { registerPendingSaves } from '../../editor/saving/pageHooks';
+import { EDITOR_AUTOSAVE_DELAY_MS, SAVE_RETRY_DELAY_MS } from '../../editor/saving/saveSession';
+import { createStore } from '../../shell/session/observable';
+
+export interface StoryRecord {
+  id: string;
+  projectId: string;
+  manuscriptId: string | null;
+}
+
+/** A record as the host has stored it, and with it every record of its kind in the project. */
+export interface SavedRecord<Stored> {
+  record: Stored;
+  records: Stored[];
+}
+
+export type RichFieldName = Pick<EntityRichRequest, 'entityType' | 'fieldKey'>;
+
+/** What a form that saves itself has to know of the records that it shows. */
+export interface RecordKind<Stored extends StoryRecord, Form> {
+  /** The field whose text is formatted; the form holds its plain text. */
+  richField?: RichFieldName;
+  formOf(record: Stored): Form;
+  save(record: Stored, form: Form, richField?: RichFieldEdit): Promise<SavedRecord<Stored>>;
+}
+
+interface EditingState<Form> {
+  form: Form;
+  /** "clean" until something is typed; a save that the author has outrun ends as "unsaved". */
+  status: 'clean' | 'unsaved' | 'saving' | 'saved' | 'failed';
+}
+
+/**
+ * One record in a form that saves itself. Typing goes on while it saves, and what the host does not have yet is kept,
+ * whatever the author looks at meanwhile.
+ */
+export class RecordEditing<Stored extends StoryRecord, Form extends object> {
+  readonly store;
+  readonly richText = new RichFieldSession((reason) => new Error(reason));
+  /** Counts the changes; `stored` is the last one that the host has. */
+  private typed = 0;
+  private stored = 0;
+  private running: Promise<boolean> | null = null;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private leaveRegistry: (() => void) | null = null;
+
+  constructor(
+    private readonly kind: RecordKind<Stored, Form>,
+    private record: Stored,
+    /** Whoever shows the list; it may have gone when a save ends. */
+    public onSaved: (records: Stored[]) => void,
+  ) {
+    this.store = createStore<EditingState<Form>>({ form: kind.formOf(record), status: 'clean' });
+  }
+
+  get id(): string {
+    return this.record.id;
+  }
+
+  update = (change: Partial<Form>): void => {
+    this.typed += 1;
+    this.store.setState(({ form }) => ({ form: { ...form, ...change }, status: 'unsaved' }));
+    this.keep();
+  };
+
+  /** Ends when the host has everything typed until now, or could not take it. Answers which. */
+  save = async (): Promise<boolean> => {
+    const wanted = this.typed;
+    while (this.stored < wanted) {
+      this.running ??= this.send().finally(() => {
+        this.running = null;
+      });
+      if (!(await this.running)) return false;
+    }
+    return true;
+  };
+
+  /** The record is deleted, or the author gives up what was typed. */
+  forget(): void {
+    this.stored = Number.POSITIVE_INFINITY;
+    this.release();
+  }
+
+  private async send(): Promise<boolean> {
+    clearTimeout(this.timer);
+    const { richField } = this.kind;
+    let sent = this.typed;
+    this.store.setState({ status: 'saving' });
+    try {
+      if (richField) await this.readRichText(richField);
+      sent = this.typed;
+      const { form } = this.store.getState();
+      const save = (edit?: RichFieldEdit) => this.kind.save(this.record, form, edit);
+      const saved = richField ? await this.richText.save(save, ({ record }) => record) : await save();
+      if (!saved) throw new Error('The formatted text is being saved already.');
+      this.record = saved.record;
+      this.stored = Math.max(this.stored, sent);
+      this.settle(sent, 'saved');
+      this.onSaved(saved.records);
+      return true;
+    } catch {
+      this.settle(sent, 'failed');
+      return false;
+    }
+  }
+
+  /** What was typed since then is left to the next save. */
+  private settle(sent: number, status: 'saved' | 'failed'): void {
+    const isNewest = this.typed === sent;
+    this.store.setState({ status: isNewest ? status : 'unsaved' });
+    if (this.stored >= this.typed) this.release();
+    else {
+      const delayMs = status === 'failed' ? SAVE_RETRY_DELAY_MS : EDITOR_AUTOSAVE_DELAY_MS;
+      this.timer = setTimeout(() => void this.save(), delayMs);
+    }
+  }
+
+  /** A save has to name the stored text, so that is read first, and again when that has failed before. */
+  private async readRichText(field: RichFieldName): Promise<void> {
+    const { store } = this.richText;
+    const { id: entityId, projectId, manuscriptId } = this.record;
+    const { hasFailed, draft, confirmed } = store.getState();
+    if (hasFailed) this.richText.open(null);
+    this.richText.open({ ...field, entityId, projectId, manuscriptId });
+    if (hasFailed) store.setState({ draft, confirmed });
+    await new Promise<void>((resolve) => {
+      const isRead = () => store.getState().loaded !== null || store.getState().hasFailed;
+      if (isRead()) return resolve();
+      const stop = store.subscribe(() => {
+        if (!isRead()) return;
+        stop();
+        resolve();
+      });
+    });
+  }
+
+  private keep(): void {
+    unsaved.set(this.id, this);
+    this.leaveRegistry ??= registerPendingSaves({
+      flush: async () => void (await this.save()),
+      hasPendingSave: () => this.stored < this.typed,
+    });
+  }
+
+  private release(): void {
+    clearTimeout(this.timer);
+    unsaved.delete(this.id);
+    this.leaveRegistry?.();
+    this.leaveRegistry = null;
+  }
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: records of every kind, each found again by its own kind
+const unsaved = new Map<string, RecordEditing<any, any>>();
+
+/** The record as it is stored, or as the author left it when that could not be saved yet. */
+export function editRecord<Stored extends StoryRecord, Form extends object>(
+  kind: RecordKind<Stored, Form>,
+  record: Stored,
+  onSaved: (records: Stored[]) => void,
+): RecordEditing<Stored, Form> {
+  const kept: RecordEditing<Stored, Form> | undefined = unsaved.get(record.id);
+  if (!kept) return new RecordEditing(kind, record, onSaved);
+  kept.onSaved = onSaved;
+  return kept;
+}

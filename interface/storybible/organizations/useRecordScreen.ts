@@ -1,0 +1,129 @@
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { confirmTagAssignmentLeave } from '../../shell/navigation/leaveSlots';
+import { confirmDestructiveAction, useToast } from '../../shell/toasts';
+import type { Loaded } from '../links';
+import {
+  editRecord,
+  type RecordEditing,
+  type RecordKind,
+  type SavedRecord,
+  type StoryRecord,
+} from './recordEditing';
+
+interface RecordScreen<Stored extends StoryRecord, Form> {
+  kind: RecordKind<Stored, Form>;
+  projectId: string;
+  /** Every record of the project. */
+  loaded: Loaded<Stored[]>;
+  /** Those that are listed. */
+  visible: readonly Stored[];
+  /** The record that another page asked for; it waits until it is listed. */
+  focusEntityId: string | null;
+  onEntityFocusHandled(): void;
+  texts: { saveFailed: string; deleted: string; deleteFailed: string };
+}
+
+/** The next letter typed replaces the name that a new record was given. */
+function beginWith(field: HTMLInputElement | null): void {
+  field?.focus();
+  field?.select();
+}
+
+/** A list of records and the one being edited: what is typed is saved before the next is chosen. */
+export function useRecordScreen<Stored extends StoryRecord, Form extends object>({
+  kind,
+  projectId,
+  loaded,
+  visible,
+  focusEntityId,
+  onEntityFocusHandled,
+  texts,
+}: RecordScreen<Stored, Form>) {
+  const { showToast } = useToast();
+  const [selectedId, setSelectedId] = useState<string | null>(null);
+  const [editing, setEditing] = useState<RecordEditing<Stored, Form> | null>(null);
+  const nameField = useRef<HTMLInputElement>(null);
+
+  const latest = useRef({ projectId, loaded });
+  useLayoutEffect(() => {
+    latest.current = { projectId, loaded };
+  });
+  /** The list that an answer brought, unless another project is shown by now. */
+  const takeRecords = useCallback((records: Stored[], ofProject: string) => {
+    if (ofProject === latest.current.projectId) latest.current.loaded.replace(records);
+  }, []);
+
+  const isListed = (id: string | null) => id !== null && visible.some((record) => record.id === id);
+  const focusId = isListed(focusEntityId) ? focusEntityId : null;
+  const nextId = focusId ?? selectedId ?? visible[0]?.id ?? null;
+  if (nextId !== selectedId) setSelectedId(nextId);
+  const selected = visible.find(({ id }) => id === nextId) ?? null;
+  if (editing?.id !== selected?.id)
+    setEditing(selected && editRecord(kind, selected, (records) => takeRecords(records, selected.projectId)));
+
+  useEffect(() => {
+    if (focusId) onEntityFocusHandled();
+  }, [focusId]);
+  // Whatever takes the author away from a record, what was typed last is saved.
+  useEffect(() => () => void editing?.save(), [editing]);
+
+  const fail = (message: string) => showToast(message, 'error', { dedupeKey: message });
+  const save = async (): Promise<boolean> => {
+    const isSaved = !editing || (await editing.save());
+    if (!isSaved) fail(texts.saveFailed);
+    return isSaved;
+  };
+  const mayLeave = async () => confirmTagAssignmentLeave() && (await save());
+  const select = async (id: string) => {
+    if (await mayLeave()) setSelectedId(id);
+  };
+
+  const choose = useRef(select);
+  choose.current = select;
+  return {
+    selected,
+    selectedId: nextId,
+    /** Belongs to `selected`. */
+    editing: editing?.id === selected?.id ? editing : null,
+    /** Of the form: a new record begins there. */
+    nameField,
+    takeRecords,
+    /** When a field is left. */
+    save,
+    /** Never changes, for the sake of long lists. */
+    select: useCallback((id: string) => void choose.current(id), []),
+    add: async (create: () => Promise<SavedRecord<Stored>>) => {
+      if (!(await mayLeave())) return;
+      try {
+        const { record, records } = await create();
+        takeRecords(records, record.projectId);
+        setSelectedId(record.id);
+        requestAnimationFrame(() => beginWith(nameField.current));
+      } catch {
+        fail(texts.saveFailed);
+      }
+    },
+    /** `next` says which of the others is shown then; the first one listed unless given. */
+    remove: async (
+      question: string,
+      request: () => Promise<Stored[]>,
+      next?: (left: Stored[]) => Stored | undefined,
+    ) => {
+      if (!selected || !confirmTagAssignmentLeave() || !confirmDestructiveAction(question)) return;
+      try {
+        const left = await request();
+        editing?.forget();
+        takeRecords(left, selected.projectId);
+        setSelectedId((shown) => (shown === selected.id ? (next?.(left)?.id ?? null) : shown));
+        showToast(texts.deleted, 'success');
+      } catch {
+        fail(texts.deleteFailed);
+      }
+    },
+    /** Gives up what was typed. */
+    discard: () => {
+      editing?.forget();
+      setEditing(null);
+    },
+  };
+}

@@ -1,0 +1,62 @@
+import { EyeOff } from 'lucide-react';
+import type { SecretRecord, SecretSaveInput } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import type { StoryListTabProperties } from '../../shell/pages/pageProperties';
+import { TextArea, TextField } from '../../ui';
+import styles from '../organizations/records.module.css';
+import { type StoryFormProps, type StoryListKind, StoryListTab } from '../organizations/StoryListTab';
+
+/** `manuscriptId` is "" for a secret that all books share. */
+type SecretForm = Record<
+  'manuscriptId' | 'title' | 'description' | 'revealPoint' | 'knownBy' | 'hiddenFrom',
+  string
+>;
+
+const UNTITLED = 'Untitled Secret';
+
+const kind: StoryListKind<SecretRecord, SecretForm> = {
+  entityType: 'secret',
+  icon: EyeOff,
+  nameField: 'title',
+  formOf: ({ manuscriptId, title, description, revealPoint, knownBy, hiddenFrom }) => ({
+    ...{ title, description, revealPoint, knownBy, hiddenFrom },
+    manuscriptId: manuscriptId ?? '',
+  }),
+  list: (projectId) => window.lorewick.secrets.list(projectId),
+  save: ({ id, projectId, customFields }, form) =>
+    save({ ...form, manuscriptId: form.manuscriptId || null, id, projectId, customFields }),
+  create: (projectId, manuscriptId) => save({ projectId, manuscriptId, title: UNTITLED, description: '' }),
+  remove: (secretId) => window.lorewick.secrets.delete({ secretId }),
+  texts: {
+    loading: 'Loading secrets…',
+    counted: 'secrets',
+    empty: 'No secrets yet.',
+    unnamed: UNTITLED,
+    unselected: 'Select a secret or create one.',
+    deleted: 'Secret deleted.',
+  },
+  Form: SecretFields,
+};
+
+async function save(input: SecretSaveInput) {
+  const { secret, secrets } = await window.lorewick.secrets.save(input);
+  return { record: secret, records: secrets };
+}
+
+export const SecretsTab = (properties: StoryListTabProperties) => (
+  <StoryListTab {...properties} kind={kind} />
+);
+
+function SecretFields({ bind }: StoryFormProps<SecretRecord, SecretForm>) {
+  const t = useTranslation();
+  return (
+    <>
+      <TextArea {...bind('description')} hideLabel label={t('storyBible.shared.description')} rows={4} />
+      <div className={styles.pair}>
+        <TextField {...bind('revealPoint')} label="Reveal point" placeholder="Reveal point" />
+        <TextField {...bind('knownBy')} label="Known by" placeholder="Known by" />
+      </div>
+      <TextField {...bind('hiddenFrom')} label="Hidden from" placeholder="Hidden from" />
+    </>
+  );
+}

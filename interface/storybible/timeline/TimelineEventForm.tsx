@@ -1,0 +1,159 @@
+import { Trash2 } from 'lucide-react';
+import type { TimelineEventRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { TagAssignmentField } from '../../library/tags';
+import type { TimelineTabProperties } from '../../shell/pages/pageProperties';
+import { useStore } from '../../shell/session/observable';
+import { IconButton, TextArea, TextField } from '../../ui';
+import { StoryBibleGraphJump } from '../characters/StoryBibleGraphJump';
+import { BookSelect, ColorSwatches, StoryBiblePortraitPicker, storyBibleFieldLabel } from '../fields';
+import { LinksPanel } from '../links';
+import { EntityAppearsIn } from '../locations/EntityAppearsIn';
+import { bindFields } from '../organizations/bindFields';
+import { RecordRichField } from '../organizations/RecordRichField';
+import type { RecordEditing } from '../organizations/recordEditing';
+import records from '../organizations/records.module.css';
+import type { useRecordScreen } from '../organizations/useRecordScreen';
+import styles from './timeline.module.css';
+import { DESCRIPTION, type TimelineEventForm as Form } from './timelineEvents';
+
+const STATUS = {
+  clean: '',
+  unsaved: 'common.unsaved',
+  saving: 'common.saving',
+  saved: 'common.saved',
+  failed: 'common.saveFailed',
+};
+
+interface TimelineEventFormProps extends TimelineTabProperties {
+  event: TimelineEventRecord;
+  editing: RecordEditing<TimelineEventRecord, Form>;
+  screen: ReturnType<typeof useRecordScreen<TimelineEventRecord, Form>>;
+  onDelete(): void;
+}
+
+/** One event with everything it is linked with. It saves itself. */
+export function TimelineEventForm({
+  event,
+  editing,
+  screen,
+  onDelete,
+  ...properties
+}: TimelineEventFormProps) {
+  const { projectId, documents, entityLinksEnabled, onLinkNavigate, onOpenDocument, onOpenGraph } =
+    properties;
+  const t = useTranslation();
+  const { form, status } = useStore(editing.store, (state) => state);
+  const entity = { entityType: 'timeline_event', entityId: event.id } as const;
+  return (
+    <article className={records.record}>
+      <div>
+        <header className={records.head}>
+          <div>
+            <h2>{form.title || t('storyBible.timeline.untitled')}</h2>
+            <p className={styles.kind}>{t('storyBible.shared.storyEvent')}</p>
+          </div>
+          <span role="status" data-failed={status === 'failed' || undefined} className={styles.state}>
+            {STATUS[status] && t(STATUS[status])}
+          </span>
+          <StoryBibleGraphJump {...entity} onOpenGraph={onOpenGraph} />
+          <IconButton
+            size="large"
+            icon={Trash2}
+            label={t('storyBible.shared.deleteEntity', { name: event.title })}
+            onClick={onDelete}
+          />
+        </header>
+        <div className={records.form}>
+          <TagAssignmentField owner={{ projectId, ...entity }} />
+          <EventFields {...{ event, editing, form, screen, documents, projectId }} {...properties} />
+        </div>
+      </div>
+      <EntityAppearsIn {...{ projectId, documents, onOpenDocument }} {...entity} />
+      {entityLinksEnabled && (
+        <LinksPanel
+          workspaceProjectId={projectId}
+          {...entity}
+          documents={documents}
+          onNavigate={onLinkNavigate}
+        />
+      )}
+    </article>
+  );
+}
+
+function EventFields({
+  event,
+  editing,
+  form,
+  screen,
+  projectId,
+  manuscriptId,
+  documents,
+}: Omit<TimelineEventFormProps, 'onDelete'> & { form: Form }) {
+  const t = useTranslation();
+  const save = () => void screen.save();
+  const bind = bindFields(editing, form, save);
+  const choose = (change: Partial<Form>) => {
+    editing.update(change);
+    save();
+  };
+  const named = (field: keyof Form) => ({ ...bind(field), label: t(storyBibleFieldLabel(field)) });
+  const hasBooks = documents.some(({ type }) => type === 'manuscript');
+  return (
+    <>
+      <div className={styles.identity}>
+        <StoryBiblePortraitPicker
+          projectId={projectId}
+          label={t('items.image')}
+          shape="rounded"
+          name={form.title}
+          color={form.color}
+          mediaId={form.imageMediaId}
+          onChange={(id) => choose({ imageMediaId: id ?? '' })}
+        />
+        <div className={styles.texts}>
+          <TextField {...bind('title')} ref={screen.nameField} label={t('storyBible.shared.title')} />
+          <TextField
+            {...bind('eventDate')}
+            label={t('storyBible.shared.when')}
+            placeholder={t('storyBible.timeline.whenPlaceholder')}
+          />
+        </div>
+      </div>
+      <div className={styles.three}>
+        <TextField {...named('era')} />
+        <TextField {...named('importance')} />
+        <TextField {...bind('eventType')} label={t('storyBible.timeline.eventType')} />
+      </div>
+      <ColorSwatches value={form.color} onChange={(color) => choose({ color })} />
+      {/* A book that was deleted has to be changed before the host takes the event again. */}
+      {manuscriptId === null && (hasBooks || form.manuscriptId) && (
+        <BookSelect
+          {...bind('manuscriptId')}
+          label={t('storyBible.shared.bookScope')}
+          sharedLabel={t('storyBible.shared.allBooksScope')}
+          documents={documents}
+        />
+      )}
+      <div className={records.pair}>
+        <TextArea {...named('cause')} />
+        <TextArea {...named('outcome')} />
+        <TextArea {...named('publicVersion')} rows={4} />
+        <TextArea {...named('trueVersion')} rows={4} />
+      </div>
+      <RecordRichField
+        {...{ editing }}
+        record={event}
+        field={DESCRIPTION}
+        plain={event.description}
+        label={t('storyBible.shared.description')}
+        placeholder={t('storyBible.timeline.descriptionPlaceholder')}
+        resizable
+        onChange={(description) => editing.update({ description })}
+        onBlur={save}
+        onDiscard={screen.discard}
+      />
+    </>
+  );
+}

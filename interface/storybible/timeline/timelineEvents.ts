@@ -1,0 +1,126 @@
+import type { TimelineEventRecord, TimelineEventSaveInput } from '../../../shared/records';
+import { storyBibleColorAt } from '../../../shared/storyBibleColors';
+import { compareTexts } from '../fields';
+import { onceFor } from '../locations/tree';
+import type { RecordKind } from '../organizations/recordEditing';
+
+const TEXTS = [
+  'title',
+  'eventDate',
+  'era',
+  'importance',
+  'eventType',
+  'cause',
+  'outcome',
+  'publicVersion',
+  'trueVersion',
+  'description',
+  'tags',
+  'color',
+] as const;
+
+type EventTexts = Record<(typeof TEXTS)[number], string>;
+
+/** "" where there is no image or no book. */
+export type TimelineEventForm = EventTexts & { imageMediaId: string; manuscriptId: string };
+
+export const DESCRIPTION = { entityType: 'timeline_event', fieldKey: 'description' } as const;
+
+const textsOf = (read: (field: (typeof TEXTS)[number]) => string) =>
+  Object.fromEntries(TEXTS.map((field) => [field, read(field)])) as EventTexts;
+
+export const timelineKind: RecordKind<TimelineEventRecord, TimelineEventForm> = {
+  richField: DESCRIPTION,
+  formOf: (event) => ({
+    ...textsOf((field) => event[field]),
+    imageMediaId: event.imageMediaId ?? '',
+    manuscriptId: event.manuscriptId ?? '',
+  }),
+  save: ({ id, projectId, primaryLocationId }, form, richField) =>
+    saveEvent({
+      ...form,
+      imageMediaId: form.imageMediaId || null,
+      manuscriptId: form.manuscriptId || null,
+      ...{ id, projectId, primaryLocationId, richField },
+    }),
+};
+
+async function saveEvent(input: TimelineEventSaveInput) {
+  const { event, events } = await window.lorewick.timeline.save(input);
+  return { record: event, records: events };
+}
+
+export const createEvent = (
+  scope: { projectId: string; manuscriptId: string | null },
+  title: string,
+  eventCount: number,
+) => saveEvent({ ...textsOf(() => ''), ...scope, title, color: storyBibleColorAt(eventCount) });
+
+/** Whether a record of this book, or of all books, is shown where those of the scope are. */
+export const matchesManuscriptScope = (manuscriptId: string | null, scopeId: string | null): boolean =>
+  scopeId === null || manuscriptId === null || manuscriptId === scopeId;
+
+/** "all", "series" for the events that belong to no book, or a book's id. */
+export type BookFilter = string;
+
+interface TimelineFilter {
+  /** The book in which the timeline is looked at. */
+  manuscriptId: string | null;
+  book: BookFilter;
+  /** Exactly as the author wrote it; "" for all. */
+  importance: string;
+  search: string;
+}
+
+const searchText = onceFor(({ title, eventDate, era, tags, description }: TimelineEventRecord) =>
+  [title, eventDate, era, tags, description].join('\n').toLowerCase(),
+);
+
+/** In the author's order. */
+export function visibleEvents(
+  events: readonly TimelineEventRecord[],
+  { manuscriptId, book, importance, search }: TimelineFilter,
+): TimelineEventRecord[] {
+  const query = search.trim().toLowerCase();
+  const isInBook = (event: TimelineEventRecord) =>
+    book === 'series'
+      ? event.manuscriptId === null
+      : matchesManuscriptScope(event.manuscriptId, book === 'all' ? null : book);
+  return events
+    .filter(
+      (event) =>
+        isInBook(event) &&
+        matchesManuscriptScope(event.manuscriptId, manuscriptId) &&
+        (importance === '' || event.importance === importance) &&
+        searchText(event).includes(query),
+    )
+    .sort((one, next) => one.sortOrder - next.sortOrder || compareTexts(one.title, next.title));
+}
+
+export const importanceOptions = (events: readonly TimelineEventRecord[]): string[] =>
+  [...new Set(events.map(({ importance }) => importance))].filter(Boolean).sort();
+
+/** The dragged event goes right before the target. */
+export function reorderEventIds(
+  ids: readonly string[],
+  draggedId: string,
+  targetId: string,
+): readonly string[] {
+  const rest = ids.filter((id) => id !== draggedId);
+  const place = rest.indexOf(targetId);
+  return place < 0 ? ids : rest.toSpliced(place, 0, draggedId);
+}
+
+/** All events of the project with one of them moved, numbered as the host will number them. */
+export function reorderEvents(
+  events: readonly TimelineEventRecord[],
+  draggedId: string,
+  targetId: string,
+): TimelineEventRecord[] {
+  const ordered = [...events].sort((one, next) => one.sortOrder - next.sortOrder);
+  const byId = new Map(ordered.map((event) => [event.id, event]));
+  return reorderEventIds([...byId.keys()], draggedId, targetId).flatMap((id, sortOrder) => {
+    const event = byId.get(id);
+    return event ? { ...event, sortOrder } : [];
+  });
+}
