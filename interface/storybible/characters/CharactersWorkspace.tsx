@@ -5,6 +5,9 @@ import type { CharactersWorkspaceProperties } from '../../shell/pages/pageProper
 import page from '../../shell/pages/pages.module.css';
 import { useToast } from '../../shell/toasts';
 import { Button, StatusCallout } from '../../ui';
+import { buildCharacterSheetHtml, characterSheetFilename } from '../export/characterSheet';
+import { downloadPrintableHtml, downloadStoryBibleJson, storyBibleFilename } from '../export/download';
+import { buildStoryBibleExportBundle } from '../export/storyBibleBundle';
 import { readStoryBibleCustomFieldDefinitions } from '../fields';
 import { CharacterBrowser } from './CharacterBrowser';
 import { CharacterDetail } from './CharacterDetail';
@@ -22,12 +25,9 @@ import {
   resolveCharacterInitialScope,
   startBrowsing,
 } from './characterFilter';
-import { buildCharacterSheetHtml, characterSheetFilename } from './characterSheet';
 import { DeleteCharacterDialog } from './DeleteCharacterDialog';
-import { downloadPrintableHtml, downloadStoryBibleJson, storyBibleFilename } from './download';
 import { readPinnedEntities, togglePinnedCharacter } from './pins';
 import { StoryBibleLoading } from './StoryBibleLoading';
-import { buildStoryBibleExportBundle } from './storyBibleBundle';
 import { useCharacterLists } from './useCharacterLists';
 import { useCharacterWorkspaceDraft } from './useCharacterWorkspaceDraft';
 import { useListPlace } from './useListPlace';
@@ -212,6 +212,7 @@ export function CharactersWorkspace({
   return (
     <>
       <div ref={place.list} className={page.content} hidden={selected !== null}>
+        {draft.editing && draft.error && <StatusCallout variant="error">{draft.error}</StatusCallout>}
         <CharacterBrowser
           {...{ characters, scoped, mediaAssets, documents, books, bookLabel, pinnedIds, selectedId }}
           links={lists.links}
@@ -282,7 +283,7 @@ export function CharactersWorkspace({
         onClose={() => setAdding(false)}
         onSaved={async (character) => {
           lists.keep(character);
-          leaveList();
+          place.returnTo('header button:last-child');
           setSelection({ id: character.id, tab: 'profile' });
           setAdding(false);
           showToast(text('created'), 'success');
@@ -312,16 +313,18 @@ function useFocusRequest(
   },
   show: (id: string | null, tab: ProfileTab) => void,
 ): void {
-  const [soughtId, setSoughtId] = useState<string | null>(null);
+  const sought = useRef<string | null>(null);
+  const [foundOutId, setFoundOutId] = useState<string | null>(null);
   const { isFresh } = lists;
   useEffect(() => {
     if (!focusEntityId || !isFresh) return;
     const isKnown = lists.latestCharacters().some(({ id }) => id === focusEntityId);
-    if (!isKnown && soughtId !== focusEntityId) {
-      void lists.reload().then(() => setSoughtId(focusEntityId));
-      return;
+    if (!isKnown && sought.current !== focusEntityId) {
+      sought.current = focusEntityId;
+      void lists.reload().then(() => setFoundOutId(focusEntityId));
     }
+    if (!isKnown && foundOutId !== focusEntityId) return;
     const isInScope = scoped.some(({ id }) => id === focusEntityId);
     show(isInScope ? focusEntityId : null, focusCharacterTab === 'connections' ? 'connections' : 'profile');
-  }, [focusEntityId, focusCharacterTab, isFresh, scoped, soughtId]);
+  }, [focusEntityId, focusCharacterTab, isFresh, scoped, foundOutId]);
 }

@@ -1,0 +1,161 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { CharacterRecord, CharacterSaveInput, DocumentRecord } from '../../../shared/records';
+import { confirmCharacterDraftLeave } from '../../shell/navigation/leaveSlots';
+import type { CharactersWorkspaceProperties } from '../../shell/pages/pageProperties';
+import { button, click, drawPage, enter, field, press, redraw } from '../../testPage';
+import { CharactersWorkspace } from './CharactersWorkspace';
+import { person } from './testCharacter';
+
+let stored: CharacterRecord[];
+const lorewick = {
+  characters: {
+    list: vi.fn(async () => [...stored]),
+    save: vi.fn(async (input: CharacterSaveInput) => {
+      const character = {
+        ...person(input.name),
+        ...input,
+        id: input.id ?? `new ${input.name}`,
+      } as CharacterRecord;
+      stored = [...stored.filter(({ id }) => id !== character.id), character];
+      return { character, characters: stored };
+    }),
+    delete: vi.fn(),
+  },
+  locations: { list: async () => [] },
+  media: { list: async () => [], get: async () => null },
+  links: { listProject: async () => [], characterTargets: async () => [] },
+  entityRichText: { resolve: async () => ({ workspacePath: '/w', resolution: null }) },
+  ai: { generateText: vi.fn() },
+};
+
+const documents = [
+  { id: 'tide', type: 'manuscript', parentId: null, projectId: 'p', title: 'Low Water' },
+  { id: 'salt', type: 'manuscript', parentId: null, projectId: 'p', title: 'Saltmarrow' },
+] as DocumentRecord[];
+
+const properties = {
+  projectId: 'p',
+  documents,
+  activeBookId: 'tide',
+  entryContext: 'global',
+  aiEnabled: true,
+  focusEntityId: null,
+  entityLinksEnabled: false,
+  onEntityFocusHandled: vi.fn(),
+  onSelectionChanged: vi.fn(),
+  onLinkNavigate: vi.fn(),
+  onOpenDocument: vi.fn(),
+  onOpenGraph: vi.fn(),
+  onConnectionNavigate: vi.fn(),
+} satisfies CharactersWorkspaceProperties;
+const page = (change: Partial<CharactersWorkspaceProperties> = {}) => (
+  <CharactersWorkspace {...properties} {...change} />
+);
+const cards = () =>
+  [...document.querySelectorAll('button[class*="card"]')].map((card) => card.getAttribute('aria-label'));
+const profile = () => document.querySelector('article h1')?.textContent;
+const dialog = () => document.querySelector('[role="dialog"]');
+
+beforeEach(() => {
+  localStorage.clear();
+  vi.clearAllMocks();
+  stored = [
+    person('Ysa', { manuscriptId: 'tide' }),
+    person('Tam', { manuscriptId: 'salt' }),
+    person('Oriel'),
+  ];
+  Object.assign(window, { lorewick });
+  Object.assign(Element.prototype, { scrollTo() {} });
+});
+
+test('A long list grows by pages, and another question starts at the first', async () => {
+  stored = Array.from({ length: 250 }, (_, at) => person(`N${at}`));
+  await drawPage(page());
+  expect(cards()).toHaveLength(120);
+  await click(button('Show 120 more'));
+  await click(button('Show 10 more'));
+  expect(cards()).toHaveLength(250);
+  await enter(field('Search characters… (/ to focus)'), 'n');
+  expect(cards()).toHaveLength(120);
+});
+
+test('Whoever comes from a book sees its people, and makes new ones for it', async () => {
+  await drawPage(page({ entryContext: 'book' }));
+  expect(cards()).toEqual(['Ysa']);
+  await click(button('Add character'));
+  const scope = dialog()?.querySelectorAll('select')[2];
+  expect(scope?.value).toBe('tide');
+  await redraw(page());
+  expect(cards()).toEqual(['Oriel', 'Tam', 'Ysa']);
+  expect(dialog()).toBeNull();
+});
+
+test('Somebody made a moment ago is looked for in a fresh list', async () => {
+  await drawPage(page());
+  stored = [...stored, person('Corvin')];
+  await redraw(page({ focusEntityId: 'Corvin', focusCharacterTab: 'connections' }));
+  expect(profile()).toBe('Corvin');
+  expect(document.querySelector('[aria-selected="true"]')?.textContent).toBe('Connections');
+  expect(lorewick.characters.list).toHaveBeenCalledTimes(2);
+
+  await redraw(page({ focusEntityId: 'gone' }));
+  expect(profile()).toBeUndefined();
+  expect(lorewick.characters.list).toHaveBeenCalledTimes(3);
+  expect(properties.onEntityFocusHandled).toHaveBeenCalledTimes(2);
+});
+
+test('A draft outlives a change of the book around the page', async () => {
+  await drawPage(page());
+  await click(button('Ysa'));
+  await click(button('Edit'));
+  await enter(field('Goals'), 'To cross');
+  await redraw(page({ activeBookId: 'salt' }));
+  expect(profile()).toBeUndefined();
+  expect(await act(async () => confirmCharacterDraftLeave(() => {}))).toBe(false);
+  await click(button('Stay'));
+  await click(button('Ysa'));
+  expect(field('Goals').value).toBe('To cross');
+  await click(button('Save'));
+  expect(stored.find(({ id }) => id === 'Ysa')?.goals).toBe('To cross');
+  expect(profile()).toBe('Ysa');
+});
+
+test('A failed first load can be tried again', async () => {
+  lorewick.characters.list.mockRejectedValueOnce(new Error('busy'));
+  await drawPage(page({ projectId: 'other' }));
+  await click(button('Try again'));
+  expect(cards()).toHaveLength(3);
+});
+
+test('A sketch is written into the character that asked for it', async () => {
+  let answer = (_: { text: string; provider: string }) => {};
+  lorewick.ai.generateText.mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        answer = resolve;
+      }),
+  );
+  await drawPage(page());
+  const sketch = async (text: string) => {
+    await click(button('AI sketch from bullets'));
+    await act(async () => answer({ text, provider: 'local' }));
+  };
+  await click(button('Add character'));
+  await click(button('AI sketch from bullets'));
+  const late = answer;
+  await press('Escape');
+  await click(button('Add character'));
+  await enter(field('Name'), 'Boris');
+  await act(async () => late({ text: 'The life of Anna.', provider: 'local' }));
+  await sketch('  ');
+  expect(dialog()?.textContent).toContain('The AI returned an empty response.');
+  await sketch(' Sells rope. ');
+  await click(button('Save'));
+  expect(lorewick.characters.save.mock.lastCall?.[0]).toMatchObject({
+    ...{ name: 'Boris', biography: 'Sells rope.', manuscriptId: null },
+    richField: { html: '<p>Sells rope.</p>' },
+  });
+  expect(profile()).toBe('Boris');
+});
