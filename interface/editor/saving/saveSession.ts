@@ -32,6 +32,10 @@ export interface SaveSessionPorts {
   startTimer(work: () => void, delayMs: number): () => void;
   onSaved(document: DocumentRecord, wordCount: number): void;
   onFailed(failure: SaveFailure): void;
+  /** Everything unsaved has been tried. */
+  onSettled?(): void;
+  /** What another place still has to save of a document that opens here. */
+  takeDraft?(documentId: string): UnsavedDraft | undefined;
 }
 
 export interface OpenDocument {
@@ -43,7 +47,7 @@ export interface OpenDocument {
 }
 
 /** The newest state of a document that the store has not confirmed yet. */
-interface UnsavedDraft {
+export interface UnsavedDraft {
   documentId: string;
   documentType: DocumentType;
   snapshot: EditorSaveSnapshot;
@@ -82,7 +86,10 @@ export class SaveSession {
   private stopTimer: (() => void) | null = null;
   private turns: Promise<unknown> = Promise.resolve();
 
-  constructor(private readonly ports: SaveSessionPorts) {}
+  constructor(
+    private readonly ports: SaveSessionPorts,
+    private readonly autosaveDelayMs = EDITOR_AUTOSAVE_DELAY_MS,
+  ) {}
 
   get document(): OpenDocument | null {
     return this.store.getState().document;
@@ -120,14 +127,14 @@ export class SaveSession {
     if (!this.editor) return;
     const wordCount = this.editor.countWords();
     if (wordCount !== this.document?.wordCount) this.change({ wordCount });
-    this.flushSoon(EDITOR_AUTOSAVE_DELAY_MS);
+    this.flushSoon(this.autosaveDelayMs);
   }
 
   setField<Name extends keyof DocumentFields>(name: Name, value: DocumentFields[Name]): void {
     const { document } = this;
     if (!document || document.fields[name] === value) return;
     this.change({ fields: { ...document.fields, [name]: value } });
-    this.flushSoon(EDITOR_AUTOSAVE_DELAY_MS);
+    this.flushSoon(this.autosaveDelayMs);
   }
 
   /** For what the author chooses instead of typing it, and for a field that was left. */
@@ -165,6 +172,21 @@ export class SaveSession {
     return this.drafts.size > 0;
   }
 
+  isUnsaved(documentId: string): boolean {
+    this.keepDraft();
+    return this.drafts.has(documentId);
+  }
+
+  /** Another place opens the document: from now on what is unsaved of it is saved there, and only there. */
+  handOver(documentId: string): UnsavedDraft | undefined {
+    this.keepDraft();
+    const draft = this.drafts.get(documentId);
+    this.drafts.delete(documentId);
+    if (draft && this.stored && this.document?.id === documentId)
+      this.stored = { ...this.stored, snapshot: draft.snapshot, text: draft.text };
+    return draft;
+  }
+
   html(): string | null {
     return (this.document && this.editor?.html()) ?? null;
   }
@@ -186,7 +208,7 @@ export class SaveSession {
         this.lifecycle.resume(id);
         if (draft) this.drafts.set(id, draft);
         if (isOpen()) this.editor?.setEditable(true);
-        this.flushSoon(EDITOR_AUTOSAVE_DELAY_MS);
+        this.flushSoon(this.autosaveDelayMs);
       },
     };
   }
@@ -197,7 +219,8 @@ export class SaveSession {
     // A deleted document that is shown again was brought back.
     if (this.deleted.delete(record.id)) lifecycle.resume(record.id);
     const stored = readSnapshot(record);
-    const draft = this.drafts.get(record.id);
+    const draft = this.drafts.get(record.id) ?? this.ports.takeDraft?.(record.id);
+    if (draft) this.drafts.set(record.id, draft);
     const { content, wordCount: _, ...fields } = draft?.snapshot ?? stored;
     editor.load(record.type, content);
     editor.setEditable(lifecycle.isWritable(record.id));
@@ -265,6 +288,7 @@ export class SaveSession {
     // Once more, and silently: the author knows.
     for (const draft of [...this.drafts.values()]) if (draft.hasFailed) await this.save(draft);
     if (this.drafts.size > 0 && !this.stopTimer) this.flushSoon(SAVE_RETRY_DELAY_MS);
+    this.ports.onSettled?.();
   }
 
   /** False when the draft is still to be saved. */

@@ -1,20 +1,36 @@
-import type { DocumentRecord } from '../../../shared/records';
+import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
 import { authorJourney } from './authorJourney';
 import { registerPendingSaves } from './pageHooks';
-import { type SaveFailure, SaveSession, type TextEditor } from './saveSession';
+import {
+  EDITOR_AUTOSAVE_DELAY_MS,
+  type SaveFailure,
+  SaveSession,
+  type TextEditor,
+  type UnsavedDraft,
+} from './saveSession';
+
+/** Notes are also written beside a chapter. */
+const AUTOSAVE_DELAYS_MS = { page: EDITOR_AUTOSAVE_DELAY_MS, rail: 800 };
+export type WritingPlace = keyof typeof AUTOSAVE_DELAYS_MS;
 
 /** Whoever shows the editor hears of its saves, also of those that end after the editor has gone. */
 export interface SaveListeners {
   onSaved(document: DocumentRecord): void;
   onFailed(failure: SaveFailure): void;
+  onSaving?(documentId: string): void;
+  /** Everything unsaved has been tried. */
+  onSettled?(): void;
 }
 
-const sessions = new Map<string, WorkspaceSession>();
+const sessions = { page: new Map<string, WorkspaceSession>(), rail: new Map<string, WorkspaceSession>() };
 
-/** One for each workspace: text that could not be saved is still there when its document is opened again. */
-export function workspaceSession(workspaceKey: string): WorkspaceSession {
-  const session = sessions.get(workspaceKey) ?? new WorkspaceSession(workspaceKey);
-  sessions.set(workspaceKey, session);
+/**
+ * One for each workspace and place: text that could not be saved is still there when its document is opened again,
+ * wherever that is.
+ */
+export function workspaceSession(workspaceKey: string, place: WritingPlace = 'page'): WorkspaceSession {
+  const session = sessions[place].get(workspaceKey) ?? new WorkspaceSession(workspaceKey, place);
+  sessions[place].set(workspaceKey, session);
   return session;
 }
 
@@ -23,24 +39,31 @@ class WorkspaceSession {
   private listeners: SaveListeners | null = null;
   private leaveRegistry: (() => void) | null = null;
 
-  constructor(workspaceKey: string) {
-    this.saving = new SaveSession({
-      save: async (input) => {
+  constructor(
+    workspaceKey: string,
+    private readonly place: WritingPlace,
+  ) {
+    const ports = {
+      save: async (input: DocumentSaveInput) => {
+        this.listeners?.onSaving?.(input.id);
         if (!this.saving.hasEditor) await requireOpenWorkspace(workspaceKey);
         return window.lorewick.documents.saveDocument(input);
       },
-      startTimer(work, delayMs) {
+      startTimer(work: () => void, delayMs: number) {
         const timer = setTimeout(work, delayMs);
         return () => clearTimeout(timer);
       },
-      onSaved: (document, wordCount) => {
+      onSaved: (document: DocumentRecord, wordCount: number) => {
         // First, while the list still holds the count before.
-        authorJourney.notifyDocumentWordsSaved?.(document.id, wordCount);
+        if (place === 'page') authorJourney.notifyDocumentWordsSaved?.(document.id, wordCount);
         this.listeners?.onSaved(document);
         this.leaveWhenSaved();
       },
-      onFailed: (failure) => this.listeners?.onFailed(failure),
-    });
+      onFailed: (failure: SaveFailure) => this.listeners?.onFailed(failure),
+      onSettled: () => this.listeners?.onSettled?.(),
+      takeDraft: (id: string) => sessions[place === 'page' ? 'rail' : 'page'].get(workspaceKey)?.handOver(id),
+    };
+    this.saving = new SaveSession(ports, AUTOSAVE_DELAYS_MS[place]);
   }
 
   open(editor: TextEditor, listeners: SaveListeners): void {
@@ -49,7 +72,8 @@ class WorkspaceSession {
     this.leaveRegistry ??= registerPendingSaves({
       flush: () => this.saving.flush(),
       hasPendingSave: () => this.saving.hasPendingSave(),
-      html: () => this.saving.html(),
+      // The text being written is the one on the page.
+      html: () => (this.place === 'page' ? this.saving.html() : null),
       prepareDelete: (id) => this.saving.prepareDelete(id),
     });
   }
@@ -57,6 +81,12 @@ class WorkspaceSession {
   async close(): Promise<void> {
     await this.saving.close();
     this.leaveWhenSaved();
+  }
+
+  private handOver(documentId: string): UnsavedDraft | undefined {
+    const draft = this.saving.handOver(documentId);
+    this.leaveWhenSaved();
+    return draft;
   }
 
   private leaveWhenSaved(): void {

@@ -1,0 +1,88 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { DocumentRecord } from '../../../shared/records';
+import { newDocument } from '../../shell/standIn/sample';
+import type { TextEditor } from './saveSession';
+import { workspaceSession } from './workspaceSession';
+
+class Page implements TextEditor {
+  text = { html: '' };
+  html = () => this.text.html;
+  countWords = () => 1;
+  load = (_: string, html: string) => {
+    this.text = { html };
+  };
+  setEditable = () => {};
+}
+
+let note: DocumentRecord;
+let requests: string[];
+let isFailing: boolean;
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+function open(place: 'page' | 'rail') {
+  const session = workspaceSession('/workspace/lorewick.db', place);
+  const page = new Page();
+  session.open(page, { onSaved: (saved) => (note = saved), onFailed() {} });
+  session.saving.show(note);
+  return {
+    session,
+    page,
+    write(html: string) {
+      page.text = { html };
+      session.saving.edited();
+    },
+  };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  note = newDocument({ id: 'note', projectId: 'p', type: 'note', title: 'Tides', content: 'old' });
+  requests = [];
+  isFailing = true;
+  const saveDocument = async (input: Partial<DocumentRecord>) => {
+    requests.push(input.content ?? '');
+    if (isFailing) throw new Error('disk full');
+    return { document: { ...note, ...input } };
+  };
+  const listDirectories = async () => ({ activePath: '/workspace' });
+  Object.assign(window, { lorewick: { documents: { saveDocument }, workspace: { listDirectories } } });
+  return () => vi.useRealTimers();
+});
+
+test.each([
+  ['rail', 'page'],
+  ['page', 'rail'],
+] as const)(
+  'what could not be saved in the %s is written on in the %s, and saved only there',
+  async (from, to) => {
+    const first = open(from);
+    first.write('old new');
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(requests).toEqual(['old new', 'old new']);
+    void first.session.close();
+    const second = open(to);
+    expect(second.page.html()).toBe('old new');
+    second.write('old newer');
+    await settle();
+    isFailing = false;
+    requests = [];
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect([note.content, requests]).toEqual(['old newer', ['old newer']]);
+    void second.session.close();
+    await settle();
+    expect(window).not.toHaveProperty('__lorewickHasPendingSave');
+  },
+);
+
+test('a note that goes to the rail before the page has left it is not saved from both', async () => {
+  isFailing = false;
+  const page = open('page');
+  page.write('old new');
+  const rail = open('rail');
+  rail.write('old newer');
+  page.session.saving.show(null);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([note.content, requests.at(-1)]).toEqual(['old newer', 'old newer']);
+  for (const place of [page, rail]) void place.session.close();
+});
