@@ -37,6 +37,8 @@ test('what an author sets is there again after a restart', async () => {
   const dataFolder = temporaryFolder();
   const first = await start(dataFolder);
   const { page } = first;
+  await press(page, 'What is shared?');
+  await page.waitForSelector('#settings-tab-privacy[aria-selected="true"]');
   await press(page, 'No thanks');
 
   await openTab(page, 'Appearance');

@@ -1,3 +1,4 @@
+import { openSettingsTab } from '../settings/general/settingsTabs';
 import {
   completeOnboarding,
   createFirstBook,
@@ -9,13 +10,11 @@ import { useSession, useSessionState } from './session/useSession';
 import { useTerms } from './session/useTerms';
 import { dialogs } from './views';
 
-const SETTINGS_TAB_KEY = 'lorewick.settings.tab';
-
 /** The questions that a start can bring. When each is open is decided in session/startupDialogs. */
 export function StartupDialogs() {
   const { OnboardingDialog, CreateBookDialog, FirstBookReadyDialog, WhatsNewDialog, AnalyticsConsentPrompt } =
     dialogs;
-  const { ctx, callbacks } = useSession();
+  const { ctx } = useSession();
   const terms = useTerms();
   const state = useSessionState((session) => ({
     showOnboarding: session.showOnboarding,
@@ -29,15 +28,6 @@ export function StartupDialogs() {
     workspaceReady: session.workspaceReady,
   }));
   const isAsking = state.showOnboarding || state.showCreateFirstBook || state.showWhatsNew;
-
-  function openPrivacySettings() {
-    try {
-      ctx.storage.setItem(SETTINGS_TAB_KEY, 'privacy');
-    } catch {
-      // The settings then open on the tab used last.
-    }
-    callbacks.onSectionChange('settings');
-  }
 
   return (
     <>
@@ -76,7 +66,7 @@ export function StartupDialogs() {
       {AnalyticsConsentPrompt && (
         <AnalyticsConsentPrompt
           eligible={state.workspaceReady && !isAsking}
-          onPrivacy={openPrivacySettings}
+          onPrivacy={() => openSettingsTab('privacy')}
         />
       )}
     </>

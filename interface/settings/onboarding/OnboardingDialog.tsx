@@ -11,6 +11,7 @@ import {
   getNextOnboardingStep,
   getOnboardingStepIndex,
   getPreviousOnboardingStep,
+  ONBOARDING_STEPS,
   ONBOARDING_THEME_CHOICES,
   type OnboardingStep,
   type PluginPreset,
@@ -29,8 +30,6 @@ import {
   resolveOnboardingPluginDescription,
   resolveOnboardingPluginName,
 } from './OnboardingPluginRow';
-
-const STEPS: readonly OnboardingStep[] = ['language', 'welcome', 'plugins', 'theme'];
 
 const TEXTS: Record<OnboardingStep, { title: string; line: string }> = {
   language: {
@@ -169,7 +168,7 @@ function StepIndicator({ step }: { step: OnboardingStep }) {
   const t = useTranslation();
   return (
     <ol className={styles.steps}>
-      {STEPS.map((name, index) => (
+      {ONBOARDING_STEPS.map((name, index) => (
         <li
           key={name}
           aria-label={`${t('pages.onboarding.step')} ${index + 1}`}
@@ -181,10 +180,13 @@ function StepIndicator({ step }: { step: OnboardingStep }) {
   );
 }
 
+// One function for every drawing: another would take the focus again with each change.
+const takeFocus = (element: HTMLElement | null) => element?.focus();
+
 /** Takes the focus, which would be lost with the button that led here. */
 function Step({ title, line, children }: { title: string; line: string; children: ReactNode }) {
   return (
-    <section ref={(element) => element?.focus()} tabIndex={-1} aria-label={title} className={styles.step}>
+    <section ref={takeFocus} tabIndex={-1} aria-label={title} className={styles.step}>
       <h3>{title}</h3>
       <p>{line}</p>
       {children}

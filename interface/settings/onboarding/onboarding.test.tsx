@@ -36,6 +36,7 @@ describe('the first run', () => {
     await click(button('Custom'));
     await click(field('MediaKeep covers, portraits and reference images together.'));
     await click(field('BlogWrite posts, group them into series and keep your ideas beside them.'));
+    expect(document.activeElement?.getAttribute('role')).toBe('switch');
     await click(button('Continue'));
     await click(button('AtlanticInk navy, warm paper, and restrained blue accents'));
     await click(button('Get started'));

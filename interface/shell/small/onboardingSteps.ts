@@ -3,7 +3,7 @@ import type { AppThemeMode } from '../../../shared/themes';
 
 export type OnboardingStep = 'language' | 'welcome' | 'plugins' | 'theme';
 
-const STEPS: readonly OnboardingStep[] = ['language', 'welcome', 'plugins', 'theme'];
+export const ONBOARDING_STEPS: readonly OnboardingStep[] = ['language', 'welcome', 'plugins', 'theme'];
 
 export type PluginPreset = 'enable-all' | 'disable-all' | 'custom';
 
@@ -19,13 +19,13 @@ export const getInitialOnboardingStep = (languageAlreadySelected: boolean): Onbo
   languageAlreadySelected ? 'welcome' : 'language';
 
 /** -1 for what is no step. */
-export const getOnboardingStepIndex = (step: OnboardingStep): number => STEPS.indexOf(step);
+export const getOnboardingStepIndex = (step: OnboardingStep): number => ONBOARDING_STEPS.indexOf(step);
 
 export const getNextOnboardingStep = (step: OnboardingStep): OnboardingStep | undefined =>
-  STEPS[getOnboardingStepIndex(step) + 1];
+  ONBOARDING_STEPS[getOnboardingStepIndex(step) + 1];
 
 export const getPreviousOnboardingStep = (step: OnboardingStep): OnboardingStep | undefined =>
-  STEPS[getOnboardingStepIndex(step) - 1];
+  ONBOARDING_STEPS[getOnboardingStepIndex(step) - 1];
 
 /** A choice of one's own begins with everything that can be had. */
 export const selectionFromPreset = (preset: PluginPreset): Set<string> =>
