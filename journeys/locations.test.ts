@@ -79,9 +79,9 @@ test('an author builds a world of places, rearranges it and loses nothing', asyn
     'Orrinmere < - (Low Water)',
   ]);
 
-  // Two moves in a row; then one into another book, which is asked about.
+  // Below another place, to the top, and into another book, which is asked about.
   await drag(page, row('Ferry steps'), row('Orrinmere'));
-  await page.waitForFunction(() => !document.querySelector('[data-dragging]'));
+  await expect.poll(world).toContain('Ferry steps < Orrinmere (Low Water)');
   await drag(page, row('Harbour'), '[data-drop="root-end"]');
   await expect.poll(world).toContain('Harbour < - (Low Water)');
   await drag(page, row('Orrinmere'), row('Marrow'));

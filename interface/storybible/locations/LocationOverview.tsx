@@ -115,7 +115,8 @@ function Head({ screen, state, lists, location, onOpenGraph }: SelectedLocationP
             pressed={isPinned}
             onClick={() => screen.togglePin(id)}
           />
-          <Button icon={Pencil} disabled={isOpening} onClick={() => void beginEdit(screen, id)}>
+          {/* Switched off in earnest it would lose the focus, which the pane gives back to it. */}
+          <Button icon={Pencil} aria-disabled={isOpening} onClick={() => void beginEdit(screen, id)}>
             {isOpening ? t('common.loading') : text('editLocation')}
           </Button>
           <IconButton

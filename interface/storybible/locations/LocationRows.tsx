@@ -1,0 +1,273 @@
+import { ChevronDown, ChevronRight, MapPin, Pin, Plus, Trash2 } from 'lucide-react';
+import { type DragEvent, memo, type RefObject, type UIEvent, useEffect, useRef, useState } from 'react';
+import type { LocationRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { Button, EmptyState, Row, StatusCallout, tooltip } from '../../ui';
+import styles from './LocationExplorer.module.css';
+import { locationTypeIcon } from './LocationType';
+import { canDrag, canDropOn, endDrag, LOCATION_DRAG_TYPE, moveDraggedLocation } from './locationDragging';
+import { type LocationsScreen, type LocationsState, PAGE_SIZE, toggleSetValue } from './locationsScreen';
+import { countImmediateChildren, getLocationBreadcrumb } from './tree';
+import type { LocationLists } from './useLocationLists';
+
+export function EmptyLocations({ onAdd }: { onAdd(): void }) {
+  const t = useTranslation();
+  return (
+    <EmptyState
+      icon={MapPin}
+      action={
+        <Button icon={Plus} onClick={onAdd}>
+          {t('storyBible.locations.addLocation')}
+        </Button>
+      }
+    >
+      <b className={styles.emptyTitle}>{t('storyBible.locations.noLocationsYet')}</b>
+      {t('storyBible.locations.noLocationsHint')}
+    </EmptyState>
+  );
+}
+
+interface LocationRowsProps {
+  screen: LocationsScreen;
+  state: LocationsState;
+  lists: LocationLists;
+}
+
+/** The tree, in which places are moved by dragging, or what a search has found. */
+export function LocationRows({ screen, state, lists }: LocationRowsProps) {
+  const t = useTranslation();
+  const { scopedLocations, displayedRows, listedSearch, hasMore, selectedLocation } = lists;
+  const { explorerMode, expandedIds, pinnedIds, draggingLocationId, dropLocationId } = state;
+  const isTree = explorerMode === 'hierarchy' && listedSearch === '';
+  const { isNear, onScroll } = useNearRows(listedSearch === '' ? 36 : 42);
+  const list = useRef<HTMLDivElement>(null);
+  useRevealedRow(list, state.revealed, listedSearch);
+
+  if (state.loadFailed && scopedLocations.length === 0)
+    return (
+      <StatusCallout variant="error" className={styles.failed}>
+        {t('common.error')}{' '}
+        <Button size="small" onClick={() => void screen.load()}>
+          {t('nav.retryLoad')}
+        </Button>
+      </StatusCallout>
+    );
+  if (scopedLocations.length === 0) return <EmptyLocations onAdd={() => screen.openCreate()} />;
+  if (displayedRows.length === 0)
+    return <p className={styles.none}>{t('storyBible.locations.noSearchResults')}</p>;
+
+  const zone = (id: 'root-start' | 'root-end') =>
+    isTree && (
+      // biome-ignore lint/a11y/useSemanticElements: a place to drop on, not a set of fields
+      <div
+        role="group"
+        aria-label={t('storyBible.locations.dropAtRoot')}
+        data-drop={id}
+        data-over={dropLocationId === id || undefined}
+        className={styles.zone}
+      >
+        <span>{t('storyBible.locations.dropAtRoot')}</span>
+      </div>
+    );
+  return (
+    <div
+      ref={list}
+      data-dragging={draggingLocationId ? true : undefined}
+      className={styles.list}
+      {...dragHandlers(screen)}
+    >
+      {zone('root-start')}
+      <div className={styles.scroll} onScroll={onScroll}>
+        <ul>
+          {displayedRows.map(({ location, depth }, index) => (
+            <LocationRow
+              key={location.id}
+              screen={screen}
+              location={location}
+              depth={isTree ? depth : 0}
+              isTree={isTree}
+              childCount={countImmediateChildren(location.id, scopedLocations)}
+              isExpanded={expandedIds.has(location.id)}
+              isSelected={location === selectedLocation}
+              isPinned={pinnedIds.includes(location.id)}
+              isDropTarget={dropLocationId === location.id}
+              breadcrumb={listedSearch === '' ? undefined : getLocationBreadcrumb(location, scopedLocations)}
+              isNear={isNear(index)}
+            />
+          ))}
+        </ul>
+        {hasMore && !isTree && (
+          <Button
+            tone="plain"
+            onClick={() => screen.set({ allLimit: state.allLimit + PAGE_SIZE })}
+            className={styles.more}
+          >
+            {t('storyBible.locations.loadMore')}
+          </Button>
+        )}
+        {zone('root-end')}
+      </div>
+    </div>
+  );
+}
+
+const BLOCK = 20;
+
+/**
+ * Thousands of rows hold their names, so that the find bar finds them, but only those about to be seen get their icons
+ * and buttons.
+ */
+function useNearRows(rowHeight: number) {
+  const [block, setBlock] = useState(0);
+  return {
+    isNear: (index: number) => index >= (block - 1) * BLOCK && index < (block + 4) * BLOCK,
+    onScroll: ({ currentTarget }: UIEvent<HTMLElement>) =>
+      setBlock(Math.floor(currentTarget.scrollTop / (rowHeight * BLOCK))),
+  };
+}
+
+/**
+ * The tree shows a choice made elsewhere; with it goes the focus, where a row has it. What a search finds is read from
+ * the top.
+ */
+function useRevealedRow(
+  list: RefObject<HTMLElement | null>,
+  revealed: { id: string } | null,
+  listedSearch: string,
+): void {
+  useEffect(() => {
+    if (listedSearch) list.current?.querySelector('li')?.scrollIntoView({ block: 'nearest' });
+  }, [list, listedSearch]);
+  const isSearch = listedSearch !== '';
+  useEffect(() => {
+    const row = revealed && list.current?.querySelector(`[data-drop="${CSS.escape(revealed.id)}"]`);
+    if (!row) return;
+    row.scrollIntoView({ block: 'nearest' });
+    if (list.current?.contains(document.activeElement) && !row.contains(document.activeElement))
+      row.querySelector<HTMLElement>('[data-choose]')?.focus({ preventScroll: true });
+  }, [list, revealed, isSearch]);
+}
+
+/** Once for the whole list: a row and the two strips for the top level name themselves in `data-drop`. */
+function dragHandlers(screen: LocationsScreen) {
+  const placeOf = ({ target }: DragEvent) =>
+    target instanceof Element ? target.closest<HTMLElement>('[data-drop]')?.dataset.drop : undefined;
+  const targetOf = (place: string) => (place === 'root-start' || place === 'root-end' ? null : place);
+  return {
+    onDragStart(event: DragEvent) {
+      const id = placeOf(event);
+      if (!id || !canDrag(screen)) return event.preventDefault();
+      event.dataTransfer.effectAllowed = 'move';
+      event.dataTransfer.setData(LOCATION_DRAG_TYPE, id);
+      // The browser gives the drag up when the page changes under it now.
+      setTimeout(() => screen.set({ draggingLocationId: id }));
+    },
+    onDragOver(event: DragEvent) {
+      const place = placeOf(event);
+      if (!place || !canDropOn(screen, targetOf(place))) return screen.set({ dropLocationId: null });
+      event.preventDefault();
+      event.dataTransfer.dropEffect = 'move';
+      screen.set({ dropLocationId: place });
+    },
+    onDragLeave(event: DragEvent) {
+      if (!event.currentTarget.contains(event.relatedTarget as Node | null))
+        screen.set({ dropLocationId: null });
+    },
+    onDrop(event: DragEvent) {
+      event.preventDefault();
+      const place = placeOf(event);
+      if (place) moveDraggedLocation(screen, targetOf(place));
+    },
+    onDragEnd: () => endDrag(screen),
+  };
+}
+
+interface LocationRowProps {
+  screen: LocationsScreen;
+  location: LocationRecord;
+  depth: number;
+  isTree: boolean;
+  childCount: number;
+  isExpanded: boolean;
+  isSelected: boolean;
+  isPinned: boolean;
+  isDropTarget: boolean;
+  /** While searching. */
+  breadcrumb: string | undefined;
+  /** It is seen, or will soon be. */
+  isNear: boolean;
+}
+
+const INDENT_PX = 14;
+
+/** Drawn again only when its own place changes: there may be thousands. */
+const LocationRow = memo(function LocationRow({
+  screen,
+  location: { id, name, locationType },
+  depth,
+  isTree,
+  childCount,
+  isExpanded,
+  isSelected,
+  isPinned,
+  isDropTarget,
+  breadcrumb,
+  isNear,
+}: LocationRowProps) {
+  const t = useTranslation();
+  const deleteLabel = t('storyBible.locations.deleteLocation');
+  return (
+    <li>
+      <Row
+        data-drop={id}
+        data-over={isDropTarget || undefined}
+        draggable={isTree}
+        icon={isNear ? locationTypeIcon(locationType) : undefined}
+        current={isSelected}
+        detail={breadcrumb}
+        style={{ paddingInlineStart: 4 + Math.min(depth, 8) * INDENT_PX }}
+        className={styles.row}
+        button={{ 'data-choose': '' }}
+        start={
+          !isNear ? null : isTree && childCount > 0 ? (
+            <button
+              type="button"
+              aria-expanded={isExpanded}
+              aria-label={t(isExpanded ? 'storyBible.shared.collapse' : 'storyBible.shared.expand')}
+              onClick={() => screen.set({ expandedIds: toggleSetValue(screen.state.expandedIds, id) })}
+              className={styles.expander}
+            >
+              {isExpanded ? <ChevronDown /> : <ChevronRight />}
+            </button>
+          ) : (
+            <span className={styles.expander} />
+          )
+        }
+        end={
+          isNear && (
+            <span className={styles.marks}>
+              {isPinned && <Pin />}
+              {childCount > 0 && childCount}
+            </span>
+          )
+        }
+        actions={
+          isNear && (
+            <button
+              type="button"
+              aria-label={`${deleteLabel}: ${name}`}
+              {...tooltip(deleteLabel)}
+              onClick={() => screen.openDelete(id)}
+              className={styles.bin}
+            >
+              <Trash2 />
+            </button>
+          )
+        }
+        onClick={() => (breadcrumb === undefined ? screen.selectLocation(id) : screen.revealLocation(id))}
+      >
+        {name}
+      </Row>
+    </li>
+  );
+});
