@@ -73,7 +73,7 @@ export function CharacterProfile({
   const aliases = splitCharacterValues(character.aliases);
 
   return (
-    <article aria-labelledby={`${id}-name`} ref={panels} className={styles.profile}>
+    <article aria-labelledby={`${id}-title`} ref={panels} className={styles.profile}>
       <ContextBar editor={editor} {...bar} />
       <header className={styles.head}>
         <span className={styles.picture}>
@@ -84,7 +84,7 @@ export function CharacterProfile({
           />
         </span>
         <div className={styles.who}>
-          <h1 id={`${id}-name`} tabIndex={-1}>
+          <h1 id={`${id}-title`} tabIndex={-1}>
             {name}
           </h1>
           {aliases.length > 0 && (
@@ -159,7 +159,7 @@ function useProfileFocus(
   const focus = (selector: string) => article.current?.querySelector<HTMLElement>(selector)?.focus();
 
   useLayoutEffect(() => {
-    document.getElementById(`${id}-name`)?.focus({ preventScroll: true });
+    document.getElementById(`${id}-title`)?.focus({ preventScroll: true });
   }, [id, characterId]);
 
   const isWriting = Boolean(editor?.form);

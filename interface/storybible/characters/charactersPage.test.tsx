@@ -56,6 +56,7 @@ const page = (change: Partial<CharactersWorkspaceProperties> = {}) => (
 const cards = () =>
   [...document.querySelectorAll('button[class*="card"]')].map((card) => card.getAttribute('aria-label'));
 const profile = () => document.querySelector('article h1')?.textContent;
+const frame = () => act(() => new Promise<void>((resolve) => requestAnimationFrame(() => resolve())));
 const dialog = () => document.querySelector('[role="dialog"]');
 
 beforeEach(() => {
@@ -120,6 +121,23 @@ test('A draft outlives a change of the book around the page', async () => {
   await click(button('Save'));
   expect(stored.find(({ id }) => id === 'Ysa')?.goals).toBe('To cross');
   expect(profile()).toBe('Ysa');
+});
+
+test('Writing begins and ends where the author looks, and leads to what stands in the way', async () => {
+  await drawPage(page());
+  await click(button('Ysa'));
+  expect(document.activeElement?.tagName).toBe('H1');
+  await click(button('Connections'));
+  await click(button('Edit'));
+  await frame();
+  expect(document.activeElement).toBe(field('Name'));
+  await enter(field('Name'), ' ');
+  await click(button('Save'));
+  await frame();
+  expect(document.querySelector('[role="alert"]')?.textContent).toBe('Enter a character name.');
+  expect(document.activeElement).toBe(field('Name'));
+  await click(button('Cancel'));
+  expect(document.activeElement).toBe(button('Edit'));
 });
 
 test('A failed first load can be tried again', async () => {
