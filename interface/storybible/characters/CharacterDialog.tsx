@@ -14,6 +14,7 @@ import { useTranslation } from '../../i18n';
 import { getManuscriptDocumentIds } from '../../journey/bookScope';
 import { TagAssignmentField } from '../../library/tags';
 import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
+import { useHeldWindow } from '../../shell/navigation/useHeldWindow';
 import { Button, Dialog, StatusCallout, TextArea, TextField } from '../../ui';
 import {
   BookSelect,
@@ -287,19 +288,4 @@ function useSketch(onWritten: (text: string) => void, onError: (message: string)
     else onWritten(written);
   }
   return { isRunning, ask };
-}
-
-/** Closing the window would take what was typed with it. */
-function useHeldWindow(isHeld: boolean, onRefused: () => void): void {
-  const refuse = useRef(onRefused);
-  refuse.current = onRefused;
-  useEffect(() => {
-    if (!isHeld) return;
-    const hold = (event: BeforeUnloadEvent) => {
-      event.preventDefault();
-      refuse.current();
-    };
-    window.addEventListener('beforeunload', hold);
-    return () => window.removeEventListener('beforeunload', hold);
-  }, [isHeld]);
 }

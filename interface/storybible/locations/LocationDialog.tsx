@@ -1,10 +1,11 @@
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import type { LocationHierarchyProposal } from '../../../shared/locationHierarchy';
 import { validateLocationHierarchy } from '../../../shared/locationHierarchy';
 import type { DocumentRecord, LocationRecord, MediaAssetRecord } from '../../../shared/records';
 import { storyBibleColorAt } from '../../../shared/storyBibleColors';
 import { useTranslation } from '../../i18n';
 import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
+import { useHeldWindow } from '../../shell/navigation/useHeldWindow';
 import { Button, Dialog, StatusCallout } from '../../ui';
 import { BookSelect, StoryBiblePortraitPicker } from '../fields';
 import { LocationIdentityFields, LocationWritingFields } from './LocationFields';
@@ -171,21 +172,4 @@ function OpenDialog(dialog: OpenDialogProps) {
       )}
     </Dialog>
   );
-}
-
-/** The window neither closes nor reloads over a form that has been filled in. */
-function useHeldWindow(isHeld: boolean, onRefused: () => void): void {
-  const refuse = useRef(onRefused);
-  useEffect(() => {
-    refuse.current = onRefused;
-  });
-  useEffect(() => {
-    if (!isHeld) return;
-    const hold = (event: BeforeUnloadEvent) => {
-      event.preventDefault();
-      refuse.current();
-    };
-    window.addEventListener('beforeunload', hold);
-    return () => window.removeEventListener('beforeunload', hold);
-  }, [isHeld]);
 }
