@@ -5,6 +5,7 @@
  */
 import type { ComponentType } from 'react';
 import type { DocumentRecord, LinkEntityType, TagRecord, Terminology } from '../../../shared/records';
+import { NotesPanel } from '../../library/notes/NotesPanel';
 import { TagAssignmentField, TagChip } from '../../library/tags';
 import type {
   ProjectPageProperties,
@@ -12,6 +13,7 @@ import type {
   TitlePageMode,
 } from '../../shell/pages/pageProperties';
 import { LinksPanel } from '../../storybible/links/LinksPanel';
+import { BookMissingConnectionsPanel } from '../../storybible/references/BookMissingConnectionsPanel';
 
 interface DialogProperties extends Pick<SessionCallbacks, 'onDocumentsChanged'> {
   open: boolean;
@@ -38,7 +40,7 @@ export interface BookViewProperties {
   > & { projectId: string; manuscriptId: string };
   NotesPanel: Pick<
     ProjectPageProperties,
-    'documents' | 'terms' | 'onDocumentsChanged' | 'onOpenDocument' | 'onLinkNavigate'
+    'documents' | 'terms' | 'onDocumentsChanged' | 'onDocumentDeleted' | 'onOpenDocument' | 'onLinkNavigate'
   > & { embedded: boolean; projectId: string; projectType: string; parentId: string };
   ImportManuscriptDialog: DialogProperties & { projectId: string; manuscriptId: string };
   ExportBookDialog: DialogProperties & {
@@ -55,8 +57,8 @@ export const views: { [Name in keyof BookViewProperties]: ComponentType<BookView
   TagAssignmentField,
   TagChip,
   LinksPanel,
-  BookMissingConnectionsPanel: null,
-  NotesPanel: null,
+  BookMissingConnectionsPanel,
+  NotesPanel,
   ImportManuscriptDialog: null,
   ExportBookDialog: null,
 };
