@@ -36,10 +36,10 @@ export function LinksPanel(panel: LinksPanelProps) {
     window.lorewick.links.list({ projectId: workspaceProjectId, entityType, entityId }),
   );
   const links = loaded.value ?? NO_LINKS;
-  const { targets, bookScopes, ...records } = useLinkTargets(panel, panel, links);
   const [formFor, setFormFor] = useState(creationOnly ? source : null);
-  const [error, setError] = useState({ source, text: '' });
   const isFormOpen = formFor === source;
+  const { targets, bookScopes, ...records } = useLinkTargets(panel, panel, links, isFormOpen);
+  const [error, setError] = useState({ source, text: '' });
 
   const visible =
     scopeManuscriptId === undefined

@@ -28,23 +28,33 @@ export type LinkTargets = { [Type in StoryEntityType]: readonly StoryRecords[Typ
 };
 
 /** The screen around a panel changes records of the panel's own kind: their list is read again with each of them. */
-const useRecords = <Type extends StoryEntityType>(type: Type, source: LinkSource) =>
+const useRecords = <Type extends StoryEntityType>(type: Type, source: LinkSource, isNeeded: boolean) =>
   useLoaded(
-    source.workspaceProjectId,
+    isNeeded ? source.workspaceProjectId : null,
     () => storyKinds[type].list(source.workspaceProjectId) as Promise<StoryRecords[Type][]>,
     type === source.entityType ? source.entityId : '',
   );
 
-/** Everything that may be linked with the source or already is, and the books whose items may. */
-export function useLinkTargets(source: LinkSource, scope: LinkScope, links: readonly LinkRecord[]) {
+/**
+ * Everything that may be linked with the source or already is, and the books whose items may. Until the author makes a
+ * link, only the kinds that are linked are read: together the lists may be many megabytes.
+ */
+export function useLinkTargets(
+  source: LinkSource,
+  scope: LinkScope,
+  links: readonly LinkRecord[],
+  isChoosing: boolean,
+) {
   const { workspaceProjectId: projectId, entityType, entityId, documents } = source;
+  const linkedTypes = new Set(links.map((link) => otherEnd(link, source).type));
+  const needs = (type: StoryEntityType) => isChoosing || linkedTypes.has(type);
   const lists = {
-    character: useRecords('character', source),
-    location: useRecords('location', source),
-    timeline_event: useRecords('timeline_event', source),
-    secret: useRecords('secret', source),
-    organization: useRecords('organization', source),
-    item: useRecords('item', source),
+    character: useRecords('character', source, needs('character')),
+    location: useRecords('location', source, needs('location')),
+    timeline_event: useRecords('timeline_event', source, needs('timeline_event')),
+    secret: useRecords('secret', source, needs('secret')),
+    organization: useRecords('organization', source, needs('organization')),
+    item: useRecords('item', source, needs('item')),
   };
 
   const ownBookId = (): string | null => {
@@ -94,7 +104,8 @@ export function useLinkTargets(source: LinkSource, scope: LinkScope, links: read
   return {
     targets,
     bookScopes,
-    isLoading: all.some((list) => list.isLoading),
+    /** The names of what is linked are on their way. */
+    isLoading: [...linkedTypes].some((type) => type !== 'document' && lists[type].isLoading),
     hasFailed: all.some((list) => list.hasFailed),
     reload: async () => {
       await Promise.all(all.map((list) => list.reload()));
