@@ -40,7 +40,9 @@ export const pages: Components<PageProperties> = {
   TagsWorkspace: lazy(async () => ({
     default: (await import('../library/tags/TagsWorkspace')).TagsWorkspace,
   })),
-  ReferenceLibraryWorkspace: null,
+  ReferenceLibraryWorkspace: lazy(async () => ({
+    default: (await import('../library/references/ReferenceLibraryWorkspace')).ReferenceLibraryWorkspace,
+  })),
   ItemsWorkspace: lazy(async () => ({
     default: (await import('../storybible/items/ItemsWorkspace')).ItemsWorkspace,
   })),
@@ -54,14 +56,16 @@ export const pages: Components<PageProperties> = {
   SecretsTab: lazy(async () => ({
     default: (await import('../storybible/secrets/SecretsTab')).SecretsTab,
   })),
-  ContributorsWorkspace: null,
+  ContributorsWorkspace: lazy(async () => ({
+    default: (await import('../storybible/contributors/ContributorsWorkspace')).ContributorsWorkspace,
+  })),
   CharactersWorkspace: lazy(async () => ({
     default: (await import('../storybible/characters/CharactersWorkspace')).CharactersWorkspace,
   })),
   WorkspaceDocumentsPage: lazy(async () => ({
     default: (await import('../books/research/WorkspaceDocumentsPage')).WorkspaceDocumentsPage,
   })),
-  NotesPage: null,
+  NotesPage: lazy(async () => ({ default: (await import('../library/notes/NotesPage')).NotesPage })),
   TimelineTab: lazy(async () => ({
     default: (await import('../storybible/timeline/TimelineTab')).TimelineTab,
   })),
@@ -156,6 +160,7 @@ export interface RightSidebarProperties
     Pick<
       SessionCallbacks,
       | 'onDocumentsChanged'
+      | 'onDocumentDeleted'
       | 'onDocumentSaved'
       | 'onApplyAIRevision'
       | 'onInsertAIText'
@@ -172,6 +177,8 @@ export interface RightSidebarProperties
   showComments: boolean;
   showNotes: boolean;
   activeTab: EditorRailMode;
+  /** The workspace. */
+  databasePath: string | null;
   documents: DocumentRecord[];
   /** The book to preview. */
   manuscriptId: string | null;

@@ -1,0 +1,126 @@
+/** Who is credited on the books of a project: finding them, and saving one with the books. */
+import { Building2, type LucideIcon, UserRound } from 'lucide-react';
+import type {
+  ContributorDocumentLink,
+  ContributorEntityKind,
+  ContributorRecord,
+  ContributorRole,
+  DocumentRecord,
+  SocialLinks,
+} from '../../../shared/records';
+import type { Translator } from '../../i18n';
+
+export const SOCIAL_KEYS = ['twitter', 'instagram', 'facebook', 'goodreads', 'amazon'] as const;
+type SocialKey = (typeof SOCIAL_KEYS)[number];
+
+export const ROLE_GROUPS = {
+  authors: ['author', 'co_author'],
+  editors: ['editor', 'proofreader', 'translator'],
+  publishers: ['publisher', 'imprint'],
+} as const satisfies Record<string, ContributorRole[]>;
+type RoleGroup = keyof typeof ROLE_GROUPS;
+export type RoleFilter = 'all' | RoleGroup | ContributorRole;
+
+/** What a person and an organisation are shown with. */
+export const ENTITY_KINDS = {
+  person: { icon: UserRound, shape: 'circle', picture: 'authors.portrait' },
+  organization: { icon: Building2, shape: 'rounded', picture: 'authors.logo' },
+} as const satisfies Record<
+  ContributorEntityKind,
+  { icon: LucideIcon; shape: 'circle' | 'rounded'; picture: string }
+>;
+
+export const contributorRoleLabelKey = (role: ContributorRole): string => `authors.roles.${role}`;
+
+export const displayRole = ({ role, customRole }: ContributorRecord, t: Translator): string =>
+  (role === 'custom' && customRole.trim()) || t(contributorRoleLabelKey(role));
+
+export function matchesContributorRole({ role }: ContributorRecord, filter: RoleFilter): boolean {
+  if (filter === 'all' || filter === role) return true;
+  const group: readonly ContributorRole[] = ROLE_GROUPS[filter as RoleGroup] ?? [];
+  return group.includes(role);
+}
+
+export function searchContributors(
+  authors: readonly ContributorRecord[],
+  query: string,
+  linkedTitles: ReadonlyMap<string, readonly string[]>,
+): ContributorRecord[] {
+  const sought = query.trim().toLocaleLowerCase();
+  return authors.filter(({ id, name, bio, role, customRole, entityKind }) =>
+    [name, bio, role, customRole, entityKind, ...(linkedTitles.get(id) ?? [])].some((text) =>
+      text.toLocaleLowerCase().includes(sought),
+    ),
+  );
+}
+
+/** The titles of the books that each contributor is credited on; posts and the like have no place here. */
+export function linkBookTitles(
+  credits: readonly ContributorDocumentLink[],
+  books: readonly DocumentRecord[],
+): Map<string, string[]> {
+  const titles = new Map(books.map(({ id, title }) => [id, title]));
+  const linked = new Map<string, string[]>();
+  for (const { authorId, documentId } of credits) {
+    const title = titles.get(documentId);
+    if (title !== undefined) linked.set(authorId, [...(linked.get(authorId) ?? []), title]);
+  }
+  return linked;
+}
+
+export interface ContributorForm
+  extends Pick<ContributorRecord, 'name' | 'role' | 'customRole' | 'entityKind' | 'bio'> {
+  website: string;
+  /** Empty for none. */
+  portraitMediaId: string;
+  social: Record<SocialKey, string>;
+  linkedBookIds: readonly string[];
+}
+
+export function createForm(
+  author: ContributorRecord | null,
+  linkedBookIds: readonly string[],
+): ContributorForm {
+  const { name = '', role = 'author', customRole = '', entityKind = 'person', bio = '' } = author ?? {};
+  const social = Object.fromEntries(SOCIAL_KEYS.map((key) => [key, author?.socialLinks[key] ?? '']));
+  return {
+    ...{ name, role, customRole, entityKind, bio, linkedBookIds },
+    website: author?.website ?? '',
+    portraitMediaId: author?.portraitMediaId ?? '',
+    social: social as Record<SocialKey, string>,
+  };
+}
+
+/** Answers the contributor's id: known for a new one, a second try changes it instead of making another. */
+export async function saveContributor(
+  { linkedBookIds: _, social, website, portraitMediaId, ...form }: ContributorForm,
+  projectId: string,
+  id: string | undefined,
+): Promise<string> {
+  const filled = SOCIAL_KEYS.map((key) => [key, social[key].trim()]).filter(([, link]) => link);
+  const { author } = await window.lorewick.authors.save({
+    ...form,
+    ...(id && { id }),
+    projectId,
+    website: website.trim() || null,
+    portraitMediaId: portraitMediaId || null,
+    socialLinks: Object.fromEntries(filled) as SocialLinks,
+  });
+  return author.id;
+}
+
+/** Credits the contributor on the chosen books alone. The others on a book stay, and so do credits on anything else. */
+export async function saveCredits(
+  authorId: string,
+  chosenIds: readonly string[],
+  books: readonly DocumentRecord[],
+  credits: readonly ContributorDocumentLink[],
+): Promise<void> {
+  for (const { id: documentId } of books) {
+    const credited = credits.filter((credit) => credit.documentId === documentId).map((one) => one.authorId);
+    const isWanted = chosenIds.includes(documentId);
+    if (isWanted === credited.includes(authorId)) continue;
+    const authorIds = isWanted ? [...credited, authorId] : credited.filter((other) => other !== authorId);
+    await window.lorewick.authors.setDocumentAuthors({ documentId, authorIds });
+  }
+}
