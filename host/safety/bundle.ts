@@ -66,17 +66,22 @@ export async function verifyNativeDirectory(
   if (manifest && !sameInventory(files, manifest.files)) {
     throw new Error('Backup files are missing or have changed.');
   }
-  if (!allowCorrupt || manifest?.kind !== 'recovery') await verifyContents(root, files, manifest);
+  if (allowCorrupt && manifest?.kind === 'recovery') return;
+  const projects = await verifyContents(root, files, manifest);
+  if (manifest?.kind === 'backup' && !isDeepStrictEqual(projects, manifest.projects)) {
+    throw new Error('The restored workspace does not match its backup.');
+  }
 }
 
-/** For a folder whose `files` have just been read. */
+/** For a folder whose `files` have just been read. Answers the ids of its projects. */
 export async function verifyContents(
   root: string,
   files: NativeFileInventory,
-  manifest: NativeBackupManifest | null,
-): Promise<void> {
-  const projects = await verifyDatabase(root, manifest, Object.keys(files));
+  origin: Pick<NativeBackupManifest, 'sourceRoot' | 'missing'> | null,
+): Promise<string[]> {
+  const projects = await verifyDatabase(root, [...Object.keys(files), ...(origin?.missing ?? [])], origin);
   if (Object.hasOwn(files, NATIVE_STATE_FILE)) await verifyAuthorState(root, projects);
+  return projects;
 }
 
 /** In the order in which a manifest lists them. */
@@ -85,19 +90,14 @@ export const projectIds = (db: Database): string[] =>
 
 async function verifyDatabase(
   root: string,
-  manifest: NativeBackupManifest | null,
-  files: string[],
+  settledAssets: string[],
+  origin: { sourceRoot: string } | null,
 ): Promise<string[]> {
   const db = await openNativeDatabase(join(root, DB_NAME));
   try {
     assertDatabase(db);
-    const projects = projectIds(db);
-    if (manifest?.kind === 'backup' && !isDeepStrictEqual(projects, manifest.projects)) {
-      throw new Error('The restored workspace does not match its backup.');
-    }
-    const sourceRoot = manifest?.sourceRoot ?? inferNativeRoot(db, root);
-    await assertAssets(db, root, sourceRoot, [...files, ...(manifest?.missing ?? [])]);
-    return projects;
+    await assertAssets(db, root, origin?.sourceRoot ?? inferNativeRoot(db, root), settledAssets);
+    return projectIds(db);
   } finally {
     db.close();
   }

@@ -7,7 +7,6 @@ import { replaceFile, writeFileAtomically, writeWhole } from '../database/atomic
 import { isInside } from '../database/registry/workspacePaths';
 import {
   type NativeBackupManifest,
-  projectIds,
   readNativeManifest,
   verifyContents,
   verifyNativeDirectory,
@@ -27,31 +26,20 @@ export async function sealNativeDirectory(
   sourceRoot: string,
   kind: NativeBackupManifest['kind'] = 'backup',
   missing: string[] = [],
-): Promise<NativeBackupManifest> {
-  const projects = kind === 'backup' ? await readProjects(root) : [];
+): Promise<void> {
   const files = await nativeFiles(root);
+  const origin = { sourceRoot: resolve(sourceRoot), missing };
+  const isDatabaseAbsent = kind === 'recovery' && !Object.hasOwn(files, DB_NAME);
   const manifest: NativeBackupManifest = {
     version: 1,
-    sourceRoot: resolve(sourceRoot),
+    sourceRoot: origin.sourceRoot,
     kind,
-    projects,
+    projects: kind === 'backup' ? await verifyContents(root, files, origin) : [],
     files,
-    ...(kind === 'recovery' && !Object.hasOwn(files, DB_NAME) && { databaseAbsent: true }),
+    ...(isDatabaseAbsent && { databaseAbsent: true }),
     ...(missing.length > 0 && { missing }),
   };
-  if (kind === 'backup') await verifyContents(root, files, manifest);
   await writeFileAtomically(join(root, NATIVE_MANIFEST_FILE), JSON.stringify(manifest));
-  return manifest;
-}
-
-async function readProjects(root: string): Promise<string[]> {
-  const db = await openNativeDatabase(databaseFilePath(root));
-  try {
-    assertDatabase(db);
-    return projectIds(db);
-  } finally {
-    db.close();
-  }
 }
 
 /** Copies a database file without the keys that older versions kept in it. */
