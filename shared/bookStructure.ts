@@ -74,7 +74,7 @@ const NUMERALS: readonly (readonly [number, string])[] = [
   [1, 'I'],
 ];
 
-function toRoman(value: number): string {
+export function toRoman(value: number): string {
   let text = '';
   let rest = value;
   for (const [worth, letters] of NUMERALS)

@@ -1,6 +1,4 @@
-/** The apostrophe stays: printed text is compared with the author's own. */
-export const escapePrintHtml = (text: string): string =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;');
+import { escapePrintHtml } from './xml';
 
 export interface TitlePageBook {
   title: string;

@@ -1,17 +1,9 @@
-import type { BookCoverRole, DocumentRecord } from '../../../shared/records';
+import type { BookCoverRole } from '../../../shared/records';
 
 /** From left to right, as the cover lies before it is folded. */
 export const COVER_SPREAD_ORDER: readonly BookCoverRole[] = ['back', 'spine', 'front'];
 
-export type BookCoverPaths = Record<BookCoverRole, string | null>;
-
-export const getBookCoverPaths = (
-  book: Pick<DocumentRecord, 'coverImagePath' | 'bookCoverPaths'>,
-): BookCoverPaths => ({
-  front: book.coverImagePath ?? null,
-  spine: book.bookCoverPaths?.spine ?? null,
-  back: book.bookCoverPaths?.back ?? null,
-});
+export { type BookCoverPaths, getBookCoverPaths } from '../../../shared/publication/previewBook';
 
 export type BookCoverSize = 'xs' | 'sm' | 'md' | 'lg';
 

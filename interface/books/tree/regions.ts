@@ -1,35 +1,22 @@
-import { bookSectionDefinitions } from '../../../shared/bookSections';
 import { type BookStructureNode, buildBookStructure } from '../../../shared/bookStructure';
+import {
+  type BookMatterRegion,
+  isEmptyTitlePageDocument,
+  resolveBookMatterRegion,
+} from '../../../shared/publication/bookMatter';
 import type { DocumentRecord } from '../../../shared/records';
-import { isEmptyTitlePageDocument } from './titlePages';
 
-export type BookMatterRegion = 'front' | 'manuscript' | 'back';
+export {
+  BACK_MATTER_KINDS,
+  type BookMatterRegion,
+  COPYRIGHT_KINDS,
+  isBackMatterSectionKind,
+  isCopyrightSectionKind,
+  isFrontMatterSectionKind,
+  resolveBookMatterRegion,
+} from '../../../shared/publication/bookMatter';
+
 export type BookWritingRegions = Record<BookMatterRegion, BookStructureNode[]>;
-
-export const BACK_MATTER_KINDS = ['epilogue', 'afterword', 'acknowledgements', 'about_author', 'also_by'];
-export const COPYRIGHT_KINDS = bookSectionDefinitions
-  .map(({ kind }) => kind)
-  .filter((kind) => isCopyrightSectionKind(kind));
-
-type Kind = string | null | undefined;
-
-export function isCopyrightSectionKind(kind: Kind): boolean {
-  return kind === 'copyright' || !!kind?.startsWith('copyright_');
-}
-
-export const isBackMatterSectionKind = (kind: Kind): boolean => !!kind && BACK_MATTER_KINDS.includes(kind);
-
-export const isFrontMatterSectionKind = (kind: Kind): boolean =>
-  bookSectionDefinitions.some((definition) => definition.kind === kind && definition.frontMatter);
-
-/** The kind decides, never the place among the book's documents. */
-export function resolveBookMatterRegion(
-  document: Pick<DocumentRecord, 'type' | 'sectionKind'>,
-): BookMatterRegion {
-  if (document.type === 'chapter' || document.type === 'part') return 'manuscript';
-  if (isBackMatterSectionKind(document.sectionKind)) return 'back';
-  return isFrontMatterSectionKind(document.sectionKind) ? 'front' : 'manuscript';
-}
 
 export const isVisibleInWritingSidebar = (document: DocumentRecord): boolean =>
   !isEmptyTitlePageDocument(document);

@@ -1,31 +1,14 @@
-import { getBookChildren } from '../../../shared/bookStructure';
 import { documentIndex, resolveManuscriptId } from '../../../shared/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 
-export const isTitlePageSection = (document: DocumentRecord): boolean =>
-  document.type === 'section' && document.sectionKind === 'title_page';
-
-/** One paragraph with nothing in it but blanks and line breaks is still an empty page. */
-const EMPTY_PAGE = /^(<p>(\s|&nbsp;|<br\s*\/?\s*>)*<\/p>)?$/i;
-
-export const isCustomTitlePageContent = (content: string | null | undefined): boolean =>
-  !EMPTY_PAGE.test((content ?? '').trim());
-
-export const isCustomTitlePageDocument = (document: DocumentRecord): boolean =>
-  isTitlePageSection(document) && isCustomTitlePageContent(document.content);
-
-export const isEmptyTitlePageDocument = (document: DocumentRecord): boolean =>
-  isTitlePageSection(document) && !isCustomTitlePageContent(document.content);
-
-export const listTitlePageDocuments = (
-  bookId: string,
-  documents: readonly DocumentRecord[],
-): DocumentRecord[] => getBookChildren(bookId, null, documents).filter(isTitlePageSection);
-
-export const listCustomTitlePageDocuments = (
-  bookId: string,
-  documents: readonly DocumentRecord[],
-): DocumentRecord[] => getBookChildren(bookId, null, documents).filter(isCustomTitlePageDocument);
+export {
+  isCustomTitlePageContent,
+  isCustomTitlePageDocument,
+  isEmptyTitlePageDocument,
+  isTitlePageSection,
+  listCustomTitlePageDocuments,
+  listTitlePageDocuments,
+} from '../../../shared/publication/bookMatter';
 
 export function resolveManuscriptForTitlePage(
   activeDocument: DocumentRecord | null,

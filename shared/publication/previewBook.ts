@@ -1,0 +1,166 @@
+/** A book in reading order, as the preview and every export show it. */
+import { type BookStructureNode, buildBookStructure, getPartPresentation } from '../bookStructure';
+import { documentIndex, resolveManuscriptId } from '../documentBooks';
+import { htmlToText } from '../htmlToText';
+import type { BookCoverRole, DocumentRecord } from '../records';
+import {
+  type PrintBreak,
+  type PrintLayout,
+  type PrintRole,
+  resolveBookMatterRegion,
+  resolveBreakBefore,
+  resolvePrintLayout,
+  resolvePrintRole,
+} from './bookMatter';
+
+export type BookCoverPaths = Record<BookCoverRole, string | null>;
+
+export interface PreviewSection {
+  id: string;
+  title: string;
+  /** Stored HTML: whoever shows it sanitises it first, as `partDescriptionHtml`. */
+  content: string;
+  /** Unset unless the section is a part. */
+  partStructured?: boolean;
+  partTitle: string | null;
+  partDescriptionHtml: string;
+  partIncludeDescription?: boolean;
+  paragraphStyle: 'indented' | 'spaced';
+  documentType: string;
+  sectionKind: string | null;
+  layout: PrintLayout;
+  role: PrintRole;
+  breakBefore: PrintBreak;
+  showHeading: boolean;
+  /** The first page of the section carries no page number. */
+  suppressFolioOnOpener: boolean;
+  /** The back of the section's leaf stays empty. */
+  blankVersoAfter: boolean;
+}
+
+export interface PreviewBook {
+  title: string;
+  subtitle: string | null;
+  author: string | null;
+  covers: BookCoverPaths;
+  /** The book has a title page section, written or not. */
+  hasExplicitTitlePage: boolean;
+  sections: PreviewSection[];
+}
+
+export const getBookCoverPaths = (
+  book: Pick<DocumentRecord, 'coverImagePath' | 'bookCoverPaths'>,
+): BookCoverPaths => ({
+  front: book.coverImagePath ?? null,
+  spine: book.bookCoverPaths?.spine ?? null,
+  back: book.bookCoverPaths?.back ?? null,
+});
+
+export function toPreviewSection(document: DocumentRecord): PreviewSection {
+  const layout = resolvePrintLayout(document.type, document.sectionKind);
+  return {
+    id: document.id,
+    title: document.title,
+    content: document.content || '<p></p>',
+    ...readPart(document),
+    paragraphStyle: document.paragraphStyle === 'indented' ? 'indented' : 'spaced',
+    documentType: document.type,
+    sectionKind: document.sectionKind ?? null,
+    layout,
+    role: resolvePrintRole(document.type, document.sectionKind),
+    breakBefore: resolveBreakBefore(layout),
+    showHeading: layout === 'chapter' || layout === 'prose',
+    suppressFolioOnOpener: layout === 'chapter' || layout === 'part' || layout === 'title',
+    blankVersoAfter: layout === 'title',
+  };
+}
+
+function readPart(document: DocumentRecord) {
+  if (document.type !== 'part') return { partTitle: null, partDescriptionHtml: '' };
+  const part = getPartPresentation(document);
+  return {
+    partStructured: part.structured,
+    partTitle: part.title,
+    partDescriptionHtml: part.includeDescription ? part.descriptionHtml : '',
+    partIncludeDescription: part.includeDescription,
+  };
+}
+
+/**
+ * The book to show: the one that the selected document belongs to, else the one that is given. A selected article
+ * is shown as a book of its own. Null when there is nothing to read.
+ */
+export function resolvePreviewBook(
+  documents: readonly DocumentRecord[],
+  manuscriptId: string | null,
+  selectedDocument: DocumentRecord | null = null,
+  { author = null }: { author?: string | null } = {},
+): PreviewBook | null {
+  if (selectedDocument?.type === 'article')
+    return {
+      ...onePieceBook(selectedDocument, true),
+      author,
+      covers: { front: null, spine: null, back: null },
+    };
+
+  const selectedBookId = selectedDocument && resolveManuscriptId(selectedDocument, documents);
+  const bookId = selectedBookId ?? manuscriptId;
+  const book = bookId ? documentIndex(documents)(bookId) : undefined;
+  if (book?.type !== 'manuscript') return null;
+
+  const covers = getBookCoverPaths(book);
+  const sections = orderByRegion(buildBookStructure(book.id, documents)).flatMap(({ document, children }) =>
+    [document, ...children.map((child) => child.document)].map(toPreviewSection),
+  );
+  if (sections.length === 0)
+    return htmlToText(book.content ?? '') ? { ...onePieceBook(book, false), author, covers } : null;
+  return {
+    title: book.title,
+    subtitle: book.subtitle ?? null,
+    author,
+    covers,
+    hasExplicitTitlePage: sections.some(({ layout }) => layout === 'title'),
+    sections,
+  };
+}
+
+/** Front matter opens the book and back matter closes it, wherever the author keeps them. */
+const orderByRegion = (structure: BookStructureNode[]): BookStructureNode[] =>
+  (['front', 'manuscript', 'back'] as const).flatMap((region) =>
+    structure.filter(({ document }) => resolveBookMatterRegion(document) === region),
+  );
+
+function onePieceBook(document: DocumentRecord, showHeading: boolean) {
+  const section: PreviewSection = {
+    ...toPreviewSection(document),
+    sectionKind: null,
+    layout: 'prose',
+    role: 'body',
+    breakBefore: 'auto',
+    showHeading,
+    suppressFolioOnOpener: false,
+    blankVersoAfter: false,
+  };
+  return {
+    title: document.title,
+    subtitle: document.subtitle ?? null,
+    hasExplicitTitlePage: false,
+    sections: [section],
+  };
+}
+
+/** Puts text that isn't saved yet in the place of its document's. */
+export const applyLivePreviewContent = <Book extends PreviewBook>(
+  book: Book,
+  live: { documentId: string; content: string } | null,
+): Book =>
+  live
+    ? {
+        ...book,
+        sections: book.sections.map((section) =>
+          section.id === live.documentId ? { ...section, content: live.content || '<p></p>' } : section,
+        ),
+      }
+    : book;
+
+export const shouldRenderScreenPreviewTitle = (book: PreviewBook): boolean => !book.hasExplicitTitlePage;

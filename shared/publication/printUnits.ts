@@ -1,0 +1,297 @@
+/** The pieces of a printed book that start on a page of their own, and the HTML of each. */
+import { type HtmlElement, type HtmlNode, parseHtmlFragment } from '../htmlFragment';
+import { isCustomTitlePageContent, type PrintLayout, type PrintRole } from './bookMatter';
+import type { PreviewBook, PreviewSection } from './previewBook';
+import { buildTitlePageInnerHtml, type TitlePageBook } from './titlePage';
+import { classNames, containsElement, isElement, isSceneBreak } from './tree';
+import { escapePrintHtml, writeXhtml } from './xml';
+
+/** "force-generated" puts the generated title page in the place of the author's own. */
+export type TitlePageMode = 'auto' | 'force-generated';
+
+export interface PrintUnit
+  extends Pick<
+    PreviewSection,
+    | 'id'
+    | 'title'
+    | 'layout'
+    | 'role'
+    | 'breakBefore'
+    | 'showHeading'
+    | 'suppressFolioOnOpener'
+    | 'blankVersoAfter'
+    | 'paragraphStyle'
+    | 'partStructured'
+  > {
+  partTitle?: string | null;
+  partDescriptionHtml?: string;
+  contentHtml: string;
+  runningHead: string | null;
+  /** The first paragraph begins with a large letter. */
+  dropCap: boolean;
+}
+
+export interface PrintUnitOptions {
+  dropCap?: boolean;
+  includeToc?: boolean;
+  /** Generate a title page for a book without one. */
+  includeFallbackTitle?: boolean;
+  titlePageMode?: TitlePageMode;
+  includeCovers?: boolean;
+}
+
+const generatedUnit = (
+  unit: Pick<PrintUnit, 'id' | 'layout' | 'title' | 'role' | 'contentHtml'> & Partial<PrintUnit>,
+): PrintUnit => ({
+  breakBefore: 'always',
+  showHeading: false,
+  suppressFolioOnOpener: true,
+  blankVersoAfter: false,
+  paragraphStyle: 'spaced',
+  runningHead: null,
+  dropCap: false,
+  ...unit,
+});
+
+export function buildPrintUnits(book: PreviewBook, options: PrintUnitOptions = {}): PrintUnit[] {
+  const { includeToc = false, includeFallbackTitle = false, includeCovers = true } = options;
+  const isGenerated = options.titlePageMode === 'force-generated';
+  const hasTitlePage = book.sections.some(({ layout }) => layout === 'title');
+  const sections = book.sections.filter(({ layout }) => !isGenerated || layout !== 'title');
+  const entries = includeToc ? book.sections.filter(isTocEntry) : [];
+  const bodyStart = sections.find((section) => section.role === 'body' || isTocEntry(section));
+  return [
+    ...(includeCovers ? coverUnits(book, 'front') : []),
+    ...(isGenerated || (!hasTitlePage && includeFallbackTitle) ? withBlankVerso(titleUnit(book)) : []),
+    ...sections.flatMap((section) => [
+      ...(section === bodyStart && entries.length > 0 ? [buildTocUnit(entries)] : []),
+      ...withBlankVerso(sectionUnit(section, book, options.dropCap ?? false)),
+    ]),
+    ...(includeCovers ? coverUnits(book, 'back') : []),
+  ];
+}
+
+const isTocEntry = ({ layout }: { layout: PrintLayout }): boolean =>
+  layout === 'chapter' || layout === 'part';
+
+function coverUnits(book: PreviewBook, side: 'front' | 'back'): PrintUnit[] {
+  const path = book.covers[side];
+  if (!path) return [];
+  const name = `${side === 'front' ? 'Front' : 'Back'} cover: ${book.title}`;
+  const contentHtml = `<img src="${escapePrintHtml(path)}" alt="${escapePrintHtml(name)}" />`;
+  return [
+    generatedUnit({ id: `cover:${side}`, layout: 'cover', title: book.title, role: side, contentHtml }),
+  ];
+}
+
+const titleUnit = (book: PreviewBook): PrintUnit =>
+  generatedUnit({
+    id: `synthetic-title:${book.title}`,
+    layout: 'title',
+    title: book.title,
+    role: 'front',
+    contentHtml: buildTitlePageInnerHtml(book),
+    blankVersoAfter: true,
+  });
+
+const withBlankVerso = (unit: PrintUnit): PrintUnit[] =>
+  unit.blankVersoAfter ? [unit, blankUnit(`blank-after:${unit.id}`, unit.role)] : [unit];
+
+const blankUnit = (id: string, role: PrintRole): PrintUnit =>
+  generatedUnit({ id, layout: 'blank', title: '', role, contentHtml: '' });
+
+function sectionUnit(section: PreviewSection, book: PreviewBook, dropCap: boolean): PrintUnit {
+  const { content, partIncludeDescription, documentType, sectionKind, ...unit } = section;
+  const isText = section.layout === 'chapter' || section.layout === 'prose';
+  const isUnwritten = section.layout === 'title' && !isCustomTitlePageContent(content);
+  return {
+    ...unit,
+    contentHtml: isUnwritten ? buildTitlePageInnerHtml(book) : content || '<p></p>',
+    runningHead: isText ? section.title : book.title,
+    dropCap: dropCap && isText && section.role !== 'front',
+  };
+}
+
+/** The text that stands in a row until the page of its chapter is known. */
+export const TOC_FOLIO_PLACEHOLDER = '—';
+
+export const buildTocUnit = (
+  entries: readonly Pick<PreviewSection, 'id' | 'title' | 'layout'>[],
+): PrintUnit =>
+  generatedUnit({
+    id: 'auto-toc',
+    layout: 'toc',
+    title: 'Contents',
+    role: 'front',
+    contentHtml: entries.map(tocRow).join(''),
+    runningHead: 'Contents',
+    showHeading: true,
+    suppressFolioOnOpener: false,
+  });
+
+function tocRow({ id, title, layout }: Pick<PreviewSection, 'id' | 'title' | 'layout'>): string {
+  const target = escapePrintHtml(id);
+  return (
+    `<div class="${tocRowClass(layout)}" data-toc-target="${target}">` +
+    `<span class="print-toc-title">${escapePrintHtml(title)}</span><span class="print-toc-leader"></span>` +
+    `<span class="print-toc-folio" data-toc-folio="${target}">${TOC_FOLIO_PLACEHOLDER}</span></div>`
+  );
+}
+
+const tocRowClass = (layout: PrintLayout): string =>
+  layout === 'part' ? 'print-toc-row print-toc-row--part' : 'print-toc-row';
+
+const wrapToc = (rows: string): string =>
+  `<div class="print-toc"><h2 class="print-section-heading">Contents</h2>${rows}</div>`;
+
+export const wrapCenteredMatter = (className: string, html: string): string =>
+  `<div class="${className}">${html}</div>`;
+
+/**
+ * Which paragraphs get classes: those that stand by themselves, each told whether it follows another one ("tree",
+ * the preview), or every paragraph alike ("text", exported books).
+ */
+export type ParagraphMode = 'tree' | 'text';
+
+/** The HTML of one unit. Its content must have passed the sanitiser. */
+export function renderPrintUnitHtml(
+  unit: PrintUnit,
+  book: TitlePageBook,
+  mode: ParagraphMode = 'tree',
+): string {
+  const classed = (html: string) => applyParagraphClasses(html, 'spaced', false, mode);
+  switch (unit.layout) {
+    case 'cover':
+      return wrapCenteredMatter('print-cover-page', unit.contentHtml);
+    case 'blank':
+      return BLANK_PAGE_HTML;
+    case 'title': {
+      const html = unit.contentHtml || buildTitlePageInnerHtml(book);
+      return html.includes('class="print-title-page"') ? html : wrapCenteredMatter('print-title-page', html);
+    }
+    case 'copyright':
+    case 'dedication':
+    case 'epigraph':
+      return wrapCenteredMatter(`print-${unit.layout}-page`, classed(unit.contentHtml));
+    case 'full_page_image':
+      return wrapCenteredMatter('print-full-page-image', unit.contentHtml || '<p></p>');
+    case 'part':
+      return wrapCenteredMatter('print-part-opener', partOpener(unit, classed));
+    case 'toc':
+      return wrapToc(unit.contentHtml);
+    default:
+      return heading(unit) + applyParagraphClasses(unit.contentHtml, unit.paragraphStyle, unit.dropCap, mode);
+  }
+}
+
+export const BLANK_PAGE_HTML = '<div class="print-blank-page" aria-hidden="true"></div>';
+
+function heading({ showHeading, layout, title }: PrintUnit): string {
+  const name = layout === 'chapter' ? 'print-chapter-opener' : 'print-section-heading';
+  return showHeading ? `<h2 class="${name}">${escapePrintHtml(title)}</h2>` : '';
+}
+
+function partOpener(unit: PrintUnit, classed: (html: string) => string): string {
+  const label = (text: string) => `<p class="print-part-label">${escapePrintHtml(text)}</p>`;
+  const title = (text: string) => `<h1 class="print-part-title">${escapePrintHtml(text)}</h1>`;
+  if (!unit.partStructured) return label('Part') + title(unit.title);
+  const description = unit.partDescriptionHtml
+    ? wrapCenteredMatter('print-part-description', classed(unit.partDescriptionHtml))
+    : '';
+  return (unit.partTitle ? label(unit.title) + title(unit.partTitle) : title(unit.title)) + description;
+}
+
+/** Says in classes how the paragraphs of a text are set. */
+export function applyParagraphClasses(
+  contentHtml: string,
+  paragraphStyle: 'indented' | 'spaced',
+  dropCap: boolean,
+  mode: ParagraphMode = 'tree',
+): string {
+  const styleClass = `preview-paragraph-${paragraphStyle}`;
+  let isDropCapDue = dropCap;
+  const withClasses = (paragraph: HtmlElement, added: string[]): HtmlElement => {
+    const names = [
+      ...classNames(paragraph),
+      styleClass,
+      ...added,
+      ...(isDropCapDue ? ['preview-dropcap'] : []),
+    ];
+    isDropCapDue = false;
+    const { class: _, ...attributes } = paragraph.attributes;
+    return { ...paragraph, attributes: { class: [...new Set(names)].join(' '), ...attributes } };
+  };
+  const isText = (element: HtmlElement) => element.name === 'p' && !isSceneBreak(element);
+
+  if (mode === 'text') {
+    const visit = (nodes: readonly HtmlNode[]): HtmlNode[] =>
+      nodes.map((node) => {
+        if (!isElement(node)) return node;
+        const element = isText(node) ? withClasses(node, []) : node;
+        return { ...element, children: visit(element.children) };
+      });
+    return writeXhtml(visit(parseHtmlFragment(contentHtml)));
+  }
+
+  let previous: HtmlElement | null = null;
+  const nodes = parseHtmlFragment(contentHtml || '<p></p>').map((node) => {
+    if (!isElement(node)) return node;
+    const isFlush = paragraphStyle === 'indented' && shouldSkipParagraphIndent(previous);
+    previous = node;
+    return isText(node) ? withClasses(node, isFlush ? ['preview-paragraph-no-indent'] : []) : node;
+  });
+  const isWithoutElement = !nodes.some(isElement);
+  return writeXhtml(nodes) + (isWithoutElement ? `<p class="${styleClass}">&nbsp;</p>` : '');
+}
+
+const FLUSH_AFTER: ReadonlySet<string> = new Set(
+  'h1 h2 h3 h4 h5 h6 figure blockquote hr ul ol pre table'.split(' '),
+);
+
+/** The first paragraph, and one after anything that isn't running text, starts flush with the column. */
+export const shouldSkipParagraphIndent = (previousBlock: HtmlElement | null): boolean =>
+  !previousBlock ||
+  FLUSH_AFTER.has(previousBlock.name) ||
+  (previousBlock.name === 'p' && containsElement(previousBlock.children, 'img'));
+
+const BREAK_CLASSES = {
+  recto: 'print-break-before print-break-before--recto',
+  always: 'print-break-before',
+  auto: '',
+} as const;
+
+/** The body of an exported HTML or PDF book, a section for each unit: a book with photos can outgrow one text. */
+export function* printExportSections(
+  book: PreviewBook,
+  { dropCap, includeToc, titlePageMode }: Pick<PrintUnitOptions, 'dropCap' | 'includeToc' | 'titlePageMode'>,
+): Generator<string> {
+  const units = buildPrintUnits(book, { dropCap, includeToc, titlePageMode, includeFallbackTitle: true });
+  const anchors = new Map(units.map((unit, index) => [unit.id, `publication-${index + 1}`]));
+  for (const [index, unit] of units.entries()) {
+    // What follows a blank page must not be printed on it.
+    const isAfterBlank = units[index - 1]?.layout === 'blank';
+    const breakBefore = unit.breakBefore === 'auto' && isAfterBlank ? 'always' : unit.breakBefore;
+    const html =
+      unit.layout === 'toc'
+        ? buildStaticExportTocHtml(units, anchors)
+        : renderPrintUnitHtml(unit, book, 'text');
+    const name = `print-unit print-unit--${unit.layout} ${BREAK_CLASSES[breakBefore]}`;
+    yield `<section id="publication-${index + 1}" class="${name}">${html}</section>`;
+  }
+}
+
+export const buildPrintExportBodyHtml = (...request: Parameters<typeof printExportSections>): string =>
+  [...printExportSections(...request)].join('\n');
+
+/** A table of contents whose rows are links. */
+export function buildStaticExportTocHtml(
+  units: readonly PrintUnit[],
+  anchorByUnitId: ReadonlyMap<string, string>,
+): string {
+  const rows = units.filter(isTocEntry).map(({ id, title, layout }) => {
+    const anchor = anchorByUnitId.get(id);
+    const link = `<a class="print-toc-title" href="#${anchor}">${escapePrintHtml(title)}</a>`;
+    return anchor ? `<div class="${tocRowClass(layout)}">${link}</div>` : '';
+  });
+  return wrapToc(rows.join(''));
+}

@@ -1,0 +1,207 @@
+/**
+ * The one door between a stored text and a book: previews and every export show only what passes here. The result
+ * is valid XHTML, whatever was stored.
+ */
+import { normalizeAuthorImageBlocksInHtml } from '../authorImage';
+import { editorColorOptions } from '../editorColors';
+import { parseHtmlFragment } from '../htmlFragment';
+import { normalizeEditorLinkHref } from '../links';
+import {
+  classNames,
+  containsElement,
+  type HtmlElement,
+  type HtmlNode,
+  isElement,
+  isSceneBreak,
+  textContent,
+} from './tree';
+import { writeXhtml } from './xml';
+
+/** A text of a document as books show it. */
+export const sanitizeHtmlForXhtml = (html: string): string => writeXhtml(parsePublicationHtml(html));
+
+/** The same as a tree, for whoever writes another format than HTML. */
+export const parsePublicationHtml = (html: string): HtmlNode[] =>
+  placeChildren('div', sanitizeNodes(parseHtmlFragment(normalizeAuthorImageBlocksInHtml(html))));
+
+/** Removed with everything inside. */
+export const droppedElements: ReadonlySet<string> = new Set(
+  'button embed form iframe input object option script select style textarea'.split(' '),
+);
+
+/** Every other element is replaced by what stands in it. */
+export const publicationElements: ReadonlySet<string> = new Set(
+  (
+    'a b blockquote br code del div em figcaption figure h1 h2 h3 h4 h5 h6 hr i img li ol p pre s span strike ' +
+    'strong sub sup u ul'
+  ).split(' '),
+);
+
+/** They hold text and inline elements only. */
+const TEXT_BLOCKS: ReadonlySet<string> = new Set(['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'pre']);
+const BLOCKS: ReadonlySet<string> = new Set([
+  ...TEXT_BLOCKS,
+  ...['blockquote', 'div', 'figcaption', 'figure', 'hr', 'li', 'ol', 'ul'],
+]);
+/** Blocks that books don't know. Their texts must not run together: a table's cells become paragraphs. */
+const FOREIGN_BLOCKS: ReadonlySet<string> = new Set(
+  (
+    'address article aside caption center dd details dialog dir dl dt fieldset footer header hgroup legend main ' +
+    'menu nav search section summary table tbody td tfoot th thead tr'
+  ).split(' '),
+);
+
+export const isBlock = (node: HtmlNode): boolean => isElement(node) && BLOCKS.has(node.name);
+
+export const sanitizeNodes = (nodes: readonly HtmlNode[]): HtmlNode[] => nodes.flatMap(sanitizeNode);
+
+function sanitizeNode(node: HtmlNode): HtmlNode[] {
+  if (!isElement(node)) return [node];
+  if (droppedElements.has(node.name)) return [];
+  const attributes = sanitizeElementAttributes(node, isSceneBreak(node));
+  if (node.name === 'div' && node.attributes['data-page-break'] === 'true')
+    return [{ ...node, attributes: { ...attributes, class: 'publication-page-break' }, children: [] }];
+  const children = sanitizeNodes(node.children);
+  if (FOREIGN_BLOCKS.has(node.name)) return wrapLooseText(children);
+  if (isEditorMark(node) || !publicationElements.has(node.name)) return children;
+  // XHTML has no "strike".
+  return placeElement({ name: node.name === 'strike' ? 's' : node.name, attributes, children });
+}
+
+const isEditorMark = (element: HtmlElement): boolean =>
+  element.name === 'span' &&
+  ('data-entity-mention' in element.attributes ||
+    'data-comment-id' in element.attributes ||
+    classNames(element).includes('editor-comment'));
+
+/** Where an element holds what its name doesn't allow, the element gives way and its content stays. */
+function placeElement(element: HtmlElement): HtmlNode[] {
+  const { name, children } = element;
+  if (!BLOCKS.has(name)) return children.some(isBlock) ? children : [element];
+  if (!TEXT_BLOCKS.has(name)) return [{ ...element, children: placeChildren(name, children) }];
+  if (!children.some(isBlock)) return [element];
+  return wrapLoose(children, element).map((child) =>
+    isElement(child) && ['p', 'div'].includes(child.name) ? { ...element, children: child.children } : child,
+  );
+}
+
+function placeChildren(parent: string, children: HtmlNode[]): HtmlNode[] {
+  if (parent === 'ul' || parent === 'ol') return placeItems(parent, children);
+  return children.flatMap((child) => {
+    const isStray =
+      isElement(child) && (child.name === 'li' || (child.name === 'figcaption' && parent !== 'figure'));
+    return isStray ? wrapLooseText(child.children) : [child];
+  });
+}
+
+/** A list holds items only. What else stands in it, most often a nested list, belongs to the item before. */
+function placeItems(list: 'ul' | 'ol', children: HtmlNode[]): HtmlNode[] {
+  const items: HtmlElement[] = [];
+  for (const child of children) {
+    if (isElement(child) && child.name === 'li') {
+      const { value, ...attributes } = child.attributes;
+      items.push(list === 'ol' ? child : { ...child, attributes });
+    } else if (!isBlank(child)) {
+      const before = items.pop() ?? { name: 'li', attributes: {}, children: [] };
+      items.push({ ...before, children: [...before.children, child] });
+    }
+  }
+  return items;
+}
+
+const isBlank = (node: HtmlNode): boolean => !textContent(node).trim() && !containsElement([node], 'img');
+
+/** Makes paragraphs of text that stands beside blocks without an element of its own. */
+export const wrapLooseText = (nodes: readonly HtmlNode[]): HtmlNode[] =>
+  wrapLoose(nodes, { name: 'p', attributes: {}, children: [] });
+
+function wrapLoose(nodes: readonly HtmlNode[], wrapper: HtmlElement): HtmlNode[] {
+  const result: HtmlNode[] = [];
+  let loose: HtmlNode[] = [];
+  const close = () => {
+    if (!loose.every(isBlank)) result.push({ ...wrapper, children: loose });
+    loose = [];
+  };
+  for (const node of nodes) {
+    if (!isBlock(node)) {
+      loose.push(node);
+      continue;
+    }
+    close();
+    result.push(node);
+  }
+  close();
+  return result;
+}
+
+const COLORS = editorColorOptions.map(({ id }) => id).join('|');
+export const publicationClassPatterns: readonly RegExp[] = [
+  /^publication-page-break$/,
+  /^author-image-block(--(left|center|right|full|wrap))?$/,
+  /^book-full-page-image$/,
+  new RegExp(`^editor-(text-color|highlight)--(${COLORS})$`),
+];
+
+export const publicationClasses = (value: string): string[] =>
+  value.split(/\s+/).filter((name) => publicationClassPatterns.some((pattern) => pattern.test(name)));
+
+/** What an element keeps of its attributes. */
+export function sanitizeElementAttributes(
+  element: HtmlElement,
+  isScene: boolean,
+): Readonly<Record<string, string>> {
+  const kept = Object.entries(element.attributes).flatMap(([name, value]) => {
+    const written = keptValue(element.name, name, value, isScene);
+    return written === null ? [] : [[name, written]];
+  });
+  const attributes: Record<string, string> = Object.fromEntries(kept);
+  if (isScene) attributes.class ??= 'scene-break';
+  const href = element.name === 'a' && normalizeEditorLinkHref(element.attributes.href ?? '');
+  return href ? { ...attributes, href } : attributes;
+}
+
+function keptValue(element: string, name: string, value: string, isScene: boolean): string | null {
+  if (name === 'class')
+    return isScene ? 'scene-break' : [...new Set(publicationClasses(value))].join(' ') || null;
+  if (name === 'style') return keptStyle(element, value);
+  if (name === 'lang' || name === 'title') return value;
+  if (element === 'img') return name === 'alt' || name === 'src' ? value : null;
+  const isNumber = (element === 'ol' && name === 'start') || (element === 'li' && name === 'value');
+  return isNumber && /^\d+$/.test(value) ? value : null;
+}
+
+function keptStyle(element: string, style: string): string | null {
+  if (element === 'figure' || element === 'img') return sanitizeInlineStyle(style);
+  const alignment = /^(p|h[1-6])$/.test(element) && getBlockTextAlignment(style);
+  return alignment ? `text-align: ${alignment};` : null;
+}
+
+const TEXT_ALIGNMENTS = ['left', 'center', 'right'] as const;
+export type TextAlignment = (typeof TEXT_ALIGNMENTS)[number];
+
+function declarations(style: string): { property: string; value: string }[] {
+  return style.split(';').flatMap((declaration) => {
+    const colon = declaration.indexOf(':');
+    if (colon < 0) return [];
+    const [property, value] = [declaration.slice(0, colon), declaration.slice(colon + 1)];
+    return [{ property: property.trim().toLowerCase(), value: value.trim().toLowerCase() }];
+  });
+}
+
+/** The alignment that a style text gives a paragraph or heading; the last one that can be kept wins. */
+export const getBlockTextAlignment = (style: string | undefined): TextAlignment | undefined =>
+  declarations(style ?? '')
+    .filter(({ property }) => property === 'text-align')
+    .flatMap(({ value }) => TEXT_ALIGNMENTS.filter((alignment) => alignment === value))
+    .at(-1);
+
+const IMAGE_PROPERTIES = ['height', 'max-height', 'max-width', 'width'];
+const IMAGE_LENGTH = /^(auto|\d+(\.\d+)?(%|px|em|rem|in|pt))$/;
+
+/** The sizes that an image may keep. */
+export function sanitizeInlineStyle(style: string): string | null {
+  const kept = declarations(style).filter(
+    ({ property, value }) => IMAGE_PROPERTIES.includes(property) && IMAGE_LENGTH.test(value),
+  );
+  return kept.length ? `${kept.map(({ property, value }) => `${property}: ${value}`).join('; ')};` : null;
+}
