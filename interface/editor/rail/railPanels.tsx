@@ -7,6 +7,10 @@ const CommentsPanel = lazy(async () => ({
   default: (await import('../comments/CommentsPanel')).CommentsPanel,
 }));
 
+const ChapterNotesPanel = lazy(async () => ({
+  default: (await import('../../library/notes/ChapterNotesPanel')).ChapterNotesPanel,
+}));
+
 export const railPanels: Record<EditorRailMode, ComponentType<RightSidebarProperties> | null> = {
   assistant: null,
   analysis: null,
@@ -14,7 +18,15 @@ export const railPanels: Record<EditorRailMode, ComponentType<RightSidebarProper
   comments: ({ selectedDocument, commentsRefreshKey, ...rail }) => (
     <CommentsPanel {...rail} documentId={selectedDocument?.id ?? null} refreshKey={commentsRefreshKey} />
   ),
-  notes: null,
+  notes: ({ selectedDocument, activeBookId, characterConnectionScope: scope, project, ...rail }) => (
+    <ChapterNotesPanel
+      {...rail}
+      chapter={scope ? null : selectedDocument}
+      bookId={scope ? scope.manuscriptId : activeBookId}
+      connectionScope={scope && project && { ...scope, projectId: project.id }}
+      openRequest={rail.noteOpenRequest}
+    />
+  ),
 };
 
 export const builtRailModes = EDITOR_RAIL_MODES.filter((mode) => railPanels[mode]);

@@ -20,6 +20,7 @@ export function Rail({ view }: { view: FrameVisibility }) {
   const terms = useTerms();
   const state = useSessionState((shown) => ({
     activeSection: shown.activeSection,
+    databasePath: shown.databasePath,
     documents: shown.documents,
     project: shown.project,
     activeBookId: shown.activeBookId,

@@ -285,7 +285,7 @@ export interface WorkspaceDocumentsPageProperties
 }
 
 export interface NotesPageProperties
-  extends Gets<'onDocumentsChanged' | 'onOpenDocument' | 'onLinkNavigate'> {
+  extends Gets<'onDocumentsChanged' | 'onDocumentDeleted' | 'onOpenDocument' | 'onLinkNavigate'> {
   /** "" in a workspace without documents. */
   projectId: string;
   project: ProjectRecord | null;

@@ -1,0 +1,109 @@
+import { useState } from 'react';
+import type { DocumentRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { getNoteParent } from '../../shell/session/documentList';
+import { LinksPanel } from '../../storybible/links/LinksPanel';
+import { Select } from '../../ui';
+import type { NoteEditorProperties } from './NoteEditor';
+import styles from './NoteEditor.module.css';
+import { NoteTags } from './NoteTags';
+import { useNotePlaces } from './useNotePlaces';
+
+interface NoteDetailsProperties extends NoteEditorProperties {
+  /** The note's text or title. */
+  isUnsaved: boolean;
+  onFailure(hasFailed: boolean): void;
+}
+
+/** Where a note hangs, its tags and its links; closed until the author asks for them. */
+export function NoteDetails(properties: NoteDetailsProperties) {
+  const { note, book, documents, isUnsaved } = properties;
+  const t = useTranslation();
+  const [isOpen, setIsOpen] = useState(false);
+  const [isBusy, setIsBusy] = useState(false);
+
+  /** Answers whether it was saved. */
+  async function update(change: { parentId?: string; tags?: string | null }): Promise<boolean> {
+    setIsBusy(true);
+    properties.onFailure(false);
+    try {
+      const answer = await window.lorewick.documents.updateNoteMetadata({ documentId: note.id, ...change });
+      properties.onDocumentsChanged(answer.documents);
+      return true;
+    } catch {
+      properties.onFailure(true);
+      return false;
+    } finally {
+      setIsBusy(false);
+    }
+  }
+
+  return (
+    <details onToggle={({ currentTarget }) => setIsOpen(currentTarget.open)} className={styles.details}>
+      <summary>{t('ai.chapterNotes.tagsAndLinks')}</summary>
+      {isOpen && (
+        <>
+          {book && (
+            <ParentField
+              {...properties}
+              book={book}
+              disabled={isBusy || isUnsaved}
+              onChange={(parentId) => void update({ parentId })}
+            />
+          )}
+          <NoteTags
+            note={note}
+            book={book}
+            documents={documents}
+            isBusy={isBusy}
+            onChange={(tags) => update({ tags })}
+          />
+          {book && (
+            <LinksPanel
+              compact
+              includeWorkspaceWideEntities
+              workspaceProjectId={note.projectId}
+              entityType="document"
+              entityId={note.id}
+              documents={documents}
+              scopeManuscriptId={book.id}
+            />
+          )}
+        </>
+      )}
+    </details>
+  );
+}
+
+function ParentField({
+  note,
+  book,
+  chapter,
+  chapters,
+  documents,
+  disabled,
+  onChange,
+}: Omit<NoteDetailsProperties, 'book'> & {
+  book: DocumentRecord;
+  disabled: boolean;
+  onChange(parentId: string): void;
+}) {
+  const t = useTranslation();
+  const places = useNotePlaces(book, chapter, chapters);
+  const parent = getNoteParent(note, documents);
+  const isOffered = places.some(({ value }) => value === parent?.id);
+  return (
+    <Select
+      label={t('ai.chapterNotes.attachedTo')}
+      value={parent?.id ?? ''}
+      disabled={disabled}
+      onChange={onChange}
+      options={[
+        ...(parent ? [] : [{ value: '', label: t('ai.chapterNotes.unlinked') }]),
+        // A note can hang under a scene, which is not offered.
+        ...(parent && !isOffered ? [{ value: parent.id, label: parent.title, hidden: true }] : []),
+        ...places,
+      ]}
+    />
+  );
+}

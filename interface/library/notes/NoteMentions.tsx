@@ -1,0 +1,71 @@
+import type { Editor } from '@tiptap/core';
+import { useEffect, useMemo } from 'react';
+import { resolveManuscriptId } from '../../../shared/documentBooks';
+import type { DocumentRecord } from '../../../shared/records';
+import { EntityMentionMenu } from '../../editor/mentions/EntityMentionMenu';
+import { useEntityMentionMenu } from '../../editor/mentions/useEntityMentionMenu';
+import { matchesBookEntityScope } from '../../shell/session/documentList';
+import { useLoaded } from '../../storybible/links/useLoaded';
+
+/** The menu under "@" in a note: what the book and the project have, and nothing new. */
+export function NoteMentions({
+  editor,
+  note: { id, projectId },
+  bookId,
+  documents,
+  onFailure,
+}: {
+  editor: Editor;
+  note: DocumentRecord;
+  bookId: string;
+  documents: DocumentRecord[];
+  onFailure(hasFailed: boolean): void;
+}) {
+  const records = useLoaded(JSON.stringify([projectId, bookId]), async () => {
+    const { characters, locations, timeline } = window.lorewick;
+    const inBook = ({ manuscriptId }: { manuscriptId: string | null }) =>
+      matchesBookEntityScope(manuscriptId, bookId);
+    const [people, places, events] = await Promise.all([
+      characters.list(projectId),
+      locations.list(projectId),
+      timeline.list(projectId),
+    ]);
+    return {
+      characters: people.filter(inBook),
+      locations: places.filter(inBook),
+      timelineEvents: events.filter(inBook),
+    };
+  });
+  useEffect(() => {
+    if (records.hasFailed) onFailure(true);
+  }, [records.hasFailed, onFailure]);
+  const ofBook = useMemo(
+    () => documents.filter((document) => resolveManuscriptId(document, documents) === bookId),
+    [documents, bookId],
+  );
+  const { menu, ...mentions } = useEntityMentionMenu({
+    ...(records.value ?? NOTHING),
+    editor,
+    enabled: true,
+    projectId,
+    documentId: id,
+    manuscriptId: bookId,
+    documents: ofBook,
+    allowCreate: false,
+    onMentionError: () => onFailure(true),
+  });
+  return (
+    menu && (
+      <EntityMentionMenu
+        {...menu}
+        items={mentions.items}
+        activeIndex={mentions.activeIndex}
+        busy={mentions.busy}
+        onHoverIndex={mentions.setActiveIndex}
+        onSelect={(item) => void mentions.applyMention(item)}
+      />
+    )
+  );
+}
+
+const NOTHING = { characters: [], locations: [], timelineEvents: [] };

@@ -1,0 +1,30 @@
+import { NotebookPen } from 'lucide-react';
+import { useTranslation } from '../../i18n';
+import type { NotesPageProperties } from '../../shell/pages/pageProperties';
+import page from '../../shell/pages/pages.module.css';
+import { EmptyState, PageHead } from '../../ui';
+import { NotesPanel } from './NotesPanel';
+
+/** All notes of the workspace's project. */
+export function NotesPage(properties: NotesPageProperties) {
+  const { projectId, documents, terms } = properties;
+  const t = useTranslation();
+  if (!projectId) return <EmptyState icon={NotebookPen}>{t('pages.notes.openWorkspace')}</EmptyState>;
+  const count = documents.filter(({ type }) => type === 'note').length;
+  return (
+    <div className={page.content}>
+      <PageHead
+        icon={NotebookPen}
+        eyebrow={t('pages.notes.eyebrow')}
+        title={t('pages.notes.title')}
+        line={t('pages.notes.summary', {
+          count,
+          notes: t(count === 1 ? 'common.note' : 'common.notes'),
+          manuscripts: terms.manuscripts.toLocaleLowerCase(),
+          chapters: terms.chapters.toLocaleLowerCase(),
+        })}
+      />
+      <NotesPanel {...properties} />
+    </div>
+  );
+}

@@ -1,0 +1,53 @@
+import { NOTE_COLOR_IDS, type NoteColorId, parseNoteColorId } from '../../../shared/records';
+import styles from './noteColors.module.css';
+import type { NotesViewMode } from './notesViewMode';
+
+/** Older versions kept the notes' colours here, by the notes' ids. It is only read. */
+const LEGACY_COLORS_KEY = 'lorewick.note-colors';
+
+export const isNoteColorId = (value: unknown): value is NoteColorId => parseNoteColorId(value) !== null;
+
+/** What the colourful view gives to notes that nobody coloured. */
+const colorfulPaletteIds = NOTE_COLOR_IDS.filter((id) => id !== 'default');
+
+/** Always the same one for a note, on every machine. */
+export function getDefaultColorfulNoteColorId(noteId: string): NoteColorId {
+  let sum = 0;
+  for (let at = 0; at < noteId.length; at += 1)
+    sum = (sum + noteId.charCodeAt(at) * (at + 1)) % colorfulPaletteIds.length;
+  return colorfulPaletteIds[sum] ?? 'default';
+}
+
+/** The colour of a note in the list, and the one that its colour menu marks. */
+export function resolveNoteColorId(
+  noteId: string,
+  colorfulView: boolean,
+  persistedColorId: string | null | undefined,
+): NoteColorId {
+  if (isNoteColorId(persistedColorId)) return persistedColorId;
+  return colorfulView ? getDefaultColorfulNoteColorId(noteId) : 'default';
+}
+
+export const noteHasExplicitColor = (persistedColorId: string | null | undefined): boolean =>
+  Boolean(persistedColorId) && persistedColorId !== 'default';
+
+/** Whether a note is drawn in its colour, not like the list around it. */
+export const shouldApplyNoteColor = (
+  viewMode: NotesViewMode,
+  persistedColorId: string | null | undefined,
+): boolean => viewMode === 'colorful' || noteHasExplicitColor(persistedColorId);
+
+/** The class that sets a colour's surface, line and text for whatever is drawn with them. */
+export const getNoteColorStyles = (colorId: NoteColorId): string | undefined => styles[colorId];
+
+export function loadNoteColorMap(): Record<string, NoteColorId> {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(LEGACY_COLORS_KEY) ?? 'null');
+    const entries = Object.entries(stored ?? {});
+    return Object.fromEntries(
+      entries.filter((entry): entry is [string, NoteColorId] => isNoteColorId(entry[1])),
+    );
+  } catch {
+    return {};
+  }
+}

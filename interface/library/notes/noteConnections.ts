@@ -1,0 +1,152 @@
+import { documentIndex } from '../../../shared/documentBooks';
+import type {
+  CharacterRecord,
+  DocumentRecord,
+  DocumentType,
+  LinkEntityType,
+  LinkRecord,
+  LocationRecord,
+  Terminology,
+  TimelineEventRecord,
+} from '../../../shared/records';
+
+type Place = Pick<DocumentRecord, 'id' | 'projectId' | 'parentId' | 'type' | 'title'>;
+type LinkEnds = Pick<
+  LinkRecord,
+  'projectId' | 'sourceType' | 'sourceId' | 'targetType' | 'targetId' | 'label'
+>;
+type Words = Pick<Terminology, 'manuscript' | 'chapter'>;
+type RecordType = Exclude<LinkEntityType, 'document'>;
+type DocumentCategory = 'manuscript' | 'chapter' | 'article' | 'standalone';
+
+/** Something that a note is tied to. */
+export interface NoteConnection {
+  /** One for each thing, however often the note is tied to it. */
+  key: string;
+  category: DocumentCategory | RecordType;
+  kindLabel: string;
+  title: string;
+  navigateType: LinkEntityType;
+  navigateId: string;
+  /** Where the note was written, or a link that the author drew. */
+  origin: 'context' | 'direct';
+}
+
+const CATEGORIES: Partial<Record<DocumentType, DocumentCategory>> = {
+  manuscript: 'manuscript',
+  chapter: 'chapter',
+  article: 'article',
+};
+export const documentCategory = (type: DocumentType): DocumentCategory => CATEGORIES[type] ?? 'standalone';
+
+export function documentKindLabel({ type }: Pick<Place, 'type'>, terms: Words, projectType: string): string {
+  const labels: Partial<Record<DocumentType, string>> = {
+    manuscript: terms.manuscript,
+    chapter: terms.chapter,
+    article: projectType === 'newsletter' ? 'Newsletter' : 'Post',
+    research: 'Research',
+    note: 'Note',
+  };
+  return labels[type] ?? 'Document';
+}
+
+const RECORD_LABELS: Record<RecordType, string> = {
+  item: 'Item',
+  character: 'Character',
+  location: 'Location',
+  secret: 'Secret',
+  organization: 'Organization',
+  timeline_event: 'Timeline',
+};
+export const entityKindLabel = (type: RecordType): string => RECORD_LABELS[type];
+
+export const connectionFromDocument = (
+  document: Place,
+  terms: Words,
+  projectType: string,
+): Omit<NoteConnection, 'origin'> => ({
+  key: `document:${document.id}`,
+  category: documentCategory(document.type),
+  kindLabel: documentKindLabel(document, terms, projectType),
+  title: document.title,
+  navigateType: 'document',
+  navigateId: document.id,
+});
+
+/** First where the note was written, then what it is linked with. */
+export function getNoteConnections<Document extends Place>(
+  note: Place,
+  documents: readonly Document[],
+  links: readonly LinkEnds[],
+  terms: Words,
+  projectType: string,
+): NoteConnection[] {
+  const find = documentIndex(documents);
+  const connections = new Map<string, NoteConnection>();
+  /** A drawn link to where the note stands already keeps the place in the list. */
+  const add = (connection: Omit<NoteConnection, 'origin'>, origin: NoteConnection['origin']) => {
+    if (origin === 'direct' || !connections.has(connection.key))
+      connections.set(connection.key, { ...connection, origin });
+  };
+  const addDocument = (document: Document | undefined, origin: NoteConnection['origin']) =>
+    document && add(connectionFromDocument(document, terms, projectType), origin);
+  const findInProject = (id: string | null) => {
+    const document = find(id ?? '');
+    return document?.projectId === note.projectId ? document : undefined;
+  };
+
+  const parent = findInProject(note.parentId);
+  addDocument(parent, 'context');
+  if (parent?.type === 'chapter') addDocument(find(parent.parentId ?? ''), 'context');
+
+  for (const link of links) {
+    if (link.projectId !== note.projectId) continue;
+    const isSource = link.sourceType === 'document' && link.sourceId === note.id;
+    if (!isSource && !(link.targetType === 'document' && link.targetId === note.id)) continue;
+    const [type, id] = isSource ? [link.targetType, link.targetId] : [link.sourceType, link.sourceId];
+    if (type === 'document') {
+      addDocument(findInProject(id), 'direct');
+      continue;
+    }
+    const kindLabel = entityKindLabel(type);
+    const title = link.label?.trim() || kindLabel;
+    add(
+      { key: `${type}:${id}`, category: type, kindLabel, title, navigateType: type, navigateId: id },
+      'direct',
+    );
+  }
+  return [...connections.values()];
+}
+
+/** A link keeps the name that its record had; what the record is called now is better. */
+export function enrichConnectionTitle(
+  connection: NoteConnection,
+  characters: readonly CharacterRecord[],
+  locations: readonly LocationRecord[],
+  timelineEvents: readonly TimelineEventRecord[],
+): NoteConnection {
+  const isMeant = ({ id }: { id: string }) => id === connection.navigateId;
+  const titles: Partial<Record<LinkEntityType, () => string | undefined>> = {
+    character: () => characters.find(isMeant)?.name,
+    location: () => locations.find(isMeant)?.name,
+    timeline_event() {
+      const event = timelineEvents.find(isMeant);
+      return event && (event.eventDate ? `${event.title} (${event.eventDate})` : event.title);
+    },
+  };
+  const title = titles[connection.navigateType]?.();
+  return title === undefined ? connection : { ...connection, title };
+}
+
+export type NoteFilterKey = 'all' | 'standalone' | 'linked' | Exclude<DocumentCategory, 'standalone'>;
+
+export function noteMatchesFilter(connections: readonly NoteConnection[], filter: NoteFilterKey): boolean {
+  if (filter === 'all') return true;
+  if (filter === 'standalone') return connections.length === 0;
+  if (filter === 'linked') return connections.some(({ origin }) => origin === 'direct');
+  return connections.some(({ category }) => category === filter);
+}
+
+/** The book, chapter or post that a note belongs to first. */
+export const getNoteParentConnection = (connections: readonly NoteConnection[]): NoteConnection | undefined =>
+  connections.find(({ category }) => ['manuscript', 'chapter', 'article'].includes(category));

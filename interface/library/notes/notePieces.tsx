@@ -1,0 +1,143 @@
+import { Trash2 } from 'lucide-react';
+import type { MouseEvent } from 'react';
+import type { DocumentRecord, NoteColorId } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { classes, IconButton, tooltip } from '../../ui';
+import { TagChipList } from '../tags';
+import type { NoteConnection } from './noteConnections';
+import { formatRelativeDate } from './noteDates';
+import styles from './noteViews.module.css';
+
+/** A note as the list shows it. */
+export interface NoteListItem {
+  note: DocumentRecord;
+  /** With the names that their records have now. */
+  connections: NoteConnection[];
+}
+
+/** What the author can do with the notes of a list. */
+export interface NoteListActions {
+  onOpen(noteId: string): void;
+  onDelete(noteId: string): void;
+  onConnectionClick(event: MouseEvent, connection: NoteConnection): void;
+  onNoteContextMenu(event: MouseEvent, noteId: string): void;
+  highlightedNoteId: string | null;
+  getNoteColorId(noteId: string): NoteColorId;
+  /** Whether the note is drawn in its colour, not like the list around it. */
+  noteUsesColor(noteId: string): boolean;
+}
+
+const describe = ({ kindLabel, title }: NoteConnection): string => `${kindLabel}: ${title}`;
+
+export function NotePreview({ preview, lines }: { preview: string; lines: 2 | 4 }) {
+  const t = useTranslation();
+  return (
+    <p className={classes(styles.preview, lines === 4 && styles.long)}>
+      {preview || <em>{t('common.emptyNote')}</em>}
+    </p>
+  );
+}
+
+/** Leads to what a note is tied to. */
+export function NoteConnectionChip({
+  connection,
+  withKind,
+  prefix,
+  onClick,
+}: {
+  connection: NoteConnection;
+  withKind?: boolean;
+  prefix?: string;
+  onClick: NoteListActions['onConnectionClick'];
+}) {
+  return (
+    <button
+      type="button"
+      data-category={connection.category}
+      {...tooltip(describe(connection))}
+      onClick={(event) => onClick(event, connection)}
+      className={styles.chip}
+    >
+      {withKind && <small>{connection.kindLabel}</small>}
+      <span>
+        {prefix} {connection.title}
+      </span>
+    </button>
+  );
+}
+
+/** What the author linked the note with; where it was written is not among it. */
+export function NoteConnectionChips({
+  connections,
+  limit,
+  onConnectionClick,
+}: {
+  connections: readonly NoteConnection[];
+  limit: number;
+  onConnectionClick: NoteListActions['onConnectionClick'];
+}) {
+  const t = useTranslation();
+  const direct = connections.filter(({ origin }) => origin === 'direct');
+  const left = direct.length - limit;
+  if (direct.length === 0)
+    return (
+      <span className={styles.chip} data-category="standalone">
+        {t('common.standalone')}
+      </span>
+    );
+  return (
+    <>
+      {direct.slice(0, limit).map((connection) => (
+        <NoteConnectionChip
+          key={connection.key}
+          withKind
+          connection={connection}
+          onClick={onConnectionClick}
+        />
+      ))}
+      {left > 0 && (
+        <small>
+          +{left} {t('common.more')}
+        </small>
+      )}
+    </>
+  );
+}
+
+export const NoteTagChips = ({ note, limit = 3 }: { note: DocumentRecord; limit?: number }) => (
+  <TagChipList interactive tags={note.canonicalTags ?? []} limit={limit} />
+);
+
+export function NoteMeta({ note: { wordCount, updatedAt } }: { note: DocumentRecord }) {
+  const t = useTranslation();
+  return (
+    <p className={styles.meta}>
+      <span>
+        {wordCount > 0 ? `${wordCount.toLocaleString()} ${t('common.words')}` : t('common.noContentYet')}
+      </span>
+      <span>{formatRelativeDate(updatedAt, t)}</span>
+    </p>
+  );
+}
+
+export function NoteDeleteButton({
+  note: { id, title },
+  onDelete,
+  compact,
+}: {
+  note: DocumentRecord;
+  onDelete: NoteListActions['onDelete'];
+  compact?: boolean;
+}) {
+  const t = useTranslation();
+  return (
+    <IconButton
+      icon={Trash2}
+      size={compact ? 'small' : 'medium'}
+      tone="danger"
+      label={t('pages.notes.deleteAria', { title })}
+      onClick={() => onDelete(id)}
+      className={styles.delete}
+    />
+  );
+}

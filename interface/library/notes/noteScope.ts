@@ -1,0 +1,28 @@
+import { getBookStoryDocuments } from '../../../shared/bookStory';
+import type { DocumentRecord, LinkRecord } from '../../../shared/records';
+
+export interface NoteScope {
+  projectId: string;
+  /** Absent: every note of the project. null: those without a parent. A book's id: what goes with the book. */
+  parentId?: string | null;
+}
+
+/** Newest first. */
+export function notesInScope(
+  { projectId, parentId }: NoteScope,
+  documents: readonly DocumentRecord[],
+  links: readonly LinkRecord[],
+): DocumentRecord[] {
+  const notes = parentId
+    ? getBookStoryDocuments({ projectId, manuscriptId: parentId, documents, links }).notes
+    : documents.filter(
+        (document) =>
+          document.type === 'note' &&
+          document.projectId === projectId &&
+          (parentId === undefined || document.parentId === null),
+      );
+  return notes.toSorted(
+    (left, right) =>
+      Date.parse(right.createdAt) - Date.parse(left.createdAt) || left.id.localeCompare(right.id),
+  );
+}

@@ -1,0 +1,53 @@
+import { Grid2x2, LayoutList, type LucideIcon, Palette, Rows3 } from 'lucide-react';
+
+/** The views of the notes list. The hints have no texts in the catalogue. */
+export const notesViewOptions = [
+  {
+    value: 'comfortable',
+    label: 'pages.notes.viewComfortable',
+    hint: 'Spacious rows with previews and connections',
+    icon: LayoutList,
+  },
+  {
+    value: 'grid',
+    label: 'pages.notes.viewGrid',
+    hint: 'Visual card board for scanning many notes',
+    icon: Grid2x2,
+  },
+  {
+    value: 'compact',
+    label: 'pages.notes.viewCompact',
+    hint: 'Dense list when you have a lot of notes',
+    icon: Rows3,
+  },
+  {
+    value: 'colorful',
+    label: 'pages.notes.viewColorful',
+    hint: 'Colorful sticky-note board with custom note colors',
+    icon: Palette,
+  },
+] as const satisfies { value: string; label: string; hint: string; icon: LucideIcon }[];
+
+export type NotesViewMode = (typeof notesViewOptions)[number]['value'];
+
+export const DEFAULT_NOTES_VIEW_MODE: NotesViewMode = 'comfortable';
+const VIEW_KEY = 'lorewick.notes-view';
+
+export function loadNotesViewMode(): NotesViewMode {
+  try {
+    const stored: { mode?: unknown } | null = JSON.parse(localStorage.getItem(VIEW_KEY) ?? 'null');
+    // The name that the colourful view had in older versions.
+    const mode = stored?.mode === 'keep' ? 'colorful' : stored?.mode;
+    return notesViewOptions.find(({ value }) => value === mode)?.value ?? DEFAULT_NOTES_VIEW_MODE;
+  } catch {
+    return DEFAULT_NOTES_VIEW_MODE;
+  }
+}
+
+export function saveNotesViewMode(mode: NotesViewMode): void {
+  try {
+    localStorage.setItem(VIEW_KEY, JSON.stringify({ mode }));
+  } catch {
+    // The view holds until the page is left.
+  }
+}

@@ -1,0 +1,18 @@
+import type { DocumentRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+
+/** Where in a book a note can hang: the book, then its chapters. */
+export function useNotePlaces(
+  book: DocumentRecord,
+  current: DocumentRecord | null,
+  chapters: readonly DocumentRecord[],
+): { value: string; label: string }[] {
+  const t = useTranslation();
+  return [
+    { value: book.id, label: t('ai.chapterNotes.thisBook', { title: book.title }) },
+    ...chapters.map(({ id, title }) => ({
+      value: id,
+      label: id === current?.id ? t('ai.chapterNotes.currentChapter', { title }) : title,
+    })),
+  ];
+}

@@ -1,0 +1,81 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import type { DocumentRecord } from '../../../shared/records';
+import { workspaceSession } from '../../editor/saving/workspaceSession';
+import { useTranslation } from '../../i18n';
+import { useToast } from '../../shell/toasts';
+import { NoteText } from './noteText';
+
+type SaveState = 'saved' | 'unsaved' | 'saving';
+
+/** Connects the editor of one note with the saving that all notes of the rail share. */
+export function useNoteSaving(
+  note: DocumentRecord,
+  /** The workspace. */
+  databasePath: string | null,
+  onDocumentSaved: (document: DocumentRecord) => void,
+) {
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const [state, setState] = useState<SaveState>('saved');
+  const [hasFailed, setHasFailed] = useState(false);
+  const latest = useRef({ onDocumentSaved, t });
+  latest.current = { onDocumentSaved, t };
+
+  const [{ session, text }] = useState(() => {
+    const session = workspaceSession(databasePath ?? '', 'rail');
+    const text = new NoteText(t('ai.chapterNotes.body'), () => {
+      session.saving.edited();
+      setState('unsaved');
+    });
+    return { session, text };
+  });
+  const { saving } = session;
+
+  useLayoutEffect(() => {
+    let isShown = true;
+    session.open(text, {
+      onSaving: (id) => id === note.id && setState('saving'),
+      onSaved(saved) {
+        latest.current.onDocumentSaved(saved);
+        // What was typed meanwhile has waited long enough.
+        if (isShown && saved.id === note.id && saving.isUnsaved(note.id)) void saving.flush();
+      },
+      onFailed() {
+        if (isShown && saving.isUnsaved(note.id)) setHasFailed(true);
+        // The note was left, and its text is kept: its own line cannot say so any more.
+        else showToast(latest.current.t('ai.chapterNotes.error'), 'error', { dedupeKey: 'noteSaveFailed' });
+      },
+      onSettled() {
+        if (!isShown) return;
+        const isUnsaved = saving.isUnsaved(note.id);
+        setState(isUnsaved ? 'unsaved' : 'saved');
+        if (!isUnsaved) setHasFailed(false);
+      },
+    });
+    const saveAtOnce = () => saving.saveAtOnce();
+    window.addEventListener('pagehide', saveAtOnce);
+    return () => {
+      isShown = false;
+      window.removeEventListener('pagehide', saveAtOnce);
+      void session.close();
+      text.destroy();
+    };
+  }, [session, saving, text, showToast, note.id]);
+
+  useLayoutEffect(() => saving.show(note), [saving, note]);
+
+  return {
+    saving,
+    editor: text.editor,
+    state,
+    hasFailed,
+    setTitle(title: string) {
+      saving.setField('title', title);
+      setState('unsaved');
+    },
+    async saveNow() {
+      await saving.flush();
+      setHasFailed(saving.isUnsaved(note.id));
+    },
+  };
+}
