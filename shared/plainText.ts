@@ -1,14 +1,7 @@
 /** Plain text as document HTML. */
-const ENTITIES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-};
+import { escapeHtml } from './publication/xml';
 
-export const escapeHtml = (text: string): string =>
-  text.replace(/[&<>"']/g, (character) => ENTITIES[character] ?? character);
+export { escapeHtml };
 
 const lineFeedsOnly = (text: string): string => text.replace(/\r\n?/g, '\n');
 

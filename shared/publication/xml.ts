@@ -1,11 +1,13 @@
 import type { HtmlElement, HtmlNode } from '../htmlFragment';
 
-// Form feeds come from imported PDFs, vertical tabs from pasted texts; one of them makes a whole book unreadable.
+// Imported PDFs and pasted texts hold such characters; a single one makes a whole book unreadable.
 const ILLEGAL = /[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu;
+const VERTICAL_SPACE = /[\v\f]/g;
 
 /** Any text, safe inside markup and attribute values of HTML and XML. The apostrophe stays. */
 export const escapePrintHtml = (text: string): string =>
   text
+    .replace(VERTICAL_SPACE, ' ')
     .replace(ILLEGAL, '')
     .replaceAll('&', '&amp;')
     .replaceAll('<', '&lt;')
