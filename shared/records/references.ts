@@ -1,3 +1,4 @@
+import type { ManuscriptKind } from '../manuscriptKinds';
 import type { DocumentType, LinkEntityType, ReferenceType } from './enumerations';
 
 export interface ReferenceBookRecord {
@@ -74,7 +75,7 @@ export interface ReferenceMentionCandidate extends ReferenceMentionTarget {
   label: string;
   color?: string;
   documentType?: DocumentType;
-  manuscriptKind?: string | null;
+  manuscriptKind?: ManuscriptKind | null;
   bookTitle: string;
   projectName: string;
 }

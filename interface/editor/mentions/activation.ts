@@ -21,18 +21,23 @@ export function readClickedEditorEntity(target: EventTarget | null): EntityIdent
   );
 }
 
+/** The mention that was clicked, or that has the focus while Enter or Space is pressed. */
+export function activatedMention(event: MouseEvent | KeyboardEvent): Element | null {
+  const target = event.target instanceof Text ? event.target.parentElement : event.target;
+  if (!(target instanceof Element)) return null;
+  const isKey = event instanceof KeyboardEvent;
+  if (isKey && (target !== document.activeElement || !['Enter', ' '].includes(event.key))) return null;
+  return isKey && !target.matches('[data-entity-mention]')
+    ? null
+    : target.closest('[data-entity-mention="true"]');
+}
+
 /**
  * Opens the record of a mention that was clicked, or that has the focus while Enter or Space is pressed. Answers true
  * when it did: the event is then no longer the editor's.
  */
 export function followMention(event: MouseEvent | KeyboardEvent, open: (type: string, id: string) => void) {
-  const { target } = event;
-  if (event instanceof KeyboardEvent) {
-    const isFocused = target instanceof Element && target === document.activeElement;
-    if (!isFocused || !target.matches('[data-entity-mention]') || !['Enter', ' '].includes(event.key))
-      return false;
-  }
-  const entity = readClickedEditorEntity(target);
+  const entity = readClickedEditorEntity(activatedMention(event));
   if (!entity) return false;
   event.preventDefault();
   open(entity.type, entity.id);

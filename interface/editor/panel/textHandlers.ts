@@ -21,7 +21,7 @@ export function createTextHandlers({ openEntity, onLinkFailed }: TextLinks): Edi
 }
 
 /** Without Ctrl or Cmd a click on a link only places the caret. */
-function followLink(event: MouseEvent, onFailed: () => void): boolean {
+export function followLink(event: MouseEvent, onFailed: () => void): boolean {
   const target = event.target instanceof Text ? event.target.parentElement : event.target;
   const link = target instanceof Element ? target.closest('a[href]') : null;
   if (!link || !(event.ctrlKey || event.metaKey)) return false;

@@ -21,7 +21,7 @@ export const createFieldEditor = (placeholder: string): Editor =>
 export function describeSurface(editor: Editor, label: string, isResizable: boolean): void {
   editor.setOptions({
     editorProps: {
-      transformPastedHTML: cleanPastedField,
+      transformPastedHTML: (html) => cleanPastedField(html),
       attributes: {
         role: 'textbox',
         'aria-multiline': 'true',
@@ -33,9 +33,9 @@ export function describeSurface(editor: Editor, label: string, isResizable: bool
 }
 
 /** Only what a field may hold. Text copied from an editor keeps its mark, and with it its blanks. */
-function cleanPastedField(html: string): string {
+export function cleanPastedField(html: string, clean = canonicalEntityRichHtml): string {
   const [copied = ''] = / data-pm-slice="[^"]*"/.exec(html) ?? [];
-  return canonicalEntityRichHtml(html).replace(/^<\w+/, (tag) => tag + copied);
+  return clean(html).replace(/^<\w+/, (tag) => tag + copied);
 }
 
 /** The text as the host will store it, so that what comes back after a save is the same; white space alone is none. */

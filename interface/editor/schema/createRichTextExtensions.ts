@@ -29,13 +29,13 @@ export const getRichTextCapabilities = (preset: RichTextPreset): RichTextCapabil
 
 // The framework's own attributes ("type" of a list, the language of a code block, a link's class and title)
 // would enter stored documents, where other readers refuse them.
-const StoredLink = Link.extend({ addAttributes: () => ({ href: { default: null } }) }).configure({
+export const StoredLink = Link.extend({ addAttributes: () => ({ href: { default: null } }) }).configure({
   openOnClick: false,
   autolink: false,
   isAllowedUri: (address) => normalizeEditorLinkHref(address) !== null,
   HTMLAttributes: { target: '_blank', rel: 'noopener noreferrer', class: null },
 });
-const StoredOrderedList = OrderedList.extend({
+export const StoredOrderedList = OrderedList.extend({
   addAttributes: () => ({
     start: { default: 1, parseHTML: (list) => Number.parseInt(list.getAttribute('start') ?? '', 10) || 1 },
   }),

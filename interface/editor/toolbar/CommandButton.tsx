@@ -12,14 +12,14 @@ export interface CommandProps {
 export const useIsActive = ({ editor, command }: CommandProps): boolean | undefined =>
   useEditorState({ editor, selector: (now) => now.editor && command.isActive?.(now.editor) }) ?? undefined;
 
-export function CommandButton({ editor, command }: CommandProps) {
+export function CommandButton({ editor, command, disabled }: CommandProps & { disabled?: boolean }) {
   const t = useTranslation();
   return (
     <IconButton
       icon={command.icon}
       label={t(command.label)}
       pressed={useIsActive({ editor, command })}
-      disabled={!editor}
+      disabled={!editor || disabled}
       onMouseDown={(event) => event.preventDefault()} // the author goes on typing
       onClick={() => editor && command.run(editor)}
     />

@@ -54,7 +54,10 @@ export function AppShell() {
             <PanelResizeHandle onDrag={layout.resizeLeft} onDragEnd={layout.persistLayout} />
           </>
         )}
-        <main className={styles.page} data-fills={['graph', 'tags'].includes(activeSection) || undefined}>
+        <main
+          className={styles.page}
+          data-fills={['graph', 'tags', 'reference-library'].includes(activeSection) || undefined}
+        >
           <PageSwitch />
         </main>
         {view.rightSidebarShown && (

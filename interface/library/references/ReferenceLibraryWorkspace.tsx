@@ -1,0 +1,132 @@
+import { ArrowLeft, Library, Plus, Quote, Trash2 } from 'lucide-react';
+import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { referenceDisplayTitle } from '../../../shared/referenceText';
+import { useTranslation } from '../../i18n';
+import { registerReferenceLeaveGuard } from '../../shell/navigation/leaveSlots';
+import type { ReferenceLibraryWorkspaceProperties } from '../../shell/pages/pageProperties';
+import { useStore } from '../../shell/session/observable';
+import { Button, Dialog, EmptyState, PageHead, StatusCallout } from '../../ui';
+import { ReferenceEntryForm, ReferenceFormActions } from './ReferenceEntryForm';
+import styles from './ReferenceLibraryWorkspace.module.css';
+import { ReferenceList } from './ReferenceList';
+import type { ReferenceRichEditorHandle } from './ReferenceRichEditor';
+import { ReferencesScreen } from './referencesScreen';
+
+/** Words, lines and names that the author collects for any book: the list, and beside it the entry that is open. */
+export const ReferenceLibraryWorkspace = (properties: ReferenceLibraryWorkspaceProperties) => (
+  <Workspace key={properties.workspacePath} {...properties} />
+);
+
+function Workspace({
+  workspacePath,
+  focusId,
+  onFocusHandled,
+  onMentionNavigate,
+}: ReferenceLibraryWorkspaceProperties) {
+  const t = useTranslation();
+  const [screen] = useState(() => new ReferencesScreen(workspacePath));
+  const content = useRef<ReferenceRichEditorHandle>(null);
+  const newButton = useRef<HTMLButtonElement>(null);
+  useLayoutEffect(() => {
+    // Once the changed view stands: the field may only come with it.
+    const next = (focus: () => void) => void requestAnimationFrame(focus);
+    screen.around = {
+      t,
+      focusContent: () => next(() => content.current?.focus()),
+      focusNewButton: () => next(() => newButton.current?.focus()),
+    };
+  });
+  useEffect(() => {
+    screen.enter();
+    const uninstall = registerReferenceLeaveGuard(screen.canLeave);
+    window.addEventListener('beforeunload', screen.holdWindow);
+    return () => {
+      uninstall();
+      window.removeEventListener('beforeunload', screen.holdWindow);
+      screen.leave();
+    };
+  }, [screen]);
+  useEffect(() => {
+    if (!focusId) return;
+    void screen.open(focusId);
+    onFocusHandled();
+  }, [screen, focusId]);
+
+  const { selected, isCreating, isBusy, error } = useStore(screen.store, (state) => state);
+  const formId = useId();
+  const form = { screen, workspacePath, id: formId, content, onMentionNavigate };
+  const failure = error && (
+    <StatusCallout variant="error">
+      <p>{t(error)}</p>
+      {error === 'references.loadFailed' && (
+        <Button size="small" onClick={screen.enter}>
+          {t('tags.retry')}
+        </Button>
+      )}
+    </StatusCallout>
+  );
+  return (
+    <div className={styles.workspace} data-selected={selected !== null}>
+      <div className={styles.side}>
+        <PageHead
+          icon={Library}
+          eyebrow={t('nav.library')}
+          title={t('references.titlePage')}
+          line={t('references.purpose')}
+        />
+        <Button
+          ref={newButton}
+          tone={selected ? 'ghost' : 'accent'}
+          icon={Plus}
+          disabled={isBusy}
+          onClick={screen.create}
+        >
+          {t('references.new')}
+        </Button>
+        {!isCreating && failure}
+        <ReferenceList screen={screen} />
+      </div>
+      <section aria-label={t('references.singular')} className={styles.detail}>
+        {selected && !isCreating ? (
+          <>
+            <Head screen={screen} />
+            <ReferenceEntryForm {...form}>
+              <div className={styles.actions}>
+                <ReferenceFormActions screen={screen} form={formId} />
+              </div>
+            </ReferenceEntryForm>
+          </>
+        ) : (
+          <EmptyState icon={Quote}>{t('references.selectReference')}</EmptyState>
+        )}
+      </section>
+      {isCreating && (
+        <Dialog
+          size="form"
+          title={t('references.new')}
+          closeLabel={t('references.cancel')}
+          onClose={screen.back}
+          actions={<ReferenceFormActions screen={screen} form={formId} size="large" />}
+        >
+          <ReferenceEntryForm {...form}>{failure}</ReferenceEntryForm>
+        </Dialog>
+      )}
+    </div>
+  );
+}
+
+function Head({ screen }: { screen: ReferencesScreen }) {
+  const t = useTranslation();
+  const { form, isBusy } = useStore(screen.store, (state) => state);
+  return (
+    <header className={styles.head}>
+      <Button tone="plain" icon={ArrowLeft} disabled={isBusy} onClick={screen.back}>
+        {t('references.back')}
+      </Button>
+      <Button tone="plain" icon={Trash2} disabled={isBusy} onClick={() => void screen.remove()}>
+        {t('references.delete')}
+      </Button>
+      <h2>{referenceDisplayTitle(form)}</h2>
+    </header>
+  );
+}

@@ -1,0 +1,60 @@
+import { Editor } from '@tiptap/core';
+import { StarterKit } from '@tiptap/starter-kit';
+import { escapeText } from '../../../shared/htmlFragment';
+import type { ReferenceEntryRecord } from '../../../shared/records';
+import { sanitizeReferenceHtml } from '../../../shared/referenceHtml';
+import { loadHtml } from '../../editor/document/readHtml';
+import { serializeRichTextHtml } from '../../editor/document/writeHtml';
+import { cleanPastedField } from '../../editor/richField/fieldEditor';
+import { StoredLink, StoredOrderedList } from '../../editor/schema/createRichTextExtensions';
+import { ReferenceEntityMentionMark } from '../../editor/schema/entityMention';
+import { EscapeKey } from '../../editor/schema/escapeKey';
+
+/** A text of the library as it is stored. */
+export interface ReferenceContent {
+  value: string;
+  format: ReferenceEntryRecord['contentFormat'];
+}
+
+/** What the store keeps of a reference and nothing else: formatting that it drops could not be made here. */
+export const createReferenceEditor = (): Editor =>
+  new Editor({
+    extensions: [
+      StarterKit.configure({
+        heading: false,
+        code: false,
+        codeBlock: false,
+        horizontalRule: false,
+        underline: false,
+        trailingNode: false,
+        link: false,
+        orderedList: false,
+      }),
+      StoredOrderedList,
+      StoredLink.configure({ linkOnPaste: false }),
+      ReferenceEntityMentionMark,
+      EscapeKey,
+    ],
+  });
+
+export const cleanPastedReference = (html: string): string =>
+  cleanPastedField(html, (pasted) => sanitizeReferenceHtml(pasted));
+
+/** Every line of a plain text is a paragraph of its own. */
+export const referenceContentToHtml = (
+  content: string,
+  format: ReferenceContent['format'] = 'plain',
+): string =>
+  format === 'html'
+    ? sanitizeReferenceHtml(content, true)
+    : content
+        .split(/\r\n|\r|\n/)
+        .map((line) => `<p>${escapeText(line)}</p>`)
+        .join('');
+
+export const loadReference = (editor: Editor, { value, format }: ReferenceContent): void =>
+  loadHtml(editor, referenceContentToHtml(value, format));
+
+/** As the store will keep it, so that what comes back after a save is the same text. */
+export const readReference = (editor: Editor): string =>
+  sanitizeReferenceHtml(serializeRichTextHtml(editor), true);

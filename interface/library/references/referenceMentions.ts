@@ -1,0 +1,83 @@
+import type { Editor } from '@tiptap/core';
+import { useEffect, useRef, useState } from 'react';
+import type { ReferenceMentionCandidate } from '../../../shared/records';
+import { referenceMentionKey } from '../../../shared/referenceMentions';
+import { normalizeReferenceSearch } from '../../../shared/referenceText';
+import type { MentionRange } from '../../editor/mentions/trigger';
+
+/** Where a mention may come from: the books that the entry is associated with at this moment. */
+export interface MentionScope {
+  workspacePath: string;
+  bookIds: readonly string[];
+  referenceId?: string;
+}
+
+interface Offered {
+  scope: string;
+  query: string;
+  candidates: ReferenceMentionCandidate[];
+  hasFailed: boolean;
+}
+const NOTHING: Offered = { scope: '', query: '', candidates: [], hasFailed: false };
+
+/** What the entry's books have to offer for the name being typed; null while no menu is open. */
+export function useMentionCandidates(
+  { workspacePath, bookIds, referenceId }: MentionScope,
+  query: string | null,
+): Pick<Offered, 'candidates' | 'hasFailed'> {
+  const scope = JSON.stringify([workspacePath, referenceId, bookIds]);
+  const [offered, setOffered] = useState(NOTHING);
+  const books = useRef(bookIds);
+  books.current = bookIds;
+
+  useEffect(() => {
+    if (query === null || books.current.length === 0) return setOffered(NOTHING);
+    let isWanted = true;
+    window.lorewick.references.mentions({ workspacePath, bookIds: [...books.current], query }).then(
+      (candidates) => isWanted && setOffered({ scope, query, candidates, hasFailed: false }),
+      () => isWanted && setOffered({ scope, query, candidates: [], hasFailed: true }),
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [workspacePath, scope, query]);
+
+  if (offered.scope !== scope || query === null) return NOTHING;
+  if (offered.query === query) return offered;
+  // The answer for an earlier letter is narrowed down until the next one is there: the menu would flicker without.
+  const typed = normalizeReferenceSearch(query);
+  const candidates = offered.candidates.filter(({ label }) =>
+    normalizeReferenceSearch(label).includes(typed),
+  );
+  return { candidates, hasFailed: false };
+}
+
+/**
+ * Writes the record's own name in place of what was typed, once the host has found it. Nothing is written when entry,
+ * books or text have changed meanwhile.
+ */
+export async function insertMention(
+  editor: Editor,
+  candidate: ReferenceMentionCandidate,
+  range: MentionRange,
+  scope: () => MentionScope,
+): Promise<void> {
+  const origin = scope();
+  const isAssociated = () => scope().bookIds.includes(candidate.manuscriptId);
+  if (!isAssociated()) throw new Error('Reference scope changed.');
+  const { projectId, manuscriptId, entityType, entityId } = candidate;
+  const mention = await window.lorewick.references.resolveMention({
+    workspacePath: origin.workspacePath,
+    target: { projectId, manuscriptId, entityType, entityId },
+  });
+  const isSameEntry =
+    scope().workspacePath === origin.workspacePath && scope().referenceId === origin.referenceId;
+  const isFound = mention !== null && referenceMentionKey(mention) === referenceMentionKey(candidate);
+  if (editor.isDestroyed || !isSameEntry || !isAssociated() || !isFound)
+    throw new Error('Reference mention unavailable.');
+  const { from, to, query } = range;
+  if (editor.state.doc.textBetween(from, to, '\n', '\uFFFC').trimEnd() !== `@${query}`)
+    throw new Error('Mention text changed.');
+  editor.chain().setTextSelection({ from, to }).insertEntityMention(mention).run();
+  editor.view.focus(); // at once: the next letter belongs behind the name
+}

@@ -1,0 +1,260 @@
+import type {
+  ReferenceBookRecord,
+  ReferenceEntryRecord,
+  ReferenceListInput,
+  ReferenceListPage,
+  ReferenceType,
+} from '../../../shared/records';
+import type { Translator } from '../../i18n';
+import { createStore } from '../../shell/session/observable';
+import { confirmDestructiveAction } from '../../shell/toasts';
+import { emptyReference, formOf, isBlank, isTooLong, type ReferenceForm } from './referenceForm';
+
+const PAGE_SIZE = 30;
+const FILTER_DELAY_MS = 180;
+
+export interface ReferenceFilters {
+  /** As typed. */
+  query: string;
+  /** Empty for all types. */
+  type: ReferenceType | '';
+  /** "all", "unassociated" or a book's id. */
+  association: string;
+  sort: NonNullable<ReferenceListInput['sort']>;
+  favorites: boolean;
+}
+
+export interface ReferencesState extends ReferenceFilters {
+  /** The last answer; null before the first. */
+  page: ReferenceListPage | null;
+  /** Of the first entry that is asked for. */
+  offset: number;
+  isLoading: boolean;
+  books: ReferenceBookRecord[];
+  /** The open entry as the host holds it. */
+  selected: ReferenceEntryRecord | null;
+  isCreating: boolean;
+  form: ReferenceForm;
+  /** The form as it was last opened, saved or begun, as JSON. */
+  baseline: string;
+  /** A save or a deletion is under way. */
+  isBusy: boolean;
+  /** A catalogue key. */
+  error: string;
+}
+
+/** What the screen needs of the page around it. */
+interface Surroundings {
+  t: Translator;
+  focusContent(): void;
+  focusNewButton(): void;
+}
+
+const begin = (form: ReferenceForm) => ({ form, baseline: JSON.stringify(form), error: '' });
+
+export const isFiltered = ({ query, type, association, favorites }: ReferenceFilters): boolean =>
+  query !== '' || type !== '' || association !== 'all' || favorites;
+
+export const isDirty = ({ isCreating, selected, form, baseline }: ReferencesState): boolean =>
+  (isCreating || selected !== null) && JSON.stringify(form) !== baseline;
+
+export const canSave = (state: ReferencesState): boolean =>
+  !state.isBusy && (state.isCreating || isDirty(state)) && !isTooLong(state.form) && !isBlank(state.form);
+
+/** The reference library of one workspace: its list, and the entry that is being written. */
+export class ReferencesScreen {
+  readonly store = createStore<ReferencesState>({
+    query: '',
+    type: '',
+    association: 'all',
+    sort: 'updated',
+    favorites: false,
+    page: null,
+    offset: 0,
+    isLoading: false,
+    books: [],
+    selected: null,
+    isCreating: false,
+    ...begin(emptyReference()),
+    isBusy: false,
+  });
+  around: Surroundings | null = null;
+  /** Moves on with every step to another entry, and when the page is left: a late answer then finds nobody. */
+  private generation = 0;
+  private request = 0;
+  private timer = 0;
+
+  constructor(private readonly workspacePath: string) {}
+
+  private get state(): ReferencesState {
+    return this.store.getState();
+  }
+
+  enter = (): void => {
+    void this.list();
+    void this.loadBooks();
+  };
+
+  leave = (): void => {
+    this.generation += 1;
+    this.request += 1;
+    clearTimeout(this.timer);
+  };
+
+  private async loadBooks(): Promise<void> {
+    try {
+      this.store.setState({ books: await window.lorewick.references.books(this.workspacePath) });
+    } catch {
+      this.store.setState({ error: 'references.loadFailed' });
+    }
+  }
+
+  /** Another question begins at its first page, once the author has stopped typing it. */
+  filter = (change: Partial<ReferenceFilters>): void => {
+    this.store.setState({ ...change, offset: 0, isLoading: true });
+    this.request += 1;
+    clearTimeout(this.timer);
+    this.timer = window.setTimeout(() => void this.list(), FILTER_DELAY_MS);
+  };
+
+  turn = (pages: 1 | -1): void => {
+    const { offset, page, isLoading } = this.state;
+    const next = Math.max(0, offset + pages * PAGE_SIZE);
+    if (isLoading || next === offset || next >= (page?.total ?? 0)) return;
+    this.store.setState({ offset: next });
+    void this.list();
+  };
+
+  list = async (): Promise<void> => {
+    clearTimeout(this.timer);
+    this.request += 1;
+    const { request, workspacePath } = this;
+    const { query, type, association, sort, favorites, offset } = this.state;
+    this.store.setState({ isLoading: true });
+    try {
+      const page = await window.lorewick.references.list({
+        ...{
+          workspacePath,
+          kind: 'workspace',
+          query,
+          association,
+          sort,
+          favorites,
+          offset,
+          limit: PAGE_SIZE,
+        },
+        ...(type && { type }),
+      });
+      if (request !== this.request) return;
+      if (page.total > 0 && offset >= page.total) {
+        // The last entry of the last page was deleted.
+        this.store.setState({ offset: Math.floor((page.total - 1) / PAGE_SIZE) * PAGE_SIZE });
+        return this.list();
+      }
+      this.store.setState(({ error }) => ({
+        page,
+        isLoading: false,
+        error: error === 'references.loadFailed' ? '' : error,
+      }));
+    } catch {
+      if (request === this.request) this.store.setState({ error: 'references.loadFailed', isLoading: false });
+    }
+  };
+
+  /** Whether the author may leave the entry; asks when that costs changes. */
+  canLeave = (): boolean =>
+    !this.state.isBusy && (!isDirty(this.state) || this.confirm('references.discard'));
+
+  /** Neither quitting nor reloading drops what is not saved. */
+  holdWindow = (event: Event): void => {
+    if (!this.state.isBusy && !isDirty(this.state)) return;
+    event.preventDefault();
+    this.around?.focusContent();
+  };
+
+  private confirm(question: string): boolean {
+    return this.around !== null && confirmDestructiveAction(this.around.t(question));
+  }
+
+  open = async (id: string): Promise<void> => {
+    if (!this.canLeave()) return;
+    this.generation += 1;
+    const { generation, workspacePath } = this;
+    const { form } = this.state;
+    const answer = await window.lorewick.references
+      .get({ workspacePath, kind: 'workspace', id })
+      .then((entry) => entry ?? 'references.unavailable')
+      .catch(() => 'references.loadFailed');
+    if (generation !== this.generation) return;
+    if (typeof answer === 'string') return this.store.setState({ error: answer });
+    // The entry before was still there to write in.
+    if (form !== this.state.form && !this.canLeave()) return;
+    this.store.setState({ selected: answer, isCreating: false, ...begin(formOf(answer)) });
+    this.around?.focusContent();
+  };
+
+  create = (): void => {
+    if (!this.canLeave()) return;
+    this.generation += 1;
+    this.store.setState({ selected: null, isCreating: true, ...begin(emptyReference()) });
+    this.around?.focusContent();
+  };
+
+  back = (): void => {
+    if (this.canLeave()) this.close();
+  };
+
+  private close(): void {
+    this.generation += 1;
+    this.store.setState({ selected: null, isCreating: false, ...begin(emptyReference()) });
+    this.around?.focusNewButton();
+  }
+
+  edit = (change: Partial<ReferenceForm>): void =>
+    this.store.setState(({ form }) => ({ form: { ...form, ...change } }));
+
+  fail = (error: string): void => this.store.setState({ error });
+
+  save = async (): Promise<void> => {
+    const { form, selected } = this.state;
+    if (!canSave(this.state)) return;
+    const { workspacePath } = this;
+    await this.run('references.saveFailed', async () => {
+      const saved = await window.lorewick.references.save({
+        ...form,
+        workspacePath,
+        ...(selected && { id: selected.id }),
+      });
+      return () => {
+        const { content, contentFormat, bookIds } = formOf(saved);
+        const kept = { ...form, content, contentFormat, bookIds };
+        this.store.setState({ selected: saved, isCreating: false, ...begin(kept) });
+      };
+    });
+    this.around?.focusContent();
+  };
+
+  remove = async (): Promise<void> => {
+    const { selected, isBusy } = this.state;
+    if (!selected || isBusy || !this.confirm('references.deleteConfirm')) return;
+    const { workspacePath } = this;
+    await this.run('references.deleteFailed', async () => {
+      await window.lorewick.references.delete({ workspacePath, id: selected.id });
+      return () => this.close();
+    });
+  };
+
+  /** One change at a time. Its end changes nothing once the page was left. */
+  private async run(failure: string, change: () => Promise<() => void>): Promise<void> {
+    this.store.setState({ isBusy: true, error: '' });
+    try {
+      const finish = await change();
+      finish();
+      void this.list();
+    } catch {
+      this.store.setState({ error: failure });
+    } finally {
+      this.store.setState({ isBusy: false });
+    }
+  }
+}
