@@ -8,7 +8,6 @@ import type {
 } from '../../../shared/records';
 import { buildCharacterSketchPrompt } from '../../ai/prompts';
 import { EntityRichFieldNotice } from '../../editor/richField/EntityRichFieldNotice';
-import { RichTextField } from '../../editor/richField/RichTextField';
 import { useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
 import { getManuscriptDocumentIds } from '../../journey/bookScope';
@@ -25,6 +24,7 @@ import {
   StoryBiblePortraitPicker,
   storyBibleFieldLabel,
 } from '../fields';
+import { BiographyField } from './BiographyField';
 import {
   type CharacterForm,
   characterSaveFailure,
@@ -215,7 +215,7 @@ function OpenDialog({
           <div className={styles.pair}>{(['appearance', 'personality'] as const).map(area)}</div>
           <div className={styles.biography}>
             <span>{t('storyBible.fields.biography')}</span>
-            <RichTextField
+            <BiographyField
               toolbarAlwaysVisible
               label={t('storyBible.fields.biography')}
               placeholder={text('biographyPlaceholder')}

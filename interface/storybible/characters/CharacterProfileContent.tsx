@@ -6,7 +6,6 @@ import type {
   MediaAssetRecord,
 } from '../../../shared/records';
 import { EntityRichFieldNotice } from '../../editor/richField/EntityRichFieldNotice';
-import { RichTextField } from '../../editor/richField/RichTextField';
 import { RichTextReader } from '../../editor/richField/RichTextReader';
 import { useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
@@ -18,6 +17,7 @@ import {
   StoryBibleCustomFieldsSection,
   storyBibleFieldLabel,
 } from '../fields';
+import { BiographyField, usePreparedBiographyField } from './BiographyField';
 import styles from './profile.module.css';
 import {
   DETAILS,
@@ -52,6 +52,7 @@ export function CharacterProfileContent({
   const t = useTranslation();
   const ownId = useId();
   const areTagsEnabled = useTagsEnabled();
+  usePreparedBiographyField();
   const view = { character, editor, idPrefix: idPrefix ?? ownId };
   const form = editor?.form;
   const { projectId } = character;
@@ -204,7 +205,7 @@ function BiographyEdit({ editor }: { editor: CharacterDraftEditor }) {
   const { value, inputFormat, disabled, conflict, confirmed, setConfirmed } = editor.biography;
   return (
     <div className={styles.biography}>
-      <RichTextField
+      <BiographyField
         value={value}
         inputFormat={inputFormat}
         label={t('storyBible.fields.biography')}

@@ -19,14 +19,16 @@ let left: CharacterLists | null = null;
 /** Everything of a project that the characters page shows. */
 export function useCharacterLists(projectId: string) {
   const { lorewick } = window;
-  const characters = useLoaded(projectId, () => lorewick.characters.list(projectId));
+  // The host answers one after another, and the characters are the longest by far.
   const locations = useLoaded(projectId, () => lorewick.locations.list(projectId));
   const media = useLoaded(projectId, () => lorewick.media.list(projectId));
-  const links = useLoaded(projectId, () => lorewick.links.listProject(projectId));
+  const characters = useLoaded(projectId, () => lorewick.characters.list(projectId));
+  const isFresh = [characters, locations, media].every(({ value }) => value !== undefined);
+  // The page opens without them.
+  const links = useLoaded(isFresh ? projectId : null, () => lorewick.links.listProject(projectId));
   const all = [characters, locations, media, links];
 
   const before = left?.projectId === projectId ? left : null;
-  const isFresh = [characters, locations, media].every(({ value }) => value !== undefined);
   const isReady = isFresh || before !== null;
   const shown = {
     characters: characters.value ?? before?.characters ?? NOTHING.characters,
