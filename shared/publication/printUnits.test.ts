@@ -168,30 +168,14 @@ describe('the units of a printed book', () => {
   });
 });
 
-describe('how paragraphs are set', () => {
+test('an exported book sets every paragraph but a scene break in its style', () => {
   const text =
-    '<p>a</p><p class="lead" lang="en">b</p><p class="scene-break">*</p><p>c</p><blockquote><p>d</p></blockquote><p>e</p>';
-  test('the preview starts a text, and what follows a quotation, flush', () => {
-    const classed = applyParagraphClasses(text, 'indented', true);
-    expect(classed.match(/<p[^>]*>/g)).toEqual([
-      '<p class="preview-paragraph-indented preview-paragraph-no-indent preview-dropcap">',
-      '<p class="lead preview-paragraph-indented" lang="en">',
-      '<p class="scene-break">',
-      '<p class="preview-paragraph-indented">',
-      '<p>',
-      '<p class="preview-paragraph-indented preview-paragraph-no-indent">',
-    ]);
-  });
-
-  test('an exported book sets them all alike', () =>
-    expect(applyParagraphClasses(text, 'indented', true, 'text').match(/<p[^>]*>/g)).toEqual([
-      '<p class="preview-paragraph-indented preview-dropcap">',
-      '<p class="lead preview-paragraph-indented" lang="en">',
-      '<p class="scene-break">',
-      '<p class="preview-paragraph-indented">',
-      '<p class="preview-paragraph-indented">',
-      '<p class="preview-paragraph-indented">',
-    ]));
+    '<p>a</p><p class="lead" lang="en">b</p><p class="scene-break">*</p><blockquote><p>c</p></blockquote><pre>d</pre>';
+  expect(applyParagraphClasses(text, 'indented', true)).toBe(
+    '<p class="preview-paragraph-indented preview-dropcap">a</p>' +
+      '<p class="lead preview-paragraph-indented" lang="en">b</p><p class="scene-break">*</p>' +
+      '<blockquote><p class="preview-paragraph-indented">c</p></blockquote><pre>d</pre>',
+  );
 });
 
 test('an exported book links its contents and keeps the back of the title page empty', () => {

@@ -3,7 +3,7 @@ import { type HtmlElement, type HtmlNode, parseHtmlFragment } from '../htmlFragm
 import { isCustomTitlePageContent, type PrintLayout, type PrintRole } from './bookMatter';
 import type { PreviewBook, PreviewSection } from './previewBook';
 import { buildTitlePageInnerHtml, type TitlePageBook } from './titlePage';
-import { classNames, containsElement, isElement, isSceneBreak } from './tree';
+import { classNames, isElement, isSceneBreak } from './tree';
 import { escapePrintHtml, writeXhtml } from './xml';
 
 /** "force-generated" puts the generated title page in the place of the author's own. */
@@ -147,19 +147,20 @@ const wrapToc = (rows: string): string =>
 export const wrapCenteredMatter = (className: string, html: string): string =>
   `<div class="${className}">${html}</div>`;
 
-/**
- * Which paragraphs get classes: those that stand by themselves, each told whether it follows another one ("tree",
- * the preview), or every paragraph alike ("text", exported books).
- */
-export type ParagraphMode = 'tree' | 'text';
+/** Says in classes how the paragraphs of a text are set. The preview has its own way: it knows what stands before each. */
+export type SetParagraphs = (
+  contentHtml: string,
+  paragraphStyle: 'indented' | 'spaced',
+  dropCap: boolean,
+) => string;
 
 /** The HTML of one unit. Its content must have passed the sanitiser. */
 export function renderPrintUnitHtml(
   unit: PrintUnit,
   book: TitlePageBook,
-  mode: ParagraphMode = 'tree',
+  setParagraphs: SetParagraphs = applyParagraphClasses,
 ): string {
-  const classed = (html: string) => applyParagraphClasses(html, 'spaced', false, mode);
+  const classed = (html: string) => setParagraphs(html, 'spaced', false);
   switch (unit.layout) {
     case 'cover':
       return wrapCenteredMatter('print-cover-page', unit.contentHtml);
@@ -180,7 +181,7 @@ export function renderPrintUnitHtml(
     case 'toc':
       return wrapToc(unit.contentHtml);
     default:
-      return heading(unit) + applyParagraphClasses(unit.contentHtml, unit.paragraphStyle, unit.dropCap, mode);
+      return heading(unit) + setParagraphs(unit.contentHtml, unit.paragraphStyle, unit.dropCap);
   }
 }
 
@@ -201,58 +202,28 @@ function partOpener(unit: PrintUnit, classed: (html: string) => string): string 
   return (unit.partTitle ? label(unit.title) + title(unit.partTitle) : title(unit.title)) + description;
 }
 
-/** Says in classes how the paragraphs of a text are set. */
+/** Every paragraph but a scene break is set in the style of its document, at any depth. */
 export function applyParagraphClasses(
   contentHtml: string,
   paragraphStyle: 'indented' | 'spaced',
   dropCap: boolean,
-  mode: ParagraphMode = 'tree',
 ): string {
-  const styleClass = `preview-paragraph-${paragraphStyle}`;
   let isDropCapDue = dropCap;
-  const withClasses = (paragraph: HtmlElement, added: string[]): HtmlElement => {
-    const names = [
-      ...classNames(paragraph),
-      styleClass,
-      ...added,
-      ...(isDropCapDue ? ['preview-dropcap'] : []),
-    ];
-    isDropCapDue = false;
+  const withClasses = (paragraph: HtmlElement): HtmlElement => {
     const { class: _, ...attributes } = paragraph.attributes;
+    const names = [...classNames(paragraph), `preview-paragraph-${paragraphStyle}`];
+    if (isDropCapDue) names.push('preview-dropcap');
+    isDropCapDue = false;
     return { ...paragraph, attributes: { class: [...new Set(names)].join(' '), ...attributes } };
   };
-  const isText = (element: HtmlElement) => element.name === 'p' && !isSceneBreak(element);
-
-  if (mode === 'text') {
-    const visit = (nodes: readonly HtmlNode[]): HtmlNode[] =>
-      nodes.map((node) => {
-        if (!isElement(node)) return node;
-        const element = isText(node) ? withClasses(node, []) : node;
-        return { ...element, children: visit(element.children) };
-      });
-    return writeXhtml(visit(parseHtmlFragment(contentHtml)));
-  }
-
-  let previous: HtmlElement | null = null;
-  const nodes = parseHtmlFragment(contentHtml || '<p></p>').map((node) => {
-    if (!isElement(node)) return node;
-    const isFlush = paragraphStyle === 'indented' && shouldSkipParagraphIndent(previous);
-    previous = node;
-    return isText(node) ? withClasses(node, isFlush ? ['preview-paragraph-no-indent'] : []) : node;
-  });
-  const isWithoutElement = !nodes.some(isElement);
-  return writeXhtml(nodes) + (isWithoutElement ? `<p class="${styleClass}">&nbsp;</p>` : '');
+  const visit = (nodes: readonly HtmlNode[]): HtmlNode[] =>
+    nodes.map((node) => {
+      if (!isElement(node)) return node;
+      const element = node.name === 'p' && !isSceneBreak(node) ? withClasses(node) : node;
+      return { ...element, children: visit(element.children) };
+    });
+  return writeXhtml(visit(parseHtmlFragment(contentHtml)));
 }
-
-const FLUSH_AFTER: ReadonlySet<string> = new Set(
-  'h1 h2 h3 h4 h5 h6 figure blockquote hr ul ol pre table'.split(' '),
-);
-
-/** The first paragraph, and one after anything that isn't running text, starts flush with the column. */
-export const shouldSkipParagraphIndent = (previousBlock: HtmlElement | null): boolean =>
-  !previousBlock ||
-  FLUSH_AFTER.has(previousBlock.name) ||
-  (previousBlock.name === 'p' && containsElement(previousBlock.children, 'img'));
 
 const BREAK_CLASSES = {
   recto: 'print-break-before print-break-before--recto',
@@ -272,9 +243,7 @@ export function* printExportSections(
     const isAfterBlank = units[index - 1]?.layout === 'blank';
     const breakBefore = unit.breakBefore === 'auto' && isAfterBlank ? 'always' : unit.breakBefore;
     const html =
-      unit.layout === 'toc'
-        ? buildStaticExportTocHtml(units, anchors)
-        : renderPrintUnitHtml(unit, book, 'text');
+      unit.layout === 'toc' ? buildStaticExportTocHtml(units, anchors) : renderPrintUnitHtml(unit, book);
     const name = `print-unit print-unit--${unit.layout} ${BREAK_CLASSES[breakBefore]}`;
     yield `<section id="publication-${index + 1}" class="${name}">${html}</section>`;
   }
