@@ -115,7 +115,7 @@ export function ContributorDialog({
             {t('common.cancel')}
           </Button>
           <Button tone="accent" size="large" disabled={isBusy} onClick={save}>
-            {t(isBusy ? 'common.saving' : 'common.save')}
+            {t(isBusy && !isDeleting ? 'common.saving' : 'common.save')}
           </Button>
         </>
       }
@@ -224,7 +224,7 @@ export function ContributorDialog({
               <Button tone="danger" disabled={isBusy} onClick={() => void remove(author.id)}>
                 {text('deleteContributor')}
               </Button>
-              <Button tone="plain" disabled={isBusy} onClick={() => setDeleting(false)}>
+              <Button tone="plain" autoFocus disabled={isBusy} onClick={() => setDeleting(false)}>
                 {t('common.cancel')}
               </Button>
             </div>

@@ -9,7 +9,7 @@ import { Button, Checkbox, StatusCallout } from '../../ui';
 import { linkPlaces, type OpenBook, scanBook } from './missingConnections';
 import styles from './references.module.css';
 import { ReferencesRefused } from './refusal';
-import { type PlaceActions, StoryReferencePlaces } from './StoryReferencePlaces';
+import { ChosenPlaces, type PlaceActions, StoryReferenceGroups } from './StoryReferenceGroups';
 import {
   type StoryReferenceGroup,
   type StoryReferenceOccurrence,
@@ -51,6 +51,7 @@ function MissingConnections({
   const [error, setError] = useState('');
   const places = useMemo(() => selectStoryReferenceOccurrences(groups ?? [], 'all'), [groups]);
   const isBusy = status !== 'idle';
+  const chosen = useMemo(() => ({ selectedIds, isBusy }), [selectedIds, isBusy]);
 
   const held = useRef(documents);
   held.current = documents;
@@ -138,18 +139,12 @@ function MissingConnections({
         </Button>
       }
     >
-      <p role="status" className={styles.status}>
-        {isBusy && text(status)}
-      </p>
-      {error && <StatusCallout variant="error">{error}</StatusCallout>}
-      {groups?.length === 0 && !isBusy && (
-        <p className={styles.empty}>
-          <b>{text('emptyTitle')}</b>
-          {text('emptyDescription')}
+      <div className={styles.top}>
+        <p role="status" className={styles.status}>
+          {isBusy && text(status)}
         </p>
-      )}
-      {groups && groups.length > 0 && (
-        <>
+        {error && <StatusCallout variant="error">{error}</StatusCallout>}
+        {groups && groups.length > 0 && (
           <div className={styles.bar}>
             <Checkbox
               aria-label={text('selectAll')}
@@ -168,15 +163,18 @@ function MissingConnections({
               {text('linkAll')}
             </Button>
           </div>
-          <ul className={styles.groups}>
-            {groups.map((group) => (
-              <StoryReferencePlaces
-                key={`${group.entityType} ${group.entityId}`}
-                {...{ group, selectedIds, isBusy, actions }}
-              />
-            ))}
-          </ul>
-        </>
+        )}
+      </div>
+      {groups && groups.length > 0 && (
+        <ChosenPlaces value={chosen}>
+          <StoryReferenceGroups {...{ groups, actions }} />
+        </ChosenPlaces>
+      )}
+      {groups?.length === 0 && !isBusy && (
+        <p className={styles.empty}>
+          <b>{text('emptyTitle')}</b>
+          {text('emptyDescription')}
+        </p>
       )}
     </Panel>
   );

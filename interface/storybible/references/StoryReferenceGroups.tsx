@@ -1,10 +1,22 @@
 import { Building2, ChevronRight, Clock, Key, type LucideIcon, MapPin, Users } from 'lucide-react';
-import { memo, type RefObject, startTransition, useEffect, useId, useState } from 'react';
+import {
+  createContext,
+  memo,
+  type RefObject,
+  startTransition,
+  useContext,
+  useEffect,
+  useId,
+  useState,
+} from 'react';
 import { useTranslation } from '../../i18n';
 import { Button, Checkbox } from '../../ui';
 import styles from './references.module.css';
 import type { ScannedEntityType } from './searchTerms';
 import type { StoryReferenceGroup, StoryReferenceOccurrence } from './storyReferences';
+
+/** A reference, so that nothing is drawn anew because of it. */
+type Actions = RefObject<PlaceActions>;
 
 export interface PlaceActions {
   onSelect(id: string): void;
@@ -20,16 +32,39 @@ const entityIcons: Record<ScannedEntityType, LucideIcon> = {
   secret: Key,
 };
 
-interface PlacesProps {
-  group: StoryReferenceGroup;
-  selectedIds: ReadonlySet<string>;
-  isBusy: boolean;
-  /** A reference, so that rows are not drawn anew because of it. */
-  actions: RefObject<PlaceActions>;
+/** Apart from the properties, so that a change redraws only the places in view. */
+export const ChosenPlaces = createContext({ selectedIds: new Set() as ReadonlySet<string>, isBusy: false });
+
+const STEP = 60;
+
+/** How many of a long list to draw: the first ones at once, and the rest in the page's own time. */
+function useGrowingCount(total: number): number {
+  const [count, setCount] = useState(STEP);
+  useEffect(() => {
+    if (count < total) startTransition(() => setCount(count + STEP));
+  }, [count, total]);
+  return count;
 }
 
-/** One record, and under it the places that name it. */
-export function StoryReferencePlaces({ group, ...places }: PlacesProps) {
+/** The records that the book names, and under each the places. */
+export const StoryReferenceGroups = memo(function StoryReferenceGroups({
+  groups,
+  actions,
+}: {
+  groups: readonly StoryReferenceGroup[];
+  actions: Actions;
+}) {
+  const count = useGrowingCount(groups.length);
+  return (
+    <ul className={styles.groups}>
+      {groups.slice(0, count).map((group) => (
+        <Group key={`${group.entityType} ${group.entityId}`} {...{ group, actions }} />
+      ))}
+    </ul>
+  );
+});
+
+const Group = memo(function Group({ group, actions }: { group: StoryReferenceGroup; actions: Actions }) {
   const t = useTranslation();
   const id = useId();
   const [isOpen, setOpen] = useState(false);
@@ -54,28 +89,26 @@ export function StoryReferencePlaces({ group, ...places }: PlacesProps) {
           </span>
         </button>
       </h3>
-      {isOpen && <Places id={id} occurrences={occurrences} {...places} />}
+      {isOpen && <Places places={occurrences} {...{ id, actions }} />}
     </li>
   );
-}
-
-const STEP = 60;
+});
 
 function Places({
   id,
-  occurrences,
-  selectedIds,
-  ...row
-}: Omit<PlacesProps, 'group'> & { id: string; occurrences: readonly StoryReferenceOccurrence[] }) {
-  // A hero is named thousands of times: the page opens with the first places, and the rest follow in its own time.
-  const [count, setCount] = useState(STEP);
-  useEffect(() => {
-    if (count < occurrences.length) startTransition(() => setCount(count + STEP));
-  }, [count, occurrences.length]);
+  places,
+  actions,
+}: {
+  id: string;
+  places: readonly StoryReferenceOccurrence[];
+  actions: Actions;
+}) {
+  const { selectedIds, isBusy } = useContext(ChosenPlaces);
+  const count = useGrowingCount(places.length);
   return (
     <ul id={id} className={styles.places}>
-      {occurrences.slice(0, count).map((place) => (
-        <Place key={place.id} place={place} isSelected={selectedIds.has(place.id)} {...row} />
+      {places.slice(0, count).map((place) => (
+        <Place key={place.id} isSelected={selectedIds.has(place.id)} {...{ place, isBusy, actions }} />
       ))}
     </ul>
   );
@@ -86,9 +119,11 @@ const Place = memo(function Place({
   isSelected,
   isBusy,
   actions,
-}: Omit<PlacesProps, 'group' | 'selectedIds'> & {
+}: {
   place: StoryReferenceOccurrence;
   isSelected: boolean;
+  isBusy: boolean;
+  actions: Actions;
 }) {
   const t = useTranslation();
   const { id, documentId, documentTitle, entityLabel, excerpt, matchedByAlias, matchedText: match } = place;

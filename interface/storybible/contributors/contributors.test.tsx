@@ -1,0 +1,116 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ContributorDocumentLink, ContributorRecord } from '../../../shared/records';
+import { sampleDocuments } from '../../shell/standIn/sample';
+import { button, click, drawPage, enter, field, press, redraw } from '../../testPage';
+import { ContributorsWorkspace } from './ContributorsWorkspace';
+import { matchesContributorRole, type RoleFilter, searchContributors } from './contributors';
+
+const person = (id: string, change: Partial<ContributorRecord> = {}): ContributorRecord => ({
+  ...{ id, projectId: 'varnmoor', name: id, role: 'author', customRole: '', entityKind: 'person', bio: '' },
+  ...{ website: null, socialLinks: {}, portraitMediaId: null, createdAt: '', updatedAt: '' },
+  ...change,
+});
+const LOW_WATER = 'Low Water at Orrinmere';
+
+test.each([
+  ['all', 'Anna Boris Cleo Dora'],
+  ['editors', 'Boris Cleo'],
+  ['translator', 'Cleo'],
+  ['publishers', ''],
+] satisfies [RoleFilter, string][])('The filter "%s" shows %j', (filter, names) => {
+  const roles = { Anna: 'co_author', Boris: 'editor', Cleo: 'translator', Dora: 'custom' } as const;
+  const all = Object.entries(roles).map(([name, role]) => person(name, { role }));
+  const passing = all.filter((author) => matchesContributorRole(author, filter));
+  expect(passing.map(({ name }) => name).join(' ')).toBe(names);
+});
+
+test.each([
+  [' CO_AUTHOR', 'Anna'],
+  ['co-author', ''],
+  ['low water', 'Boris'],
+  ['organization', 'Cleo'],
+  ['', 'Anna Boris Cleo'],
+])('The search for %j finds %j', (query, names) => {
+  const all = [
+    person('Anna', { role: 'co_author' }),
+    person('Boris'),
+    person('Cleo', { entityKind: 'organization' }),
+  ];
+  const found = searchContributors(all, query, new Map([['Boris', [LOW_WATER]]]));
+  expect(found.map(({ name }) => name).join(' ')).toBe(names);
+});
+
+let stored: ContributorRecord[];
+let credits: ContributorDocumentLink[];
+const save = vi.fn();
+const setDocumentAuthors = vi.fn();
+
+beforeEach(() => {
+  stored = [person('Anna'), person('Boris')];
+  credits = [
+    { authorId: 'Anna', documentId: 'low-water' },
+    { authorId: 'Anna', documentId: 'ferries' },
+    { authorId: 'Boris', documentId: 'low-water' },
+  ];
+  save.mockReset().mockImplementation(async ({ id = 'new', ...change }) => {
+    const author = person(id, change);
+    stored = [...stored.filter((other) => other.id !== id), author];
+    return { author, authors: stored };
+  });
+  setDocumentAuthors.mockReset().mockImplementation(async ({ documentId, authorIds }) => {
+    credits = credits.filter((credit) => credit.documentId !== documentId);
+    credits.push(...authorIds.map((authorId: string) => ({ authorId, documentId })));
+  });
+  const authors = { list: async () => stored, listLinks: async () => [...credits], save, setDocumentAuthors };
+  Object.assign(window, { lorewick: { authors, media: { list: async () => [] } } });
+});
+
+const documents = sampleDocuments().filter(({ projectId }) => projectId === 'varnmoor');
+const handled = vi.fn();
+const screen = (focusId: string | null = null) => (
+  <ContributorsWorkspace projectId="varnmoor" {...{ documents, focusId }} onFocusHandled={handled} />
+);
+const dialog = () => document.querySelector('[role="dialog"]');
+
+test('A second try changes the contributor that the first one made', async () => {
+  await drawPage(screen());
+  await click(button('Add contributor'));
+  await click(button('Save'));
+  expect(dialog()?.textContent).toContain('Enter a contributor name.');
+  expect(save).not.toHaveBeenCalled();
+  await enter(field('Name'), 'Cleo');
+  await click(field('Saltmarrow'));
+  await click(field(LOW_WATER));
+  setDocumentAuthors.mockRejectedValueOnce(
+    new Error("Error invoking remote method 'x': Error: The disk is full."),
+  );
+  await click(button('Save'));
+  expect(dialog()?.querySelector('[role="alert"]')?.textContent).toBe('The disk is full.');
+  await click(button('Save'));
+  expect(dialog()).toBeNull();
+  expect(stored.map(({ name }) => name)).toEqual(['Anna', 'Boris', 'Cleo']);
+  expect(credits.filter(({ documentId }) => documentId === 'low-water')).toHaveLength(3);
+  expect(credits).toContainEqual({ authorId: 'new', documentId: 'saltmarrow' });
+});
+
+test('Taking a contributor off a book leaves the others on it, and what is no book alone', async () => {
+  await drawPage(screen());
+  await click(button('Edit Anna'));
+  await click(field(LOW_WATER));
+  await click(button('Save'));
+  expect(setDocumentAuthors.mock.calls).toEqual([[{ documentId: 'low-water', authorIds: ['Boris'] }]]);
+  expect(credits).toContainEqual({ authorId: 'Anna', documentId: 'ferries' });
+});
+
+test('Somebody whom the list does not know yet is looked for once more', async () => {
+  await drawPage(screen());
+  stored = [...stored, person('Cleo')];
+  await redraw(screen('Cleo'));
+  expect(field('Name').value).toBe('Cleo');
+  await press('Escape');
+  expect(dialog()).toBeNull();
+  await redraw(screen('gone'));
+  expect(document.body.textContent).toContain('This item is unavailable.');
+  expect(handled).toHaveBeenCalledTimes(2);
+});
