@@ -55,7 +55,8 @@ export function getAIProviderWithoutKey(): AIProviderRecord {
 /** The provider with its readable key in `apiKeyRef`, for the clients that call it and for nobody else. */
 export async function getAppAIProvider(): Promise<AIProviderRecord> {
   const provider = store.state;
-  return { ...provider, apiKeyRef: (await decryptApiKey(provider.apiKeyRef)) ?? keyInMemory };
+  const otherKey = keyInMemory; // before anything waits: the next provider's key belongs to another service
+  return { ...provider, apiKeyRef: (await decryptApiKey(provider.apiKeyRef)) ?? otherKey };
 }
 
 let lastSave: Promise<unknown> = Promise.resolve();

@@ -64,8 +64,18 @@ export interface AIGenerateResult {
   provider: AIProviderRecord;
 }
 
+export interface ManuscriptSuggestion {
+  id: string;
+  type: 'plot' | 'character' | 'pacing' | 'dialogue' | 'description' | 'structure' | 'style' | 'other';
+  severity: 'critical' | 'major' | 'minor' | 'suggestion';
+  title: string;
+  description: string;
+  chapterId?: string;
+  suggestedEdit?: { location: string; original: string; replacement: string };
+}
+
 export interface ManuscriptAnalysisResult {
-  suggestions: string;
+  suggestions: ManuscriptSuggestion[];
   manuscriptTitle: string;
   chapterCount: number;
 }

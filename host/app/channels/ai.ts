@@ -1,14 +1,52 @@
 import type { Handlers } from '../../../shared/bridge';
-import { getAIProviderWithoutKey, saveAppAIProvider } from '../../ai/providerStore';
+import type { AIProviderRecord } from '../../../shared/records';
+import { generateText } from '../../ai/generate';
+import { buildScopedAnalysisRequest, parseAnalysisResponse } from '../../ai/manuscriptAnalysis';
+import { testOllamaConnection } from '../../ai/ollama';
+import { testApiConnection } from '../../ai/openaiCompatible';
+import { getAIProviderWithoutKey, getAppAIProvider, saveAppAIProvider } from '../../ai/providerStore';
+import { trackAnonymousEvent } from '../analytics/consent';
+import { requireAiGenerationPlugin, requireExtensionPlugin } from '../gates';
+import { getDatabase } from '../session';
 import { forwards } from './forwards';
-import { notBuilt } from './notBuilt';
 import type { Sender } from './sender';
+
+const reportUse = ({ providerType }: AIProviderRecord) =>
+  trackAnonymousEvent({ name: 'ai_used', mode: providerType === 'api' ? 'cloud' : 'local' });
 
 /** The provider leaves the host without its key. */
 export const ai: Handlers<Sender>['ai'] = {
-  ...notBuilt.ai,
   getProvider: getAIProviderWithoutKey,
   saveProvider: async (input) => ({ provider: await saveAppAIProvider(input) }),
+
+  /** Asks the server that the saved provider leads to, which is the one that later requests go to. */
+  async testProvider({ providerType, baseUrl, model, apiKey }) {
+    const provider = await saveAppAIProvider({ providerType, baseUrl, model, apiKey });
+    if (provider.providerType === 'local')
+      return { ...(await testOllamaConnection(provider.baseUrl, provider.model)), provider };
+    const saved = await getAppAIProvider();
+    return { ...(await testApiConnection(saved.baseUrl, model, saved.apiKeyRef)), provider };
+  },
+  async generateText({ prompt }) {
+    requireAiGenerationPlugin(getDatabase());
+    if (typeof prompt !== 'string') throw new Error('Invalid request.');
+    const provider = await getAppAIProvider();
+    const text = await generateText(provider, prompt);
+    reportUse(provider);
+    return { text, provider: { ...provider, apiKeyRef: null, hasApiKey: Boolean(provider.apiKeyRef) } };
+  },
+  async analyzeManuscript({ projectId, manuscriptId }) {
+    const database = getDatabase();
+    requireExtensionPlugin(database, 'manuscript-analysis');
+    const provider = await getAppAIProvider();
+    const items = database.listItems({ projectId, manuscriptId });
+    const { documents } = await database.getWorkspaceSnapshot();
+    const book = buildScopedAnalysisRequest({ documents, projectId, manuscriptId, items });
+    const answer = await generateText(provider, book.prompt);
+    const suggestions = parseAnalysisResponse(answer, book.chapters);
+    reportUse(provider);
+    return { suggestions, manuscriptTitle: book.manuscript.title, chapterCount: book.chapters.length };
+  },
 };
 
 export const aiMemory: Handlers<Sender>['aiMemory'] = forwards({

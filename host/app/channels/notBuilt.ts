@@ -66,8 +66,4 @@ export const notBuilt = {
   },
   style: later('style', 'Style analysis is', 'analyze'),
   export: later('export', 'Exporting a book is', 'book'),
-  ai: {
-    ...later('ai', 'The AI assistant is', 'testProvider', 'generateText'),
-    ...later('ai', 'Analysing a manuscript is', 'analyzeManuscript'),
-  },
 } satisfies { [Area in keyof Built]?: Partial<Built[Area]> };

@@ -1,0 +1,98 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { requestJson } from './http';
+import { generateWithOllama, testOllamaConnection } from './ollama';
+import { generateWithApi, testApiConnection } from './openaiCompatible';
+import { type ModelAnswer, type ModelServer, startModelServer } from './testModelServer';
+
+let server: ModelServer;
+beforeEach(async () => {
+  server = await startModelServer();
+});
+afterEach(() => server.close());
+
+const outcome = (answer: Promise<unknown>) => answer.catch((error: Error) => error.message);
+const choice = (content: unknown) => ({ error: null, choices: [{ message: { content } }] });
+
+test.each<[string, ModelAnswer, string]>([
+  ['an answer', { response: ' The tide.\n' }, ' The tide.\n'],
+  ['nothing', {}, ''],
+  ['an error', { error: 'model not loaded' }, 'model not loaded'],
+  ['something that is no JSON', '<html>', 'The answer of Ollama could not be read.'],
+  ['a refusal', (response) => response.writeHead(500).end('{}'), 'Ollama returned HTTP 500.'],
+  ['a closed connection', (response) => response.destroy(), 'Could not connect to Ollama.'],
+])('Ollama gives %s', async (_, answer, expected) => {
+  server.answers['/api/generate'] = answer;
+  expect(await outcome(generateWithOllama(`${server.address}/`, 'llama3', 'Go on.'))).toBe(expected);
+  expect(server.received[0]?.body).toEqual({ model: 'llama3', prompt: 'Go on.', stream: false });
+});
+
+test.each<[string, ModelAnswer, string]>([
+  ['an answer', choice('The tide.'), 'The tide.'],
+  [
+    'an answer in parts',
+    choice([{ type: 'text', text: 'The ' }, { type: 'x' }, null, { text: 'tide.' }]),
+    'The tide.',
+  ],
+  ['no choice', { choices: [] }, ''],
+  ['an error', { error: { message: 'Wrong key: sk-1 !' } }, 'Wrong key: ••• !'],
+  ['an error as text', { error: 'overloaded' }, 'overloaded'],
+  [
+    'another address',
+    (response) => response.writeHead(307, { location: '/elsewhere' }).end(),
+    'API returned HTTP 307.',
+  ],
+])('a service gives %s', async (_, answer, expected) => {
+  server.answers['/v1/chat/completions'] = answer;
+  expect(await outcome(generateWithApi(server.address, 'big', 'Go on.', ' sk-1 '))).toBe(expected);
+  expect(server.received).toHaveLength(1);
+  expect(server.received[0]).toMatchObject({
+    headers: { authorization: 'Bearer sk-1' },
+    body: { model: 'big', messages: [{ role: 'user', content: 'Go on.' }], stream: false, max_tokens: 4096 },
+  });
+});
+
+test.each([
+  ['llama3:8b', true, 'connection is working.'],
+  [' ', true, 'connection is working.'],
+  ['llama3', false, 'is reachable, but "llama3" was not found.'],
+])('a connection is tested for the model "%s"', async (model, ok, message) => {
+  server.answers = {
+    '/api/tags': { models: [{ name: 'qwen' }, null, {}, { model: 'llama3:8b' }] },
+    '/v1/models': { data: [{ id: 'qwen' }, 'x', { id: 'llama3:8b' }] },
+  };
+  const models = ['llama3:8b', 'qwen'];
+  expect(await testOllamaConnection(server.address, model)).toEqual({
+    ok,
+    models,
+    message: `Ollama ${message}`,
+  });
+  expect(await testApiConnection(server.address, model, '')).toEqual({
+    ok,
+    models,
+    message: `API ${message}`,
+  });
+  expect(server.received[1]?.headers.authorization).toBeUndefined();
+});
+
+test.each([
+  ['an address that nobody listens at', 'http://127.0.0.1:1', 'Could not connect to API.'],
+  ['no address', 'api.example', 'Could not connect to API.'],
+  ['a file', 'data:application/json,{}', 'Could not connect to API.'],
+])('%s fails with a sentence', async (_, address, message) => {
+  expect(await testApiConnection(address, '', null)).toEqual({ ok: false, models: [], message });
+});
+
+test('a key that cannot be sent is not repeated in the failure', async () => {
+  const { message } = await testApiConnection(server.address, '', 'sk-1\nsk-2');
+  expect(message).toBe('The API key has characters that cannot be sent. Enter it again in Settings.');
+  expect(server.received).toEqual([]);
+});
+
+test('an answer that never ends is given up, by time and by size', async () => {
+  const trickle = { '/slow': (response) => void response.write('{') } satisfies Record<string, ModelAnswer>;
+  server.answers = { ...trickle, '/large': 'x'.repeat(2000) };
+  const ask = (path: string) =>
+    outcome(requestJson({ service: 'API', baseUrl: server.address, path, timeoutMs: 200, mostBytes: 1000 }));
+  expect(await ask('/slow')).toBe('API did not answer within 0.2 seconds.');
+  expect(await ask('/large')).toBe('The answer of API is too long.');
+});

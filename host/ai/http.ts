@@ -1,0 +1,79 @@
+import { type IncomingMessage, type RequestOptions, request as requestHttp } from 'node:http';
+import { request as requestHttps } from 'node:https';
+
+/** Begins the sentence in which a failure is told. */
+export type Service = 'Ollama' | 'API';
+
+export interface JsonRequest {
+  service: Service;
+  baseUrl: string;
+  path: string;
+  headers?: Record<string, string>;
+  /** Posted as JSON; without it the request only reads. */
+  body?: object;
+  timeoutMs: number;
+  mostBytes: number;
+}
+
+const MEGABYTE = 1_000_000;
+
+export const LIST_LIMITS = { timeoutMs: 6_000, mostBytes: 4 * MEGABYTE };
+export const ANSWER_LIMITS = { timeoutMs: 300_000, mostBytes: 32 * MEGABYTE };
+
+/**
+ * One request to the server that the author chose, and to no other: a redirect counts as a refusal, or the chapter
+ * would travel on to an address that nobody has seen. The time limit covers the whole answer.
+ */
+export async function requestJson(request: JsonRequest): Promise<Record<string, unknown>> {
+  const { service, timeoutMs, mostBytes } = request;
+  const signal = AbortSignal.timeout(timeoutMs);
+  const { status, size, text } = await exchange(request, signal).catch(() => {
+    throw new Error(
+      signal.aborted
+        ? `${service} did not answer within ${timeoutMs / 1000} seconds.`
+        : `Could not connect to ${service}.`,
+    );
+  });
+  if (status < 200 || status > 299) throw new Error(`${service} returned HTTP ${status}.`);
+  if (size > mostBytes) throw new Error(`The answer of ${service} is too long.`);
+  return parseObject(text, service);
+}
+
+async function exchange(request: JsonRequest, signal: AbortSignal) {
+  const response = await send(request, signal);
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of response) {
+    size += chunk.length;
+    if (size > request.mostBytes) break; // which also ends the connection
+    chunks.push(chunk);
+  }
+  return { status: response.statusCode ?? 0, size, text: Buffer.concat(chunks).toString() };
+}
+
+function send({ baseUrl, path, headers, body }: JsonRequest, signal: AbortSignal): Promise<IncomingMessage> {
+  return new Promise((resolve, reject) => {
+    const url = new URL(baseUrl.trim().replace(/\/$/, '') + path);
+    const options: RequestOptions = { method: body ? 'POST' : 'GET', headers, signal };
+    const begin = { 'http:': requestHttp, 'https:': requestHttps }[url.protocol];
+    if (!begin) throw new Error('Only http and https lead to a server.');
+    // Stays listening after the answer has begun: an error without a listener would end the host.
+    begin(url, options, resolve)
+      .on('error', reject)
+      .end(body && JSON.stringify(body));
+  });
+}
+
+function parseObject(text: string, service: Service): Record<string, unknown> {
+  try {
+    return asObject(JSON.parse(text));
+  } catch {
+    throw new Error(`The answer of ${service} could not be read.`);
+  }
+}
+
+/** What a server sent, for reading fields from it: anything but an object has none. */
+export const asObject = (value: unknown): Record<string, unknown> =>
+  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
+
+export const asText = (value: unknown): string => (typeof value === 'string' ? value : '');

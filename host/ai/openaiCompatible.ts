@@ -1,0 +1,62 @@
+/** Any service that offers the chat interface which OpenAI introduced. */
+import { type ConnectionTest, modelNames, testConnection } from './connectionTest';
+import { ANSWER_LIMITS, asObject, asText, LIST_LIMITS, requestJson } from './http';
+
+export async function listApiModels(baseUrl: string, key: string | null): Promise<string[]> {
+  const headers = headersWith(key);
+  const { data } = await requestJson({
+    ...{ service: 'API', baseUrl, path: '/v1/models', headers },
+    ...LIST_LIMITS,
+  });
+  return modelNames(data, ({ id }) => id);
+}
+
+export const testApiConnection = (
+  baseUrl: string,
+  model: string,
+  key: string | null,
+): Promise<ConnectionTest> => testConnection('API', model, () => listApiModels(baseUrl, key));
+
+export async function generateWithApi(
+  baseUrl: string,
+  model: string,
+  prompt: string,
+  key: string | null,
+): Promise<string> {
+  const { error, choices } = await requestJson({
+    service: 'API',
+    baseUrl,
+    path: '/v1/chat/completions',
+    headers: headersWith(key),
+    body: {
+      model,
+      messages: [{ role: 'user', content: prompt }],
+      stream: false,
+      temperature: 0.7,
+      max_tokens: 4096,
+    },
+    ...ANSWER_LIMITS,
+  });
+  if (error) throw new Error(withoutKey(errorText(error), key));
+  const [choice] = Array.isArray(choices) ? choices : [];
+  return contentText(asObject(asObject(choice).message).content);
+}
+
+function headersWith(key: string | null): Record<string, string> {
+  const sent = key?.trim();
+  // The HTTP client would say the same with the readable key in its sentence.
+  if (sent && !/^[\x20-\x7e]+$/.test(sent))
+    throw new Error('The API key has characters that cannot be sent. Enter it again in Settings.');
+  return { 'Content-Type': 'application/json', ...(sent && { Authorization: `Bearer ${sent}` }) };
+}
+
+const errorText = (error: unknown): string =>
+  asText(error) || asText(asObject(error).message) || 'API reported an error.';
+
+/** Some services repeat the key that they refuse. */
+const withoutKey = (text: string, key: string | null): string =>
+  key?.trim() ? text.replaceAll(key.trim(), '•••') : text;
+
+/** A text, or a list of parts of which some are text. */
+const contentText = (content: unknown): string =>
+  Array.isArray(content) ? content.map((part) => asText(asObject(part).text)).join('') : asText(content);

@@ -1,0 +1,47 @@
+import { createServer, type IncomingHttpHeaders, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+
+export interface ModelRequest {
+  path: string;
+  headers: IncomingHttpHeaders;
+  // biome-ignore lint/suspicious/noExplicitAny: tests read what they expect to have been sent
+  body: any;
+}
+
+/** What a path answers: JSON, a text as it is, or whatever the function does with the response. */
+export type ModelAnswer = object | string | ((response: ServerResponse, request: ModelRequest) => void);
+
+export interface ModelServer {
+  address: string;
+  /** All that arrived, in order. */
+  received: ModelRequest[];
+  /** By path. Others answer 404. */
+  answers: Record<string, ModelAnswer>;
+  close(): void;
+}
+
+/** A small model server on this computer: Ollama's interface and OpenAI's differ only in their paths. */
+export async function startModelServer(answers: Record<string, ModelAnswer> = {}): Promise<ModelServer> {
+  const received: ModelRequest[] = [];
+  const server = createServer(async (request, response) => {
+    const text = (await request.toArray()).join('');
+    const path = request.url ?? '';
+    const asked = { path, headers: request.headers, body: text && JSON.parse(text) };
+    received.push(asked);
+    const answer = model.answers[path];
+    if (typeof answer === 'function') return answer(response, asked);
+    response.statusCode = answer === undefined ? 404 : 200;
+    response.end(typeof answer === 'object' ? JSON.stringify(answer) : answer);
+  });
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
+  const model: ModelServer = {
+    address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    received,
+    answers,
+    close() {
+      server.closeAllConnections();
+      server.close();
+    },
+  };
+  return model;
+}
