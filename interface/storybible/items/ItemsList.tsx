@@ -65,7 +65,7 @@ export function ItemsList({ screen, state, items, books, connections }: ItemsLis
         {valueFilter('status')}
         <ContentViewToggle value={view} onChange={setView} />
       </div>
-      {isLoading ? (
+      {isLoading && items.length === 0 ? (
         <Skeleton label={t('common.loading')} />
       ) : found.length === 0 ? (
         <EmptyState>{t(itemsEmptyState(scope, items.length))}</EmptyState>

@@ -61,6 +61,9 @@ const NOTHING_CHOSEN = { selectedId: null, ...draftOf() };
 const NOTHING_FILTERED = { query: '', category: '', status: '', page: 0 };
 const NOTHING_TYPED = { isOpen: false, name: '', category: '', imageId: null, tagEdit: null };
 
+/** The list as it was left: who comes back sees it at once, while thousands of items are still on their way. */
+let left: { list: string; items: readonly ItemRecord[] } | null = null;
+
 /** The items of a book or of all books, and the one being edited, whose changes wait for "Save". */
 export class ItemsScreen {
   readonly store = createStore<ItemsState>({
@@ -98,6 +101,7 @@ export class ItemsScreen {
   /** The page is left: what is still answered has nowhere to go. */
   leave = (): void => {
     this.scopeGeneration += 1;
+    left = this.state.isLoading ? null : { list: this.listed, items: this.state.items };
     this.listed = '';
   };
 
@@ -110,7 +114,8 @@ export class ItemsScreen {
     if (list !== this.listed) {
       this.listed = list;
       this.scopeGeneration += 1;
-      this.store.setState({ ...NOTHING_CHOSEN, ...NOTHING_FILTERED, scope, items: [], error: '' });
+      const items = left?.list === list ? left.items : [];
+      this.store.setState({ ...NOTHING_CHOSEN, ...NOTHING_FILTERED, scope, items, error: '' });
       void this.load(projectId, scope);
     }
     if (bookIds.includes(scope) && scope !== initialBookId) onBookChange(scope);
@@ -129,7 +134,10 @@ export class ItemsScreen {
       (loaded) => ({ items: loaded }),
       () => ({ error: 'items.loadFailed' }),
     );
-    if (generation === this.scopeGeneration) this.store.setState({ ...change, isLoading: false });
+    if (generation !== this.scopeGeneration) return;
+    this.store.setState({ ...change, isLoading: false });
+    // An item chosen meanwhile was the one of the last visit.
+    if (!this.state.isDirty) this.select(this.state.selectedId);
   }
 
   /** Whether the author may leave the item; asks when that costs changes. */

@@ -2,8 +2,8 @@ import type { ReactNode } from 'react';
 import { useTranslation } from '../../i18n';
 import { Button, StatusCallout } from '../../ui';
 import { StoryBibleLoading } from '../characters/StoryBibleLoading';
-import type { Loaded } from '../links';
 import styles from './records.module.css';
+import type { RecordList } from './useRecordList';
 
 /** A list at the left, the chosen record at the right; before that, what became of loading the list. */
 export function RecordPanes({
@@ -12,13 +12,13 @@ export function RecordPanes({
   list,
   children,
 }: {
-  loaded: Loaded<unknown>;
+  loaded: RecordList<unknown>;
   loadingLabel: string;
   list: ReactNode;
   children: ReactNode;
 }) {
   const t = useTranslation();
-  if (loaded.value === undefined && loaded.hasFailed)
+  if (loaded.hasFailed && !loaded.isFresh)
     return (
       <StatusCallout variant="error" className={styles.failed}>
         {t('common.error')} <Button onClick={() => void loaded.reload()}>{t('nav.retryLoad')}</Button>

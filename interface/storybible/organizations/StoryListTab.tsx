@@ -6,12 +6,13 @@ import { confirmTagAssignmentLeave } from '../../shell/navigation/leaveSlots';
 import type { StoryListTabProperties } from '../../shell/pages/pageProperties';
 import { useStore } from '../../shell/session/observable';
 import { Button, EmptyState, IconButton, List, Row, TextField } from '../../ui';
-import { LinksPanel, useLoaded } from '../links';
+import { LinksPanel } from '../links';
 import { type BindField, bindFields } from './bindFields';
 import { RecordPanes } from './RecordPanes';
 import type { RecordEditing, RecordKind, SavedRecord, StoryRecord } from './recordEditing';
 import styles from './records.module.css';
 import { StoryBibleBookScopeField } from './StoryBibleBookScopeField';
+import { useRecordList } from './useRecordList';
 import { useRecordScreen } from './useRecordScreen';
 
 /** Every field is a text; `manuscriptId` is "" for a record that all books share. */
@@ -50,7 +51,7 @@ export function StoryListTab<Stored extends StoryRecord, Form extends StoryForm>
   const { projectId, manuscriptId } = properties;
   const { texts } = kind;
   const t = useTranslation();
-  const loaded = useLoaded(projectId, () => kind.list(projectId));
+  const loaded = useRecordList(kind.entityType, projectId, () => kind.list(projectId));
   const visible = useMemo(
     () =>
       (loaded.value ?? []).filter(
@@ -94,11 +95,13 @@ export function StoryListTab<Stored extends StoryRecord, Form extends StoryForm>
       }
     >
       {selected && editing ? (
-        <RecordPage key={selected.id} {...properties} {...{ kind, screen, selected, editing }} />
+        <RecordPage {...properties} {...{ kind, screen, selected, editing }} />
       ) : (
-        <EmptyState icon={kind.icon} className={styles.unselected}>
-          {texts.unselected}
-        </EmptyState>
+        loaded.isFresh && (
+          <EmptyState icon={kind.icon} className={styles.unselected}>
+            {texts.unselected}
+          </EmptyState>
+        )
       )}
     </RecordPanes>
   );
@@ -190,7 +193,7 @@ function RecordPage<Stored extends StoryRecord, Form extends StoryForm>({
             onClick={() => void screen.remove(question, () => kind.remove(selected.id))}
           />
         </header>
-        <div className={styles.form}>
+        <div key={selected.id} className={styles.form}>
           <TagAssignmentField owner={{ projectId, entityType, entityId: selected.id }} />
           <StoryBibleBookScopeField
             {...{ projectId, documents }}

@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { confirmTagAssignmentLeave } from '../../shell/navigation/leaveSlots';
 import { confirmDestructiveAction, useToast } from '../../shell/toasts';
-import type { Loaded } from '../links';
 import {
   editRecord,
   type RecordEditing,
@@ -9,24 +8,19 @@ import {
   type SavedRecord,
   type StoryRecord,
 } from './recordEditing';
+import type { RecordList } from './useRecordList';
 
 interface RecordScreen<Stored extends StoryRecord, Form> {
   kind: RecordKind<Stored, Form>;
   projectId: string;
   /** Every record of the project. */
-  loaded: Loaded<Stored[]>;
+  loaded: RecordList<Stored>;
   /** Those that are listed. */
   visible: readonly Stored[];
   /** The record that another page asked for; it waits until it is listed. */
   focusEntityId: string | null;
   onEntityFocusHandled(): void;
   texts: { saveFailed: string; deleted: string; deleteFailed: string };
-}
-
-/** The next letter typed replaces the name that a new record was given. */
-function beginWith(field: HTMLInputElement | null): void {
-  field?.focus();
-  field?.select();
 }
 
 /** A list of records and the one being edited: what is typed is saved before the next is chosen. */
@@ -57,7 +51,7 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
   const focusId = isListed(focusEntityId) ? focusEntityId : null;
   const nextId = focusId ?? selectedId ?? visible[0]?.id ?? null;
   if (nextId !== selectedId) setSelectedId(nextId);
-  const selected = visible.find(({ id }) => id === nextId) ?? null;
+  const selected = (loaded.isFresh && visible.find(({ id }) => id === nextId)) || null;
   if (editing?.id !== selected?.id)
     setEditing(selected && editRecord(kind, selected, (records) => takeRecords(records, selected.projectId)));
 
@@ -66,6 +60,15 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
   }, [focusId]);
   // Whatever takes the author away from a record, what was typed last is saved.
   useEffect(() => () => void editing?.save(), [editing]);
+
+  const newId = useRef<string | null>(null);
+  useLayoutEffect(() => {
+    if (newId.current === null || newId.current !== nextId) return;
+    newId.current = null;
+    // The next letter typed replaces the name that the record was given.
+    nameField.current?.focus();
+    nameField.current?.select();
+  });
 
   const fail = (message: string) => showToast(message, 'error', { dedupeKey: message });
   const save = async (): Promise<boolean> => {
@@ -98,7 +101,7 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
         const { record, records } = await create();
         takeRecords(records, record.projectId);
         setSelectedId(record.id);
-        requestAnimationFrame(() => beginWith(nameField.current));
+        newId.current = record.id;
       } catch {
         fail(texts.saveFailed);
       }

@@ -64,7 +64,7 @@ export function TimelineEventForm({
             onClick={onDelete}
           />
         </header>
-        <div className={records.form}>
+        <div key={event.id} className={records.form}>
           <TagAssignmentField owner={{ projectId, ...entity }} />
           <EventFields {...{ event, editing, form, screen, documents, projectId }} {...properties} />
         </div>

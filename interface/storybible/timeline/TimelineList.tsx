@@ -1,4 +1,3 @@
-import { GripVertical } from 'lucide-react';
 import { type CSSProperties, type DragEvent, type KeyboardEvent, memo, useRef, useState } from 'react';
 import type { MediaAssetRecord, TimelineEventRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
@@ -111,7 +110,7 @@ const EventRow = memo(function EventRow({
       button={{ 'aria-current': undefined, 'aria-pressed': isSelected }}
       start={
         <>
-          <GripVertical className={styles.grip} />
+          <i className={styles.grip} />
           <i className={styles.dot} style={{ '--tone': color || undefined } as CSSProperties} />
         </>
       }

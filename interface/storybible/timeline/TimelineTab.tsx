@@ -9,6 +9,7 @@ import { buildStoryBibleExportBundleV2 } from '../export/storyBibleBundle';
 import { useLoaded } from '../links';
 import { RecordPanes } from '../organizations/RecordPanes';
 import records from '../organizations/records.module.css';
+import { useRecordList } from '../organizations/useRecordList';
 import { useRecordScreen } from '../organizations/useRecordScreen';
 import { StoryBibleSearchBar } from './StoryBibleSearchBar';
 import { TimelineEventForm } from './TimelineEventForm';
@@ -29,7 +30,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
   const t = useTranslation();
   const text = (key: string) => t(`storyBible.timeline.${key}`);
   const { showToast } = useToast();
-  const loaded = useLoaded(projectId, () => window.lorewick.timeline.list(projectId));
+  const loaded = useRecordList('timeline_event', projectId, () => window.lorewick.timeline.list(projectId));
   const events = loaded.value ?? NO_EVENTS;
   const hasImages = events.some(({ imageMediaId }) => imageMediaId !== null);
   const media = useLoaded(hasImages ? projectId : null, () => window.lorewick.media.list(projectId));
@@ -186,17 +187,13 @@ export function TimelineTab(properties: TimelineTabProperties) {
       }
     >
       {selected && editing ? (
-        <TimelineEventForm
-          key={selected.id}
-          {...properties}
-          {...{ editing, screen }}
-          event={selected}
-          onDelete={remove}
-        />
+        <TimelineEventForm {...properties} {...{ editing, screen }} event={selected} onDelete={remove} />
       ) : (
-        <EmptyState icon={Clock} className={records.unselected}>
-          {text('emptyDetail')}
-        </EmptyState>
+        loaded.isFresh && (
+          <EmptyState icon={Clock} className={records.unselected}>
+            {text('emptyDetail')}
+          </EmptyState>
+        )
       )}
     </RecordPanes>
   );

@@ -1,0 +1,134 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RichFieldEdit } from '../../../shared/records';
+import { flushEditor, hasPendingSave } from '../../shell/session/pageHooks';
+import { editRecord, type RecordKind, type SavedRecord } from './recordEditing';
+
+interface Guild {
+  id: string;
+  projectId: string;
+  manuscriptId: string | null;
+  name: string;
+  leader: string;
+}
+type Form = Pick<Guild, 'name' | 'leader'>;
+
+let stored: Guild;
+/** Each save waits here until the test lets it through or fails it. */
+let waiting: { answer(): Promise<void>; fail(): Promise<void> }[];
+const settled = () => vi.advanceTimersByTimeAsync(0);
+
+const kind: RecordKind<Guild, Form> = {
+  formOf: ({ name, leader }) => ({ name, leader }),
+  save: (record, form) =>
+    new Promise<SavedRecord<Guild>>((resolve, reject) => {
+      waiting.push({
+        async answer() {
+          stored = { ...record, ...form };
+          resolve({ record: stored, records: [stored] });
+          await settled();
+        },
+        async fail() {
+          reject(new Error('The disk is full.'));
+          await settled();
+        },
+      });
+    }),
+};
+const open = () => editRecord(kind, stored, () => {});
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  stored = { id: `guild ${Math.random()}`, projectId: 'p', manuscriptId: null, name: 'Guild', leader: '' };
+  waiting = [];
+});
+afterEach(() => vi.useRealTimers());
+
+test('keeps what is typed while an earlier change is saved, and saves it next', async () => {
+  const guild = open();
+  guild.update({ name: 'Pilots' });
+  const first = guild.save();
+  guild.update({ leader: 'Ysa' });
+  const second = guild.save();
+  await settled();
+  expect(waiting).toHaveLength(1);
+  await waiting[0]?.answer();
+  expect(await first).toBe(true);
+  expect(guild.store.getState()).toMatchObject({ form: { leader: 'Ysa' }, status: 'saving' });
+  await waiting[1]?.answer();
+  expect(await second).toBe(true);
+  expect(stored).toMatchObject({ name: 'Pilots', leader: 'Ysa' });
+  expect(hasPendingSave()).toBe(false);
+});
+
+test('does not take for saved what nobody has sent yet', async () => {
+  const guild = open();
+  guild.update({ name: 'Pilots' });
+  void guild.save();
+  await settled();
+  guild.update({ leader: 'Ysa' });
+  await waiting[0]?.answer();
+  expect(guild.store.getState().status).toBe('unsaved');
+  expect(hasPendingSave()).toBe(true);
+  await vi.advanceTimersByTimeAsync(1000);
+  await waiting[1]?.answer();
+  expect(stored.leader).toBe('Ysa');
+});
+
+test('keeps text that could not be saved for the next visit, and tries again before the window closes', async () => {
+  const guild = open();
+  guild.update({ leader: 'Ysa' });
+  const saved = guild.save();
+  await settled();
+  await waiting[0]?.fail();
+  expect(await saved).toBe(false);
+  expect(open().store.getState()).toEqual({ form: { name: 'Guild', leader: 'Ysa' }, status: 'failed' });
+
+  const flushed = flushEditor();
+  await settled();
+  await waiting[1]?.answer();
+  await flushed;
+  expect(stored.leader).toBe('Ysa');
+  expect(hasPendingSave()).toBe(false);
+  expect(open()).not.toBe(guild);
+});
+
+test('lets go of a record that was deleted', async () => {
+  const guild = open();
+  guild.update({ leader: 'Ysa' });
+  guild.forget();
+  expect(hasPendingSave()).toBe(false);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(waiting).toEqual([]);
+});
+
+test('sends formatted text with the record as soon as the stored text could be read', async () => {
+  const resolve = vi
+    .fn()
+    .mockRejectedValueOnce(new Error('busy'))
+    .mockResolvedValue({ workspacePath: '/w', resolution: { status: 'rich-valid', expected: 'as read' } });
+  Object.assign(window, { lorewick: { entityRichText: { resolve } } });
+  const edits: (RichFieldEdit | undefined)[] = [];
+  const guild = editRecord<Guild, Form>(
+    {
+      ...kind,
+      richField: { entityType: 'organization', fieldKey: 'purpose' },
+      save: async (record, form, edit) => {
+        edits.push(edit);
+        stored = { ...record, ...form };
+        return { record: stored, records: [stored] };
+      },
+    },
+    stored,
+    () => {},
+  );
+  const field = { entityType: 'organization', fieldKey: 'purpose', entityId: stored.id } as const;
+  guild.richText.open({ ...field, projectId: 'p', manuscriptId: null });
+  guild.richText.update('<p><em>To cross</em></p>');
+  guild.update({ name: 'Pilots' });
+  await settled();
+  expect(await guild.save()).toBe(true);
+  expect(edits).toEqual([
+    expect.objectContaining({ html: '<p><em>To cross</em></p>', expected: 'as read', workspacePath: '/w' }),
+  ]);
+});
