@@ -36,7 +36,9 @@ export const pages: Components<PageProperties> = {
     default: (await import('../books/library/ManuscriptsPage')).ManuscriptsPage,
   })),
   PostsPage: lazy(async () => ({ default: (await import('../books/posts/PostsPage')).PostsPage })),
-  LibraryPage: null,
+  LibraryPage: lazy(async () => ({
+    default: (await import('../library/documents/LibraryPage')).LibraryPage,
+  })),
   TagsWorkspace: lazy(async () => ({
     default: (await import('../library/tags/TagsWorkspace')).TagsWorkspace,
   })),
@@ -69,12 +71,14 @@ export const pages: Components<PageProperties> = {
   TimelineTab: lazy(async () => ({
     default: (await import('../storybible/timeline/TimelineTab')).TimelineTab,
   })),
-  MediaPage: null,
+  MediaPage: lazy(async () => ({ default: (await import('../library/media/MediaPage')).MediaPage })),
   PluginsPage: lazy(async () => ({
     default: (await import('../settings/plugins/PluginsPage')).PluginsPage,
   })),
   WritingStatsPage: null,
-  ActivityPage: null,
+  ActivityPage: lazy(async () => ({
+    default: (await import('../library/activity/ActivityPage')).ActivityPage,
+  })),
   AboutPage: null,
   HelpPage: null,
   GeneratedTitlePagePanel: lazy(async () => ({

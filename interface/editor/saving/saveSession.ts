@@ -187,6 +187,16 @@ export class SaveSession {
     return draft;
   }
 
+  /** For what is taken out of every text at once, such as a deleted image: no draft may bring it back. */
+  changeDrafts(change: (html: string) => string): void {
+    for (const [id, draft] of this.drafts) {
+      const { snapshot } = draft;
+      const content = change(snapshot.content);
+      if (content !== snapshot.content)
+        this.drafts.set(id, { ...draft, snapshot: { ...snapshot, content }, text: {} });
+    }
+  }
+
   html(): string | null {
     return (this.document && this.editor?.html()) ?? null;
   }

@@ -34,6 +34,11 @@ export function workspaceSession(workspaceKey: string, place: WritingPlace = 'pa
   return session;
 }
 
+/** Reaches the texts that could not be saved yet, of documents that are not open. */
+export function changeUnsavedTexts(workspaceKey: string, change: (html: string) => string): void {
+  for (const place of Object.values(sessions)) place.get(workspaceKey)?.saving.changeDrafts(change);
+}
+
 class WorkspaceSession {
   readonly saving: SaveSession;
   private listeners: SaveListeners | null = null;

@@ -89,12 +89,15 @@ export function Notes() {
 }
 
 export function Media() {
+  const { callbacks } = useSession();
   const { projectId, workspaceKey } = useSessionState(({ project, databasePath }) => ({
     projectId: project?.id,
     workspaceKey: databasePath,
   }));
   if (!projectId) return <Placeholder />;
-  return show('MediaPage', { projectId, workspaceKey }, `${workspaceKey} ${projectId}`);
+  const onDocumentsOutdated = async () =>
+    callbacks.onDocumentsChanged((await window.lorewick.documents.getInitialDocument()).documents);
+  return show('MediaPage', { projectId, workspaceKey, onDocumentsOutdated }, `${workspaceKey} ${projectId}`);
 }
 
 export function ActivityLog() {

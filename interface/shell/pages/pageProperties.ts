@@ -298,6 +298,8 @@ export interface MediaPageProperties {
   /** The database path. */
   workspaceKey: string | null;
   projectId: string;
+  /** Something changed the documents of the project in the host; ends when the list is read again. */
+  onDocumentsOutdated(): Promise<void>;
 }
 
 export interface PluginsPageProperties extends Gets<'onPluginsChanged'> {

@@ -246,6 +246,7 @@ export const enPages = {
     restored: 'Document restored.',
     cleared: 'Activity history cleared.',
     couldNotClear: 'Could not clear activity history.',
+    loadFailed: 'Activity could not be loaded.',
     couldNotRestore: 'Could not restore document.',
     restore: 'Restore',
     open: 'Open',
@@ -378,6 +379,8 @@ export const enPages = {
     renameHint:
       'Changes the display name only. The original file and its extension stay unchanged. Duplicate names are allowed.',
     renameFailed: 'The image could not be renamed. Try again.',
+    loadFailed: 'Images could not be loaded.',
+    deleteFailed: 'The image could not be deleted. Try again.',
     viewImage: 'View {title}',
     renameImage: 'Rename {title}',
     imageUnavailable: 'This image is missing or cannot be displayed.',

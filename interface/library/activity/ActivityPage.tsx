@@ -1,0 +1,187 @@
+import { ChevronDown, History, RotateCcw, Trash2 } from 'lucide-react';
+import { useMemo, useState } from 'react';
+import { hostSentence } from '../../../shared/bridge/wire';
+import type { ActivityRecord } from '../../../shared/records';
+import { useLocale, useTranslation } from '../../i18n';
+import type { ActivityPageProperties } from '../../shell/pages/pageProperties';
+import page from '../../shell/pages/pages.module.css';
+import { confirmDestructiveAction } from '../../shell/toasts';
+import { useLoaded } from '../../storybible/links/useLoaded';
+import { Button, EmptyState, PageHead, Skeleton, Status, StatusCallout } from '../../ui';
+import styles from './ActivityPage.module.css';
+import {
+  ACTIVITY_KINDS,
+  canOpenActivityDocument,
+  canRestoreActivity,
+  formatActivityWhen,
+  getDocumentTypeLabel,
+} from './activityEntries';
+
+const ACTIVITY_PAGE_SIZE = 30;
+
+/** What happened to the project's documents, newest first; what was deleted comes back from here. */
+export function ActivityPage({
+  projectId,
+  documents,
+  terms,
+  onSelectDocument,
+  onDocumentsChanged,
+}: ActivityPageProperties) {
+  const t = useTranslation();
+  // All of them: a limit would put a deleted book behind its own chapters, out of reach.
+  const list = useLoaded(projectId, () => window.lorewick.activity.list(projectId ?? ''));
+  const [pages, setPages] = useState(1);
+  const [notice, setNotice] = useState<{ isError: boolean; text: string } | null>(null);
+  const [restoring, setRestoring] = useState<ReadonlySet<string>>(new Set());
+  const documentsById = useMemo(
+    () => new Map(documents.map((document) => [document.id, document])),
+    [documents],
+  );
+  const entries = useMemo(() => list.value?.filter(({ kind }) => kind in ACTIVITY_KINDS) ?? [], [list.value]);
+  const shown = entries.slice(0, pages * ACTIVITY_PAGE_SIZE);
+
+  async function attempt(work: () => Promise<string>, failure: string) {
+    setNotice(null);
+    try {
+      const done = await work();
+      setNotice({ isError: false, text: t(done) });
+    } catch (error) {
+      const sentence = hostSentence(error instanceof Error ? error.message : '');
+      setNotice({ isError: true, text: sentence || t(failure) });
+    }
+  }
+  async function restore({ id }: ActivityRecord) {
+    setRestoring((before) => new Set(before).add(id));
+    await attempt(async () => {
+      const answer = await window.lorewick.activity.restore({ activityId: id });
+      list.replace(answer.activities);
+      onDocumentsChanged(answer.documents);
+      return 'pages.activity.restored';
+    }, 'pages.activity.couldNotRestore');
+    setRestoring((before) => new Set([...before].filter((other) => other !== id)));
+  }
+  const clear = () => {
+    if (!projectId || !confirmDestructiveAction(t('pages.activity.clearConfirm'))) return;
+    void attempt(async () => {
+      list.replace(await window.lorewick.activity.clear({ projectId }));
+      return 'pages.activity.cleared';
+    }, 'pages.activity.couldNotClear');
+  };
+
+  return (
+    <div className={page.content}>
+      <PageHead
+        icon={History}
+        eyebrow={t('pages.activity.eyebrow')}
+        title={t('pages.activity.title')}
+        line={t('pages.activity.description')}
+      >
+        {entries.length > 0 && (
+          <Button icon={Trash2} onClick={clear}>
+            {t('pages.activity.clearHistory')}
+          </Button>
+        )}
+      </PageHead>
+      <div className={styles.notices}>
+        {notice && (
+          <StatusCallout variant={notice.isError ? 'error' : 'success'}>{notice.text}</StatusCallout>
+        )}
+        {list.hasFailed && (
+          <StatusCallout variant="error">
+            <p>{t('pages.activity.loadFailed')}</p>
+            <Button size="small" onClick={() => void list.reload()}>
+              {t('tags.retry')}
+            </Button>
+          </StatusCallout>
+        )}
+      </div>
+      {list.isLoading && <Skeleton label={t('pages.activity.loading')} lines={6} />}
+      {!projectId && <Nothing title="pages.activity.noProject" hint="pages.activity.noProjectHint" />}
+      {list.value && entries.length === 0 && (
+        <Nothing title="pages.activity.empty" hint="pages.activity.emptyHint" />
+      )}
+      <ul className={styles.list}>
+        {shown.map((activity) => (
+          <ActivityRow
+            key={activity.id}
+            activity={activity}
+            terms={terms}
+            isRestoring={restoring.has(activity.id)}
+            onRestore={canRestoreActivity(activity) ? () => void restore(activity) : undefined}
+            onOpen={
+              canOpenActivityDocument(activity, documentsById)
+                ? () => onSelectDocument(activity.documentId as string)
+                : undefined
+            }
+          />
+        ))}
+      </ul>
+      {shown.length < entries.length && (
+        <Button icon={ChevronDown} onClick={() => setPages(pages + 1)} className={styles.more}>
+          {t('pages.notes.loadMore')}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+function Nothing({ title, hint }: { title: string; hint: string }) {
+  const t = useTranslation();
+  return (
+    <EmptyState icon={History}>
+      <b>{t(title)}</b>
+      <br />
+      {t(hint)}
+    </EmptyState>
+  );
+}
+
+function ActivityRow({
+  activity,
+  terms,
+  isRestoring,
+  onRestore,
+  onOpen,
+}: {
+  activity: ActivityRecord;
+  terms: ActivityPageProperties['terms'];
+  isRestoring: boolean;
+  /** Absent when there is nothing to bring back, or to open. */
+  onRestore?: () => void;
+  onOpen?: () => void;
+}) {
+  const { t, dateLocale } = useLocale();
+  const { kind, documentTitle, documentType, restoredAt, createdAt, wordCount } = activity;
+  const look = ACTIVITY_KINDS[kind];
+  if (!look) return null;
+  const { icon: Icon, color } = look;
+  return (
+    <li className={styles.row}>
+      <Icon />
+      <div>
+        <h3>{documentTitle}</h3>
+        <p className="meta number">
+          <Status color={color}>{t(`pages.activity.kinds.${kind}`)}</Status>
+          {documentType && <span>{getDocumentTypeLabel(documentType, terms, t)}</span>}
+          {restoredAt && <span>{t('pages.activity.restoredLabel')}</span>}
+          <time dateTime={createdAt}>{formatActivityWhen(createdAt, t, dateLocale)}</time>
+          {wordCount !== null && (
+            <span>
+              {wordCount.toLocaleString()} {t('common.words')}
+            </span>
+          )}
+        </p>
+      </div>
+      {onRestore && (
+        <Button icon={RotateCcw} busy={isRestoring} onClick={onRestore}>
+          {t('pages.activity.restore')}
+        </Button>
+      )}
+      {onOpen && (
+        <Button tone="plain" onClick={onOpen}>
+          {t('pages.activity.open')}
+        </Button>
+      )}
+    </li>
+  );
+}

@@ -1,0 +1,168 @@
+import { ChevronDown, ImageIcon, Pencil, Plus, Trash2, Upload } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import type { MediaAssetRecord } from '../../../shared/records';
+import { MediaAssetThumbnail } from '../../editor/images/MediaAssetThumbnail';
+import { useTranslation } from '../../i18n';
+import type { MediaPageProperties } from '../../shell/pages/pageProperties';
+import page from '../../shell/pages/pages.module.css';
+import { useStore } from '../../shell/session/observable';
+import { confirmDestructiveAction, useToast } from '../../shell/toasts';
+import { Button, EmptyState, IconButton, PageHead, Skeleton, StatusCallout } from '../../ui';
+import { MediaImageViewer } from './MediaImageViewer';
+import styles from './MediaPage.module.css';
+import { MediaRenameDialog } from './MediaRenameDialog';
+import { MediaLibrary } from './mediaLibrary';
+
+/** The images of the project: covers, portraits and whatever the texts show. */
+export const MediaPage = (properties: MediaPageProperties) => (
+  <Page key={`${properties.workspaceKey} ${properties.projectId}`} {...properties} />
+);
+
+function Page({ projectId, workspaceKey, onDocumentsOutdated }: MediaPageProperties) {
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const [library] = useState(() => new MediaLibrary(projectId, workspaceKey));
+  const { assets, total, hasFailed, isLoadingMore, isImporting } = useStore(library.store, (state) => state);
+  const [viewed, setViewed] = useState<MediaAssetRecord | null>(null);
+  const [renamed, setRenamed] = useState<MediaAssetRecord | null>(null);
+  useEffect(() => void library.load(), [library]);
+
+  const attempt = (work: Promise<unknown>, failure: string) =>
+    void work.catch(() => showToast(t(failure), 'error'));
+  async function importImages() {
+    if (await library.importFiles()) showToast(t('pages.media.imported'), 'success');
+  }
+  const onImport = () => attempt(importImages(), 'common.importFailed');
+  async function remove(asset: MediaAssetRecord) {
+    if (!confirmDestructiveAction(t('pages.media.deleteConfirm', { title: asset.title }))) return;
+    const count = await library.delete(asset);
+    // Covers are gone too. The message comes once the texts that are shown next are without the image.
+    await onDocumentsOutdated().catch(console.error); // the image is gone all the same
+    const removed = count > 0 && t('pages.media.removedFromDocs', { count });
+    showToast([t('pages.media.deleted'), removed].filter(Boolean).join(' '), 'success');
+  }
+
+  return (
+    <div className={page.content}>
+      <PageHead
+        icon={ImageIcon}
+        eyebrow={t('pages.media.title')}
+        title={t('pages.media.images')}
+        line={t('pages.media.summary', { count: total.toLocaleString() })}
+      >
+        <Button tone="accent" icon={isImporting ? Upload : Plus} busy={isImporting} onClick={onImport}>
+          {t('pages.media.importImages')}
+        </Button>
+      </PageHead>
+      {hasFailed && (
+        <StatusCallout variant="error" className={styles.failure}>
+          <p>{t('pages.media.loadFailed')}</p>
+          <Button size="small" onClick={() => void library.load()}>
+            {t('tags.retry')}
+          </Button>
+        </StatusCallout>
+      )}
+      {!assets ? (
+        !hasFailed && <Skeleton label={t('pages.media.loading')} className={styles.loading} />
+      ) : assets.length === 0 ? (
+        <EmptyState
+          icon={ImageIcon}
+          action={<Button onClick={onImport}>{t('pages.media.importImages')}</Button>}
+        >
+          <b>{t('pages.media.empty')}</b>
+          <br />
+          {t('pages.media.emptyDesc')}
+        </EmptyState>
+      ) : (
+        <>
+          <ul className={styles.grid}>
+            {assets.map((asset) => (
+              <ImageCard
+                key={asset.id}
+                asset={asset}
+                onView={() => setViewed(asset)}
+                onRename={() => setRenamed(asset)}
+                onDelete={() => attempt(remove(asset), 'pages.media.deleteFailed')}
+              />
+            ))}
+          </ul>
+          <footer className={styles.more}>
+            <p className="meta number">
+              {t('pages.media.loadedSummary', {
+                shown: assets.length.toLocaleString(),
+                total: total.toLocaleString(),
+              })}
+            </p>
+            {assets.length < total && (
+              <Button
+                icon={ChevronDown}
+                busy={isLoadingMore}
+                onClick={() => attempt(library.loadMore(), 'pages.media.loadFailed')}
+              >
+                {t('pages.media.loadMore')}
+              </Button>
+            )}
+          </footer>
+        </>
+      )}
+      {viewed && <MediaImageViewer key={viewed.id} asset={viewed} onClose={() => setViewed(null)} />}
+      {renamed && (
+        <MediaRenameDialog
+          key={renamed.id}
+          asset={renamed}
+          onClose={() => setRenamed(null)}
+          onSave={async (title) => {
+            if (await library.rename(renamed, title)) setRenamed(null);
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+function ImageCard({
+  asset,
+  onView,
+  onRename,
+  onDelete,
+}: {
+  asset: MediaAssetRecord;
+  onView(): void;
+  onRename(): void;
+  onDelete(): void;
+}) {
+  const t = useTranslation();
+  const { title, mimeType, updatedAt, filePath } = asset;
+  return (
+    <li className={styles.card}>
+      <button type="button" aria-label={t('pages.media.viewImage', { title })} onClick={onView}>
+        <MediaAssetThumbnail asset={asset} className={styles.image} />
+      </button>
+      <h3 title={title}>{title}</h3>
+      <p className="meta number">
+        {mimeType ?? 'image'} · {new Date(updatedAt).toLocaleDateString()}
+      </p>
+      <div>
+        <Button
+          tone="plain"
+          size="small"
+          onClick={() => void window.lorewick.media.reveal(filePath).catch(() => {})}
+        >
+          {t('pages.media.showInFinder')}
+        </Button>
+        <IconButton
+          size="small"
+          icon={Pencil}
+          label={t('pages.media.renameImage', { title })}
+          onClick={onRename}
+        />
+        <IconButton
+          size="small"
+          icon={Trash2}
+          label={t('pages.media.deleteAria', { title })}
+          onClick={onDelete}
+        />
+      </div>
+    </li>
+  );
+}

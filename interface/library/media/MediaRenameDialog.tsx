@@ -1,0 +1,67 @@
+import { type FormEvent, useId, useState } from 'react';
+import type { MediaAssetRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { Button, Dialog, TextField } from '../../ui';
+
+const LONGEST_TITLE = 200;
+
+/** `onSave` rejects when the name was not taken; the dialog then stays with what was typed. */
+export function MediaRenameDialog({
+  asset,
+  onClose,
+  onSave,
+}: {
+  asset: MediaAssetRecord;
+  onClose(): void;
+  onSave(title: string): Promise<void>;
+}) {
+  const t = useTranslation();
+  const formId = useId();
+  const [title, setTitle] = useState(asset.title);
+  const [isSaving, setIsSaving] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
+  const name = title.trim();
+
+  const submit = async (event: FormEvent) => {
+    event.preventDefault();
+    if (!name || isSaving) return;
+    setHasFailed(false);
+    setIsSaving(true);
+    try {
+      await onSave(name);
+    } catch {
+      setHasFailed(true);
+    } finally {
+      setIsSaving(false);
+    }
+  };
+  return (
+    <Dialog
+      title={t('pages.media.rename')}
+      closesOutside
+      onClose={onClose}
+      actions={
+        <>
+          <Button tone="plain" size="large" onClick={onClose}>
+            {t('common.cancel')}
+          </Button>
+          <Button type="submit" form={formId} tone="accent" size="large" busy={isSaving} disabled={!name}>
+            {t('common.save')}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} onSubmit={(event) => void submit(event)}>
+        <TextField
+          label={t('pages.media.imageName')}
+          hint={t('pages.media.renameHint')}
+          error={hasFailed && t('pages.media.renameFailed')}
+          value={title}
+          maxLength={LONGEST_TITLE}
+          onFocus={({ target }) => target.select()}
+          onChange={setTitle}
+        />
+      </form>
+    </Dialog>
+  );
+}

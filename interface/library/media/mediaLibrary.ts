@@ -1,0 +1,122 @@
+import { stripAuthorImagesFromHtml } from '../../../shared/authorImage';
+import type { MediaAssetRecord } from '../../../shared/records';
+import { changeUnsavedTexts } from '../../editor/saving/workspaceSession';
+import { createStore } from '../../shell/session/observable';
+import { flushEditor } from '../../shell/session/pageHooks';
+
+const MEDIA_PAGE_SIZE = 60;
+
+interface MediaState {
+  /** In the order in which they were read; null before the first answer. */
+  assets: readonly MediaAssetRecord[] | null;
+  total: number;
+  hasFailed: boolean;
+  isLoadingMore: boolean;
+  isImporting: boolean;
+}
+
+/** The images of one project, read page by page. */
+export class MediaLibrary {
+  readonly store = createStore<MediaState>({
+    assets: null,
+    total: 0,
+    hasFailed: false,
+    isLoadingMore: false,
+    isImporting: false,
+  });
+  /** Moves on whenever the list is read anew: what was asked for before it no longer fits. */
+  private reading = 0;
+
+  constructor(
+    private readonly projectId: string,
+    /** The database path. */
+    private readonly workspaceKey: string | null,
+  ) {}
+
+  private get loaded(): readonly MediaAssetRecord[] {
+    return this.store.getState().assets ?? [];
+  }
+
+  private list(offset?: number) {
+    const { projectId } = this;
+    return window.lorewick.media.listPage({ projectId, limit: MEDIA_PAGE_SIZE, ...(offset && { offset }) });
+  }
+
+  load = async (): Promise<void> => {
+    this.reading += 1;
+    const { reading } = this;
+    this.store.setState({ hasFailed: false });
+    try {
+      const { assets, total } = await this.list();
+      if (reading === this.reading) this.store.setState({ assets, total });
+    } catch {
+      if (reading === this.reading) this.store.setState({ hasFailed: true });
+    }
+  };
+
+  loadMore = async (): Promise<void> => {
+    if (this.store.getState().isLoadingMore) return;
+    const { reading } = this;
+    this.store.setState({ isLoadingMore: true });
+    try {
+      const { assets, total } = await this.list(this.loaded.length);
+      if (reading === this.reading) this.store.setState({ assets: withOthers(this.loaded, assets), total });
+    } finally {
+      this.store.setState({ isLoadingMore: false });
+    }
+  };
+
+  /** Answers whether anything was imported. */
+  importFiles = async (): Promise<boolean> => {
+    if (this.store.getState().isImporting) return false;
+    const { media } = window.lorewick;
+    const filePaths = await media.pickFiles();
+    if (filePaths.length === 0) return false;
+    this.store.setState({ isImporting: true });
+    try {
+      await media.import({ projectId: this.projectId, filePaths, returnLimit: MEDIA_PAGE_SIZE });
+      await this.load();
+      return true;
+    } finally {
+      this.store.setState({ isImporting: false });
+    }
+  };
+
+  /** Answers how many documents showed the image. */
+  delete = async ({ id, filePath }: MediaAssetRecord): Promise<number> => {
+    await flushEditor(); // a text saved later would bring the image back
+    const returnLimit = Math.max(this.loaded.length, MEDIA_PAGE_SIZE);
+    const answer = await window.lorewick.media.delete({ assetId: id, returnLimit });
+    this.reading += 1;
+    const rest = this.loaded.filter((asset) => asset.id !== id);
+    const assets = withOthers(answer.assets, rest);
+    this.store.setState(({ total }) => ({ assets, total: Math.max(assets.length, total - 1) }));
+    if (this.workspaceKey)
+      changeUnsavedTexts(
+        this.workspaceKey,
+        (html) =>
+          stripAuthorImagesFromHtml(html, (image) => image.mediaId === id || image.filePath === filePath)
+            .html,
+      );
+    return answer.strippedDocumentCount;
+  };
+
+  /** Answers whether the host has taken the name. */
+  rename = async (asset: MediaAssetRecord, title: string): Promise<boolean> => {
+    const { projectId, workspaceKey } = this;
+    if (!workspaceKey) return false;
+    const renamed = await window.lorewick.media.rename({ assetId: asset.id, projectId, title }, workspaceKey);
+    if (!renamed) return false;
+    this.store.setState({ assets: this.loaded.map((listed) => (listed.id === asset.id ? renamed : listed)) });
+    return true;
+  };
+}
+
+/** The host answers at most so many images at once: those beyond stay as they are. */
+const withOthers = (
+  assets: readonly MediaAssetRecord[],
+  others: readonly MediaAssetRecord[],
+): MediaAssetRecord[] => {
+  const known = new Set(assets.map(({ id }) => id));
+  return [...assets, ...others.filter(({ id }) => !known.has(id))];
+};
