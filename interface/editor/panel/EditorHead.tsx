@@ -49,7 +49,8 @@ export function EditorHead({
           name="title"
           label={t('editor.panel.title.ariaLabel')}
           placeholder={t('editor.panel.title.placeholder')}
-          onEnter={() => editor.commands.focus()}
+          // At once: the framework's own command waits for a frame, and the next letter would end the title.
+          onEnter={() => editor.view.focus()}
         />
         <FocusButton isOn={isFocused} onToggle={toggleFocus} />
       </div>

@@ -1,0 +1,196 @@
+// @vitest-environment jsdom
+import type { Editor } from '@tiptap/core';
+import { act, useState } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
+import { newDocument } from '../../shell/standIn/sample';
+import { createStandIn, createStandInState } from '../../shell/standIn/standIn';
+import { button, click, drawPage, enter, field, redraw } from '../../testPage';
+import { ChapterNotesPanel, type ChapterNotesPanelProperties } from './ChapterNotesPanel';
+
+const make = (id: string, type: DocumentRecord['type'], parentId: string | null, content = '') =>
+  newDocument({ id, type, title: id, projectId: 'p', parentId, content });
+
+const ebb = make('Ebb', 'chapter', 'Neap');
+const flood = make('Flood', 'chapter', 'Neap');
+const begin = [
+  make('Neap', 'manuscript', null),
+  ebb,
+  flood,
+  make(
+    'Tides',
+    'note',
+    'Ebb',
+    '<p style="text-align: center;">At noon</p><div data-page-break="true"></div>',
+  ),
+  make('Boats', 'note', 'Flood', '<p>Three</p>'),
+  make('Boots', 'note', null),
+];
+
+Element.prototype.scrollIntoView = () => {}; // jsdom has none
+
+let held: DocumentRecord[];
+let requests: DocumentSaveInput[];
+let answer: (() => Promise<void>) | null;
+
+beforeEach(() => {
+  const state = createStandInState();
+  state.documents = begin;
+  const store = createStandIn(state);
+  requests = [];
+  answer = null;
+  Object.assign(window, {
+    lorewick: createStandIn(state, {
+      documents: {
+        async saveDocument(input) {
+          requests.push(input);
+          await answer?.();
+          return store.documents.saveDocument(input);
+        },
+        async updateNoteMetadata({ documentId, ...change }) {
+          state.documents = state.documents.map((document) =>
+            document.id === documentId ? { ...document, ...change } : document,
+          );
+          return { document: null as never, documents: state.documents };
+        },
+      },
+    }),
+  });
+});
+
+function Notes(properties: Partial<ChapterNotesPanelProperties>) {
+  const [documents, setDocuments] = useState(begin);
+  held = documents;
+  return (
+    <ChapterNotesPanel
+      databasePath="/sample/Varnmoor manuscripts/lorewick.db"
+      chapter={ebb}
+      bookId="Neap"
+      connectionScope={null}
+      openRequest={null}
+      documents={documents}
+      onDocumentsChanged={setDocuments}
+      onDocumentDeleted={() => {}}
+      onDocumentSaved={(saved) =>
+        setDocuments((now) => now.map((document) => (document.id === saved.id ? saved : document)))
+      }
+      {...properties}
+    />
+  );
+}
+const rows = () =>
+  [...document.querySelectorAll('li [aria-current], li button')].map((row) => row.textContent);
+const title = () => field('Note title');
+const status = () => document.querySelector('footer > p')?.textContent;
+const surface = () => field('Note content') as HTMLElement as HTMLElement & { editor: Editor };
+const write = (text: string) => act(async () => void surface().editor.chain().insertContent(text).run());
+const wait = (ms: number) => act(async () => void (await vi.advanceTimersByTimeAsync(ms)));
+const useClock = () => vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+
+test('a link opens its note beside the text, and again when it is followed again', async () => {
+  await drawPage(<Notes openRequest={{ noteId: 'Boats', sequence: 1 }} />);
+  expect(button('All Notes').getAttribute('aria-pressed')).toBe('true');
+  expect([document.activeElement, title().value]).toEqual([title(), 'Boats']);
+  title().blur();
+  await redraw(<Notes openRequest={{ noteId: 'Boats', sequence: 2 }} />);
+  expect(document.activeElement).toBe(title());
+  await redraw(<Notes openRequest={{ noteId: 'Boots', sequence: 3 }} />);
+  expect([title().value, rows().at(-2)]).toEqual(['Boots', 'BootsUnlinked note']);
+});
+
+test('a note is made for another chapter, written and deleted', async () => {
+  await drawPage(<Notes />);
+  await click(button('New note'));
+  await enter(field('Attach new note to'), 'Flood');
+  await click(button('Create note'));
+  expect([document.activeElement, title().value]).toEqual([title(), 'New Note']);
+  expect(held.at(-1)).toMatchObject({ type: 'note', parentId: 'Flood' });
+  await click(
+    [...document.querySelectorAll<HTMLElement>('[aria-label="Delete note"]')].at(-1) as HTMLElement,
+  );
+  await click(button('Delete?'));
+  expect(held).toHaveLength(begin.length);
+  expect(document.querySelector('article')).toBeNull();
+});
+
+test('typing is saved after a pause, and what comes during a save right after it', async () => {
+  await drawPage(<Notes />);
+  await click(button('Tides'));
+  useClock();
+  let release = () => {};
+  answer = () => new Promise((done) => (release = done));
+  await write('a');
+  await wait(799);
+  expect([requests.length, status()]).toEqual([0, 'Unsaved changes']);
+  await wait(1);
+  expect([requests.length, status()]).toEqual([1, 'Saving…']);
+  await write('b');
+  answer = null;
+  await act(async () => release());
+  await wait(0);
+  expect([requests.length, status()]).toEqual([2, 'Saved']);
+  expect(held.find(({ id }) => id === 'Tides')?.content).toBe(
+    '<p style="text-align: center">abAt noon</p><div data-page-break="true" class="editor-page-break"></div>',
+  );
+  vi.useRealTimers();
+});
+
+test('a failing save keeps the text, also when the note is left, and is tried again', async () => {
+  await drawPage(<Notes />);
+  await click(button('All Notes'));
+  await click(button('BoatsFlood'));
+  useClock();
+  answer = () => Promise.reject(new Error('disk full'));
+  await enter(title(), '');
+  await wait(800);
+  expect(status()).toBe('Could not save this note. Try again.');
+  await write('Nine');
+  await click(button('TidesEbb'));
+  await click(button('BoatsFlood'));
+  expect([title().value, surface().textContent]).toEqual(['New Note', 'NineThree']);
+  expect(window.__lorewickHasPendingSave?.()).toBe(true);
+  answer = null;
+  await wait(10_000);
+  expect(held.find(({ id }) => id === 'Boats')).toMatchObject({
+    title: 'New Note',
+    content: '<p>NineThree</p>',
+  });
+  expect(status()).toBe('Saved');
+  expect(window.__lorewickHasPendingSave?.()).toBe(false);
+  vi.useRealTimers();
+});
+
+test('a text that was changed elsewhere is shown, unless one is being written', async () => {
+  await drawPage(<Notes />);
+  await click(button('Tides'));
+  const change = (content: string) => {
+    const documents = held.map((document) =>
+      document.id === 'Tides' ? { ...document, content, updatedAt: new Date().toISOString() } : document,
+    );
+    return redraw(<Notes documents={documents} />);
+  };
+  await change('<p>At six</p>');
+  expect(surface().textContent).toBe('At six');
+  await write('!');
+  await change('<p>At nine</p>');
+  expect(surface().textContent).toBe('!At six');
+});
+
+test('tags are stored when their field is left, and with the window', async () => {
+  await drawPage(<Notes />);
+  await click(button('Tides'));
+  await click(document.querySelector('summary') as HTMLElement);
+  await act(async () => void (await new Promise((done) => setTimeout(done))));
+  const stored = () => held.find(({ id }) => id === 'Tides')?.tags;
+  const type = async (text: string) => {
+    await enter(field('Tags'), text);
+    expect(window.__lorewickHasPendingSave?.()).toBe(true);
+    await act(async () => window.__lorewickFlushPendingSave?.());
+  };
+  await type(' sea,, plot,sea ');
+  expect([stored(), field('Tags').value]).toEqual(['sea, plot, sea', 'sea, plot, sea']);
+  await click(button('Remove tag sea'));
+  expect(stored()).toBe('plot');
+  await type(' ');
+  expect(stored()).toBeNull();
+});
