@@ -11,10 +11,25 @@ const ChapterNotesPanel = lazy(async () => ({
   default: (await import('../../library/notes/ChapterNotesPanel')).ChapterNotesPanel,
 }));
 
+const BookPreviewPanel = lazy(async () => ({
+  default: (await import('../../preview/BookPreviewPanel')).BookPreviewPanel,
+}));
+
 export const railPanels: Record<EditorRailMode, ComponentType<RightSidebarProperties> | null> = {
   assistant: null,
   analysis: null,
-  preview: null,
+  preview: (rail) => (
+    <BookPreviewPanel
+      documents={rail.documents}
+      manuscriptId={rail.manuscriptId}
+      selectedDocument={rail.selectedDocument}
+      livePreviewContent={rail.livePreviewContent}
+      previewRefreshPending={rail.previewRefreshPending}
+      terms={rail.terms}
+      authorName={rail.authorName}
+      titlePageMode={rail.titlePageMode}
+    />
+  ),
   comments: ({ selectedDocument, commentsRefreshKey, ...rail }) => (
     <CommentsPanel {...rail} documentId={selectedDocument?.id ?? null} refreshKey={commentsRefreshKey} />
   ),

@@ -1,0 +1,108 @@
+import { type CSSProperties, memo, type RefObject, useLayoutEffect, useRef } from 'react';
+import { buildEditorColorExportCss } from '../../shared/editorColors';
+import { getMirroredPrintPadding } from '../../shared/publication/folios';
+import type { BookLayoutSettings } from '../../shared/publication/layoutSettings';
+import type { PreviewPreset } from '../../shared/publication/presets';
+import { classes } from '../ui';
+import { getDrawnTextArea, getPreviewFrameMetrics, getScaledPreviewTypography } from './geometry';
+import styles from './PreviewSurface.module.css';
+import type { PreviewPage } from './paginate';
+import './surface.css';
+
+interface Design {
+  preset: PreviewPreset;
+  fontFamily: string;
+  settings: BookLayoutSettings;
+}
+
+const BACKGROUNDS = {
+  none: '',
+  'classic-corners': 'preview-background-classic',
+  'full-bleed': 'preview-background-full-bleed',
+};
+
+function drawingOf({ preset, fontFamily, settings }: Design) {
+  const { width, height } = getPreviewFrameMetrics(preset);
+  const { fontSize, lineHeight, padding } = getScaledPreviewTypography(preset);
+  const textHeight = `${getDrawnTextArea(preset).height}px`;
+  return {
+    padding,
+    surface: classes(
+      BACKGROUNDS[settings.backgroundStyle],
+      settings.fullBleed && 'preview-images-full-bleed',
+    ),
+    frame: { width, height, background: preset.previewBackground },
+    type: { fontFamily, fontSize, lineHeight, '--text-height': textHeight } as CSSProperties,
+  };
+}
+
+/** On paper the colours of the editor's dark themes would be too pale. */
+const inkColors = `.prose-preview { ${buildEditorColorExportCss()} }`;
+
+/** One printed page, with its running head and its number. Like the column, it comes from texts that were sanitised. */
+export function PrintPage({ page, ...design }: Design & { page: PreviewPage | undefined }) {
+  const { padding, surface, frame, type } = drawingOf(design);
+  if (!page) return <div className={styles.page} style={frame} />;
+  const hasRunningHead = page.runningHead && page.folio && !page.isOpener;
+  return (
+    <div className={styles.page} style={{ ...frame, ...type }}>
+      <style>{inkColors}</style>
+      <Written
+        html={page.html}
+        className={classes('prose-preview prose-preview--print', surface, styles.text)}
+        padding={getMirroredPrintPadding(padding, page.side)}
+      />
+      {hasRunningHead && <div className={styles.runningHead}>{page.runningHead}</div>}
+      {page.folio && <div className={styles.folio}>{page.folio}</div>}
+    </div>
+  );
+}
+
+/** Drawn anew only when its text changes: React would otherwise write the same HTML again with every key. */
+const Written = memo(function Written(text: { html: string; className?: string; padding?: string }) {
+  return (
+    <div
+      className={text.className}
+      style={{ padding: text.padding }}
+      dangerouslySetInnerHTML={{ __html: text.html }}
+    />
+  );
+});
+
+/** The whole book as a column to scroll through. */
+export function ReadingColumn({
+  column,
+  title,
+  scrollTop,
+  ...design
+}: Design & {
+  column: string[];
+  /** Shown above the text where the book doesn't name itself. */
+  title: string | null;
+  /** Where the author was reading, kept while another device is shown. */
+  scrollTop: RefObject<number>;
+}) {
+  const { padding, surface, frame, type } = drawingOf(design);
+  const element = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (element.current) element.current.scrollTop = scrollTop.current;
+  }, [column]);
+  return (
+    <div
+      ref={element}
+      className={styles.column}
+      style={{ ...frame, ...type }}
+      onScroll={(event) => {
+        scrollTop.current = event.currentTarget.scrollTop;
+      }}
+    >
+      <style>{inkColors}</style>
+      <div className={classes('prose-preview prose-preview--screen', surface)} style={{ padding }}>
+        {title && <h1 className="preview-screen-title">{title}</h1>}
+        {column.map((html, index) => (
+          <Written key={index} html={html} className={styles.piece} />
+        ))}
+      </div>
+    </div>
+  );
+}

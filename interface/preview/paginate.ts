@@ -1,0 +1,205 @@
+/** Lays a book out as the pages that a printer would deliver. */
+import type { PrintLayout, PrintRole } from '../../shared/publication/bookMatter';
+import { shouldSuppressFolio, toRomanNumeral } from '../../shared/publication/folios';
+import type { PreviewPreset } from '../../shared/publication/presets';
+import type { PreviewBook } from '../../shared/publication/previewBook';
+import {
+  BLANK_PAGE_HTML,
+  buildPrintUnits,
+  type PrintUnit,
+  renderPrintUnitHtml,
+  type TitlePageMode,
+  TOC_FOLIO_PLACEHOLDER,
+} from '../../shared/publication/printUnits';
+import { splitOversizedBlock } from './cut';
+import { prepareForDrawing, type ShownImage } from './images';
+import { createMeasuringPage, type MeasuringPage } from './measure';
+import { parseInertly, serialize, setParagraphsOfUnit } from './paragraphs';
+import type { Breathe } from './slices';
+
+export interface PreviewPage {
+  html: string;
+  /** The number printed on the page. */
+  folio: string | null;
+  /** The number under which the table of contents names it, printed or not. */
+  tocFolio: string | null;
+  side: 'recto' | 'verso';
+  role: PrintRole;
+  layout: PrintLayout;
+  unitId: string | null;
+  /** The unit begins on this page. */
+  isOpener: boolean;
+  runningHead: string | null;
+  /** From 1, blank pages included. */
+  pageNumber: number;
+}
+
+type UnnumberedPage = Omit<PreviewPage, 'folio' | 'tocFolio' | 'side' | 'pageNumber'>;
+
+export interface PaginationRequest {
+  preset: PreviewPreset;
+  /** Its texts have passed the sanitiser. */
+  book: PreviewBook;
+  fontFamily?: string;
+  dropCap?: boolean;
+  includeToc?: boolean;
+  titlePageMode?: TitlePageMode;
+  images?: ReadonlyMap<string, ShownImage>;
+  /** The pages of units laid out before: what hasn't changed isn't measured again. */
+  known?: Map<string, string[]>;
+}
+
+const NO_IMAGES: ReadonlyMap<string, ShownImage> = new Map();
+
+export async function paginatePrintBook(
+  request: PaginationRequest,
+  breathe: Breathe = async () => {},
+): Promise<PreviewPage[]> {
+  const { preset, book, fontFamily = preset.fontFamily, images = NO_IMAGES, known = new Map() } = request;
+  const { dropCap, includeToc = true, titlePageMode } = request;
+  const units = buildPrintUnits(book, { dropCap, includeToc, titlePageMode, includeFallbackTitle: true });
+  const measuring = createMeasuringPage(preset, fontFamily);
+  const used = new Set<string>();
+  const pages: UnnumberedPage[] = [];
+  try {
+    for (const unit of units) {
+      const key = JSON.stringify([
+        preset.key,
+        fontFamily,
+        images.size,
+        { ...unit, id: null, runningHead: null },
+      ]);
+      const texts = known.get(key) ?? (await fillPages(unit, book, { measuring, images, breathe }));
+      used.add(key);
+      known.set(key, texts);
+      const { role, layout, runningHead } = unit;
+      // Every second page is a left one.
+      if (unit.breakBefore === 'recto' && pages.length % 2 === 1 && texts.length > 0)
+        pages.push(blankPage(role));
+      for (const [index, html] of texts.entries())
+        pages.push({ html, role, layout, runningHead, unitId: unit.id, isOpener: index === 0 });
+      await breathe();
+    }
+  } finally {
+    measuring.remove();
+  }
+  for (const key of known.keys()) if (!used.has(key)) known.delete(key);
+  return fillTocFolios(assignPreviewFolios(pages.length > 0 ? pages : [blankPage('front')]));
+}
+
+const blankPage = (role: PrintRole): UnnumberedPage => ({
+  html: BLANK_PAGE_HTML,
+  role,
+  layout: 'blank',
+  runningHead: null,
+  unitId: null,
+  isOpener: false,
+});
+
+interface Filling {
+  measuring: MeasuringPage;
+  images: ReadonlyMap<string, ShownImage>;
+  breathe: Breathe;
+}
+
+/** Nothing of them is ever moved to another page. */
+const WHOLE_PAGES: readonly PrintLayout[] = ['cover', 'blank', 'full_page_image'];
+
+/** Puts one block after the other onto a page, and begins a new one with the first that doesn't fit. */
+async function fillPages(unit: PrintUnit, book: PreviewBook, { measuring, images, breathe }: Filling) {
+  const { root, isWithinPage } = measuring;
+  const content = parseInertly(renderPrintUnitHtml(unit, book, setParagraphsOfUnit));
+  prepareForDrawing(content, images);
+  if (WHOLE_PAGES.includes(unit.layout)) return [serialize(content)];
+
+  const pages: string[] = [];
+  const turn = () => {
+    pages.push(root.innerHTML);
+    root.replaceChildren();
+  };
+  const fits = (block: Element) => {
+    // Measuring a block that has only grown is cheap as long as it stays where it is.
+    if (root.firstChild !== block || root.childNodes.length !== 1) root.replaceChildren(block);
+    return isWithinPage();
+  };
+  const blocks = unitToFlowBlocks(unit, content, fits);
+  root.replaceChildren();
+  let isBreakDue = false;
+  for (const block of blocks) {
+    if (block.matches('.publication-page-break')) {
+      isBreakDue = root.hasChildNodes();
+      continue;
+    }
+    await breathe();
+    if (isBreakDue) turn();
+    isBreakDue = false;
+    root.append(block);
+    if (isWithinPage()) continue;
+    block.remove();
+    if (root.hasChildNodes()) turn();
+    let last: Element | null = null;
+    for (const part of splitOversizedBlock(block, fits)) {
+      if (last) {
+        root.replaceChildren(last);
+        turn();
+        await breathe();
+      }
+      last = part;
+    }
+    root.replaceChildren(last ?? '');
+  }
+  if (root.hasChildNodes()) turn();
+  return pages;
+}
+
+/** What may part from each other at the end of a page. Most units are one block; texts flow paragraph by paragraph. */
+function unitToFlowBlocks(
+  unit: PrintUnit,
+  content: DocumentFragment,
+  fits: (block: Element) => boolean,
+): Element[] {
+  const blocks = [...content.children];
+  const [opener] = blocks;
+  const description = unit.layout === 'part' && opener?.querySelector('.print-part-description');
+  if (!opener || !description || fits(opener)) return blocks;
+  description.remove();
+  opener.classList.add('print-part-opener--continues');
+  const paragraphs = [...description.children];
+  for (const paragraph of paragraphs) paragraph.classList.add('print-part-text');
+  return [opener, ...paragraphs];
+}
+
+/** Front matter is counted i, ii, iii on the pages that show it; the text from 1 on every page. */
+export function assignPreviewFolios(pages: readonly UnnumberedPage[]): PreviewPage[] {
+  let front = 0;
+  let body = 0;
+  return pages.map((page, index) => {
+    const pageNumber = index + 1;
+    const side = pageNumber % 2 ? 'recto' : 'verso';
+    const unnumbered: PreviewPage = { ...page, pageNumber, side, folio: null, tocFolio: null };
+    if (page.layout === 'blank' || page.layout === 'cover') return unnumbered;
+    const isSuppressed = shouldSuppressFolio(page);
+    if (page.role === 'front') {
+      if (isSuppressed) return unnumbered;
+      const folio = toRomanNumeral(++front);
+      return { ...unnumbered, folio, tocFolio: folio };
+    }
+    const tocFolio = String(++body);
+    return { ...unnumbered, folio: isSuppressed ? null : tocFolio, tocFolio };
+  });
+}
+
+const TOC_FOLIO = new RegExp(`(data-toc-folio="([^"]*)">)${TOC_FOLIO_PLACEHOLDER}`, 'g');
+
+/** Writes the page of each part and chapter into the table of contents. */
+export function fillTocFolios(pages: readonly PreviewPage[]): PreviewPage[] {
+  const folios = new Map(
+    pages.filter(({ isOpener }) => isOpener).map(({ unitId, tocFolio }) => [unitId, tocFolio]),
+  );
+  const fill = (html: string) =>
+    html.replace(TOC_FOLIO, (row, start: string, id: string) => {
+      const folio = folios.get(id);
+      return folio ? start + folio : row;
+    });
+  return pages.map((page) => (page.layout === 'toc' ? { ...page, html: fill(page.html) } : page));
+}

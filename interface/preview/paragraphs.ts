@@ -1,0 +1,52 @@
+import type { SetParagraphs } from '../../shared/publication/printUnits';
+
+/** HTML read where nothing of it loads or runs. */
+export function parseInertly(html: string): DocumentFragment {
+  const template = document.createElement('template');
+  template.innerHTML = html;
+  return template.content;
+}
+
+export function serialize(content: DocumentFragment): string {
+  const template = document.createElement('template');
+  template.content.append(content);
+  return template.innerHTML;
+}
+
+const FLUSH_AFTER = 'h1, h2, h3, h4, h5, h6, figure, blockquote, hr, ul, ol, pre, table, p:has(img)';
+
+/** A paragraph after anything that isn't running text starts flush with the column. */
+export const shouldSkipParagraphIndent = (previousBlock: Element | null): boolean =>
+  !previousBlock || previousBlock.matches(FLUSH_AFTER);
+
+interface ParagraphSetting {
+  paragraphStyle: 'indented' | 'spaced';
+  dropCap: boolean;
+  /** Off in a reading column, where a text may begin without a heading. */
+  isFirstFlush: boolean;
+}
+
+/** Says in classes how the paragraphs that stand by themselves in a text are set. */
+export function setParagraphs(
+  content: DocumentFragment,
+  { paragraphStyle, dropCap, isFirstFlush }: ParagraphSetting,
+): void {
+  if (!content.firstElementChild) content.append(parseInertly('<p>&nbsp;</p>'));
+  let isDropCapDue = dropCap;
+  for (const element of content.children) {
+    if (element.localName !== 'p' || element.classList.contains('scene-break')) continue;
+    element.classList.add(`preview-paragraph-${paragraphStyle}`);
+    const before = element.previousElementSibling;
+    const isFlush = before || isFirstFlush ? shouldSkipParagraphIndent(before) : false;
+    if (paragraphStyle === 'indented' && isFlush) element.classList.add('preview-paragraph-no-indent');
+    if (isDropCapDue) element.classList.add('preview-dropcap');
+    isDropCapDue = false;
+  }
+}
+
+/** The same for the content of a unit on its way into the unit's HTML. */
+export const setParagraphsOfUnit: SetParagraphs = (html, paragraphStyle, dropCap) => {
+  const content = parseInertly(html);
+  setParagraphs(content, { paragraphStyle, dropCap, isFirstFlush: true });
+  return serialize(content);
+};

@@ -1,0 +1,15 @@
+/** How long a key that is pressed meanwhile may have to wait. */
+const SLICE_MS = 8;
+
+/** Called between small steps of a long piece of work: lets the window answer, and throws once the work is not wanted. */
+export type Breathe = () => Promise<void>;
+
+export function createBreathing(signal: AbortSignal): Breathe {
+  let sliceEnd = performance.now() + SLICE_MS;
+  return async () => {
+    if (performance.now() < sliceEnd) return;
+    await new Promise((resolve) => setTimeout(resolve));
+    signal.throwIfAborted();
+    sliceEnd = performance.now() + SLICE_MS;
+  };
+}

@@ -1,0 +1,122 @@
+import { startTransition, useEffect, useRef, useState } from 'react';
+import type { PreviewPreset } from '../../shared/publication/presets';
+import type { PreviewBook } from '../../shared/publication/previewBook';
+import type { TitlePageMode } from '../../shared/publication/printUnits';
+import { escapePrintHtml } from '../../shared/publication/xml';
+import type { BookCoverImages } from '../books/covers/loaders';
+import { findImages, type ShownImage } from './images';
+import { loadFonts } from './measure';
+import { type PreviewPage, paginatePrintBook } from './paginate';
+import { buildPreviewBlocks } from './previewBlocks';
+import { type Breathe, createBreathing } from './slices';
+import { type KnownTexts, readTexts } from './texts';
+
+/** Changes that follow each other at once are laid out together. */
+const LAYOUT_DELAY_MS = 32;
+
+export interface LayoutRequest {
+  book: PreviewBook;
+  covers: BookCoverImages;
+  preset: PreviewPreset;
+  fontFamily: string;
+  dropCap: boolean;
+  titlePageMode: TitlePageMode;
+}
+
+/** The pages of a print device, or the column of a screen in pieces. */
+export interface PreviewLayout {
+  pages: PreviewPage[];
+  column: string[];
+}
+
+interface Known {
+  texts: KnownTexts;
+  pages: Map<string, string[]>;
+}
+
+const NOTHING: PreviewLayout = { pages: [], column: [] };
+
+/**
+ * Lays the book out beside the author's work. The layout shown stays until the next one is done; while `isPaused`, none
+ * is begun, and one under way is dropped.
+ */
+export function usePreviewLayout(
+  given: LayoutRequest | null,
+  isPaused: boolean,
+): { layout: PreviewLayout; isUpdating: boolean } {
+  const [layout, setLayout] = useState(NOTHING);
+  const [isUpdating, setIsUpdating] = useState(false);
+  const known = useRef<Known>({ texts: new Map(), pages: new Map() });
+  // Every save brings new records with the same text in them.
+  const latest = useRef(given);
+  if (!isEqual(latest.current, given)) latest.current = given;
+  const request = latest.current;
+
+  useEffect(() => {
+    if (!request) setLayout(NOTHING);
+    setIsUpdating(request !== null && !isPaused);
+    if (!request || isPaused) return;
+    const work = new AbortController();
+    const apply = (done: PreviewLayout) => {
+      if (work.signal.aborted) return;
+      startTransition(() => {
+        setLayout(done);
+        setIsUpdating(false);
+      });
+    };
+    const timer = setTimeout(() => {
+      layOut(request, known.current, createBreathing(work.signal)).then(apply, (error) => {
+        if (work.signal.aborted) return;
+        console.error(error);
+        apply({ pages: [titlePageAlone(request.book.title)], column: [] });
+      });
+    }, LAYOUT_DELAY_MS);
+    return () => {
+      clearTimeout(timer);
+      work.abort();
+    };
+  }, [request, isPaused]);
+
+  return { layout, isUpdating };
+}
+
+async function layOut(request: LayoutRequest, known: Known, breathe: Breathe): Promise<PreviewLayout> {
+  const { preset, fontFamily, dropCap, titlePageMode, covers } = request;
+  const texts = await readTexts(request.book, known.texts, breathe);
+  const [found] = await Promise.all([findImages(texts.images), loadFonts(fontFamily)]);
+  const images = new Map<string, ShownImage>(found);
+  for (const cover of [covers.front, covers.back]) if (cover) images.set(cover.src, cover);
+  const shown = { front: covers.front?.src ?? null, spine: null, back: covers.back?.src ?? null };
+  const book = { ...texts.book, covers: shown };
+  if (preset.pageMode === 'scroll')
+    return { pages: [], column: await buildPreviewBlocks(book, true, { dropCap, images }, breathe) };
+  const pages = await paginatePrintBook(
+    { preset, book, fontFamily, dropCap, titlePageMode, images, known: known.pages },
+    breathe,
+  );
+  return { pages, column: [] };
+}
+
+/** What is left to show when a book cannot be laid out. */
+const titlePageAlone = (title: string): PreviewPage => ({
+  html: `<div class="print-title-page"><h1 class="print-title-heading">${escapePrintHtml(title)}</h1></div>`,
+  folio: null,
+  tocFolio: null,
+  side: 'recto',
+  role: 'front',
+  layout: 'title',
+  unitId: null,
+  isOpener: true,
+  runningHead: null,
+  pageNumber: 1,
+});
+
+function isEqual(one: unknown, other: unknown): boolean {
+  if (one === other) return true;
+  if (!one || !other || typeof one !== 'object' || typeof other !== 'object') return false;
+  const [entries, others] = [Object.entries(one), Object.entries(other)];
+  return (
+    entries.length === others.length &&
+    entries.every(([key, value]) => isEqual(value, (other as Record<string, unknown>)[key]))
+  );
+}
