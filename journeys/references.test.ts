@@ -1,0 +1,87 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { sharedApplication } from './application';
+import { removeFolder, temporaryFolder } from './launch';
+import { openDocument, pressWithCtrl } from './writing';
+
+test('an author links the names in a book, credits its editor and takes the story bible along', async () => {
+  const application = await sharedApplication();
+  const { page } = application;
+  const press = (name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
+  const says = (text: string) => page.waitForSelector(`::-p-text(${text})`);
+  await application.startWorkspace('References');
+  await page.evaluate(async () => {
+    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
+    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
+    if (!book) throw new Error('The book is missing.');
+    const place = { projectId: book.projectId, manuscriptId: book.id };
+    await window.lorewick.documents.createChapter({ ...place, title: 'Ebb' });
+    const texts = { description: '', biography: '', personality: '', appearance: '', goals: '', fears: '' };
+    const others = { flaws: '', arc: '', povNotes: '', tags: '', color: '', role: 'minor' } as const;
+    const { characters } = window.lorewick;
+    await characters.save({ ...place, ...texts, ...others, name: 'Ysa Marrec', aliases: 'the pilot' });
+  });
+  await page.reload({ waitUntil: 'load' });
+
+  // To the book's page at once: what was typed last is found too.
+  await openDocument(page, 'Ebb');
+  await page.focus('.editor-prose');
+  await page.keyboard.type('Ysa Marrec left. Nobody saw the pilot go.');
+  await pressWithCtrl(page, 'k');
+  await page.keyboard.type('Low Water');
+  await page.locator('[role="option"]::-p-text(Low Water)').click();
+  await page.locator('::-p-aria(Overview[role="tab"])').click();
+  await press('Find missing connections');
+  await page.locator('main button[aria-expanded="false"]::-p-text(Ysa Marrec)').click();
+  await says('Matched alias: “the pilot”');
+  await press('Link “Ysa Marrec” to Ysa Marrec');
+  await says('Linked 1 references.');
+  await says('1 unlinked references');
+  await page.locator('::-p-aria(Select all missing references)').click();
+  await press('Link selected');
+  await says('You’re all connected.');
+  const linked = 'SELECT source_type, relation FROM links';
+  expect(await application.rows(linked)).toEqual([{ source_type: 'document', relation: 'appears_in' }]);
+
+  // The chapter has its mentions, and keeps them while it is written on.
+  await openDocument(page, 'Ebb');
+  await page.locator('.entity-mention--character::-p-text(the pilot)').wait();
+  await page.focus('.editor-prose');
+  await page.keyboard.press('Home');
+  await page.keyboard.type('So ');
+  await press('Go back');
+  await page.locator('aside ::-p-aria(Authors[role="button"])').click();
+  await press('Add contributor');
+  await page.keyboard.type('Jonas Thorn');
+  await page.locator('[role="dialog"] label::-p-text(Low Water)').click();
+  await press('Save');
+  await press('Edit Jonas Thorn');
+  await press('Cancel');
+  const credits = `SELECT name, title FROM document_authors
+    JOIN authors ON authors.id = author_id JOIN documents ON documents.id = document_id`;
+  expect(await application.rows(credits)).toEqual([{ name: 'Jonas Thorn', title: 'Low Water' }]);
+  const [chapter] = await application.rows(`SELECT content FROM documents WHERE title = 'Ebb'`);
+  const content = String(chapter?.content);
+  expect(content.replace(/<[^>]*>/g, '')).toBe('So Ysa Marrec left. Nobody saw the pilot go.');
+  expect(content.match(/data-entity-mention="true"/g)).toHaveLength(2);
+
+  const folder = temporaryFolder();
+  const browser = await page.createCDPSession();
+  await browser.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: folder });
+  const arrived = (name: RegExp) =>
+    vi.waitFor(() => {
+      const file = readdirSync(folder).find((written) => name.test(written));
+      expect(file && existsSync(join(folder, file))).toBe(true);
+      return readFileSync(join(folder, file ?? ''), 'utf8');
+    }, 5000);
+  await page.locator('aside ::-p-aria(Characters[role="button"])').click();
+  await press('Export story bible');
+  const { version, characters } = JSON.parse(await arrived(/^story-bible-\d{4}-\d\d-\d\d\.json$/));
+  expect([version, characters[0].name]).toEqual([1, 'Ysa Marrec']);
+  await page.locator('main button::-p-text(Ysa Marrec)').click();
+  await press('Export sheet');
+  expect(await arrived(/^ysa-marrec-sheet\.html$/)).toContain('<h1>Ysa Marrec</h1>');
+  await browser.send('Browser.setDownloadBehavior', { behavior: 'default' });
+  removeFolder(folder);
+}, 60_000);
