@@ -18,8 +18,8 @@ describe('a stored text as books show it', () => {
     [
       'marks a scene break, also in a text that was cleaned before',
       '<p data-scene-break="true" class="editor-scene-break editor-scene-break--dots">· · ·</p>' +
-        '<p class="scene-break">* * *</p><p data-scene-break="true">~</p>',
-      '<p class="scene-break">· · ·</p><p class="scene-break">* * *</p><p class="scene-break">~</p>',
+        '<p class="scene-break">* * *</p><p data-scene-break="true">~</p><p>~ ~ ~</p>',
+      '<p class="scene-break">· · ·</p><p class="scene-break">* * *</p><p class="scene-break">~</p><p class="scene-break">~ ~ ~</p>',
     ],
     [
       'empties a page break',

@@ -1,5 +1,6 @@
 /** Questions to the parsed text of a book. Whoever writes a book out walks this tree, never the HTML text. */
 import type { HtmlElement, HtmlNode } from '../htmlFragment';
+import { isEditorSceneBreakLike } from '../sceneBreaks';
 
 export type { HtmlElement, HtmlNode } from '../htmlFragment';
 
@@ -22,11 +23,18 @@ export const directElementChildren = (element: HtmlElement, name?: string): Html
 export const containsElement = (nodes: readonly HtmlNode[], name: string): boolean =>
   nodes.some((node) => isElement(node) && (node.name === name || containsElement(node.children, name)));
 
-/** A paragraph that parts two scenes, as the editor stores it and as books show it. */
+/**
+ * A paragraph that parts two scenes, in every form in which documents hold one: older ones and imported ones know it
+ * only by its text, as the editor does when it opens them.
+ */
 export const isSceneBreak = (element: HtmlElement): boolean =>
   element.name === 'p' &&
-  (element.attributes['data-scene-break'] === 'true' ||
-    classNames(element).some((name) => name === 'scene-break' || name.startsWith('editor-scene-break')));
+  (classNames(element).some((name) => name === 'scene-break' || name.startsWith('editor-scene-break')) ||
+    isEditorSceneBreakLike({
+      className: element.attributes.class,
+      dataSceneBreak: element.attributes['data-scene-break'],
+      text: element.children.length === 1 ? textContent(element) : null,
+    }));
 
 /** The same tree with every image source replaced by what `resolve` answers. */
 export const mapImageSources = (
