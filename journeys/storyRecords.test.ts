@@ -1,0 +1,144 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { ownApplication } from './application';
+import { type Application, readDatabase } from './launch';
+
+type Page = Application['page'];
+
+/** The buttons, fields and rows of the page, as an author sees them. */
+function handsOn(page: Page) {
+  const named = (name: string, role: string) => page.locator(`main ::-p-aria(${name}[role="${role}"])`);
+  return {
+    open: (section: string) => page.locator(`aside ::-p-aria(${section}[role="button"])`).click(),
+    press: (name: string) => named(name, 'button').click(),
+    row: (name: string) => page.locator(`main li ::-p-text(${name})`).click(),
+    /** Into the field, over what it holds. */
+    async type(label: string, text: string) {
+      await named(label, 'textbox').click({ count: 3 });
+      await page.keyboard.type(text);
+    },
+    reads: (selector: string, text: string) =>
+      page.waitForFunction(
+        (where, wanted) =>
+          [...document.querySelectorAll(where)].map((element) => element.textContent).join() === wanted,
+        {},
+        selector,
+        text,
+      ),
+  };
+}
+
+async function drag(page: Page, from: string, to: string): Promise<void> {
+  const middle = async (name: string) => {
+    const box = await (await page.waitForSelector(`main li ::-p-text(${name})`))?.boundingBox();
+    if (!box) throw new Error(`${name} is not to be seen.`);
+    return [box.x + 20, box.y + box.height / 2] as const;
+  };
+  const [x, y] = await middle(from);
+  await page.mouse.move(x, y);
+  await page.mouse.down();
+  await page.mouse.move(x + 5, y + 5, { steps: 3 });
+  await page.mouse.move(...(await middle(to)), { steps: 5 });
+  await page.waitForSelector('[data-over]');
+  await page.mouse.up();
+}
+
+test('an author keeps events, organizations, secrets and items, and loses no word of them', async () => {
+  const { application, host } = await ownApplication();
+  const { page } = application;
+  const { open, press, row, type, reads } = handsOn(page);
+  const questions: string[] = [];
+  let answer = true;
+  page.on('dialog', (dialog) => {
+    if (dialog.type() !== 'confirm') return;
+    questions.push(dialog.message());
+    void (answer ? dialog.accept() : dialog.dismiss());
+  });
+  await application.startWorkspace('Records');
+  await page.evaluate(() => window.lorewick.workspace.createFirstBook({ title: 'Low Water' }));
+  await page.reload({ waitUntil: 'load' });
+
+  // A new event begins in its title. What is typed goes on while the field before is being saved.
+  await open('Events');
+  for (const title of ['The bell rings', 'Ilo drowns', 'Ysa steers away']) {
+    await press('Add');
+    await page.waitForFunction(() => document.activeElement?.matches('main article input'));
+    await page.keyboard.type(title);
+    await page.keyboard.press('Tab');
+    await page.keyboard.type('Winter');
+  }
+  await type('Importance', 'High');
+  const events = 'main li button';
+  await reads(events, 'The bell ringsWinter,Ilo drownsWinter,Ysa steers awayWinter');
+  await drag(page, 'Ysa steers away', 'The bell rings');
+  await reads(events, 'Ysa steers awayWinter,The bell ringsWinter,Ilo drownsWinter');
+  // Two steps down, the second before the host has answered the first.
+  await page.focus(events);
+  await page.keyboard.down('Alt');
+  await page.keyboard.press('ArrowDown');
+  await page.waitForFunction(() => document.activeElement?.textContent?.startsWith('Ysa'));
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.up('Alt');
+  await reads(events, 'The bell ringsWinter,Ilo drownsWinter,Ysa steers awayWinter');
+  await page.locator('main select[aria-label="Importance"]').fill('High');
+  await reads(events, 'Ysa steers awayWinter');
+  await press('Delete Ysa steers away');
+  await page.locator('main select[aria-label="Importance"]').fill('');
+  await reads(events, 'The bell ringsWinter,Ilo drownsWinter');
+
+  // The next organization is chosen right from the field that is being written.
+  await open('Locations');
+  await press('Organizations');
+  await press('Add');
+  await page.waitForFunction(() => document.activeElement?.matches('main article input'));
+  await page.keyboard.type('Guild');
+  await press('Add');
+  await reads('main li button', 'Unnamed Organization,Guild');
+  await page.waitForFunction(() => document.activeElement?.matches('main article input'));
+  await page.keyboard.type('Watch');
+  await page.locator('main article [contenteditable="true"]').click();
+  await page.keyboard.type('To keep the tide book.');
+  await row('Guild');
+  await reads('main article h2', 'Guild');
+  await row('Watch');
+  await page.waitForSelector('main article [contenteditable="true"] ::-p-text(To keep the tide book.)');
+
+  // An item waits for "Save", and leaves no unsaved change behind without asking.
+  await open('Items');
+  await press('New Item');
+  await page.keyboard.type('Lamp');
+  await page.keyboard.press('Enter');
+  await type('Status', 'Lit');
+  answer = false;
+  await open('Home');
+  await press('Save');
+  await page.waitForFunction(() => !document.querySelector('main article [role="status"]'));
+  answer = true;
+  expect(questions).toEqual([
+    'Delete "Ysa steers away"? This cannot be undone and removes their connections.',
+    'Discard unsaved Item changes?',
+  ]);
+
+  // The window closes over a field that the author has not left yet.
+  await open('Locations');
+  await press('Secrets');
+  await press('Add');
+  await page.waitForFunction(() => document.activeElement?.matches('main article input'));
+  await page.keyboard.type('Who answers');
+  const { activePath } = await page.evaluate(() => window.lorewick.workspace.listDirectories());
+  await application.pressClose();
+  await host.ended;
+  const stored = (sql: string) => readDatabase(join(activePath, 'lorewick.db'), sql);
+  expect(stored('SELECT title, event_date FROM timeline_events ORDER BY sort_order')).toEqual([
+    { title: 'The bell rings', event_date: 'Winter' },
+    { title: 'Ilo drowns', event_date: 'Winter' },
+  ]);
+  expect(stored('SELECT name, purpose FROM organizations ORDER BY name')).toEqual([
+    { name: 'Guild', purpose: '' },
+    { name: 'Watch', purpose: 'To keep the tide book.' },
+  ]);
+  expect(stored("SELECT name, custom_fields ->> 'status' status FROM items")).toEqual([
+    { name: 'Lamp', status: 'Lit' },
+  ]);
+  expect(stored('SELECT title FROM secrets')).toEqual([{ title: 'Who answers' }]);
+});
