@@ -10,7 +10,11 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'node20',
     rollupOptions: {
-      input: { main: 'host/app/main.ts', browser: 'host/shell/chromium/findBrowser.ts' },
+      input: {
+        main: 'host/app/main.ts',
+        browser: 'host/shell/chromium/findBrowser.ts',
+        exportWorker: 'host/export/worker.ts',
+      },
       // Every file beside main.js: the host finds the interface from its own place.
       output: { chunkFileNames: '[name]-[hash].js' },
     },

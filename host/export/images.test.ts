@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, expect, test } from 'vitest';
 import { toAuthorMediaUrl } from '../../shared/authorImage';
-import { readBookCoverImage, readImageAsDataUrl, resolveDocxImage } from './images';
+import { readImageAsDataUrl } from './bookImages';
+import { readBookCoverImage, resolveDocxImage } from './images';
 
 const folder = await mkdtemp(join(tmpdir(), 'lorewick-'));
 afterAll(() => rm(folder, { recursive: true }));
@@ -57,9 +58,13 @@ test('pictures of a text are found by path, media address or their own data', as
   const png = await paint(6, 4).png().toBuffer();
   const path = await file('Tom & Ann 50%.jpg', png); // a PNG, whatever its name says
   const dataUrl = `data:image/png;base64,${png.toString('base64')}`;
-  for (const source of [path, toAuthorMediaUrl(path)]) expect(await readImageAsDataUrl(source)).toBe(dataUrl);
-  for (const source of ['', join(folder, 'gone.png'), 'https://example.com/a.png'])
-    expect(await readImageAsDataUrl(source)).toBeNull();
+  for (const source of [path, toAuthorMediaUrl(path)]) expect(readImageAsDataUrl(source)).toBe(dataUrl);
+  for (const [source, name] of [
+    ['', 'image'],
+    [join(folder, 'gone.png'), 'gone.png'],
+    ['https://example.com/a.png', 'a.png'],
+  ] as const)
+    expect(() => readImageAsDataUrl(source)).toThrow(`missing or unreadable: ${name}`);
 
   const asItIs = (size: { width: number; height: number }) => size;
   expect(await resolveDocxImage(dataUrl, asItIs)).toMatchObject({ type: 'png', width: 6, height: 4 });

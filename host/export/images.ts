@@ -3,7 +3,7 @@ import { normalize } from 'node:path';
 import { parseAuthorMediaFilePath } from '../../shared/authorImage';
 import { imageType } from '../database/media/assets';
 
-interface Size {
+export interface Size {
   width: number;
   height: number;
 }
@@ -65,17 +65,17 @@ export async function resolveDocxImage(
   return data && { data, type: 'png', ...size };
 }
 
-/** The file behind the `src` of a document's image as a data address, or null when it cannot be read. */
-export async function readImageAsDataUrl(source: string): Promise<string | null> {
-  const data = await readSource(source);
-  return data && toDataUrl(data, typeOfBytes(data) ?? imageType(source) ?? 'image/jpeg');
+/** The file behind the source of an image: a plain path, or the address under which the interface shows it. */
+export function imageFilePath(source: string): string {
+  const path = parseAuthorMediaFilePath(source);
+  return path && normalize(path);
 }
 
 async function readSource(source: string): Promise<Buffer | null> {
   const [, encoded] = /^data:image\/[a-z\d.+-]+;base64,([a-z\d+/=\s]+)$/i.exec(source) ?? [];
   if (encoded) return Buffer.from(encoded, 'base64');
-  const path = parseAuthorMediaFilePath(source);
-  return path ? readFile(normalize(path)).catch(() => null) : null;
+  const path = imageFilePath(source);
+  return path ? readFile(path).catch(() => null) : null;
 }
 
 /** Names do not tell: pictures saved from the web are often called ".jpg" whatever they are. */

@@ -1,9 +1,11 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Handlers } from '../../../shared/bridge';
+import { exportBook, exportsFolder } from '../../export/service';
 import type { FileFilter } from '../../shell';
+import { trackAnonymousEvent } from '../analytics/consent';
+import { requireExportFormatEntitled } from '../gates';
 import { getDatabase, session } from '../session';
-import { notBuilt } from './notBuilt';
 import type { Sender } from './sender';
 
 const FILTERS: ReadonlyMap<unknown, FileFilter> = new Map([
@@ -15,7 +17,19 @@ const FILTERS: ReadonlyMap<unknown, FileFilter> = new Map([
 ]);
 
 export const bookExport: Handlers<Sender>['export'] = {
-  ...notBuilt.export,
+  async book(input) {
+    const { format } = input;
+    try {
+      const database = getDatabase();
+      requireExportFormatEntitled(database, format);
+      const result = await exportBook(database, input, session.shell.printToPdf);
+      trackAnonymousEvent({ name: 'export_completed', format });
+      return result;
+    } catch (error) {
+      trackAnonymousEvent({ name: 'export_failed', format, code: 'operation_failed' });
+      throw error;
+    }
+  },
   async pickCoverImage() {
     const [path] = await session.shell.openDialog(
       {
@@ -28,7 +42,7 @@ export const bookExport: Handlers<Sender>['export'] = {
     return path ?? null;
   },
   async pickExportPath({ format, defaultFileName }) {
-    const folder = join(getDatabase().workspacePath, 'exports');
+    const folder = exportsFolder(getDatabase());
     await mkdir(folder, { recursive: true }).catch(() => {}); // the author may choose another one
     const filter = FILTERS.get(format);
     return session.shell.saveDialog(

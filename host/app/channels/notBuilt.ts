@@ -65,5 +65,4 @@ export const notBuilt = {
     cancelBookManuscriptImport: nothingToForget,
   },
   style: later('style', 'Style analysis is', 'analyze'),
-  export: later('export', 'Exporting a book is', 'book'),
 } satisfies { [Area in keyof Built]?: Partial<Built[Area]> };

@@ -1,0 +1,191 @@
+import { AlignmentType, HeadingLevel, type IParagraphOptions, Paragraph, TextRun } from 'docx';
+import {
+  getBlockTextAlignment,
+  parsePublicationHtml,
+  wrapLooseText,
+} from '../../../shared/publication/sanitise';
+import {
+  directElementChildren,
+  type HtmlElement,
+  type HtmlNode,
+  hasClass,
+  isElement,
+  textContent,
+} from '../../../shared/publication/tree';
+import { CODE, inlineDocx, linesDocx } from './inline';
+import { type ImageResolver, imageRun, imageWidthPercent } from './pictures';
+
+export const HEADINGS = [
+  HeadingLevel.HEADING_1,
+  HeadingLevel.HEADING_2,
+  HeadingLevel.HEADING_3,
+  HeadingLevel.HEADING_4,
+  HeadingLevel.HEADING_5,
+  HeadingLevel.HEADING_6,
+];
+export const DEEPEST_LEVEL = 5;
+
+/** One document while it is built. */
+export class DocxBuildState {
+  /** The next paragraph starts a new page. */
+  nextParagraphPageBreak = false;
+  /** The numbers at which ordered lists begin: each needs a definition of its own. */
+  readonly listStarts = new Set([1]);
+  #lists = 0;
+
+  constructor(readonly resolveImage: ImageResolver) {}
+
+  consumePageBreak(): boolean {
+    const isDue = this.nextParagraphPageBreak;
+    this.nextParagraphPageBreak = false;
+    return isDue;
+  }
+
+  /** Each ordered list counts for itself. */
+  newNumbering(start: number): { reference: string; instance: number } {
+    this.listStarts.add(start);
+    this.#lists++;
+    return { reference: numberedReference(start), instance: this.#lists };
+  }
+}
+
+export const BULLETS = 'lorewick-bullets';
+export const numberedReference = (start: number): string =>
+  start === 1 ? 'lorewick-numbered' : `lorewick-numbered-from-${start}`;
+
+export const htmlToDocxParagraphs = (html: string, state: DocxBuildState): Promise<Paragraph[]> =>
+  renderDocxBlocks(parsePublicationHtml(html), state);
+
+/** Text that stands between blocks makes paragraphs; an image there stands by itself. */
+const blocksOf = (nodes: readonly HtmlNode[]): HtmlElement[] => {
+  const at = nodes.findIndex((node) => isElement(node) && node.name === 'img');
+  if (at < 0) return wrapLooseText(nodes).filter(isElement);
+  const image = nodes[at] as HtmlElement;
+  return [...blocksOf(nodes.slice(0, at)), image, ...blocksOf(nodes.slice(at + 1))];
+};
+
+async function renderDocxBlocks(nodes: readonly HtmlNode[], state: DocxBuildState): Promise<Paragraph[]> {
+  const paragraphs: Paragraph[] = [];
+  for (const block of blocksOf(nodes)) paragraphs.push(...(await blockDocx(block, state)));
+  return paragraphs;
+}
+
+async function blockDocx(element: HtmlElement, state: DocxBuildState): Promise<Paragraph[]> {
+  const { name, children } = element;
+  const { resolveImage } = state;
+  if (hasClass(element, 'publication-page-break')) {
+    state.nextParagraphPageBreak = true;
+    return [];
+  }
+  const paragraph = (options: IParagraphOptions) => [
+    new Paragraph({ ...options, pageBreakBefore: state.consumePageBreak() }),
+  ];
+  const alignment = getBlockTextAlignment(element.attributes.style);
+  if (/^h[1-6]$/.test(name))
+    return paragraph({
+      heading: HEADINGS[Number(name[1]) - 1],
+      alignment,
+      spacing: { before: 180, after: 140 },
+      keepNext: true,
+      children: await inlineDocx(children, resolveImage, { bold: true }),
+    });
+  switch (name) {
+    case 'p':
+      if (hasClass(element, 'scene-break')) {
+        const text = textContent(element).trim() || '* * *';
+        return paragraph({ ...SEPARATOR, keepLines: true, children: [new TextRun(text)] });
+      }
+      return paragraph({
+        alignment,
+        spacing: { after: 160 },
+        children: await inlineDocx(children, resolveImage),
+      });
+    case 'blockquote':
+      return paragraph({
+        indent: { left: 720, right: 360 },
+        spacing: { after: 160 },
+        children: await linesDocx(children, resolveImage, { italics: true }),
+      });
+    case 'ul':
+    case 'ol':
+      return listDocx(element, state);
+    case 'figure':
+      return figureDocx(element, state);
+    case 'img':
+      return paragraph({
+        alignment: AlignmentType.CENTER,
+        spacing: { before: 120, after: 160 },
+        children: [await imageRun(element, resolveImage)],
+      });
+    case 'hr':
+      return paragraph({ ...SEPARATOR, children: [new TextRun('* * *')] });
+    case 'pre':
+      return paragraph({ spacing: { after: 160 }, children: codeRuns(element) });
+    default:
+      return renderDocxBlocks(children, state);
+  }
+}
+
+const SEPARATOR: IParagraphOptions = {
+  alignment: AlignmentType.CENTER,
+  spacing: { before: 240, after: 240 },
+};
+
+/** Word shows the end of a line within a text as a blank. */
+const codeRuns = (element: HtmlElement): TextRun[] =>
+  textContent(element)
+    .replace(/\n$/, '')
+    .split('\n')
+    .map((text, index) => new TextRun({ ...CODE, text, ...(index > 0 && { break: 1 }) }));
+
+async function figureDocx(figure: HtmlElement, state: DocxBuildState): Promise<Paragraph[]> {
+  const [image] = directElementChildren(figure, 'img');
+  const [caption] = directElementChildren(figure, 'figcaption');
+  const hasCaption = caption !== undefined && textContent(caption).trim() !== '';
+  const side = (['left', 'right'] as const).find((name) =>
+    figure.attributes.class?.includes(`author-image-block--${name}`),
+  );
+  const paragraphs: Paragraph[] = [];
+  if (image)
+    paragraphs.push(
+      new Paragraph({
+        alignment: side ?? AlignmentType.CENTER,
+        spacing: { before: 120, after: hasCaption ? 40 : 160 },
+        keepNext: hasCaption,
+        children: [await imageRun(image, state.resolveImage, imageWidthPercent(figure))],
+        pageBreakBefore: state.consumePageBreak(),
+      }),
+    );
+  if (hasCaption)
+    paragraphs.push(
+      new Paragraph({
+        alignment: AlignmentType.CENTER,
+        spacing: { after: 160 },
+        children: await inlineDocx(caption.children, state.resolveImage, { italics: true }),
+        pageBreakBefore: state.consumePageBreak(),
+      }),
+    );
+  return paragraphs;
+}
+
+const isList = (node: HtmlNode): node is HtmlElement => isElement(node) && ['ul', 'ol'].includes(node.name);
+
+async function listDocx(list: HtmlElement, state: DocxBuildState, depth = 0): Promise<Paragraph[]> {
+  const start = Math.max(1, Number.parseInt(list.attributes.start ?? '', 10) || 1);
+  const numbering = list.name === 'ol' ? state.newNumbering(start) : { reference: BULLETS };
+  const paragraphs: Paragraph[] = [];
+  for (const { children } of directElementChildren(list, 'li')) {
+    const content = children.filter((child) => !isList(child));
+    paragraphs.push(
+      new Paragraph({
+        numbering: { ...numbering, level: Math.min(depth, DEEPEST_LEVEL) },
+        spacing: { after: 80 },
+        children: await linesDocx(content, state.resolveImage),
+        pageBreakBefore: state.consumePageBreak(),
+      }),
+    );
+    for (const nested of children.filter(isList))
+      paragraphs.push(...(await listDocx(nested, state, depth + 1)));
+  }
+  return paragraphs;
+}

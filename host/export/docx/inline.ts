@@ -1,0 +1,77 @@
+import { ExternalHyperlink, type IRunOptions, type ParagraphChild, TextRun } from 'docx';
+import { getEditorColorOption, isEditorColorId } from '../../../shared/editorColors';
+import { normalizeEditorLinkHref } from '../../../shared/links';
+import { isBlock, wrapLooseText } from '../../../shared/publication/sanitise';
+import { classNames, type HtmlElement, type HtmlNode, isElement } from '../../../shared/publication/tree';
+import { type ImageResolver, imageRun } from './pictures';
+
+export type DocxRunFormat = Pick<
+  IRunOptions,
+  'bold' | 'italics' | 'underline' | 'strike' | 'font' | 'subScript' | 'superScript' | 'color' | 'shading'
+>;
+
+export const CODE: DocxRunFormat = { font: 'Courier New' };
+
+const FORMATS: Record<string, DocxRunFormat> = {
+  strong: { bold: true },
+  b: { bold: true },
+  em: { italics: true },
+  i: { italics: true },
+  u: { underline: { type: 'single' } },
+  s: { strike: true },
+  strike: { strike: true },
+  del: { strike: true },
+  code: CODE,
+  sub: { subScript: true },
+  sup: { superScript: true },
+};
+
+const COLOR_CLASS = /^editor-(text-color|highlight)--(.+)$/;
+
+function colorFormat(className: string): DocxRunFormat {
+  const [, kind, id = ''] = COLOR_CLASS.exec(className) ?? [];
+  if (!isEditorColorId(id)) return {};
+  const { exportText, exportHighlight } = getEditorColorOption(id);
+  return kind === 'highlight'
+    ? { shading: { type: 'clear', fill: exportHighlight.slice(1), color: 'auto' } }
+    : { color: exportText.slice(1) };
+}
+
+const inlineFormatForElement = (element: HtmlElement, format: DocxRunFormat): DocxRunFormat =>
+  Object.assign({}, format, FORMATS[element.name], ...classNames(element).map(colorFormat));
+
+export const lineBreak = (): TextRun => new TextRun({ break: 1 });
+
+export async function inlineDocx(
+  nodes: readonly HtmlNode[],
+  resolveImage: ImageResolver,
+  format: DocxRunFormat = {},
+): Promise<ParagraphChild[]> {
+  const runs: ParagraphChild[] = [];
+  for (const node of nodes) {
+    if (!isElement(node)) runs.push(...(node ? [new TextRun({ ...format, text: node })] : []));
+    else if (node.name === 'br') runs.push(lineBreak());
+    else if (node.name === 'img') runs.push(await imageRun(node, resolveImage));
+    else {
+      const children = await inlineDocx(node.children, resolveImage, inlineFormatForElement(node, format));
+      const link = node.name === 'a' && normalizeEditorLinkHref(node.attributes.href ?? '');
+      runs.push(...(link && children.length ? [new ExternalHyperlink({ link, children })] : children));
+    }
+  }
+  return runs;
+}
+
+/** Several blocks within one paragraph, each on a line of its own. */
+export async function linesDocx(
+  nodes: readonly HtmlNode[],
+  resolveImage: ImageResolver,
+  format: DocxRunFormat = {},
+): Promise<ParagraphChild[]> {
+  const runs: ParagraphChild[] = [];
+  for (const block of wrapLooseText(nodes).filter(isElement)) {
+    const write = block.children.some(isBlock) ? linesDocx : inlineDocx;
+    const line = await write(block.children, resolveImage, format);
+    if (line.length > 0) runs.push(...(runs.length > 0 ? [lineBreak()] : []), ...line);
+  }
+  return runs;
+}

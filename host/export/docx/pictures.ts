@@ -1,0 +1,71 @@
+import { basename } from 'node:path';
+import { ImageRun } from 'docx';
+import type { HtmlElement } from '../../../shared/publication/tree';
+import { isDataUrl } from '../bookImages';
+import { type DocxImage, imageFilePath, type Size } from '../images';
+
+/**
+ * The picture behind a source, or null when there is none to be had. `sizeShown` tells how large a picture of a
+ * given size will stand on the page.
+ */
+export type ImageResolver = (source: string, sizeShown: (picture: Size) => Size) => Promise<DocxImage | null>;
+
+/** In CSS pixels, as Word takes them: the text column less a little air, and a cover on a page of its own. */
+const TEXT_WIDTH = 520;
+const SMALLEST_LIMIT = 120;
+const COVER: Size = { width: 576, height: 850 };
+
+/** No picture is enlarged, and none vanishes. */
+function scaled(size: Size, limit: Size): Size {
+  const width = Math.max(1, size.width);
+  const height = Math.max(1, size.height);
+  const scale = Math.min(1, limit.width / width, limit.height / height);
+  return {
+    width: Math.max(1, Math.round(width * scale)),
+    height: Math.max(1, Math.round(height * scale)),
+  };
+}
+
+export function imageDisplaySize(size: Size, widthPercent: number): Size {
+  const percent = Math.min(100, Math.max(20, widthPercent));
+  const width = Math.max(SMALLEST_LIMIT, Math.round((TEXT_WIDTH * percent) / 100));
+  return scaled(size, { width, height: Number.POSITIVE_INFINITY });
+}
+
+/** The width that a figure has in its text. */
+export function imageWidthPercent({ attributes }: HtmlElement): number {
+  const [, percent] = /width:\s*(\d+(?:\.\d+)?)%/i.exec(attributes.style ?? '') ?? [];
+  return percent === undefined ? 100 : Number(percent);
+}
+
+const picture = ({ data, type }: DocxImage, shown: Size, altText: ImageAltText): ImageRun =>
+  new ImageRun({ type, data, transformation: shown, altText });
+
+interface ImageAltText {
+  name: string;
+  title: string;
+  description: string;
+}
+
+export async function imageRun(
+  { attributes: { src = '', alt = '' } }: HtmlElement,
+  resolveImage: ImageResolver,
+  widthPercent = 100,
+): Promise<ImageRun> {
+  const sizeShown = (size: Size) => imageDisplaySize(size, widthPercent);
+  const image = src ? await resolveImage(src, sizeShown) : null;
+  if (!image) {
+    const name = src && !isDataUrl(src) ? basename(imageFilePath(src)) : 'embedded image';
+    throw new Error(`An image used by this book is missing or unsupported: ${name}`);
+  }
+  const text = alt.trim() || 'Book image';
+  return picture(image, sizeShown(image), { name: text, title: text, description: text });
+}
+
+export async function coverRun(path: string, title: string, resolveImage: ImageResolver): Promise<ImageRun> {
+  const sizeShown = (size: Size) => scaled(size, COVER);
+  const image = await resolveImage(path, sizeShown);
+  if (!image || image.width <= 0 || image.height <= 0)
+    throw new Error('The assigned book cover is missing or unreadable.');
+  return picture(image, sizeShown(image), { name: 'Book cover', title, description: title });
+}

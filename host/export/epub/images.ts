@@ -1,0 +1,71 @@
+import { parsePublicationHtml } from '../../../shared/publication/sanitise';
+import { type HtmlNode, isElement, mapImageSources } from '../../../shared/publication/tree';
+import { writeXhtml } from '../../../shared/publication/xml';
+import { isDataUrl, readBookImage } from '../bookImages';
+import { imageFilePath } from '../images';
+import type { ZipEntry } from '../zip';
+import { item, type ManifestItem } from './package';
+
+interface EpubImageAsset {
+  zipPath: string;
+  href: string;
+  manifestId: string;
+  mediaType: string;
+  data: Buffer;
+}
+
+const EXTENSIONS: Record<string, string> = {
+  'image/png': '.png',
+  'image/webp': '.webp',
+  'image/gif': '.gif',
+};
+
+export const extensionOf = (mediaType: string): string => EXTENSIONS[mediaType] ?? '.jpg';
+
+/** An image that shows nothing is no valid one. */
+const withoutEmptyImages = (nodes: readonly HtmlNode[]): HtmlNode[] =>
+  nodes.flatMap((node): HtmlNode[] => {
+    if (!isElement(node)) return [node];
+    if (node.name === 'img' && !node.attributes.src) return [];
+    return [{ ...node, children: withoutEmptyImages(node.children) }];
+  });
+
+/** Gathers the pictures of one book: a file is packed once, however often the text shows it. */
+export class EpubInlineImageBundler {
+  readonly #assets = new Map<string, EpubImageAsset>();
+
+  embedImagesForEpub(html: string): string {
+    const nodes = withoutEmptyImages(parsePublicationHtml(html));
+    return writeXhtml(
+      mapImageSources(nodes, (source) => (isDataUrl(source) ? source : this.resolveHref(source))),
+    );
+  }
+
+  resolveHref(source: string): string {
+    const path = imageFilePath(source);
+    const asset = this.#assets.get(path) ?? this.#pack(source);
+    this.#assets.set(path, asset);
+    return asset.href;
+  }
+
+  #pack(source: string): EpubImageAsset {
+    const { body: data, type: mediaType } = readBookImage(source);
+    const number = this.#assets.size + 1;
+    const href = `images/inline-${number}${extensionOf(mediaType)}`;
+    return { zipPath: `OEBPS/${href}`, href, manifestId: `inline-image-${number}`, mediaType, data };
+  }
+
+  getEntries(): ZipEntry[] {
+    return [...this.#assets.values()].map(({ zipPath: path, data }) => ({
+      path,
+      data,
+      compression: 'deflate',
+    }));
+  }
+
+  getManifestItems(): ManifestItem[] {
+    return [...this.#assets.values()].map(({ manifestId, href, mediaType }) =>
+      item(manifestId, href, mediaType),
+    );
+  }
+}

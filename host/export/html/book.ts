@@ -1,0 +1,103 @@
+import { toAuthorMediaUrl } from '../../../shared/authorImage';
+import { getBookFontCss, parseBookLayoutSettings } from '../../../shared/publication/layoutSettings';
+import { getPreviewPreset, inchToMicrons, type PreviewPreset } from '../../../shared/publication/presets';
+import { printExportSections } from '../../../shared/publication/printUnits';
+import { parsePublicationHtml } from '../../../shared/publication/sanitise';
+import { escapeHtml, writeXhtml } from '../../../shared/publication/xml';
+import type { DocumentRecord } from '../../../shared/records';
+import { replaceFile, writeWhole } from '../../database/atomicFile';
+import { embedImages, withMediaAddresses } from '../bookImages';
+import { readBookCoverImage } from '../images';
+import type { ExportOptions, TextExportBook } from '../textBook';
+import { buildHtmlScreenCss, buildPrintCss } from './styles';
+
+/** A file to read on a screen and to print from, or only what is printed. */
+export type Presentation = 'browser' | 'print';
+
+const LETTER_HEIGHT_INCHES = 11;
+const MARGINS_INCHES = 1.12;
+
+const coverHeightInches = ({ pdfPageSize }: PreviewPreset): number => {
+  const height = pdfPageSize ? pdfPageSize.heightMicrons / inchToMicrons(1) : LETTER_HEIGHT_INCHES;
+  return Number((height - MARGINS_INCHES).toFixed(3));
+};
+
+const publicationHtml = (html: string): string => writeXhtml(withMediaAddresses(parsePublicationHtml(html)));
+
+/** Covers are looked at before anything is written: a file that is no picture would leave an empty page. */
+async function coverAddress(path: string | null): Promise<string | null> {
+  if (!path) return null;
+  await readBookCoverImage(path);
+  return toAuthorMediaUrl(path);
+}
+
+async function withImages(book: TextExportBook): Promise<TextExportBook> {
+  const { front, back } = book.covers;
+  return {
+    ...book,
+    covers: { front: await coverAddress(front), spine: null, back: await coverAddress(back) },
+    sections: book.sections.map((section) => ({
+      ...section,
+      content: publicationHtml(section.content || '<p></p>'),
+      partDescriptionHtml: publicationHtml(section.partDescriptionHtml),
+    })),
+  };
+}
+
+const style = (css: string, media?: string): string =>
+  `<style${media ? ` media="${media}"` : ''}>${css}</style>`;
+
+/** The whole book as one page, in pieces. Its images stand under media addresses. */
+export async function buildBookHtml(
+  manuscript: Pick<DocumentRecord, 'layoutSettings'>,
+  book: TextExportBook,
+  options: ExportOptions,
+  presentation: Presentation = 'print',
+): Promise<Iterable<string>> {
+  const preset = getPreviewPreset(options.presetKey);
+  const design = parseBookLayoutSettings(manuscript.layoutSettings);
+  const font = getBookFontCss(design.fontFamily);
+  const isFile = presentation === 'browser';
+  const classNames = [
+    'prose-preview prose-preview--print',
+    design.backgroundStyle === 'classic-corners' && 'preview-background-classic',
+    design.backgroundStyle === 'full-bleed' && 'preview-background-full-bleed',
+    design.fullBleed && 'preview-images-full-bleed',
+  ].filter(Boolean);
+  const head = [
+    '<!DOCTYPE html>',
+    '<html lang="und">',
+    '<head>',
+    '<meta charset="UTF-8">',
+    ...(isFile ? ['<meta name="viewport" content="width=device-width">'] : []),
+    `<meta name="author" content="${escapeHtml(options.author)}">`,
+    `<title>${escapeHtml(options.title)}</title>`,
+    style(buildPrintCss(font, preset, coverHeightInches(preset)), isFile ? 'print' : undefined),
+    ...(isFile ? [style(buildHtmlScreenCss(font), 'screen')] : []),
+    '</head>',
+    `<body class="${classNames.join(' ')}">`,
+  ];
+  const sections = printExportSections(await withImages(book), {
+    dropCap: design.dropCap,
+    includeToc: true,
+    titlePageMode: options.titlePageMode,
+  });
+  return (function* () {
+    yield head.join('\n');
+    for (const section of sections) yield `\n${section}`;
+    yield '\n</body>\n</html>\n';
+  })();
+}
+
+/** One file that needs nothing beside it. */
+export async function writeHtmlBook(
+  manuscript: Pick<DocumentRecord, 'layoutSettings'>,
+  book: TextExportBook,
+  outputPath: string,
+  options: ExportOptions,
+): Promise<void> {
+  const html = await buildBookHtml(manuscript, book, options, 'browser');
+  await replaceFile(outputPath, (file) => {
+    for (const piece of html) for (const part of embedImages(piece)) writeWhole(file, Buffer.from(part));
+  });
+}

@@ -1,0 +1,98 @@
+import { parsePublicationHtml, wrapLooseText } from '../../../shared/publication/sanitise';
+import {
+  directElementChildren,
+  type HtmlElement,
+  type HtmlNode,
+  hasClass,
+  isElement,
+  mapImageSources,
+  textContent,
+} from '../../../shared/publication/tree';
+import { inlineMarkdown } from './inline';
+import { codeBlock, escapeLineStarts, HARD_BREAK, withMarks } from './text';
+
+export const PAGE_BREAK = '<!-- The Lorewick: Page Break -->';
+
+/** A stored text as Markdown; `source` answers what to write for the source of an image. */
+export const htmlToMarkdown = (html: string, source: (source: string) => string = (same) => same): string =>
+  joinBlocks(mapImageSources(parsePublicationHtml(html), source));
+
+const joinBlocks = (nodes: readonly HtmlNode[]): string =>
+  wrapLooseText(nodes).filter(isElement).flatMap(blockMarkdown).filter(Boolean).join('\n\n');
+
+const text = (nodes: readonly HtmlNode[]): string =>
+  escapeLineStarts(
+    inlineMarkdown(nodes)
+      // Blanks around a break would show, and two breaks in a row leave an empty line.
+      .replace(/[ \t]* {2}\n[ \t]*/g, HARD_BREAK)
+      .replace(/( {2}\n){2,}/g, '\n\n')
+      .trim(),
+  );
+
+/** One line, whatever breaks it had. */
+export const headingMarkdown = (level: number, markdown: string): string => {
+  const line = markdown.replace(/\s+/g, ' ').trim();
+  // Number signs at the end of a heading are taken for its closing marks.
+  return line && `${'#'.repeat(level)} ${line.replace(/#+$/, '\\$&')}`;
+};
+
+function blockMarkdown(element: HtmlElement): string[] {
+  const { name, children } = element;
+  if (hasClass(element, 'publication-page-break')) return [PAGE_BREAK];
+  if (/^h[1-6]$/.test(name)) return [headingMarkdown(Number(name[1]), inlineMarkdown(children))];
+  switch (name) {
+    case 'p':
+      if (hasClass(element, 'scene-break')) return [textContent(element).trim() || '* * *'];
+      return [text(children) || '<br>'];
+    case 'blockquote':
+      return [joinBlocks(children).replace(/^/gm, '> ').replace(/^> $/gm, '>')];
+    case 'ul':
+    case 'ol':
+      return [listMarkdown(element).join('\n')];
+    case 'figure':
+      return [figureMarkdown(element)];
+    case 'hr':
+      return ['---'];
+    case 'pre':
+      return [codeBlock(element)];
+    default:
+      return [joinBlocks(children)];
+  }
+}
+
+function figureMarkdown(figure: HtmlElement): string {
+  const [image] = directElementChildren(figure, 'img');
+  const [caption] = directElementChildren(figure, 'figcaption');
+  const lines = [
+    image ? inlineMarkdown([image]) : '',
+    caption ? withMarks('*', text(caption.children), '', '') : '',
+  ];
+  return lines.filter(Boolean).join('\n');
+}
+
+const firstNumber = ({ attributes }: HtmlElement): number =>
+  Math.max(1, Number.parseInt(attributes.start ?? '', 10) || 1);
+
+function listMarkdown(list: HtmlElement): string[] {
+  const first = firstNumber(list);
+  return directElementChildren(list, 'li').flatMap((item, index) =>
+    listItemMarkdown(item, list.name === 'ol' ? `${first + index}.` : '-'),
+  );
+}
+
+const isList = (node: HtmlNode): node is HtmlElement => isElement(node) && ['ul', 'ol'].includes(node.name);
+
+/** What belongs to an item stands below its text, as far in as its marker is wide. */
+function listItemMarkdown(item: HtmlElement, marker: string): string[] {
+  const content = wrapLooseText(item.children.filter((child) => !isList(child)))
+    .filter(isElement)
+    .map((child) => (child.name === 'p' ? text(child.children) : blockMarkdown(child).join('\n\n')))
+    .filter(Boolean)
+    .join(HARD_BREAK);
+  const lines = [...content.split('\n'), ...item.children.filter(isList).flatMap(listMarkdown)];
+  const indent = ' '.repeat(marker.length + 1);
+  return lines.map((line, index) => {
+    if (index === 0) return `${marker} ${line}`.replace(/(?<! ) $/, '');
+    return line && indent + line;
+  });
+}

@@ -1,0 +1,53 @@
+import { type HtmlElement, textContent } from '../../../shared/publication/tree';
+
+/** Two blanks at the end of a line: the next line belongs to the same paragraph. */
+export const HARD_BREAK = '  \n';
+
+const MARKS = /[\\`*_[\]<>]/g;
+/** An "&" that would be read as the beginning of a character's name: "&copy;". */
+const REFERENCE = /&(?=#?\w+;)/g;
+
+/** Text as it was typed, wherever in a line it stands. */
+export const escapeMarkdownText = (text: string): string =>
+  text.replace(MARKS, '\\$&').replace(REFERENCE, '\\&');
+
+/** At its start a line of text would become a list ("1984. It was cold."), a heading or a fence. */
+export const escapeLineStarts = (markdown: string): string =>
+  markdown.replace(/^([#+=-]|~~~)/gm, '\\$1').replace(/^(\d+)([.)])/gm, '$1\\$2');
+
+const longestRun = (text: string, mark: RegExp): number =>
+  Math.max(0, ...[...text.matchAll(mark)].map(([run]) => run.length));
+
+/** Code stands as it is, within more backticks than it has in a row itself. */
+export function inlineCode(element: HtmlElement): string {
+  const text = textContent(element).replace(/\s*\n\s*/g, ' ');
+  if (!text) return '';
+  const fence = '`'.repeat(longestRun(text, /`+/g) + 1);
+  const space = /^`|`$/.test(text) ? ' ' : '';
+  return fence + space + text + space + fence;
+}
+
+export function codeBlock(element: HtmlElement): string {
+  const text = textContent(element).replace(/\n$/, '');
+  const fence = '`'.repeat(Math.max(3, longestRun(text, /`+/g) + 1));
+  return `${fence}\n${text}\n${fence}`;
+}
+
+const LETTER_BEFORE = /[\p{L}\p{N}]$/u;
+const LETTER_AFTER = /^[\p{L}\p{N}]/u;
+// Escaped signs and plain ones, but none of the marks of what stands inside.
+const PUNCTUATION_FIRST = /^(?:\\[\p{P}\p{S}]|(?![*~<`\\]|!?\[)[\p{P}\p{S}])+/u;
+const PUNCTUATION_LAST = /(?:\\[\p{P}\p{S}]|(?![*~>`)\\])[\p{P}\p{S}])+$/u;
+
+/**
+ * Marks around a text. Readers take them for marks only beside its letters: blanks at its ends stay outside, and so
+ * does punctuation that touches a word ("said*…no*" shows its asterisks).
+ */
+export function withMarks(marks: string, inner: string, before: string, after: string): string {
+  const [, start = '', text = '', end = ''] = /^(\s*)(.*?)(\s*)$/s.exec(inner) ?? [];
+  const opening = (!start && LETTER_BEFORE.test(before) && text.match(PUNCTUATION_FIRST)?.[0]) || '';
+  const rest = text.slice(opening.length);
+  const closing = (!end && LETTER_AFTER.test(after) && rest.match(PUNCTUATION_LAST)?.[0]) || '';
+  const marked = rest.slice(0, rest.length - closing.length);
+  return start + opening + (marked && marks + marked + marks) + closing + end;
+}

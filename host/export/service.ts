@@ -1,0 +1,81 @@
+/** From the author's request to the written file. */
+import { mkdir } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { buildBookStructure } from '../../shared/bookStructure';
+import { EXPORT_EXTENSIONS, sanitizeExportFileName } from '../../shared/exportFileName';
+import { getPreviewPreset } from '../../shared/publication/presets';
+import { resolvePreviewBook } from '../../shared/publication/previewBook';
+import type { DocumentRecord, ExportBookInput, ExportBookResult } from '../../shared/records';
+import { getDocumentOutlines, getListedDocuments } from '../database/documents/read';
+import { tryGetActiveProject } from '../database/projects';
+import type { WorkspaceDatabase } from '../database/workspaceDatabase';
+import type { Shell } from '../shell';
+import { writeBesideHost } from './besideHost';
+import { resolveOutputPath } from './outputPath';
+import { exportPdf } from './pdf';
+import { type ExportOptions, resolveTextExportBook } from './textBook';
+import type { writeBook } from './writeBook';
+
+/** Where exported books go unless the author chooses another place. */
+export const exportsFolder = ({ workspacePath }: Pick<WorkspaceDatabase, 'workspacePath'>): string =>
+  join(workspacePath, 'exports');
+
+/** The book and what it is made of, as last written. Other books' texts are not even read. */
+function readBook(ws: WorkspaceDatabase, { projectId, manuscriptId }: ExportBookInput): DocumentRecord[] {
+  const project = tryGetActiveProject(ws);
+  const outlines = project ? getDocumentOutlines(ws, project.id) : [];
+  const book = outlines.find(({ id }) => id === manuscriptId);
+  if (!project || book?.type !== 'manuscript') throw new Error('Manuscript not found.');
+  if (book.projectId !== projectId)
+    throw new Error('The selected manuscript does not belong to this project.');
+  const structure = buildBookStructure(book.id, outlines as DocumentRecord[]);
+  const ids = structure.flatMap(({ id, children }) => [id, ...children.map((child) => child.id)]);
+  return getListedDocuments(ws, project.id, [book.id, ...ids]);
+}
+
+function readOptions(input: ExportBookInput, book: DocumentRecord): ExportOptions {
+  return {
+    title: input.title ?? book.title,
+    author: input.author?.trim() ?? '',
+    chapterLabel: input.chapterLabel ?? 'Chapter',
+    manuscriptLabel: input.manuscriptLabel ?? 'Manuscript',
+    presetKey: input.presetKey ?? 'print-6x9',
+    titlePageMode: input.titlePageMode === 'force-generated' ? 'force-generated' : 'auto',
+  };
+}
+
+const messages: Record<ExportBookInput['format'], (options: ExportOptions) => string> = {
+  markdown: ({ manuscriptLabel }) => `${manuscriptLabel} exported as Markdown.`,
+  docx: ({ manuscriptLabel }) => `${manuscriptLabel} exported as Word document.`,
+  html: ({ manuscriptLabel }) => `${manuscriptLabel} exported as HTML.`,
+  pdf: ({ presetKey }) => `PDF saved (${getPreviewPreset(presetKey).label}).`,
+  epub: () => 'ePUB package saved successfully.',
+};
+
+export async function exportBook(
+  ws: WorkspaceDatabase,
+  input: ExportBookInput,
+  printToPdf: Shell['printToPdf'],
+  write: typeof writeBook = writeBesideHost,
+): Promise<ExportBookResult> {
+  const { format } = input;
+  const documents = readBook(ws, input);
+  const [manuscript] = documents as [DocumentRecord];
+  const folder = exportsFolder(ws);
+  await mkdir(folder, { recursive: true });
+  const options = readOptions(input, manuscript);
+  const book = resolvePreviewBook(documents, manuscript.id, null, { author: options.author });
+  if (!book) throw new Error('Nothing to export for this manuscript.');
+  const safeTitle = sanitizeExportFileName(options.title);
+  const outputPath = resolveOutputPath(input.outputPath, folder, safeTitle, EXPORT_EXTENSIONS[format]);
+  await mkdir(dirname(outputPath), { recursive: true });
+  const page = await write({
+    format,
+    outputPath,
+    manuscript: { layoutSettings: manuscript.layoutSettings },
+    book: resolveTextExportBook(book, options),
+    options,
+  });
+  if (page !== null) await exportPdf(page, outputPath, options, printToPdf);
+  return { ok: true, format, outputPath, message: messages[format](options) };
+}

@@ -1,0 +1,10 @@
+import { getAuthorImageExportCss } from '../../shared/authorImage';
+import { buildEditorColorExportCss } from '../../shared/editorColors';
+
+export type StyleRule = readonly [selector: string, declarations: string];
+
+/** The rules in their order, then those of the images and colours that every exported text may hold. */
+export const writeStylesheet = (rules: readonly StyleRule[]): string =>
+  rules.map(([selector, declarations]) => `${selector}{${declarations}}`).join('') +
+  getAuthorImageExportCss() +
+  buildEditorColorExportCss();
