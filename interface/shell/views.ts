@@ -156,7 +156,6 @@ export interface RightSidebarProperties
       FrameState,
       | 'characterConnectionScope'
       | 'noteOpenRequest'
-      | 'editorPlainText'
       | 'previewRefreshPending'
       | 'focusedCommentId'
       | 'commentsRefreshKey'
@@ -174,6 +173,8 @@ export interface RightSidebarProperties
       | 'onAnalyzeStyle'
     > {
   quickView: EntityReference | null;
+  /** The open editor's text of the selected document; empty while it has none. */
+  editorPlainText: string;
   activeSection: SectionId;
   showAiAssistant: boolean;
   showWritingAnalysis: boolean;

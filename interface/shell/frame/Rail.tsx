@@ -31,7 +31,7 @@ export function Rail({ view }: { view: FrameVisibility }) {
   }));
   const manuscriptId = useSessionState(previewBookId);
   const frame = useFrameState((shown) => shown);
-  const editorPlainText = useDeferredValue(frame.editorPlainText);
+  const written = useDeferredValue(frame.editorPlainText);
   const live = useDeferredValue(frame.previewLiveContent);
   if (!RightSidebar) return null;
 
@@ -54,7 +54,7 @@ export function Rail({ view }: { view: FrameVisibility }) {
       showComments={isOffered('comments')}
       showNotes={isOffered('notes')}
       activeTab={view.railTab}
-      editorPlainText={editorPlainText}
+      editorPlainText={written.documentId === document?.id ? written.text : ''}
       livePreviewContent={view.previewTabActive && document && live?.documentId === document.id ? live : null}
       previewRefreshPending={frame.previewRefreshPending}
       grammarCheckEnabled={isOn('grammar-check')}

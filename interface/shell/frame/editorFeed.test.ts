@@ -12,7 +12,7 @@ function openChapter() {
   feed.documentSelected('one');
   feed.contentChanged('Loaded', '<p>Loaded</p>');
   vi.runAllTimers();
-  return { frame, feed, serialize, text: () => frame.getState().editorPlainText };
+  return { frame, feed, serialize, text: () => frame.getState().editorPlainText.text };
 }
 
 test('typing without a pause reaches the rail every 250 ms, and makes no HTML', () => {
@@ -51,14 +51,14 @@ test('the preview follows the last key after a pause, and another chapter at onc
 });
 
 test('text that the editor still holds of the chapter before is not taken for the new one', () => {
-  const { frame, feed, text } = openChapter();
+  const { frame, feed } = openChapter();
   feed.contentChanged('typed in one');
   feed.documentSelected('two');
   feed.contentChanged('typed in one!');
   vi.runAllTimers();
-  expect(text()).toBe('Loaded');
+  expect(frame.getState().editorPlainText).toEqual({ documentId: 'one', text: 'Loaded' });
   feed.contentChanged('Two', '<p>Two</p>');
   vi.runAllTimers();
-  expect(text()).toBe('Two');
+  expect(frame.getState().editorPlainText).toEqual({ documentId: 'two', text: 'Two' });
   expect(frame.getState().previewLiveContent).toBeNull();
 });

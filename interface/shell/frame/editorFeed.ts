@@ -19,6 +19,8 @@ export function createEditorFeed(frame: FrameStore, serializeEditor: () => strin
   let statsTimer: ReturnType<typeof setTimeout> | undefined;
   let previewTimer: ReturnType<typeof setTimeout> | undefined;
 
+  const publishText = () => frame.setState({ editorPlainText: { documentId: loadedId, text: plainText } });
+
   const stop = () => {
     clearTimeout(statsTimer);
     clearTimeout(previewTimer);
@@ -29,7 +31,7 @@ export function createEditorFeed(frame: FrameStore, serializeEditor: () => strin
     // Not restarted by the next key, or the rail would stand still for as long as the author types.
     statsTimer ??= setTimeout(() => {
       statsTimer = undefined;
-      frame.setState({ editorPlainText: plainText });
+      publishText();
     }, EDITOR_STATS_DEBOUNCE_MS);
   }
 
@@ -77,7 +79,7 @@ export function createEditorFeed(frame: FrameStore, serializeEditor: () => strin
       frame.setState({ previewRefreshPending: false });
       if (!loadedId || loadedId !== selectedId) return;
       if (isShown) refreshPreview();
-      else frame.setState({ editorPlainText: plainText });
+      else publishText();
     },
 
     stop,

@@ -25,8 +25,8 @@ export interface FrameState {
   graphRailOpen: boolean;
   /** The tab the author chose. `frameVisibility` tells which one is shown. */
   rightSidebarTab: EditorRailMode;
-  /** The open editor's text, at most 250 ms old. */
-  editorPlainText: string;
+  /** The open editor's text, at most 250 ms old. For a moment after a move it is the text of the document before. */
+  editorPlainText: { documentId: string | null; text: string };
   /** The open editor's unsaved HTML, for the live preview. */
   previewLiveContent: { documentId: string; content: string } | null;
   previewRefreshPending: boolean;
@@ -56,7 +56,7 @@ export const initialFrameState: FrameState = {
   editorFocusMode: false,
   graphRailOpen: false,
   rightSidebarTab: 'assistant',
-  editorPlainText: '',
+  editorPlainText: { documentId: null, text: '' },
   previewLiveContent: null,
   previewRefreshPending: false,
   worldbuildingTab: 'locations',

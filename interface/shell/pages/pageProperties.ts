@@ -68,8 +68,12 @@ export interface SessionCallbacks {
   onAuthorFocusHandled(): void;
   onPendingInsertionApplied(result?: InsertionResult): void;
   onPendingChapterMetadataApplied(): void;
-  /** Answers the saved document; null when it was not saved. */
-  onApplyAIRevision(text: string, documentId: string): Promise<DocumentRecord | null>;
+  /** Answers the saved document; null when it was not saved, "changed" when it is no more what `madeFrom` was. */
+  onApplyAIRevision(revision: {
+    text: string;
+    documentId: string;
+    madeFrom?: string;
+  }): Promise<DocumentRecord | 'changed' | null>;
   onInsertAIText(text: string, documentId: string): void;
   onApplyChapterMetadata(metadata: { title: string; subtitle: string }): void;
   onRewriteSelection(input: { text: string; selection: TextSelection }): Promise<void>;

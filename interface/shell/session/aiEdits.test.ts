@@ -34,18 +34,21 @@ afterEach(() => {
 
 test('a revision becomes the content of a document that is not open', async () => {
   const { callbacks, state } = write();
-  const saved = await callbacks.onApplyAIRevision(' Ebb\n\nSalt & <wind>\nrope ', 'low-water-2');
-  expect([saved?.content, saved?.wordCount]).toEqual([
-    '<p>Ebb</p>\n<p>Salt &amp; &lt;wind&gt;<br>rope</p>',
-    5,
-  ]);
+  const revise = (text: string, madeFrom?: string, documentId = 'low-water-2') =>
+    callbacks.onApplyAIRevision({ text, documentId, madeFrom });
+  const saved = await revise(' Ebb\n\nSalt & <wind>\nrope ');
+  const content = '<p>Ebb</p>\n<p>Salt &amp; &lt;wind&gt;<br>rope</p>';
+  expect(saved).toMatchObject({ content, wordCount: 5 });
   expect(state().documents.find(({ id }) => id === 'low-water-2')).toEqual(saved);
-  expect(await callbacks.onApplyAIRevision('Ebb', 'gone')).toBeNull();
+  expect([await revise('Ebb', undefined, 'gone'), await revise(' \n')]).toEqual([null, null]);
+  // Words written since are not lost; another look of the same words is no reason to keep them.
+  expect(await revise('Flood', '<p>Ebb</p>')).toBe('changed');
+  expect(await revise('Flood', content.replace('rope', '<em>rope</em>'))).toMatchObject({ wordCount: 1 });
 });
 
 test('the open document is revised in its editor, and only when nothing waits to be saved', async () => {
   const { callbacks, state, ctx } = write();
-  const revision = callbacks.onApplyAIRevision('Ebb', 'low-water-1');
+  const revision = callbacks.onApplyAIRevision({ text: 'Ebb', documentId: 'low-water-1' });
   await new Promise((resolve) => setTimeout(resolve));
   expect(state().pendingInsertion).toMatchObject({
     documentId: 'low-water-1',
@@ -58,9 +61,9 @@ test('the open document is revised in its editor, and only when nothing waits to
     ),
   }));
   callbacks.onPendingInsertionApplied({ status: 'applied' });
-  expect((await revision)?.content).toBe('<p>Ebb</p>');
+  expect(await revision).toMatchObject({ content: '<p>Ebb</p>' });
   window.__lorewickHasPendingSave = () => true;
-  expect(await callbacks.onApplyAIRevision('Flood', 'low-water-1')).toBeNull();
+  expect(await callbacks.onApplyAIRevision({ text: 'Flood', documentId: 'low-water-1' })).toBeNull();
   expect(state().pendingInsertion).toBeNull();
 });
 

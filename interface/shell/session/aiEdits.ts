@@ -1,9 +1,11 @@
 /** Carries what the assistant wrote into documents, and asks it for a rewrite of a selection. */
 import { resolveAIBookScope } from '../../../shared/bookStory';
+import { htmlToText } from '../../../shared/htmlToText';
 import type { DocumentRecord } from '../../../shared/records';
 import { createAIRequestOrigin, isDocumentInAIBookScope, isSameAIRequestOrigin } from '../../ai/context';
 import { buildRewritePrompt } from '../../ai/prompts';
 import { resolveWritingAnalysisDocuments, type WritingAnalysisScope } from '../../ai/review/scope';
+import { authorJourney } from '../../editor/saving/authorJourney';
 import type { SessionContext } from './context';
 import { flushEditor, hasPendingSave } from './pageHooks';
 import {
@@ -33,21 +35,22 @@ const revisionHtml = (text: string): string =>
     .join('\n');
 
 /**
- * Makes a text the whole content of a document. Answers the record once the store has it, else null. The open
- * document changes in the editor, as one step that can be undone: stored behind its back, the next key would
- * overwrite it.
+ * Makes a text the whole content of a document. Answers the record once the store has it, else null, and "changed"
+ * when the document has other words than the content that the text was made from. The open document changes in the
+ * editor, as one step that can be undone: stored behind its back, the next key would overwrite it.
  */
 export async function applyAIRevision(
   ctx: SessionContext,
-  text: string,
-  documentId: string,
+  { text, documentId, madeFrom }: { text: string; documentId: string; madeFrom?: string },
   onSaved: (document: DocumentRecord) => void,
-): Promise<DocumentRecord | null> {
+): Promise<DocumentRecord | 'changed' | null> {
   const { store, bridge } = ctx;
+  if (text.trim() === '') return null;
   const isCurrent = stillSameProject(store);
   await flushEditor();
   const document = findDocument(store.getState(), documentId);
   if (!document || !isCurrent() || hasPendingSave()) return null;
+  if (madeFrom !== undefined && htmlToText(madeFrom) !== htmlToText(document.content)) return 'changed';
   const { activeSection, selectedDocumentId } = store.getState();
   if (activeSection === 'editor' && selectedDocumentId === documentId) {
     await insertIntoEditor(store, { documentId, text, selection: { from: 0, to: Number.MAX_SAFE_INTEGER } });
@@ -61,6 +64,8 @@ export async function applyAIRevision(
     wordCount: text.match(/\S+/g)?.length ?? 0,
   });
   if (!answer) return null;
+  // First, while the list still holds the count before.
+  authorJourney.notifyDocumentWordsSaved?.(documentId, answer.document.wordCount);
   onSaved(answer.document);
   return answer.document;
 }

@@ -124,8 +124,8 @@ export function createSessionCallbacks(ctx: SessionContext): SessionCallbacks {
           : {}),
       })),
     onPendingChapterMetadataApplied: () => store.setState({ pendingChapterMetadata: null }),
-    onApplyAIRevision: (text, documentId) =>
-      applyAIRevision(ctx, text, documentId, (saved) =>
+    onApplyAIRevision: (revision) =>
+      applyAIRevision(ctx, revision, (saved) =>
         changeDocuments([saved], (held) => patchDocumentInList(held, saved)),
       ),
     onInsertAIText: (text, documentId) => insertAIText(ctx, text, documentId),

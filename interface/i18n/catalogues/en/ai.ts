@@ -98,6 +98,7 @@ export const enAi = {
       '{provider} could not adapt this post. Check Settings and make sure the model is running.',
     insertIntoChapter: 'Insert into Chapter',
     replacePost: 'Replace post',
+    postChanged: 'This post has changed since the request. Ask again to keep what you wrote.',
     chapterMetadataTitle: 'Name this chapter',
     chapterMetadataHint: 'Add a title and short description so the chapter is easier to find.',
     chapterMetadataReviewHint: 'Review the suggestion below. Use it or ask for another.',
