@@ -17,7 +17,11 @@ interface NewRecord extends MentionPlace {
   colorIndex?: number;
 }
 
-const linkToDocument = ({ projectId, documentId }: MentionPlace, { entityType, entityId }: MentionedEntity) =>
+/** Two records that are linked already stay as they are. */
+export const linkEntityToDocument = (
+  { projectId, documentId }: Pick<MentionPlace, 'projectId' | 'documentId'>,
+  { entityType, entityId }: Pick<MentionedEntity, 'entityType' | 'entityId'>,
+) =>
   window.lorewick.links.create({
     projectId,
     sourceType: 'document',
@@ -39,7 +43,7 @@ export async function createCharacterAndLink({
   const isInPlace = created?.manuscriptId === input.manuscriptId;
   const character = created && isInPlace ? created : await saveCharacter({ ...input, id: created?.id });
   onCreated?.(character);
-  await linkToDocument(input, { entityType: 'character', entityId: character.id, label: character.name });
+  await linkEntityToDocument(input, { entityType: 'character', entityId: character.id });
   return character;
 }
 
@@ -117,7 +121,7 @@ export async function resolveStoryEntityMentionItem({
   const { entityType, label, documentType } = item;
   if (!item.isCreate) {
     const mention = { entityType, entityId: item.id, label, documentType };
-    await linkToDocument(place, mention);
+    await linkEntityToDocument(place, mention);
     return mention;
   }
   if (entityType === 'character') {

@@ -1,6 +1,7 @@
 /** Scans a book, and links what was found. The page may be left or show another book meanwhile: the signal says so. */
 import { type AIBookScope, resolveAIBookScope } from '../../../shared/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
+import { linkEntityToDocument } from '../../editor/mentions/linkMention';
 import { flushEditor, hasPendingSave } from '../../shell/session/pageHooks';
 import { applyStoryReferenceMarksToHtml } from './chapterHtml';
 import { giveTurn, startPacing } from './pacing';
@@ -70,16 +71,9 @@ export async function linkPlaces(
   const targets = new Map(
     places.map((place) => [`${place.documentId} ${place.entityType} ${place.entityId}`, place]),
   );
-  for (const { documentId, entityType, entityId } of targets.values()) {
+  for (const place of targets.values()) {
     signal.throwIfAborted();
-    await window.lorewick.links.create({
-      projectId,
-      sourceType: 'document',
-      sourceId: documentId,
-      targetType: entityType,
-      targetId: entityId,
-      relation: 'appears_in',
-    });
+    await linkEntityToDocument({ projectId, documentId: place.documentId }, place);
   }
   for (const { id, found } of changes) {
     await giveTurn();
