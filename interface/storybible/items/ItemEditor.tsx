@@ -61,13 +61,16 @@ export function ItemEditor({ screen, state, item, documents, onNavigate, onLinks
           disabled={isBusy}
           onChange={(chosen) => screen.change({ imageId: chosen })}
         />
-        <TagAssignmentField
-          key={`${id} ${updatedAt}`}
-          owner={{ projectId, entityType: 'item', entityId: id }}
-          value={tagEdit}
-          disabled={isBusy}
-          onChange={(edit) => screen.change({ tagEdit: edit })}
-        />
+        <div className={styles.fields}>
+          <h2>{form.name}</h2>
+          <TagAssignmentField
+            key={`${id} ${updatedAt}`}
+            owner={{ projectId, entityType: 'item', entityId: id }}
+            value={tagEdit}
+            disabled={isBusy}
+            onChange={(edit) => screen.change({ tagEdit: edit })}
+          />
+        </div>
       </div>
       <ItemFields key={id} form={form} busy={isBusy} onChange={screen.edit} />
       <LinksPanel

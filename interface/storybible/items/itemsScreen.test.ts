@@ -47,6 +47,7 @@ async function openScreen(change?: Partial<ItemsSurroundings>) {
 test('shows the book that the author is in, and tells the page only of a book', async () => {
   const { screen, shown, ids } = await openScreen({ initialBookId: null });
   expect([shown().scope, ids()]).toEqual(['one', 'of one']);
+  screen.follow(around({ initialBookId: null }));
   expect(onBookChange.mock.calls).toEqual([['one']]);
   screen.follow(around());
   screen.chooseScope(ALL_ITEM_BOOKS);

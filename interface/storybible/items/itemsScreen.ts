@@ -79,6 +79,8 @@ export class ItemsScreen {
   private around: ItemsSurroundings | null = null;
   /** The project and the scope that the list belongs to. */
   private listed = '';
+  /** The scope that the page has heard of. */
+  private reported = '';
   /** Moves on with every change of scope, so that a late answer finds nobody. */
   private scopeGeneration = 0;
 
@@ -103,6 +105,7 @@ export class ItemsScreen {
     this.scopeGeneration += 1;
     left = this.state.isLoading ? null : { list: this.listed, items: this.state.items };
     this.listed = '';
+    this.reported = '';
   };
 
   private enter(wanted: string): void {
@@ -118,7 +121,10 @@ export class ItemsScreen {
       this.store.setState({ ...NOTHING_CHOSEN, ...NOTHING_FILTERED, scope, items, error: '' });
       void this.load(projectId, scope);
     }
-    if (bookIds.includes(scope) && scope !== initialBookId) onBookChange(scope);
+    // Once for each choice: the page may refuse it, and asks the author each time.
+    const isNew = scope !== this.reported;
+    this.reported = scope;
+    if (isNew && bookIds.includes(scope) && scope !== initialBookId) onBookChange(scope);
   }
 
   private async load(projectId: string, scope: string): Promise<void> {

@@ -23,6 +23,8 @@ interface RecordScreen<Stored extends StoryRecord, Form> {
   texts: { saveFailed: string; deleted: string; deleteFailed: string };
 }
 
+const NOTHING: readonly never[] = [];
+
 /** A list of records and the one being edited: what is typed is saved before the next is chosen. */
 export function useRecordScreen<Stored extends StoryRecord, Form extends object>({
   kind,
@@ -38,28 +40,37 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
   const [editing, setEditing] = useState<RecordEditing<Stored, Form> | null>(null);
   const nameField = useRef<HTMLInputElement>(null);
 
-  const latest = useRef({ projectId, loaded });
-  useLayoutEffect(() => {
-    latest.current = { projectId, loaded };
-  });
+  const fail = (message: string) => showToast(message, 'error', { dedupeKey: message });
+  const save = async (): Promise<boolean> => {
+    const isSaved = !editing || (await editing.save());
+    if (!isSaved) fail(texts.saveFailed);
+    return isSaved;
+  };
+
+  const latest = useRef({ projectId, loaded, save });
   /** The list that an answer brought, unless another project is shown by now. */
   const takeRecords = useCallback((records: Stored[], ofProject: string) => {
     if (ofProject === latest.current.projectId) latest.current.loaded.replace(records);
   }, []);
 
-  const isListed = (id: string | null) => id !== null && visible.some((record) => record.id === id);
-  const focusId = isListed(focusEntityId) ? focusEntityId : null;
-  const nextId = focusId ?? selectedId ?? visible[0]?.id ?? null;
+  // The rows of the last visit are only there to be looked at.
+  const listed = loaded.isFresh ? visible : NOTHING;
+  const focusId = listed.some(({ id }) => id === focusEntityId) ? focusEntityId : null;
+  const nextId = focusId ?? selectedId ?? listed[0]?.id ?? null;
   if (nextId !== selectedId) setSelectedId(nextId);
-  const selected = (loaded.isFresh && visible.find(({ id }) => id === nextId)) || null;
+  const selected = listed.find(({ id }) => id === nextId) ?? null;
   if (editing?.id !== selected?.id)
     setEditing(selected && editRecord(kind, selected, (records) => takeRecords(records, selected.projectId)));
 
   useEffect(() => {
     if (focusId) onEntityFocusHandled();
   }, [focusId]);
-  // Whatever takes the author away from a record, what was typed last is saved.
-  useEffect(() => () => void editing?.save(), [editing]);
+  // Whatever takes the author away from a record, what was typed last is saved. The cleanup runs before the line that
+  // follows, and so with the record that is left.
+  useLayoutEffect(() => () => void latest.current.save(), [editing]);
+  useLayoutEffect(() => {
+    latest.current = { projectId, loaded, save };
+  });
 
   const newId = useRef<string | null>(null);
   useLayoutEffect(() => {
@@ -70,12 +81,6 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
     nameField.current?.select();
   });
 
-  const fail = (message: string) => showToast(message, 'error', { dedupeKey: message });
-  const save = async (): Promise<boolean> => {
-    const isSaved = !editing || (await editing.save());
-    if (!isSaved) fail(texts.saveFailed);
-    return isSaved;
-  };
   const mayLeave = async () => confirmTagAssignmentLeave() && (await save());
   const select = async (id: string) => {
     if (await mayLeave()) setSelectedId(id);
@@ -100,8 +105,8 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
       try {
         const { record, records } = await create();
         takeRecords(records, record.projectId);
-        setSelectedId(record.id);
         newId.current = record.id;
+        setSelectedId(record.id);
       } catch {
         fail(texts.saveFailed);
       }

@@ -64,6 +64,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
   const orders = useRef(0);
   /** Shown before the host has it: the next step starts from here. */
   async function reorder(id: string, beforeId: string) {
+    if (!loaded.isFresh) return;
     const changed = reorderEvents(events, id, beforeId);
     loaded.replace(changed);
     orders.current += 1;
