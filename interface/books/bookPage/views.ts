@@ -7,6 +7,7 @@ import type { ComponentType } from 'react';
 import type { DocumentRecord, LinkEntityType, TagRecord, Terminology } from '../../../shared/records';
 import { NotesPanel } from '../../library/notes/NotesPanel';
 import { TagAssignmentField, TagChip } from '../../library/tags';
+import { ExportBookDialog } from '../../preview/export/ExportBookDialog';
 import type {
   ProjectPageProperties,
   SessionCallbacks,
@@ -60,5 +61,5 @@ export const views: { [Name in keyof BookViewProperties]: ComponentType<BookView
   BookMissingConnectionsPanel,
   NotesPanel,
   ImportManuscriptDialog: null,
-  ExportBookDialog: null,
+  ExportBookDialog,
 };

@@ -1,0 +1,139 @@
+// @vitest-environment jsdom
+import { act, useState } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { ExportFormat } from '../../../shared/records';
+import { newDocument } from '../../shell/standIn/sample';
+import { button, click, drawPage, enter, field, redraw } from '../../testPage';
+import { ExportBookDialog } from './ExportBookDialog';
+import { getExportCapabilities, getLinkedExportAuthors } from './exportChoices';
+
+const book = vi.fn();
+const pickExportPath = vi.fn();
+let linked: string[];
+
+const AUTHORS = [
+  { id: 'anna', name: 'Anna', role: 'author' },
+  { id: 'boris', name: 'Boris', role: 'co_author' },
+  { id: 'edith', name: 'Edith', role: 'editor' },
+];
+
+beforeEach(() => {
+  linked = ['anna', 'edith'];
+  book.mockReset().mockImplementation(async ({ format, outputPath }) => ({
+    ok: true,
+    format,
+    outputPath,
+    message: 'Written.',
+  }));
+  pickExportPath.mockReset().mockImplementation(async ({ defaultFileName }) => `/books/${defaultFileName}`);
+  const authors = { list: async () => AUTHORS, listDocumentAuthors: async () => linked };
+  Object.assign(window, { lorewick: { authors, export: { book, pickExportPath } } });
+});
+
+const terms = { manuscript: 'Book', chapter: 'Chapter', chapters: 'Chapters' } as never;
+const manuscript = newDocument({ id: 'b', type: 'manuscript', title: 'Who? Me.', projectId: 'p' });
+const nothing = () => {};
+
+const dialog = (properties = {}) => (
+  <ExportBookDialog
+    open
+    workspaceProjectId="p"
+    enabledPluginIds={['export-html', 'export-pdf', 'export-epub']}
+    {...{ terms, manuscript, onClose: nothing, onDocumentsChanged: nothing }}
+    {...properties}
+  />
+);
+const text = () => document.querySelector('[role="dialog"]')?.textContent ?? '';
+const options = () => [...field('Trim size').querySelectorAll('option')].map(({ value }) => value);
+
+test('a book is exported with one click, and once more to the same file', async () => {
+  await drawPage(dialog());
+  await click(button('Export Book'));
+  expect(pickExportPath).toHaveBeenCalledWith({ format: 'html', defaultFileName: 'Who Me.html' });
+  expect(book.mock.lastCall?.[0]).toMatchObject({
+    format: 'html',
+    author: 'Anna',
+    title: 'Who? Me.',
+    presetKey: 'print-6x9',
+    outputPath: '/books/Who Me.html',
+  });
+  expect(text()).toContain('Written./books/Who Me.html');
+  await click(button('Export Book'));
+  expect(book).toHaveBeenCalledTimes(2);
+  expect(pickExportPath).toHaveBeenCalledTimes(1);
+  await click(button('PDF'));
+  expect(text()).not.toContain('Written.');
+  await click(button('Export Book'));
+  expect(pickExportPath).toHaveBeenCalledTimes(2);
+});
+
+test('a cancelled choice changes nothing, and a failure says what failed', async () => {
+  pickExportPath.mockResolvedValueOnce(null);
+  await drawPage(dialog());
+  const before = text();
+  await click(button('Export Book'));
+  expect(book).not.toHaveBeenCalled();
+  expect(text()).toBe(before);
+
+  const sentence = 'Nothing to export for this manuscript.';
+  book.mockRejectedValueOnce(
+    new Error(`Error invoking remote method 'lorewick:export:book': Error: ${sentence}`),
+  );
+  await click(button('Export Book'));
+  expect(document.querySelector('[role="alert"]')?.textContent).toBe(sentence);
+});
+
+test('of several authors, the author says the order', async () => {
+  linked = ['anna', 'boris'];
+  await drawPage(dialog());
+  expect(text()).toContain('Anna · Boris');
+  expect(button('Export Book').disabled).toBe(true);
+  await enter(field('Author'), 'Boris and Anna');
+  expect(button('Export Book').disabled).toBe(false);
+});
+
+test('a format that is switched off is not offered, and a preset for screens is for ePUB alone', async () => {
+  await drawPage(dialog());
+  await click(button('ePUB'));
+  await enter(field('Reading appearance defaults'), 'kindle');
+  await click(button('PDF'));
+  expect(options()).toEqual(['print-6x9', 'print-5x8', 'print-a5']);
+  expect(field('Trim size').value).toBe('print-6x9');
+  await redraw(dialog({ enabledPluginIds: [] }));
+  await click(button('Export Book'));
+  expect(book.mock.lastCall?.[0]).toMatchObject({ format: 'docx' });
+});
+
+test('an export goes on behind a closed dialog, alone, and its failure is told', async () => {
+  let fail = (_error: Error) => {};
+  book.mockReturnValueOnce(
+    new Promise((_, reject) => {
+      fail = reject;
+    }),
+  );
+  let setOpen = (_open: boolean) => {};
+  function Page() {
+    const [open, set] = useState(true);
+    setOpen = set;
+    return dialog({ open });
+  }
+  await drawPage(<Page />);
+  await click(button('Export Book'));
+  await act(async () => setOpen(false));
+  await act(async () => setOpen(true));
+  await click(button('Export Book'));
+  expect(book).toHaveBeenCalledTimes(1);
+  await act(async () => fail(new Error('The disk is full.')));
+  expect(text()).not.toContain('The disk is full.');
+  expect(document.body.textContent).toContain('The disk is full.');
+});
+
+test('a title page of the author’s own is exported as written', () => {
+  const formats: ExportFormat[] = ['docx', 'markdown', 'html', 'pdf', 'epub'];
+  const named = formats.filter((format) => getExportCapabilities(format, true).hasAuthor);
+  expect(named).toEqual(['docx', 'html', 'epub']);
+  expect(getLinkedExportAuthors(AUTHORS as never, ['edith', 'boris', 'anna']).map(({ id }) => id)).toEqual([
+    'anna',
+    'boris',
+  ]);
+});

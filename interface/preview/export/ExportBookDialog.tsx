@@ -1,0 +1,218 @@
+import { ChevronRight, Download, FolderOpen } from 'lucide-react';
+import { useRef, useState } from 'react';
+import type { DocumentRecord, ExportFormat, Terminology } from '../../../shared/records';
+import { BookLayoutPanel } from '../../books/bookPage/BookLayoutPanel';
+import { useTranslation } from '../../i18n';
+import { getLocalizedPreviewPresets } from '../../i18n/labels/books';
+import type { TitlePageMode } from '../../shell/pages/pageProperties';
+import { Button, classes, Dialog, Field, SegmentedControl, Select, StatusCallout, TextField } from '../../ui';
+import styles from './ExportBookDialog.module.css';
+import { getExportCapabilities, getExportFormats, getExportPresets } from './exportChoices';
+import { useBookExport } from './useBookExport';
+import { useExportAuthor } from './useExportAuthor';
+
+export interface ExportBookDialogProperties {
+  open: boolean;
+  onClose(): void;
+  workspaceProjectId: string;
+  manuscript: DocumentRecord;
+  terms: Terminology;
+  enabledPluginIds: string[];
+  titlePageMode?: TitlePageMode;
+  hasCustomTitlePage?: boolean;
+  onDocumentsChanged(documents: DocumentRecord[]): void;
+}
+
+interface Choice {
+  format: ExportFormat;
+  presetKey: string;
+}
+
+/** Format and preset are remembered while the book's page stays; everything else begins anew with each opening. */
+export function ExportBookDialog({ open, ...properties }: ExportBookDialogProperties) {
+  const [choice, setChoice] = useState<Choice>({ format: 'html', presetKey: 'print-6x9' });
+  const isExporting = useRef(false);
+  if (!open) return null;
+  const { workspaceProjectId, manuscript } = properties;
+  return (
+    <OpenDialog
+      key={`${workspaceProjectId} ${manuscript.id}`}
+      {...properties}
+      {...{ choice, setChoice }}
+      // One at a time, closed and opened again or not.
+      exportInTurn={async (work) => {
+        if (isExporting.current) return;
+        isExporting.current = true;
+        await work().finally(() => {
+          isExporting.current = false;
+        });
+      }}
+    />
+  );
+}
+
+function OpenDialog({
+  choice,
+  setChoice,
+  exportInTurn,
+  onClose,
+  workspaceProjectId,
+  manuscript,
+  terms,
+  enabledPluginIds,
+  titlePageMode = 'auto',
+  hasCustomTitlePage = false,
+  onDocumentsChanged,
+}: Omit<ExportBookDialogProperties, 'open'> & {
+  choice: Choice;
+  setChoice(choice: Choice): void;
+  exportInTurn(work: () => Promise<void>): Promise<void>;
+}) {
+  const t = useTranslation();
+  const text = (key: string, values?: Record<string, string>) => t(`book.exportDialog.${key}`, values);
+  const formats = getExportFormats(enabledPluginIds);
+  const format = formats.find(({ value }) => value === choice.format)?.value ?? 'docx';
+  const presetsOf = (chosen: ExportFormat) => getExportPresets(chosen, getLocalizedPreviewPresets(t));
+  const presets = presetsOf(format);
+  const { presetLabel, hasDesign, hasAuthor } = getExportCapabilities(
+    format,
+    hasCustomTitlePage && titlePageMode === 'auto',
+  );
+  const { author, setAuthor, linked, isMissing } = useExportAuthor(workspaceProjectId, manuscript.id);
+  const { savePath, outcome, startOver, chooseLocation, exportBook } = useBookExport(
+    manuscript.title,
+    format,
+  );
+
+  function chooseFormat(next: ExportFormat) {
+    const isKept = presetsOf(next).some(({ key }) => key === choice.presetKey);
+    setChoice({ format: next, presetKey: isKept ? choice.presetKey : 'print-6x9' });
+    startOver();
+  }
+
+  const start = () =>
+    exportInTurn(() =>
+      exportBook({
+        projectId: workspaceProjectId,
+        manuscriptId: manuscript.id,
+        format,
+        presetKey: choice.presetKey,
+        title: manuscript.title,
+        author,
+        coverImagePath: manuscript.coverImagePath,
+        chapterLabel: terms.chapter,
+        manuscriptLabel: terms.manuscript,
+        titlePageMode,
+      }),
+    );
+
+  return (
+    <Dialog
+      size="form"
+      title={
+        <>
+          <span className={classes('caps', styles.eyebrow)}>
+            {text('exportLabel', { manuscript: terms.manuscript })}
+          </span>
+          {manuscript.title}
+        </>
+      }
+      line={text('exportDescription', {
+        manuscript: terms.manuscript.toLowerCase(),
+        chapters: terms.chapters.toLowerCase(),
+      })}
+      onClose={onClose}
+      actions={
+        <>
+          <Button tone="plain" size="large" onClick={onClose}>
+            {text('close')}
+          </Button>
+          <Button
+            tone="accent"
+            size="large"
+            icon={Download}
+            busy={outcome.status === 'exporting'}
+            disabled={hasAuthor && isMissing}
+            onClick={start}
+          >
+            {text('exportButton', { manuscript: terms.manuscript })}
+          </Button>
+        </>
+      }
+    >
+      <div className={styles.form}>
+        <Field label={text('format')}>
+          {() => (
+            <SegmentedControl
+              label={text('format')}
+              value={format}
+              options={formats.map(({ value, label }) => ({ value, label }))}
+              onChange={chooseFormat}
+            />
+          )}
+        </Field>
+        {hasAuthor ? (
+          <TextField
+            label={text('author')}
+            value={author}
+            onChange={setAuthor}
+            hint={
+              linked.length > 1 && (
+                <>
+                  {text('multipleAuthors')}
+                  <br />
+                  {linked.map(({ name }) => name).join(' · ')}
+                </>
+              )
+            }
+          />
+        ) : (
+          <p className="meta">{text('customTitleCredit')}</p>
+        )}
+        <p className="meta">
+          {text(`${format}Hint`)}
+          {(format === 'html' || format === 'epub') && ` ${text('languageUnknown')}`}
+        </p>
+        {presetLabel && (
+          <Select
+            label={text(presetLabel)}
+            value={choice.presetKey}
+            options={presets.map(({ key, label, fontSize, lineHeight }, index) => ({
+              value: key,
+              label: format === 'pdf' ? label : `${index + 1}: ${fontSize} / ${lineHeight}`,
+            }))}
+            onChange={(presetKey) => setChoice({ ...choice, presetKey })}
+          />
+        )}
+        {hasDesign && (
+          <details className={styles.design}>
+            <summary>
+              <ChevronRight />
+              {text('design')}
+            </summary>
+            <p className="meta">{text(`${format}DesignHint`)}</p>
+            <BookLayoutPanel manuscript={manuscript} onDocumentsChanged={onDocumentsChanged} />
+          </details>
+        )}
+        <Field label={text('saveLocation')} hint={text('saveLocationHint')}>
+          {(names) => (
+            <div className={styles.location}>
+              <Button {...names} icon={FolderOpen} onClick={chooseLocation}>
+                {text('chooseLocation')}
+              </Button>
+              <span className={savePath ? styles.path : 'meta'}>
+                {savePath ?? text('saveLocationPlaceholder')}
+              </span>
+            </div>
+          )}
+        </Field>
+        {outcome.message && (
+          <StatusCallout variant={outcome.status === 'error' ? 'error' : 'success'}>
+            {outcome.message}
+            {outcome.outputPath && <div className={styles.path}>{outcome.outputPath}</div>}
+          </StatusCallout>
+        )}
+      </div>
+    </Dialog>
+  );
+}
