@@ -74,18 +74,18 @@ function MissingConnections({
     setError('');
     try {
       await work(signal);
+      return !signal.aborted;
     } catch (problem) {
-      const told =
-        problem instanceof ReferencesRefused
-          ? text(problem.reason)
-          : problem instanceof Error && hostSentence(problem.message);
-      if (!signal.aborted) setError(told || text(failure));
-      setStatus('idle');
+      if (!signal.aborted) setError(reasonOf(problem) || text(failure));
       return false;
+    } finally {
+      setStatus('idle');
     }
-    setStatus('idle');
-    return !signal.aborted;
   }
+  const reasonOf = (problem: unknown) =>
+    problem instanceof ReferencesRefused
+      ? text(problem.reason)
+      : problem instanceof Error && hostSentence(problem.message);
 
   const scan = () =>
     run(
@@ -97,15 +97,14 @@ function MissingConnections({
       'scanFailed',
     );
 
-  async function link(chosen: readonly StoryReferenceOccurrence[]) {
-    if (chosen.length === 0) return;
+  async function link(wanted: readonly StoryReferenceOccurrence[]) {
     const isLinked = await run(
-      (signal) => linkPlaces(chosen, book, signal, (saved) => onDocumentsPatched([saved])),
+      (signal) => linkPlaces(wanted, book, signal, (saved) => onDocumentsPatched([saved])),
       'linking',
       'linkFailed',
     );
     if (!isLinked) return;
-    showToast(text('linked', { count: chosen.length }), 'success');
+    showToast(text('linked', { count: wanted.length }), 'success');
     await scan();
   }
 
