@@ -1,5 +1,5 @@
 import { ChevronDown, History, RotateCcw, Trash2 } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { hostSentence } from '../../../shared/bridge/wire';
 import type { ActivityRecord } from '../../../shared/records';
 import { useLocale, useTranslation } from '../../i18n';
@@ -18,6 +18,8 @@ import {
 } from './activityEntries';
 
 const ACTIVITY_PAGE_SIZE = 30;
+/** Each deletion carries the whole document: the page would wait for a long log. */
+const FIRST_LIMIT = 2 * ACTIVITY_PAGE_SIZE;
 
 /** What happened to the project's documents, newest first; what was deleted comes back from here. */
 export function ActivityPage({
@@ -28,9 +30,11 @@ export function ActivityPage({
   onDocumentsChanged,
 }: ActivityPageProperties) {
   const t = useTranslation();
-  // All of them: a limit would put a deleted book behind its own chapters, out of reach.
-  const list = useLoaded(projectId, () => window.lorewick.activity.list(projectId ?? ''));
   const [pages, setPages] = useState(1);
+  /** The whole log is read once the author goes back in it: no deletion is out of reach. */
+  const [isWhole, setIsWhole] = useState(false);
+  const limit = isWhole ? undefined : FIRST_LIMIT;
+  const list = useLoaded(projectId, () => window.lorewick.activity.list(projectId ?? '', limit), `${limit}`);
   const [notice, setNotice] = useState<{ isError: boolean; text: string } | null>(null);
   const [restoring, setRestoring] = useState<ReadonlySet<string>>(new Set());
   const documentsById = useMemo(
@@ -39,6 +43,10 @@ export function ActivityPage({
   );
   const entries = useMemo(() => list.value?.filter(({ kind }) => kind in ACTIVITY_KINDS) ?? [], [list.value]);
   const shown = entries.slice(0, pages * ACTIVITY_PAGE_SIZE);
+  const isCutOff = !isWhole && list.value?.length === FIRST_LIMIT;
+  useEffect(() => {
+    if (isCutOff && (pages > 1 || entries.length < ACTIVITY_PAGE_SIZE)) setIsWhole(true);
+  }, [isCutOff, entries.length, pages]);
 
   async function attempt(work: () => Promise<string>, failure: string) {
     setNotice(null);
@@ -53,9 +61,9 @@ export function ActivityPage({
   async function restore({ id }: ActivityRecord) {
     setRestoring((before) => new Set(before).add(id));
     await attempt(async () => {
-      const answer = await window.lorewick.activity.restore({ activityId: id });
-      list.replace(answer.activities);
+      const answer = await window.lorewick.activity.restore({ activityId: id, limit: 1 });
       onDocumentsChanged(answer.documents);
+      await list.reload(); // as far back as the author has gone by now
       return 'pages.activity.restored';
     }, 'pages.activity.couldNotRestore');
     setRestoring((before) => new Set([...before].filter((other) => other !== id)));
@@ -97,7 +105,7 @@ export function ActivityPage({
       </div>
       {list.isLoading && <Skeleton label={t('pages.activity.loading')} lines={6} />}
       {!projectId && <Nothing title="pages.activity.noProject" hint="pages.activity.noProjectHint" />}
-      {list.value && entries.length === 0 && (
+      {list.value && entries.length === 0 && !isCutOff && (
         <Nothing title="pages.activity.empty" hint="pages.activity.emptyHint" />
       )}
       <ul className={styles.list}>
@@ -116,7 +124,7 @@ export function ActivityPage({
           />
         ))}
       </ul>
-      {shown.length < entries.length && (
+      {(shown.length < entries.length || isCutOff) && (
         <Button icon={ChevronDown} onClick={() => setPages(pages + 1)} className={styles.more}>
           {t('pages.notes.loadMore')}
         </Button>

@@ -24,7 +24,7 @@ import {
 import { insertMention, type MentionScope, useMentionCandidates } from './referenceMentions';
 
 export interface ReferenceRichEditorHandle {
-  /** With the caret at the end; also before there is an editor. */
+  /** With the caret at the end of a text that was just opened; also before there is an editor. */
   focus(): void;
 }
 
@@ -57,6 +57,7 @@ export function ReferenceRichEditor({
   const known = useRef<ReferenceContent>({ value: '', format: 'html' });
   const saved = useRef({ ...known.current, html: '' });
   const isFocusWanted = useRef(false);
+  const isJustOpened = useRef(true);
 
   useLayoutEffect(() => {
     const created = createReferenceEditor();
@@ -105,6 +106,7 @@ export function ReferenceRichEditor({
     if (!editor || (value === current.value && format === current.format)) return;
     loadReference(editor, { value, format });
     known.current = { value, format };
+    isJustOpened.current = true;
   }, [editor, value, format]);
 
   // After the text above: it is the text of the new state.
@@ -113,7 +115,9 @@ export function ReferenceRichEditor({
   }, [editor, baseline]);
 
   const focus = (created: Editor) => {
-    created.commands.setTextSelection(created.state.doc.content.size);
+    // After a save the author writes on in the same place.
+    if (isJustOpened.current) created.commands.setTextSelection(created.state.doc.content.size);
+    isJustOpened.current = false;
     created.view.focus();
   };
   useImperativeHandle(ref, () => ({

@@ -1,0 +1,277 @@
+// @vitest-environment jsdom
+import type { Editor } from '@tiptap/core';
+import { act } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type {
+  ReferenceBookRecord,
+  ReferenceEntryRecord,
+  ReferenceListInput,
+  ReferenceMentionTarget,
+  ReferenceSaveInput,
+} from '../../../shared/records';
+import { referenceDisplayTitle, referencePreview } from '../../../shared/referenceText';
+import { confirmReferenceLeave } from '../../shell/navigation/leaveSlots';
+import { button, click, drawPage, enter, field, press, redraw } from '../../testPage';
+import { ReferenceLibraryWorkspace } from './ReferenceLibraryWorkspace';
+import { cleanPastedReference, referenceContentToHtml } from './referenceEditor';
+import { emptyReference, referenceListPreview } from './referenceForm';
+
+let entries: ReferenceEntryRecord[];
+const entry = (id: string, more: Partial<ReferenceEntryRecord> = {}): ReferenceEntryRecord => ({
+  ...emptyReference(),
+  id,
+  content: id,
+  createdAt: '',
+  updatedAt: '',
+  ...more,
+});
+const books: ReferenceBookRecord[] = ['Ο ΔΡΌΜΟΣ', 'Neap'].map((title) => ({
+  id: title,
+  title,
+  projectId: 'p',
+  projectName: 'Tides',
+}));
+
+const ysa = {
+  ...{ projectId: 'p', manuscriptId: 'Neap', entityType: 'character', entityId: 'ysa' },
+} as const satisfies ReferenceMentionTarget;
+const api = {
+  books: async () => books,
+  list: vi.fn(async ({ offset = 0, limit = 30 }: ReferenceListInput) => ({
+    entries: entries.slice(offset, offset + limit).map((listed) => ({
+      ...listed,
+      displayTitle: referenceDisplayTitle(listed),
+      preview: referencePreview(listed.content, listed.contentFormat),
+    })),
+    total: entries.length,
+    ...{ offset, limit },
+  })),
+  get: vi.fn(async ({ id }: { id: string }) => entries.find((stored) => stored.id === id) ?? null),
+  save: vi.fn(async ({ id = 'new', workspacePath: _, ...form }: ReferenceSaveInput) => {
+    const saved = entry(id, form);
+    entries = [saved, ...entries.filter((stored) => stored.id !== id)];
+    return saved;
+  }),
+  delete: vi.fn(async ({ id }: { id: string }) => {
+    entries = entries.filter((stored) => stored.id !== id);
+  }),
+  mentions: vi.fn(async () => [
+    { ...ysa, id: 'Y', label: 'Ysa (The Pilot)', bookTitle: '', projectName: '' },
+  ]),
+  resolveMention: vi.fn(async ({ target }: { target: ReferenceMentionTarget }) => ({
+    ...target,
+    label: 'Ysa Marrec',
+  })),
+};
+const confirm = vi.fn(() => true);
+const onMentionNavigate = vi.fn(async () => {});
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  entries = [entry('tide'), entry('rope')];
+  Object.assign(window, { lorewick: { references: api }, confirm });
+});
+
+const view = (focusId: string | null = null) => (
+  <ReferenceLibraryWorkspace
+    {...{ workspacePath: '/w', focusId, onMentionNavigate }}
+    onFocusHandled={() => {}}
+  />
+);
+const frame = () => act(() => new Promise<void>((resolve) => requestAnimationFrame(() => resolve())));
+const surface = () => field('Content') as HTMLElement as HTMLElement & { editor: Editor };
+const write = (text: string) =>
+  act(async () => {
+    const { editor } = surface();
+    editor.view.dispatch(editor.state.tr.insertText(text));
+  });
+const openEntry = async (id: string) => {
+  const row = document.querySelector<HTMLElement>(`[data-reference-id="${id}"]`);
+  if (row) await click(row);
+  await frame();
+};
+const alerts = () => [...document.querySelectorAll('[role="alert"]')].map(({ textContent }) => textContent);
+const rows = () => document.querySelectorAll('[data-reference-id]').length;
+
+/** A request that the host has not answered yet. */
+function pending() {
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  return { answered, answer: () => act(async () => answer()) };
+}
+
+test('each line of a plain text is a paragraph, and a list row does not repeat its title', () => {
+  expect(referenceContentToHtml('a\r\n\r\nb <c>')).toBe('<p>a</p><p></p><p>b &lt;c&gt;</p>');
+  expect(referenceListPreview({ displayTitle: 'Bell', preview: ' Bell\nrings twice ' })).toBe('rings twice');
+  expect(referenceListPreview({ displayTitle: 'Rope', preview: 'Bell' })).toBe('Bell');
+});
+
+test.each([
+  ['<h1>A <span class="x">bell</span></h1><img src="x">', 'A bell'],
+  ['<a href="javascript:x()">rope</a>', 'rope'],
+  [
+    '<p><span data-reference-mention="true" data-entity-type="character" data-entity-id="c" data-project-id="p" data-manuscript-id="b">Ann</span></p>',
+    '<p>Ann</p>',
+  ],
+  // Copied from an editor: its mark keeps blanks and open ends.
+  ['<p data-pm-slice="1 1 []">two  blanks</p>', '<p data-pm-slice="1 1 []">two  blanks</p>'],
+])('pasted %s arrives as %s', (html, clean) => {
+  expect(cleanPastedReference(html)).toBe(clean);
+});
+
+test('a plain entry stays plain until it is changed, also after an undo', async () => {
+  entries = [entry('tide', { content: 'low\r\nwater' })];
+  await drawPage(view());
+  await openEntry('tide');
+  expect(surface().editor.getHTML()).toBe('<p>low</p><p>water</p>');
+  expect(button('Save').disabled).toBe(true);
+  await write('!');
+  expect(button('Save').disabled).toBe(false);
+  await act(async () => void surface().editor.commands.undo());
+  expect(button('Save').disabled).toBe(true);
+  expect(confirmReferenceLeave()).toBe(true);
+  expect(confirm).not.toHaveBeenCalled();
+});
+
+test('unsaved changes are kept unless the author lets them go', async () => {
+  await drawPage(view());
+  await openEntry('tide');
+  await write('!');
+  confirm.mockReturnValue(false);
+  await openEntry('rope');
+  await click(button('New Reference'));
+  await click(button('Back to library'));
+  await redraw(view('rope'));
+  const closing = new Event('beforeunload', { cancelable: true });
+  window.dispatchEvent(closing);
+  expect([confirmReferenceLeave(), closing.defaultPrevented, surface().textContent]).toEqual([
+    false,
+    true,
+    'tide!',
+  ]);
+  expect(confirm).toHaveBeenCalledTimes(5);
+  confirm.mockReturnValue(true);
+  await openEntry('rope');
+  expect([surface().textContent, button('Save').disabled]).toEqual(['rope', true]);
+});
+
+test('what is typed while another entry is being read is asked about too', async () => {
+  await drawPage(view());
+  await openEntry('tide');
+  const { answered, answer } = pending();
+  api.get.mockReturnValueOnce(answered.then(() => entry('rope')));
+  await openEntry('rope');
+  await write('!');
+  confirm.mockReturnValueOnce(false);
+  await answer();
+  expect(surface().textContent).toBe('tide!');
+});
+
+test('a new entry is saved from its dialog and stays open; nothing else moves meanwhile', async () => {
+  await drawPage(view());
+  await click(button('New Reference'));
+  await frame();
+  expect([document.activeElement, button('Save').disabled]).toEqual([surface(), true]);
+  await write('  ');
+  expect(button('Save').disabled).toBe(true);
+  await write('a bell');
+  const { answered, answer } = pending();
+  api.save.mockImplementationOnce(async ({ workspacePath: _, ...form }) => {
+    await answered;
+    return entry('new', form);
+  });
+  await click(button('Save'));
+  await redraw(view('rope'));
+  expect([confirmReferenceLeave(), api.get.mock.calls.length]).toEqual([false, 0]);
+  await answer();
+  expect(document.querySelector('[role="dialog"]')).toBeNull();
+  expect([surface().textContent, button('Save').disabled]).toEqual(['  a bell', true]);
+});
+
+test('a failed save keeps the changes and says so', async () => {
+  await drawPage(view());
+  await openEntry('tide');
+  await write('!');
+  api.save.mockRejectedValueOnce(new Error('Invalid Reference book.'));
+  await click(button('Save'));
+  expect(alerts()).toEqual([expect.stringContaining('Your changes remain here.')]);
+  await click(button('Save'));
+  expect([alerts(), entries[0]?.content]).toEqual([[], '<p>tide!</p>']);
+});
+
+test('a search begins at its first page with one request, and an emptied page leads back', async () => {
+  entries = Array.from({ length: 61 }, (_, at) => entry(`bell ${at}`));
+  await drawPage(view());
+  await click(button('Next page'));
+  await click(button('Next page'));
+  expect([rows(), api.list.mock.lastCall?.[0].offset]).toEqual([1, 60]);
+  await openEntry('bell 60');
+  await click(button('Delete reference'));
+  expect([rows(), button('Next page').disabled]).toEqual([30, true]);
+
+  api.list.mockClear();
+  for (const text of ['b', 'be', 'bell']) await enter(field('Search references'), text);
+  await act(() => new Promise((resolve) => setTimeout(resolve, 250)));
+  expect(api.list.mock.calls.map(([{ query, offset }]) => [query, offset])).toEqual([['bell', 0]]);
+});
+
+test('books are found whatever their case, and ticking one twice changes nothing', async () => {
+  await drawPage(view());
+  await openEntry('tide');
+  await click(button('Add book'));
+  await enter(field('Search books or projects'), 'δρόμος');
+  const boxes = () => [...document.querySelectorAll<HTMLElement>('[role="dialog"] input[type="checkbox"]')];
+  expect(boxes()).toHaveLength(1);
+  for (const disabled of [false, true]) {
+    if (boxes()[0]) await click(boxes()[0] as HTMLElement);
+    expect(button('Save').disabled).toBe(disabled);
+  }
+});
+
+/** Opens an entry of the book "Neap" with a name being typed. */
+async function typeMention(text: string): Promise<void> {
+  entries = [entry('tide', { content: 'Of', bookIds: ['Neap'] })];
+  await drawPage(view());
+  await openEntry('tide');
+  await write(text);
+}
+
+test('a mention takes the name of the record and leads to it', async () => {
+  await typeMention(' @Ys ');
+  await press('Enter');
+  expect(surface().textContent).toBe('Of Ysa Marrec ');
+  const mention = surface().querySelector<HTMLElement>('[data-reference-mention]');
+  mention?.focus();
+  await press('Enter');
+  expect(onMentionNavigate).toHaveBeenCalledWith(ysa);
+});
+
+test.each([
+  ['the book was taken out', () => click(button('Remove Neap'))],
+  [
+    'a letter was deleted',
+    () => act(async () => void surface().editor.commands.deleteRange({ from: 6, to: 7 })),
+  ],
+])('nothing is written when %s while the record is looked up', async (_, change) => {
+  await typeMention(' @Ys');
+  const { answered, answer } = pending();
+  api.resolveMention.mockImplementationOnce(async ({ target }) => {
+    await answered;
+    return { ...target, label: 'Ysa Marrec' };
+  });
+  await press('Enter');
+  await change();
+  await answer();
+  expect(surface().textContent).toMatch(/^Of @Ys?$/);
+  expect(alerts()).toEqual([expect.stringContaining('This story entity is unavailable.')]);
+});
+
+test('an entry without a book is told how to mention somebody', async () => {
+  await drawPage(view());
+  await openEntry('tide');
+  await write(' @Ys');
+  expect(document.querySelector('[data-entity-mention-menu]')?.textContent).toContain('with a book');
+  expect(api.mentions).not.toHaveBeenCalled();
+});
