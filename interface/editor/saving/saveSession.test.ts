@@ -121,6 +121,8 @@ function createWorld() {
       const record = store({ ...(records.get(id) as DocumentRecord), [field]: value });
       if (session.document?.id === id) session.show(record);
     },
+    /** A word disappears from every text. */
+    strip: (word) => session.changeDrafts((html) => html.replace(` ${word}`, '')),
     /** The panel goes, and another comes. */
     leave: () => void session.close(),
     return: () => session.attach(editor),
@@ -261,6 +263,14 @@ test.each([
     ['saveFailed'],
     'B: b',
     'a x',
+    false,
+  ],
+  [
+    'what was taken out of every text does not come back with it',
+    'open A, fail, type x, type y, open B, strip x, recover, wait 10000, open A',
+    ['saveFailed'],
+    'A: a y',
+    'a y',
     false,
   ],
   [

@@ -1,0 +1,109 @@
+// @vitest-environment jsdom
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { MediaAssetRecord } from '../../../shared/records';
+import { changeUnsavedTexts } from '../../editor/saving/workspaceSession';
+import { button, click, drawPage, enter, field } from '../../testPage';
+import { MediaPage } from './MediaPage';
+
+vi.mock('../../editor/saving/workspaceSession', () => ({ changeUnsavedTexts: vi.fn() }));
+
+let assets: MediaAssetRecord[];
+const asset = (title: string): MediaAssetRecord => ({
+  id: title,
+  projectId: 'p',
+  title,
+  filePath: `/w/media/${title}.png`,
+  mimeType: 'image/png',
+  createdAt: '2026-01-02T12:00:00Z',
+  updatedAt: '2026-01-02T12:00:00Z',
+});
+const listPage = ({ offset = 0, limit = 60 }) => ({
+  assets: assets.slice(offset, offset + limit),
+  total: assets.length,
+  ...{ offset, limit, hasMore: offset + limit < assets.length },
+});
+const happened: string[] = [];
+const media = {
+  listPage: vi.fn(async (input: object) => listPage(input)),
+  delete: vi.fn(async ({ assetId, returnLimit }: { assetId: string; returnLimit: number }) => {
+    happened.push('deleted');
+    assets = assets.filter(({ id }) => id !== assetId);
+    // The host answers two hundred at most.
+    return { assets: listPage({ limit: Math.min(returnLimit, 200) }).assets, strippedDocumentCount: 2 };
+  }),
+  rename: vi.fn(async ({ assetId, title }: { assetId: string; title: string }) => ({
+    ...asset(assetId),
+    title,
+  })),
+  pickFiles: async () => ['/new.png'],
+  import: async () => {
+    assets = [asset('new'), ...assets];
+    return [];
+  },
+};
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  happened.length = 0;
+  assets = Array.from({ length: 250 }, (_, at) => asset(`Photo ${at}`));
+  Object.assign(window, {
+    lorewick: { media },
+    confirm: () => true,
+    __lorewickFlushPendingSave: async () => void happened.push('flushed'),
+  });
+});
+const draw = () =>
+  drawPage(
+    <MediaPage
+      projectId="p"
+      workspaceKey="/w/lorewick.db"
+      onDocumentsOutdated={async () => void happened.push('reloaded')}
+    />,
+  );
+const has = (text: string) => document.body.textContent?.includes(text) ?? false;
+
+test('images come sixty at a time, each once, and an import shows the newest again', async () => {
+  await draw();
+  expect(has('Showing 60 of 250 images.')).toBe(true);
+  assets = [asset('newer'), ...assets];
+  await click(button('Load more'));
+  expect(has('Showing 119 of 251 images.')).toBe(true);
+  await click(button('Import images'));
+  expect([has('Showing 60 of 252 images.'), has('Image imported.')]).toEqual([true, true]);
+});
+
+test('a deleted image comes back from no text, and the others stay where they were', async () => {
+  await draw();
+  for (let page = 2; page <= 5; page++) await click(button('Load more'));
+  await click(button('Delete Photo 3'));
+  expect(happened).toEqual(['flushed', 'deleted', 'reloaded']);
+  expect(has('Showing 249 of 249 images.')).toBe(true);
+  expect(has('Image deleted. Removed image from 2 documents.')).toBe(true);
+  const strip = vi.mocked(changeUnsavedTexts).mock.lastCall?.[1];
+  const figure = (id: string) => `<figure data-author-image="true" data-media-id="${id}"><img></figure>`;
+  expect(strip?.(`<p>a</p>${figure('Photo 3')}${figure('Photo 4')}`)).toBe(`<p>a</p>${figure('Photo 4')}`);
+});
+
+test('a name that was not taken stays in its dialog', async () => {
+  await draw();
+  await click(button('Rename Photo 1'));
+  await enter(field('Image name'), '  ');
+  expect(button('Save').disabled).toBe(true);
+  await enter(field('Image name'), ' Harbour ');
+  media.rename.mockRejectedValueOnce(new Error('The image workspace has changed.'));
+  await click(button('Save'));
+  expect(document.querySelector('[role="alert"]')?.textContent).toBe(
+    'The image could not be renamed. Try again.',
+  );
+  await click(button('Save'));
+  expect(document.querySelector('[role="dialog"]')).toBeNull();
+  expect(document.querySelectorAll('h3')[1]?.textContent).toBe('Harbour');
+});
+
+test('images that could not be read can be asked for again', async () => {
+  media.listPage.mockRejectedValueOnce(new Error('Busy.'));
+  await draw();
+  expect([has('Images could not be loaded.'), has('No images yet')]).toEqual([true, false]);
+  await click(button('Try again'));
+  expect([has('Images could not be loaded.'), has('Showing 60')]).toEqual([false, true]);
+});
