@@ -53,3 +53,59 @@ export const getAuthorRank = (totalXp: number, prestigeLevel: number): AuthorRan
 
 export const canPrestige = (totalXp: number, prestigeLevel: number): boolean =>
   getAuthorRank(totalXp, prestigeLevel).level >= MAX_AUTHOR_LEVEL;
+
+export interface RankStripProgress {
+  cycleXp: number;
+  xpIntoLevel: number;
+  xpRemaining: number;
+  progressPercent: number;
+  /** Null at the last level, like its title. */
+  nextLevel: number | null;
+  nextLevelTitleKey: RankTitleKey | null;
+  nextLevelRankTitleChanges: boolean;
+}
+
+/** How far the author is towards the next level. */
+export function getRankStripProgress(
+  totalXp: number,
+  prestigeLevel: number,
+  { level, titleKey, xpForLevel, xpForNextLevel }: AuthorRank,
+): RankStripProgress {
+  const cycleXp = getPrestigeCycleXp(totalXp, prestigeLevel);
+  const xpIntoLevel = cycleXp - xpForLevel;
+  if (xpForNextLevel === null)
+    return {
+      ...{ cycleXp, xpIntoLevel, xpRemaining: 0, progressPercent: 100 },
+      ...{ nextLevel: null, nextLevelTitleKey: null, nextLevelRankTitleChanges: false },
+    };
+  const nextLevelTitleKey = getRankForLevel(level + 1).titleKey;
+  return {
+    cycleXp,
+    xpIntoLevel,
+    xpRemaining: Math.max(xpForNextLevel - cycleXp, 0),
+    progressPercent: Math.min(100, Math.round((xpIntoLevel / (xpForNextLevel - xpForLevel)) * 100)),
+    nextLevel: level + 1,
+    nextLevelTitleKey,
+    nextLevelRankTitleChanges: nextLevelTitleKey !== titleKey,
+  };
+}
+
+export const WORDS_PER_ACTIVITY_XP = 100;
+export const XP_PER_WORD_CHUNK = 10;
+
+/** Words become experience by the hundred; the rest waits for the next words. */
+export function addWordActivityXp(
+  currentXp: number,
+  wordXpRemainder: number,
+  wordsAdded: number,
+): { totalXp: number; wordXpRemainder: number; xpGained: number } {
+  if (wordsAdded <= 0) return { totalXp: currentXp, wordXpRemainder, xpGained: 0 };
+  const words = wordXpRemainder + wordsAdded;
+  const chunks = Math.floor(words / WORDS_PER_ACTIVITY_XP);
+  const xpGained = chunks * XP_PER_WORD_CHUNK;
+  return {
+    totalXp: currentXp + xpGained,
+    wordXpRemainder: words - chunks * WORDS_PER_ACTIVITY_XP,
+    xpGained,
+  };
+}

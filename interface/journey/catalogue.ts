@@ -1,0 +1,78 @@
+import data from './catalogue.data';
+
+export type MilestoneCategory = (typeof data.milestones)[number]['category'];
+export type MilestoneRarity = (typeof data.milestones)[number]['rarity'];
+export type LabelParams = Readonly<Record<string, string | number>>;
+
+export interface MilestoneRule {
+  type: string;
+  /** The rules of hidden habits have none. */
+  min?: number;
+}
+
+export interface MilestoneDefinition {
+  id: string;
+  category: MilestoneCategory;
+  rarity: MilestoneRarity;
+  xp: number;
+  rule: MilestoneRule;
+  /** Under "authorJourney.milestones". */
+  labelKey: string;
+  labelParams?: LabelParams;
+  /** Never offered as a goal. */
+  hidden?: boolean;
+  /** Unlocks again, at most once a day and without experience. */
+  repeatable?: boolean;
+  requiresPrestige?: number;
+}
+
+/** Milestones in an order of their own: a chain opens them one after another, an evolution track counts them. */
+export interface MilestoneChain {
+  id: string;
+  labelKey: string;
+  milestoneIds: readonly string[];
+}
+export type EvolutionTrack = MilestoneChain;
+
+export interface MilestoneCollection extends MilestoneChain {
+  category: string;
+  rewardBadgeKey: string;
+  rewardXp: number;
+}
+
+export type MapColumn = 'left' | 'center' | 'right';
+export interface JourneyMapNode {
+  milestoneId: string;
+  column: MapColumn;
+}
+export interface JourneyMapRegion {
+  id: string;
+  labelKey: string;
+  subtitleKey: string;
+  unlocksKey: string;
+  emoji: string;
+  tone: 'gold' | 'blue' | 'purple' | 'pink' | 'amber';
+  nodes: readonly JourneyMapNode[];
+}
+
+/** Their order decides which unlocks first, and who comes first among equals. */
+export const MILESTONE_CATALOG: readonly MilestoneDefinition[] = data.milestones;
+export const MILESTONE_BY_ID: ReadonlyMap<string, MilestoneDefinition> = new Map(
+  MILESTONE_CATALOG.map((milestone) => [milestone.id, milestone]),
+);
+export const MILESTONE_CHAINS: readonly MilestoneChain[] = data.chains;
+export const COLLECTION_DEFINITIONS: readonly MilestoneCollection[] = data.collections;
+export const EVOLUTION_TRACKS: readonly EvolutionTrack[] = data.tracks;
+export const JOURNEY_MAP_REGIONS: readonly JourneyMapRegion[] = data.regions;
+
+export const getChainForMilestone = (milestoneId: string): MilestoneChain | null =>
+  MILESTONE_CHAINS.find((chain) => chain.milestoneIds.includes(milestoneId)) ?? null;
+
+/** Null outside chains and for the first of a chain. */
+export function getPreviousChainMilestoneId(milestoneId: string): string | null {
+  const members = getChainForMilestone(milestoneId)?.milestoneIds ?? [];
+  return members[members.indexOf(milestoneId) - 1] ?? null;
+}
+
+export const getCollectionDefinitionById = (collectionId: string): MilestoneCollection | undefined =>
+  COLLECTION_DEFINITIONS.find(({ id }) => id === collectionId);

@@ -1,0 +1,45 @@
+/** Days as the author lives them: they change at local midnight. */
+
+/** YYYY-MM-DD. */
+export function getLocalDateKey(date = new Date()): string {
+  const two = (figure: number) => String(figure).padStart(2, '0');
+  return `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+}
+export const getTodayKey = getLocalDateKey;
+
+/** Noon of the day, which no change of the clocks moves to another one. Null for anything that is no day. */
+export function parseLocalDateKey(dateKey: string): Date | null {
+  const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(dateKey) ?? [];
+  return year ? new Date(Number(year), Number(month) - 1, Number(day), 12) : null;
+}
+
+/** The same time of day, so many days later. */
+export function addDays(date: Date, days: number): Date {
+  const moved = new Date(date);
+  moved.setDate(moved.getDate() + days);
+  return moved;
+}
+
+/** Monday, 00:00. */
+export function startOfWeek(date: Date): Date {
+  const start = addDays(date, -((date.getDay() + 6) % 7));
+  start.setHours(0, 0, 0, 0);
+  return start;
+}
+
+const WEEKDAY_LABEL_BASE_YEAR = 2023; // its first day is a Sunday
+
+/** The long name; 0 is Sunday. */
+export const getWeekdayLabel = (weekdayIndex: number, dateLocale: string): string =>
+  new Date(Date.UTC(WEEKDAY_LABEL_BASE_YEAR, 0, 1 + weekdayIndex)).toLocaleDateString(dateLocale, {
+    weekday: 'long',
+    timeZone: 'UTC',
+  });
+
+/** "2h 15m" */
+export function formatWritingDuration(totalMinutes: number): string {
+  if (totalMinutes <= 0) return '0m';
+  const hours = Math.floor(totalMinutes / 60);
+  const minutes = totalMinutes % 60;
+  return [hours && `${hours}h`, minutes && `${minutes}m`].filter(Boolean).join(' ');
+}

@@ -1,0 +1,79 @@
+/**
+ * The one reader and writer of a workspace's journey in local storage. The profile and the writing history share one
+ * entry, which grows to hundreds of kilobytes: whatever belongs together is stored in one go, or not at all.
+ */
+export type JourneyEntry = Readonly<Record<string, unknown>>;
+
+const STORAGE_PREFIX = 'lorewick.author-journey';
+export const storageKey = (workspaceKey: string | null): string =>
+  `${STORAGE_PREFIX}:${workspaceKey || 'default'}`;
+
+interface Batch {
+  workspaceKey: string;
+  entry: JourneyEntry;
+  followers: (() => void)[];
+}
+
+let last: { key: string; text: string; entry: JourneyEntry } | null = null;
+let batch: Batch | null = null;
+
+/** What is stored, or an empty entry. The same object as long as nothing was stored. */
+export function readEntry(workspaceKey: string | null): JourneyEntry {
+  if (batch && batch.workspaceKey === workspaceKey) return batch.entry;
+  const key = storageKey(workspaceKey);
+  try {
+    const text = localStorage.getItem(key) ?? '';
+    if (last?.key !== key || last.text !== text) last = { key, text, entry: parse(text) };
+    return last.entry;
+  } catch {
+    return {};
+  }
+}
+
+function parse(text: string): JourneyEntry {
+  try {
+    const value: unknown = JSON.parse(text);
+    return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : {};
+  } catch {
+    return {};
+  }
+}
+
+/** Throws when the storage refuses; then the stored entry is the one before, and nothing else of the batch happens. */
+export function changeEntry(workspaceKey: string, change: (entry: JourneyEntry) => JourneyEntry): void {
+  inOneWrite(workspaceKey, (current) => {
+    current.entry = change(current.entry);
+  });
+}
+
+/** Work whose changes to one workspace's entry are stored together at its end. */
+export const storeTogether = <Result>(workspaceKey: string, work: () => Result): Result =>
+  inOneWrite(workspaceKey, work);
+
+/** Runs when the changes made so far are stored, and never when they could not be. */
+export function afterStored(follower: () => void): void {
+  if (batch) batch.followers.push(follower);
+  else follower();
+}
+
+function inOneWrite<Result>(workspaceKey: string, work: (batch: Batch) => Result): Result {
+  if (batch?.workspaceKey === workspaceKey) return work(batch);
+  const outer = batch;
+  const entry = readEntry(workspaceKey);
+  const own: Batch = { workspaceKey, entry, followers: [] };
+  batch = own;
+  let result: Result;
+  try {
+    result = work(own);
+  } finally {
+    batch = outer;
+  }
+  if (own.entry !== entry) {
+    const key = storageKey(workspaceKey);
+    const text = JSON.stringify(own.entry);
+    localStorage.setItem(key, text);
+    last = { key, text, entry: own.entry };
+  }
+  for (const follower of own.followers) follower();
+  return result;
+}

@@ -1,0 +1,30 @@
+/** A little experience and a sentence of encouragement, once on every day with words. */
+import { getLocalDateKey } from './dates';
+
+export const DAILY_FORTUNE_XP = 25;
+
+/** Under "authorJourney.fortune". */
+export const FORTUNE_QUOTES = [
+  'fortune1',
+  'fortune2',
+  'fortune3',
+  'fortune4',
+  'fortune5',
+  'fortune6',
+  'fortune7',
+  'fortune8',
+] as const;
+export type FortuneQuoteKey = (typeof FORTUNE_QUOTES)[number];
+
+/** The same quote for the whole day. */
+export function getDailyFortuneQuoteKey(date = new Date()): FortuneQuoteKey {
+  let hash = 0;
+  for (const character of getLocalDateKey(date)) hash = (hash * 31 + character.charCodeAt(0)) % 2 ** 32;
+  return FORTUNE_QUOTES[hash % FORTUNE_QUOTES.length] ?? FORTUNE_QUOTES[0];
+}
+
+export const isFortuneClaimable = (
+  claimedFortuneDate: string | null,
+  wordsToday: number,
+  date = new Date(),
+): boolean => wordsToday > 0 && claimedFortuneDate !== getLocalDateKey(date);

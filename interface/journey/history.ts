@@ -1,0 +1,294 @@
+/** What was written on which day, in one workspace. */
+import { addDays, getLocalDateKey, parseLocalDateKey } from './dates';
+import { afterStored, changeEntry, readEntry, storeTogether } from './entry';
+import { recordNightWindowWords } from './nightWindow';
+
+type ByDay = Readonly<Record<string, number>>;
+
+/** The figures of `dateKey` stand in members of their own and hold over the maps. */
+export interface WritingHistoryStore {
+  /** The day on which something was last recorded, YYYY-MM-DD. */
+  dateKey: string;
+  wordsWrittenToday: number;
+  writingMinutesToday: number;
+  sessionsToday: number;
+  /** ISO time of the day's last words. */
+  lastSessionAt: string | null;
+  dailyWordCounts: ByDay;
+  dailyWritingMinutes: ByDay;
+  dailySessionCounts: ByDay;
+}
+
+export interface DailyWritingStats {
+  dateKey: string;
+  words: number;
+  minutes: number;
+  sessions: number;
+}
+
+export interface WritingHistoryTotals {
+  totalSessions: number;
+  totalMinutes: number;
+  totalWords: number;
+  writingDays: number;
+}
+
+/** Words this long after the last ones begin another writing session. */
+export const SESSION_GAP_MS = 30 * 60 * 1000;
+const LEGACY_HISTORY_KEY = 'lorewick-writing-session';
+const COUNTER_KEY = 'lorewick-writing-session.global-words-v2';
+export const WRITING_HISTORY_CHANGED_EVENT = 'lorewick:writing-history-changed';
+
+/** Minutes count for the journey only on days with enough words: an open editor alone earns nothing. */
+export const getMinWordsForMinutesTarget = (minutes: number): number =>
+  minutes <= 0 ? 0 : Math.min(500, Math.max(25, Math.floor(2 * minutes)));
+export const dayMinutesQualifyForMilestones = (words: number, minutes: number): boolean =>
+  words >= getMinWordsForMinutesTarget(minutes);
+export const getQualifyingMinutesForDay = (words: number, minutes: number): number =>
+  minutes > 0 && dayMinutesQualifyForMilestones(words, minutes) ? minutes : 0;
+
+const qualifyingMinutes = (days: readonly DailyWritingStats[]) =>
+  days.map(({ words, minutes }) => getQualifyingMinutesForDay(words, minutes));
+export const getQualifyingTotalMinutes = (days: readonly DailyWritingStats[]): number =>
+  qualifyingMinutes(days).reduce((sum, minutes) => sum + minutes, 0);
+export const getQualifyingLongestDayMinutes = (days: readonly DailyWritingStats[]): number =>
+  qualifyingMinutes(days).reduce((most, minutes) => Math.max(most, minutes), 0);
+
+const finite = (value: unknown): number => (Number.isFinite(value) ? (value as number) : 0);
+const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null;
+
+/**
+ * The history as it stands on the day `today`. A day can come twice, after a flight westwards or a corrected clock:
+ * it goes on from what the maps hold of it.
+ */
+function rollOver(raw: unknown, today: string): WritingHistoryStore {
+  const stored = (isObject(raw) ? raw : {}) as Partial<WritingHistoryStore>;
+  const isToday = stored.dateKey === today;
+  const day = typeof stored.dateKey === 'string' && !isToday ? stored.dateKey : '';
+  const withLastDay = (map: unknown, figure: unknown): ByDay => {
+    const days = { ...(isObject(map) && (map as ByDay)) };
+    const count = finite(figure);
+    return day && count ? { ...days, [day]: Math.max(finite(days[day]), count) } : days;
+  };
+  const dailyWordCounts = withLastDay(stored.dailyWordCounts, stored.wordsWrittenToday);
+  const dailyWritingMinutes = withLastDay(stored.dailyWritingMinutes, stored.writingMinutesToday);
+  const dailySessionCounts = withLastDay(stored.dailySessionCounts, stored.sessionsToday);
+  return {
+    dateKey: today,
+    wordsWrittenToday: finite(isToday ? stored.wordsWrittenToday : dailyWordCounts[today]),
+    writingMinutesToday: finite(isToday ? stored.writingMinutesToday : dailyWritingMinutes[today]),
+    sessionsToday: finite(isToday ? stored.sessionsToday : dailySessionCounts[today]),
+    lastSessionAt: isToday && typeof stored.lastSessionAt === 'string' ? stored.lastSessionAt : null,
+    dailyWordCounts,
+    dailyWritingMinutes,
+    dailySessionCounts,
+  };
+}
+
+/** Words credited in any workspace. */
+export function readWordCounter(): number {
+  try {
+    return finite(Number(localStorage.getItem(COUNTER_KEY)));
+  } catch {
+    return 0;
+  }
+}
+
+/** Reads and records the days of one workspace. Without a workspace there is nothing to read, and nothing is kept. */
+export class WritingSession {
+  private cached: { source: unknown; today: string; store: WritingHistoryStore } | null = null;
+
+  constructor(private readonly source: { workspaceKey: string | null } | 'legacy') {}
+
+  getWordsWrittenToday = (): number => this.read().wordsWrittenToday;
+  getWritingMinutesToday = (): number => this.read().writingMinutesToday;
+  getDailyWordCount = (dateKey: string): number => this.getDailyWritingStats(dateKey).words;
+  getDailyWritingMinutes = (dateKey: string): number => this.getDailyWritingStats(dateKey).minutes;
+  getDailySessionCount = (dateKey: string): number => this.getDailyWritingStats(dateKey).sessions;
+
+  getDailyWritingStats(dateKey: string): DailyWritingStats {
+    const store = this.read();
+    const isToday = dateKey === store.dateKey;
+    return {
+      dateKey,
+      words: isToday ? store.wordsWrittenToday : finite(store.dailyWordCounts[dateKey]),
+      minutes: isToday ? store.writingMinutesToday : finite(store.dailyWritingMinutes[dateKey]),
+      sessions: isToday ? store.sessionsToday : finite(store.dailySessionCounts[dateKey]),
+    };
+  }
+
+  /** Newest first; today is always there. */
+  getAllDailyWritingStats(): DailyWritingStats[] {
+    const { dateKey, dailyWordCounts, dailyWritingMinutes, dailySessionCounts } = this.read();
+    const days = new Set([
+      dateKey,
+      ...Object.keys(dailyWordCounts),
+      ...Object.keys(dailyWritingMinutes),
+      ...Object.keys(dailySessionCounts),
+    ]);
+    return [...days]
+      .sort()
+      .reverse()
+      .map((day) => this.getDailyWritingStats(day));
+  }
+
+  /** The last seven days, today last. */
+  getSevenDayWordMomentum(dateLocale: string): { dayKey: string; label: string; count: number }[] {
+    const now = new Date();
+    return [6, 5, 4, 3, 2, 1, 0].map((daysAgo) => {
+      const date = addDays(now, -daysAgo);
+      const dayKey = getLocalDateKey(date);
+      const label = date.toLocaleDateString(dateLocale, { weekday: 'short' });
+      return { dayKey, label, count: this.getDailyWordCount(dayKey) };
+    });
+  }
+
+  /** Days in a row with words, today included. */
+  getWritingStreakFromSession(): number {
+    let date = new Date();
+    let streak = 0;
+    for (; this.getDailyWordCount(getLocalDateKey(date)) > 0; date = addDays(date, -1)) streak += 1;
+    return streak;
+  }
+
+  getLongestWritingStreak(): number {
+    let longest = 0;
+    let run = 0;
+    let previous: number | null = null;
+    for (const { dateKey, words } of this.getAllDailyWritingStats().reverse()) {
+      const noon = parseLocalDateKey(dateKey)?.getTime();
+      if (words <= 0 || noon === undefined) continue;
+      // Between two noons lie 23 or 25 hours where the clocks change.
+      const isNextDay = previous !== null && Math.round((noon - previous) / 86_400_000) === 1;
+      run = isNextDay ? run + 1 : 1;
+      longest = Math.max(longest, run);
+      previous = noon;
+    }
+    return longest;
+  }
+
+  /** Both days included. */
+  sumWordsInRange = (start: Date, end: Date): number => this.sumInRange(start, end, 'words');
+  sumMinutesInRange = (start: Date, end: Date): number => this.sumInRange(start, end, 'minutes');
+
+  getSessionHistoryTotals(): WritingHistoryTotals {
+    const days = this.getAllDailyWritingStats().filter(({ words, minutes }) => words > 0 || minutes > 0);
+    const total = (figure: (day: DailyWritingStats) => number) =>
+      days.reduce((sum, day) => sum + figure(day), 0);
+    return {
+      totalSessions: total(({ words, sessions }) => Math.max(sessions, words > 0 ? 1 : 0)),
+      totalMinutes: total(({ minutes }) => minutes),
+      totalWords: total(({ words }) => words),
+      writingDays: days.length,
+    };
+  }
+
+  getQualifyingSessionHistoryTotals(): WritingHistoryTotals {
+    const totalMinutes = getQualifyingTotalMinutes(this.getAllDailyWritingStats());
+    return { ...this.getSessionHistoryTotals(), totalMinutes };
+  }
+
+  getQualifyingWritingMinutesToday(): number {
+    const { wordsWrittenToday, writingMinutesToday } = this.read();
+    return getQualifyingMinutesForDay(wordsWrittenToday, writingMinutesToday);
+  }
+
+  getQualifyingLongestSessionMinutes = (): number =>
+    getQualifyingLongestDayMinutes(this.getAllDailyWritingStats());
+
+  recordWordsAdded(delta: number, time = new Date()): void {
+    const workspaceKey = this.recordsFor(delta);
+    if (!workspaceKey) return;
+    storeTogether(workspaceKey, () => {
+      const store = this.read(time);
+      const { dateKey, lastSessionAt } = store;
+      const words = store.wordsWrittenToday + delta;
+      const sinceLast = lastSessionAt ? time.getTime() - Date.parse(lastSessionAt) : Number.POSITIVE_INFINITY;
+      const isNewSession = store.sessionsToday === 0 || !(sinceLast < SESSION_GAP_MS);
+      const sessions = store.sessionsToday + (isNewSession ? 1 : 0);
+      this.write(workspaceKey, {
+        ...store,
+        wordsWrittenToday: words,
+        sessionsToday: sessions,
+        lastSessionAt: time.toISOString(),
+        dailyWordCounts: { ...store.dailyWordCounts, [dateKey]: words },
+        dailySessionCounts: { ...store.dailySessionCounts, [dateKey]: sessions },
+      });
+      afterStored(() => {
+        localStorage.setItem(COUNTER_KEY, String(readWordCounter() + delta));
+        recordNightWindowWords(delta, time);
+      });
+    });
+  }
+
+  /** Minutes without words are no writing: they count on days that have some. */
+  recordWritingMinutes(delta: number): void {
+    const workspaceKey = this.recordsFor(delta);
+    if (!workspaceKey) return;
+    const store = this.read();
+    if (store.wordsWrittenToday <= 0) return;
+    const minutes = store.writingMinutesToday + delta;
+    this.write(workspaceKey, {
+      ...store,
+      writingMinutesToday: minutes,
+      dailyWritingMinutes: { ...store.dailyWritingMinutes, [store.dateKey]: minutes },
+    });
+    window.dispatchEvent(new Event(WRITING_HISTORY_CHANGED_EVENT));
+  }
+
+  private sumInRange(start: Date, end: Date, figure: 'words' | 'minutes'): number {
+    const last = new Date(end).setHours(23, 59, 59, 999);
+    let day = new Date(new Date(start).setHours(12, 0, 0, 0));
+    let sum = 0;
+    for (; day.getTime() <= last; day = addDays(day, 1))
+      sum += this.getDailyWritingStats(getLocalDateKey(day))[figure];
+    return sum;
+  }
+
+  private recordsFor(delta: number): string | null {
+    const isCountable = Number.isFinite(delta) && delta > 0;
+    return isCountable && this.source !== 'legacy' ? this.source.workspaceKey : null;
+  }
+
+  private read(now = new Date()): WritingHistoryStore {
+    const today = getLocalDateKey(now);
+    const source = this.readSource();
+    const { cached } = this;
+    if (cached && cached.source === source && cached.today === today) return cached.store;
+    const store = rollOver(source, today);
+    this.cached = { source, today, store };
+    return store;
+  }
+
+  /** The same value as long as nothing else was stored. */
+  private readSource(): unknown {
+    if (this.source === 'legacy') return readLegacyHistory();
+    return this.source.workspaceKey ? readEntry(this.source.workspaceKey).writingHistory : null;
+  }
+
+  private write(workspaceKey: string, writingHistory: WritingHistoryStore): void {
+    changeEntry(workspaceKey, (entry) => ({ ...entry, writingHistory }));
+  }
+}
+
+let legacy: { text: string | null; history: unknown } = { text: null, history: null };
+
+/** The history of no workspace: earlier versions wrote it, nothing does now. */
+function readLegacyHistory(): unknown {
+  try {
+    const text = localStorage.getItem(LEGACY_HISTORY_KEY);
+    if (text !== legacy.text) {
+      legacy = { text, history: null };
+      legacy.history = JSON.parse(text ?? 'null');
+    }
+    return legacy.history;
+  } catch {
+    return null;
+  }
+}
+
+/** Without any argument it reads what earlier versions recorded for no workspace in particular. */
+export function createWritingSession(...workspace: [workspaceKey: string | null] | []): WritingSession {
+  return new WritingSession(workspace.length === 0 ? 'legacy' : { workspaceKey: workspace[0] || null });
+}

@@ -1,0 +1,170 @@
+/** What the author has reached in one workspace. */
+import { changeEntry, readEntry } from './entry';
+import type { WritingHistoryStore } from './history';
+
+export interface MilestoneUnlockRecord {
+  milestoneId: string;
+  /** ISO time. */
+  unlockedAt: string;
+}
+
+export interface MilestoneStat {
+  unlockCount: number;
+  lastUnlockedAt: string;
+}
+
+export const PERSONAL_BEST_KINDS = ['longestSessionMinutes', 'bestDayWords', 'longestStreak'] as const;
+export type PersonalBestKind = (typeof PERSONAL_BEST_KINDS)[number];
+export type PersonalBests = Record<PersonalBestKind, number>;
+
+const STATUS_KEYS = ['published', 'archived', 'draftComplete'] as const;
+export type LegacyStatusKey = (typeof STATUS_KEYS)[number];
+
+/** A finished book, as it was when it was finished. */
+export interface LegacyManuscript {
+  documentId: string;
+  projectId: string;
+  title: string;
+  coverImagePath: string | null;
+  wordCount: number;
+  completedAt: string;
+  writingMinutes: number;
+  sessionCount: number;
+  xpEarned: number;
+  characterCount: number;
+  locationCount: number;
+  noteCount: number;
+  streakAtCompletion: number;
+  statusKey: LegacyStatusKey;
+}
+
+export interface AuthorJourneyProfile {
+  /** Never lowered, not even by a prestige. */
+  totalXp: number;
+  /** Owned by the writing session; a profile only carries it. */
+  writingHistory?: WritingHistoryStore;
+  /** Stands for everything that the last evaluation looked at. */
+  evaluatedInputs?: string;
+  /** Credited words that are no experience yet. */
+  wordXpRemainder: number;
+  /** Oldest first; a repeated milestone stands here several times. */
+  unlocks: MilestoneUnlockRecord[];
+  prestigeLevel: number;
+  collectionRewardsClaimed: string[];
+  /** The day of the last daily fortune. */
+  claimedFortuneDate: string | null;
+  seasonId: string;
+  seasonXp: number;
+  personalBests: PersonalBests;
+  /** The day on which each record was last rewarded. */
+  personalBestAwardDates: Partial<Record<PersonalBestKind, string>>;
+  milestoneStats: Record<string, MilestoneStat>;
+  dynamicTitleId: string | null;
+  dynamicTitleExpiresAt: string | null;
+  legacyManuscripts: LegacyManuscript[];
+  /** The highest word count seen of each document: only what goes beyond it is credited. */
+  wordCreditPeakByDocument: Record<string, number>;
+  wordCreditSeeded: boolean;
+  /** Experience of the current prestige cycle, by where it came from. */
+  cycleBonusXp: number;
+  cycleWordXp: number;
+}
+
+export const AUTHOR_JOURNEY_CHANGED_EVENT = 'lorewick:author-journey-changed';
+export const notifyAuthorJourneyChanged = () => window.dispatchEvent(new Event(AUTHOR_JOURNEY_CHANGED_EVENT));
+
+export const emptyPersonalBests = (): PersonalBests => ({
+  longestSessionMinutes: 0,
+  bestDayWords: 0,
+  longestStreak: 0,
+});
+
+type Stored = Readonly<Record<string, unknown>>;
+const isObject = (value: unknown): value is Stored => typeof value === 'object' && value !== null;
+const objectOr = (value: unknown): Stored => (isObject(value) ? value : {});
+const isText = (value: unknown): value is string => typeof value === 'string';
+const isFiniteNumber = (value: unknown): value is number => Number.isFinite(value);
+const numberOr = (value: unknown) => (isFiniteNumber(value) ? value : 0);
+const textOrNull = (value: unknown) => (isText(value) ? value : null);
+const listOr = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+const pick = <Value>(stored: unknown, isKept: (value: unknown, name: string) => value is Value) =>
+  Object.fromEntries(
+    Object.entries(objectOr(stored)).filter((member): member is [string, Value] =>
+      isKept(member[1], member[0]),
+    ),
+  );
+
+const isUnlock = (entry: unknown): entry is MilestoneUnlockRecord =>
+  isObject(entry) && isText(entry.milestoneId) && isText(entry.unlockedAt);
+
+function toLegacyManuscripts(stored: unknown): LegacyManuscript[] {
+  return listOr(stored).flatMap((entry) => {
+    if (!isObject(entry)) return [];
+    const { documentId, title, completedAt } = entry;
+    if (!isText(documentId) || !isText(title) || !isText(completedAt)) return [];
+    return {
+      documentId,
+      projectId: textOrNull(entry.projectId) ?? '',
+      title,
+      coverImagePath: textOrNull(entry.coverImagePath),
+      wordCount: numberOr(entry.wordCount),
+      completedAt,
+      writingMinutes: numberOr(entry.writingMinutes),
+      sessionCount: numberOr(entry.sessionCount),
+      xpEarned: numberOr(entry.xpEarned),
+      characterCount: numberOr(entry.characterCount),
+      locationCount: numberOr(entry.locationCount),
+      noteCount: numberOr(entry.noteCount),
+      streakAtCompletion: numberOr(entry.streakAtCompletion),
+      statusKey: STATUS_KEYS.find((key) => key === entry.statusKey) ?? 'draftComplete',
+    };
+  });
+}
+
+/**
+ * A whole profile from whatever was stored: a damaged member costs only itself. The members always come in this
+ * order, because a change is found by comparing the written text.
+ */
+export function normalizeProfile(raw: unknown): AuthorJourneyProfile {
+  const stored = objectOr(raw);
+  const isAwardDate = (value: unknown, kind: string): value is string =>
+    isText(value) && PERSONAL_BEST_KINDS.some((known) => known === kind);
+  return {
+    totalXp: numberOr(stored.totalXp),
+    ...(isObject(stored.writingHistory) && {
+      writingHistory: stored.writingHistory as unknown as WritingHistoryStore,
+    }),
+    ...(isText(stored.evaluatedInputs) && { evaluatedInputs: stored.evaluatedInputs }),
+    wordXpRemainder: numberOr(stored.wordXpRemainder),
+    unlocks: listOr(stored.unlocks).filter(isUnlock),
+    prestigeLevel: numberOr(stored.prestigeLevel),
+    collectionRewardsClaimed: listOr(stored.collectionRewardsClaimed).filter(isText),
+    claimedFortuneDate: textOrNull(stored.claimedFortuneDate),
+    seasonId: textOrNull(stored.seasonId) ?? '',
+    seasonXp: numberOr(stored.seasonXp),
+    personalBests: { ...emptyPersonalBests(), ...objectOr(stored.personalBests) },
+    personalBestAwardDates: pick(stored.personalBestAwardDates, isAwardDate),
+    milestoneStats: { ...objectOr(stored.milestoneStats) } as Record<string, MilestoneStat>,
+    dynamicTitleId: textOrNull(stored.dynamicTitleId),
+    dynamicTitleExpiresAt: textOrNull(stored.dynamicTitleExpiresAt),
+    legacyManuscripts: toLegacyManuscripts(stored.legacyManuscripts),
+    wordCreditPeakByDocument: pick(stored.wordCreditPeakByDocument, isFiniteNumber),
+    wordCreditSeeded: stored.wordCreditSeeded === true,
+    cycleBonusXp: numberOr(stored.cycleBonusXp),
+    cycleWordXp: numberOr(stored.cycleWordXp),
+  };
+}
+
+export const emptyProfile = (): AuthorJourneyProfile => normalizeProfile(null);
+
+export const readAuthorJourneyProfile = (workspaceKey: string | null): AuthorJourneyProfile =>
+  normalizeProfile(readEntry(workspaceKey));
+
+/** Keeps the history as it is stored: a profile read earlier may carry an older one. */
+export function writeAuthorJourneyProfile(workspaceKey: string | null, profile: AuthorJourneyProfile): void {
+  if (!workspaceKey) return;
+  changeEntry(workspaceKey, ({ writingHistory }) =>
+    isObject(writingHistory) ? { ...profile, writingHistory } : { ...profile },
+  );
+}

@@ -1,0 +1,38 @@
+/** Each quarter of the year begins a new count of experience. */
+import type { Translator } from '../i18n';
+
+/** 2026-Q1 */
+export const getCurrentSeasonId = (date = new Date()): string =>
+  `${String(date.getFullYear()).padStart(4, '0')}-Q${Math.floor(date.getMonth() / 3) + 1}`;
+
+/** A new season begins with what was gained in it. */
+export function syncSeason(
+  profileSeasonId: string,
+  profileSeasonXp: number,
+  xpGained: number,
+  date = new Date(),
+): { seasonId: string; seasonXp: number } {
+  const seasonId = getCurrentSeasonId(date);
+  const before = profileSeasonId === seasonId ? profileSeasonXp : 0;
+  return { seasonId, seasonXp: before + Math.max(0, xpGained) };
+}
+
+export function formatSeasonLabel(seasonId: string, t: Translator): string {
+  const [, year, quarter] = /^(\d{4})-Q([1-4])$/.exec(seasonId.trim()) ?? [];
+  if (year) return t('authorJourney.season.quarterLabel', { year, quarter });
+  return seasonId || t('authorJourney.season.current');
+}
+
+const BADGES = [
+  { from: 8000, tier: 'gold', key: 'seasonGoldQuill' },
+  { from: 4000, tier: 'silver', key: 'seasonSilverQuill' },
+  { from: 1500, tier: 'bronze', key: 'seasonBronzeQuill' },
+  { from: Number.NEGATIVE_INFINITY, tier: 'none', key: 'seasonStarter' },
+] as const;
+type Badge = (typeof BADGES)[number];
+
+const badgeFor = (seasonXp: number): Badge => BADGES.find(({ from }) => seasonXp >= from) ?? BADGES[3];
+
+export const getSeasonBadgeTier = (seasonXp: number): Badge['tier'] => badgeFor(seasonXp).tier;
+/** Under "authorJourney.season". */
+export const getSeasonBadgeKey = (seasonXp: number): Badge['key'] => badgeFor(seasonXp).key;
