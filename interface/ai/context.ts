@@ -1,6 +1,6 @@
 /** What the assistant may know of a book, and where a request came from. */
-import type { AIBookScope } from '../../shared/bookStory';
-import type { DocumentRecord, StyleProfileRecord } from '../../shared/records';
+import { type AIBookScope, resolveAIBookScope } from '../../shared/bookStory';
+import type { DocumentRecord, StoryMemoryRecord, StyleProfileRecord } from '../../shared/records';
 
 /** An answer that arrives after the author went elsewhere is recognised by it, and dropped. */
 export interface AIRequestOrigin {
@@ -26,6 +26,18 @@ export const isSameAIRequestOrigin = (left: AIRequestOrigin, right: AIRequestOri
 
 export const isDocumentInAIBookScope = (document: DocumentRecord, scope: AIBookScope): boolean =>
   document.projectId === scope.projectId && scope.documentIds.has(document.id);
+
+const PAGES_OF_A_BOOK: readonly string[] = ['manuscript', 'part', 'section', 'chapter', 'scene'];
+
+/** Notes and research never take the book along, wherever they stand. */
+export const canUseBookScope = (document: DocumentRecord, documents: readonly DocumentRecord[]): boolean =>
+  PAGES_OF_A_BOOK.includes(document.type) && resolveAIBookScope({ documents, document }) !== null;
+
+export const filterAIMemoriesForBook = (
+  memories: readonly StoryMemoryRecord[],
+  { projectId, manuscriptId }: AIBookScope,
+): StoryMemoryRecord[] =>
+  memories.filter((memory) => memory.projectId === projectId && memory.manuscriptId === manuscriptId);
 
 /** The profile, when it was made from this book alone. */
 export function getBookScopedStyleProfile(

@@ -1,7 +1,20 @@
 /** What the rail can show beside a page. A mode without a panel is not offered: to put one in, replace its null. */
 import { type ComponentType, lazy } from 'react';
+import type { AIAssistantMode } from '../../ai/assistant/place';
+import type { SectionId } from '../../shell/session/store';
 import type { RightSidebarProperties } from '../../shell/views';
 import { EDITOR_RAIL_MODES, type EditorRailMode } from '../viewPreferences';
+
+const AIAssistantPanel = lazy(async () => ({
+  default: (await import('../../ai/assistant/AssistantPanel')).AIAssistantPanel,
+}));
+
+/** Beside a text and on a book's page the assistant knows what is written there, on the others only the active book. */
+const assistantModes: Partial<Record<SectionId, AIAssistantMode>> = {
+  editor: 'editor',
+  project: 'editor',
+  'writing-stats': 'stats-journey',
+};
 
 const CommentsPanel = lazy(async () => ({
   default: (await import('../comments/CommentsPanel')).CommentsPanel,
@@ -16,7 +29,18 @@ const BookPreviewPanel = lazy(async () => ({
 }));
 
 export const railPanels: Record<EditorRailMode, ComponentType<RightSidebarProperties> | null> = {
-  assistant: null,
+  assistant: ({ activeSection, selectedDocument, ...rail }) => (
+    <AIAssistantPanel
+      {...rail}
+      mode={assistantModes[activeSection] ?? 'home'}
+      document={
+        // Nothing is selected on a book's page but the book itself.
+        activeSection === 'project'
+          ? (rail.documents.find(({ id }) => id === rail.activeBookId) ?? null)
+          : selectedDocument
+      }
+    />
+  ),
   analysis: null,
   preview: (rail) => (
     <BookPreviewPanel
@@ -33,13 +57,17 @@ export const railPanels: Record<EditorRailMode, ComponentType<RightSidebarProper
   comments: ({ selectedDocument, commentsRefreshKey, ...rail }) => (
     <CommentsPanel {...rail} documentId={selectedDocument?.id ?? null} refreshKey={commentsRefreshKey} />
   ),
-  notes: ({ selectedDocument, activeBookId, characterConnectionScope: scope, project, ...rail }) => (
+  notes: ({ characterConnectionScope: scope, project, ...rail }) => (
     <ChapterNotesPanel
-      {...rail}
-      chapter={scope ? null : selectedDocument}
-      bookId={scope ? scope.manuscriptId : activeBookId}
+      chapter={scope ? null : rail.selectedDocument}
+      bookId={scope ? scope.manuscriptId : rail.activeBookId}
       connectionScope={scope && project && { ...scope, projectId: project.id }}
       openRequest={rail.noteOpenRequest}
+      databasePath={rail.databasePath}
+      documents={rail.documents}
+      onDocumentsChanged={rail.onDocumentsChanged}
+      onDocumentDeleted={rail.onDocumentDeleted}
+      onDocumentSaved={rail.onDocumentSaved}
     />
   ),
 };

@@ -1,0 +1,79 @@
+import { Copy } from 'lucide-react';
+import { Button } from '../ui';
+import styles from './Answer.module.css';
+import { inlineRuns, markdownBlocks } from './markdown';
+
+const TAGS = { bold: 'strong', italic: 'em' } as const;
+
+const Inline = ({ text }: { text: string }) =>
+  inlineRuns(text).map(({ text: run, mark }, index) => {
+    const Tag = mark && TAGS[mark];
+    return Tag ? <Tag key={index}>{run}</Tag> : run;
+  });
+
+/** What a model wrote is somebody else's text: every character of it is shown, and none has an effect. */
+export const MarkdownBody = ({ body }: { body: string }) => (
+  <div className={styles.body}>
+    {markdownBlocks(body).map((block, index) => {
+      const key = `${index}`;
+      if (block.kind === 'list')
+        return (
+          <ul key={key}>
+            {block.items.map((item, at) => (
+              <li key={at}>
+                <Inline text={item} />
+              </li>
+            ))}
+          </ul>
+        );
+      const Tag = block.kind === 'heading' ? 'h4' : 'p';
+      return (
+        <Tag key={key}>
+          <Inline text={block.text} />
+        </Tag>
+      );
+    })}
+  </div>
+);
+
+export interface AIResponseCardProps {
+  title: string;
+  body: string;
+  actionLabel?: string;
+  onAction?: () => void;
+  /** The action is under way. */
+  busy?: boolean;
+  copyLabel?: string;
+  onCopy?: () => void;
+}
+
+export function AIResponseCard({
+  title,
+  body,
+  actionLabel,
+  onAction,
+  busy,
+  copyLabel,
+  onCopy,
+}: AIResponseCardProps) {
+  return (
+    <article className={styles.card} aria-label={title}>
+      <h3>{title}</h3>
+      <MarkdownBody body={body} />
+      {((actionLabel && onAction) || onCopy) && (
+        <footer>
+          {onCopy && copyLabel && (
+            <Button size="small" tone="plain" icon={Copy} onClick={() => onCopy()}>
+              {copyLabel}
+            </Button>
+          )}
+          {actionLabel && onAction && (
+            <Button size="small" tone="accent" busy={busy} onClick={() => onAction()}>
+              {actionLabel}
+            </Button>
+          )}
+        </footer>
+      )}
+    </article>
+  );
+}

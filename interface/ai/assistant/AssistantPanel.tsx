@@ -1,0 +1,155 @@
+import { Bot } from 'lucide-react';
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
+import type { AIProviderRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import type { SessionCallbacks } from '../../shell/pages/pageProperties';
+import { useStore } from '../../shell/session/observable';
+import type { RewriteState } from '../../shell/session/store';
+import { useToast } from '../../shell/toasts';
+import { StatusCallout } from '../../ui';
+import { AIResponseCard } from '../Answer';
+import { ProviderBadge } from '../provider/ProviderBadge';
+import { matchApiProviderPreset } from '../provider/presets';
+import styles from './AssistantPanel.module.css';
+import { insertAnswer, replacePost } from './actions';
+import { createAssistant } from './assistant';
+import { ChapterName } from './ChapterName';
+import { Continuations } from './Continuations';
+import { LinkReview } from './LinkReview';
+import { PostStyles } from './PostStyles';
+import { type PlaceInput, readPlace, usesBookContext } from './place';
+import { Question } from './Question';
+import { Rewrite } from './Rewrite';
+import { StoryMemory } from './StoryMemory';
+import { reveal } from './section';
+import { useCopy } from './useCopy';
+import { useStoryMemory } from './useStoryMemory';
+
+export interface AIAssistantPanelProps
+  extends PlaceInput,
+    Pick<
+      SessionCallbacks,
+      | 'onInsertAIText'
+      | 'onApplyChapterMetadata'
+      | 'onApplyAIRevision'
+      | 'onReplaceSelection'
+      | 'onDismissRewrite'
+    > {
+  aiEnabled: boolean;
+  rewriteState: RewriteState | null;
+}
+
+/** The assistant beside a page: questions, drafts, names and links, and what it should remember of a book. */
+export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssistantPanelProps) {
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const copy = useCopy();
+  const service = useProvider();
+  const { mode, document, documents, project, activeBookId, terms, editorPlainText, styleProfile } = panel;
+  const place = useMemo(
+    () =>
+      readPlace({ mode, document, documents, project, activeBookId, terms, editorPlainText, styleProfile }),
+    [mode, document, documents, project, activeBookId, terms, editorPlainText, styleProfile],
+  );
+  const memory = useStoryMemory(place.bookScope);
+  const { onInsertAIText, onApplyChapterMetadata, onApplyAIRevision } = panel;
+  const surroundings = {
+    ...{ place, t, showToast, onInsertAIText, onApplyChapterMetadata, onApplyAIRevision },
+    provider: service.name,
+    memories: memory.isIncluded ? memory.entries : [],
+    coach: null,
+  };
+  const [assistant] = useState(() => createAssistant(surroundings));
+  // Before anything is painted: an answer for the chapter before must never be seen beside this one.
+  useLayoutEffect(() => assistant.enter(surroundings));
+  const state = useStore(assistant.store, (shown) => shown);
+  const { answer, error, isBusy } = state;
+  const section = { assistant, state, place };
+
+  return (
+    <div className={styles.panel}>
+      <header className={styles.head}>
+        <div>
+          <h2>
+            <Bot />
+            {t('ai.assistant.title')}
+          </h2>
+          <ProviderBadge />
+        </div>
+        <p className="meta">{subtitle()}</p>
+      </header>
+      {aiEnabled ? (
+        <Question {...section} service={service} hasMemory={memory.isIncluded && place.bookScope !== null} />
+      ) : (
+        <p className={styles.note}>{t('ai.assistant.disabledHint')}</p>
+      )}
+      {mode === 'editor' && place.isPost && <PostStyles {...section} aiEnabled={aiEnabled} />}
+      {aiEnabled && <ChapterName {...section} provider={service.name} />}
+      {mode === 'editor' && <LinkReview {...section} />}
+      {answer && (
+        <div ref={reveal} key={answer.text}>
+          <AIResponseCard
+            title={answer.title}
+            body={answer.text}
+            busy={isBusy}
+            copyLabel={t('ai.assistant.copy')}
+            onCopy={() => copy(answer.text)}
+            {...(answer.action === 'insert' && {
+              actionLabel: t('ai.assistant.insertIntoChapter'),
+              onAction: () => insertAnswer(assistant),
+            })}
+            {...(answer.action === 'replace-post' && {
+              actionLabel: t('ai.assistant.replacePost'),
+              onAction: () => void replacePost(assistant),
+            })}
+          />
+        </div>
+      )}
+      {project && mode !== 'stats-journey' && <StoryMemory {...memory} />}
+      <Continuations {...section} />
+      {mode !== 'home' && rewriteState && (
+        <div ref={reveal} key={`rewrite-${rewriteState.isLoading}`}>
+          <Rewrite
+            rewrite={rewriteState}
+            onCopy={copy}
+            onReplace={panel.onReplaceSelection}
+            onDismiss={panel.onDismissRewrite}
+          />
+        </div>
+      )}
+      {error && (
+        <div ref={reveal}>
+          <StatusCallout variant="error">{error}</StatusCallout>
+        </div>
+      )}
+    </div>
+  );
+
+  function subtitle(): string {
+    const bookTitle = place.bookScope?.manuscript.title || t('book.sections.generic');
+    if (mode === 'stats-journey') return t('ai.assistant.subtitleStatsJourneyJourney');
+    if (mode === 'home')
+      return place.bookScope
+        ? t('ai.assistant.subtitleBookScope', { bookTitle })
+        : t('ai.assistant.subtitleNoBook');
+    if (usesBookContext(place, state.editorScope)) return t('ai.assistant.subtitleBookScope', { bookTitle });
+    if (place.isPost) return t('ai.assistant.subtitlePost');
+    return document
+      ? t('ai.assistant.subtitleDocument', { title: document.title })
+      : t('ai.assistant.subtitleDefault');
+  }
+}
+
+/** The configured provider, and its name as the author knows it. */
+function useProvider() {
+  const t = useTranslation();
+  const [provider, setProvider] = useState<AIProviderRecord | null>(null);
+  useEffect(() => {
+    // Without an answer it goes by the name of the one that everybody starts with.
+    window.lorewick.ai.getProvider().then(setProvider, () => {});
+  }, []);
+  if (provider?.providerType !== 'api') return { provider, name: 'Ollama' };
+  const preset = matchApiProviderPreset(provider.baseUrl);
+  const name = preset === 'custom' ? provider.model || 'AI' : t(`settings.apiPresets.${preset}`);
+  return { provider, name };
+}

@@ -1,0 +1,28 @@
+import { Sparkles } from 'lucide-react';
+import { htmlToText } from '../../../shared/htmlToText';
+import { useTranslation } from '../../i18n';
+import { Button } from '../../ui';
+import styles from './AssistantPanel.module.css';
+import { adaptPost } from './actions';
+import type { SectionProps } from './section';
+
+/** Has a post written anew for the platform that it goes to. */
+export function PostStyles({ assistant, state, place, aiEnabled }: SectionProps & { aiEnabled: boolean }) {
+  const t = useTranslation();
+  const isEmpty = !place.document || htmlToText(place.document.content) === '';
+  return (
+    <section className={styles.buttons}>
+      {(['medium', 'substack'] as const).map((platform) => (
+        <Button
+          key={platform}
+          size="small"
+          icon={Sparkles}
+          disabled={!aiEnabled || state.isBusy || isEmpty}
+          onClick={() => void adaptPost(assistant, platform)}
+        >
+          {t(`ai.assistant.${platform}Style`)}
+        </Button>
+      ))}
+    </section>
+  );
+}

@@ -1,0 +1,84 @@
+import { Plus, Trash2 } from 'lucide-react';
+import { STORY_MEMORY_CATEGORIES } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { Button, Checkbox, IconButton, Select, TextArea } from '../../ui';
+import styles from './AssistantPanel.module.css';
+import type { StoryMemory as Memory } from './useStoryMemory';
+
+const MOST_SHOWN = 8;
+
+/** The facts of a book that its author has confirmed. */
+export function StoryMemory(memory: Memory) {
+  const t = useTranslation();
+  const { entries, isLoading, busy, hasBook, draft } = memory;
+  const categoryName = (category: string) => t(`ai.assistant.memoryCategories.${category}`);
+  return (
+    <section className={styles.section}>
+      <header>
+        <h3>{t('ai.assistant.memoryTitle')}</h3>
+        <span className="meta number">
+          {isLoading
+            ? t('ai.assistant.memoryLoading')
+            : t('ai.assistant.memoryCount', { count: entries.length })}
+        </span>
+      </header>
+      <p className={styles.hint}>{t('ai.assistant.memoryIntro')}</p>
+      <TextArea
+        hideLabel
+        rows={2}
+        label={t('ai.assistant.memoryInputLabel')}
+        placeholder={t('ai.assistant.memoryPlaceholder')}
+        disabled={!hasBook}
+        value={draft}
+        onChange={memory.setDraft}
+      />
+      <div className={styles.remember}>
+        <Select
+          hideLabel
+          label={t('ai.assistant.memoryCategoryLabel')}
+          disabled={!hasBook}
+          value={memory.category}
+          onChange={memory.setCategory}
+          options={STORY_MEMORY_CATEGORIES.map((value) => ({ value, label: categoryName(value) }))}
+        />
+        <Button
+          icon={Plus}
+          busy={busy === 'saving'}
+          disabled={!hasBook || draft.trim() === ''}
+          onClick={() => void memory.remember()}
+        >
+          {t('ai.assistant.memoryRemember')}
+        </Button>
+      </div>
+      <Checkbox
+        label={t('ai.assistant.memoryPromptOptIn')}
+        hint={t('ai.assistant.memoryPromptHint')}
+        disabled={!hasBook}
+        checked={memory.isIncluded}
+        onChange={memory.setIncluded}
+      />
+      {!hasBook && <p className={styles.warning}>{t('ai.assistant.memoryBookRequired')}</p>}
+      {entries.length === 0 ? (
+        <p className={styles.hint}>{t('ai.assistant.memoryEmpty')}</p>
+      ) : (
+        <ul className={styles.entries}>
+          {entries.slice(0, MOST_SHOWN).map(({ id, category, content }) => (
+            <li key={id}>
+              <span>
+                <small>{categoryName(category)}</small>
+                {content}
+              </span>
+              <IconButton
+                size="small"
+                icon={Trash2}
+                label={t('ai.assistant.memoryDelete')}
+                disabled={busy === 'deleting'}
+                onClick={() => void memory.forget(id)}
+              />
+            </li>
+          ))}
+        </ul>
+      )}
+    </section>
+  );
+}

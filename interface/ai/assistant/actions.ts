@@ -1,0 +1,118 @@
+/** What the assistant does for the open document. Nothing changes in it before the author says so. */
+import { countWords } from '../../../shared/countWords';
+import {
+  chapterNeedsMetadata,
+  isCompleteChapterMetadata,
+  parseChapterMetadataResponse,
+} from '../chapterMetadata';
+import { isSameAIRequestOrigin } from '../context';
+import { selectRelevantAIMemories } from '../memory';
+import { buildContinueScenePrompt, type ContinueSceneMode } from '../prompts';
+import { type BlogPlatform, buildBlogPlatformStylePrompt, buildChapterMetadataPrompt } from '../taskPrompts';
+import { ask } from './ask';
+import type { Answer, Assistant } from './assistant';
+import { canContinueScene, type Place } from './place';
+
+export async function continueScene(
+  assistant: Assistant,
+  length: { targetWords?: number; mode?: ContinueSceneMode },
+): Promise<void> {
+  const { place, provider, memories, t } = assistant.here;
+  const { document, bookScope, sceneText, styleProfile, origin } = place;
+  if (!document || !canContinueScene(place)) return;
+  const work = async (isWanted: () => boolean) => {
+    const prompt = buildContinueScenePrompt({
+      ...{ document, bookScope, sceneText, styleProfile, ...length },
+      memories: selectRelevantAIMemories(memories, sceneText),
+    });
+    const text = (await ask(prompt, sceneText, place, isWanted))?.trim();
+    if (!text) return undefined;
+    const title = t('ai.assistant.sceneContinuation');
+    return { answer: { title, text, action: 'insert', source: 'continuation', origin } satisfies Answer };
+  };
+  await assistant.request(t('ai.assistant.continueError', { provider }), work, { answer: null });
+}
+
+/** The answer on screen, when it belongs to the document that is open now. */
+function usableAnswer({ store, here }: Assistant, action: Answer['action']) {
+  const { answer } = store.getState();
+  const documentId = answer?.origin.documentId;
+  const isUsable = answer?.action === action && isSameAIRequestOrigin(answer.origin, here.place.origin);
+  return answer && documentId && isUsable ? { answer, documentId } : null;
+}
+
+export function insertAnswer(assistant: Assistant): void {
+  const usable = usableAnswer(assistant, 'insert');
+  if (!usable) return;
+  const { answer, documentId } = usable;
+  assistant.here.onInsertAIText(answer.text, documentId);
+  const inserted = { text: answer.text, wordCount: countWords(answer.text) };
+  assistant.store.setState(
+    answer.source === 'continuation'
+      ? { inserted, answer: null, canWriteOn: true }
+      : { inserted, answer: { ...answer, action: null } },
+  );
+}
+
+export const offersName = ({ mode, isPost, document }: Place): boolean =>
+  mode === 'editor' && !isPost && chapterNeedsMetadata(document);
+
+/** Runs beside a question: it has a place of its own on the panel. */
+export async function suggestName(assistant: Assistant): Promise<void> {
+  const { store, here } = assistant;
+  const { document, bookScope, styleProfile, sceneText, isInBook } = here.place;
+  if (!document || !isInBook) return;
+  const isWanted = assistant.begin('name');
+  store.setState({ naming: 'running', inserted: null });
+  const prompt = buildChapterMetadataPrompt({ document, bookScope, styleProfile, sceneText });
+  try {
+    const { text } = await window.lorewick.ai.generateText({ prompt });
+    if (isWanted()) store.setState({ naming: 'idle', suggestion: parseChapterMetadataResponse(text) });
+  } catch {
+    if (isWanted()) store.setState({ naming: 'failed' });
+  }
+}
+
+export function acceptName({ store, here }: Assistant): void {
+  const { suggestion } = store.getState();
+  if (!suggestion || !isCompleteChapterMetadata(suggestion)) return;
+  here.onApplyChapterMetadata({ title: suggestion.title, subtitle: suggestion.description });
+  store.setState({ naming: 'dismissed', suggestion: null });
+}
+
+export async function adaptPost(assistant: Assistant, platform: BlogPlatform): Promise<void> {
+  const { place, provider, t } = assistant.here;
+  const { document, styleProfile, bookScope, origin } = place;
+  if (!document) return;
+  await assistant.request(t('ai.assistant.blogStyleError', { provider }), async () => {
+    const prompt = buildBlogPlatformStylePrompt(document, platform, styleProfile, bookScope);
+    const { text } = await window.lorewick.ai.generateText({ prompt });
+    if (!text.trim()) return { answer: null };
+    const title = t(`ai.assistant.${platform}Style`);
+    return {
+      answer: {
+        ...{ title, text, origin, madeFrom: document.content },
+        ...{ action: 'replace-post', source: 'blog-style' },
+      },
+    };
+  });
+}
+
+/** The post must still be the one that the answer was made from: whatever was written since would be gone. */
+export async function replacePost(assistant: Assistant): Promise<void> {
+  const usable = usableAnswer(assistant, 'replace-post');
+  if (!usable) return;
+  const { store, here } = assistant;
+  const { answer, documentId } = usable;
+  const { t, showToast } = here;
+  const isWanted = assistant.begin('answer');
+  store.setState({ isBusy: true });
+  const saved = await here
+    .onApplyAIRevision({ text: answer.text, documentId, madeFrom: answer.madeFrom })
+    .catch(() => null);
+  if (!saved) showToast(t('editor.panel.toasts.saveFailed'), 'error');
+  else if (saved === 'changed') showToast(t('ai.assistant.postChanged'), 'error');
+  if (!isWanted()) return;
+  const madeFrom = saved && saved !== 'changed' ? saved.content : answer.madeFrom;
+  store.setState({ isBusy: false, answer: { ...answer, madeFrom } });
+}

@@ -1,0 +1,127 @@
+/** What the panel holds, and the one place that decides whether an answer may still be shown. */
+import type { StoryMemoryRecord } from '../../../shared/records';
+import type { Translator } from '../../i18n';
+import type { SessionCallbacks } from '../../shell/pages/pageProperties';
+import { createStore, type Store } from '../../shell/session/observable';
+import type { ToastContextValue } from '../../shell/toasts';
+import type { ChapterMetadataSuggestion } from '../chapterMetadata';
+import type { AIRequestOrigin } from '../context';
+import type { AIEditorScope } from '../prompts';
+import type { StatsJourneyPromptContext } from '../taskPrompts';
+import type { EntityLinkReview } from './links';
+import { isSamePlace, type Place } from './place';
+
+export interface Answer {
+  title: string;
+  text: string;
+  /** What can be done with it in the document that it was asked for. */
+  action: 'insert' | 'replace-post' | null;
+  source: 'assistant' | 'continuation' | 'blog-style';
+  origin: AIRequestOrigin;
+  /** The stored content that a new version of a post was made from. */
+  madeFrom?: string;
+}
+
+export interface AssistantState {
+  prompt: string;
+  editorScope: AIEditorScope;
+  /** A request is under way; there is one at a time, but for the name of a chapter. */
+  isBusy: boolean;
+  error: string | null;
+  answer: Answer | null;
+  inserted: { text: string; wordCount: number } | null;
+  /** A continuation was inserted; longer ones are offered. */
+  canWriteOn: boolean;
+  linkReview: EntityLinkReview | null;
+  isLinking: boolean;
+  naming: 'idle' | 'running' | 'failed' | 'dismissed';
+  suggestion: ChapterMetadataSuggestion | null;
+}
+
+const NOTHING_ASKED: Omit<AssistantState, 'prompt'> = {
+  editorScope: 'chapter',
+  isBusy: false,
+  error: null,
+  answer: null,
+  inserted: null,
+  canWriteOn: false,
+  linkReview: null,
+  isLinking: false,
+  naming: 'idle',
+  suggestion: null,
+};
+
+/** The panel's surroundings as last drawn: a request that has waited finds the newest here. */
+export interface Surroundings
+  extends Pick<SessionCallbacks, 'onInsertAIText' | 'onApplyChapterMetadata' | 'onApplyAIRevision'> {
+  place: Place;
+  /** As the author knows the service. */
+  provider: string;
+  /** The confirmed facts that may go along; none while the author has not asked for it. */
+  memories: readonly StoryMemoryRecord[];
+  coach: StatsJourneyPromptContext | null;
+  t: Translator;
+  showToast: ToastContextValue['showToast'];
+}
+
+type Change = Partial<AssistantState>;
+type IsWanted = () => boolean;
+
+export interface Assistant {
+  store: Store<AssistantState>;
+  readonly here: Surroundings;
+  /** Told of every drawing. Whoever goes elsewhere leaves the answers behind, but not what they typed. */
+  enter(surroundings: Surroundings): void;
+  /**
+   * Whether an answer may still be shown: the author is where they asked, or there again, and has not asked anything
+   * newer of the kind.
+   */
+  begin(kind: 'answer' | 'name'): IsWanted;
+  /** Runs what the panel is busy with. `work` answers what its outcome changes; a failure is told wherever one is. */
+  request(
+    failure: string,
+    work: (isWanted: IsWanted) => Promise<Change | undefined>,
+    change?: Change,
+  ): Promise<void>;
+}
+
+export function createAssistant(first: Surroundings): Assistant {
+  const store = createStore<AssistantState>({ prompt: '', ...NOTHING_ASKED });
+  const newest = { answer: 0, name: 0 };
+  let here = first;
+
+  function begin(kind: keyof typeof newest): IsWanted {
+    const number = ++newest[kind];
+    const { place } = here;
+    return () => number === newest[kind] && isSamePlace(place, here.place);
+  }
+
+  return {
+    store,
+    get here() {
+      return here;
+    },
+    enter(surroundings) {
+      const hasMoved = !isSamePlace(here.place, surroundings.place);
+      here = surroundings;
+      if (hasMoved) store.setState(NOTHING_ASKED);
+    },
+    begin,
+    async request(failure, work, change) {
+      const isWanted = begin('answer');
+      const number = newest.answer;
+      store.setState(({ answer }) => ({
+        ...{ isBusy: true, error: null, inserted: null, canWriteOn: false, linkReview: null },
+        // It stays to be read, but what it was asked for may not be what the next one is about.
+        answer: answer && { ...answer, action: null },
+        ...change,
+      }));
+      try {
+        const outcome = await work(isWanted);
+        if (isWanted()) store.setState({ ...outcome, isBusy: false });
+      } catch {
+        store.setState({ error: failure, ...(number === newest.answer && { isBusy: false }) });
+      }
+    },
+  };
+}

@@ -1,0 +1,65 @@
+/** Finds who and what a chapter names without a link to it. Nothing of this leaves the computer. */
+import { findStoryEntityLinkCandidates, type StoryEntityLinkCandidate } from '../../storybible/links';
+import type { Assistant } from './assistant';
+
+export interface EntityLinkReview {
+  documentId: string;
+  documentTitle: string;
+  candidates: StoryEntityLinkCandidate[];
+}
+
+export async function findEntityLinks(assistant: Assistant): Promise<void> {
+  const { place, t } = assistant.here;
+  const { document, bookScope, sceneText, isInBook } = place;
+  if (!document || !bookScope || !isInBook || !sceneText) {
+    assistant.store.setState({ error: t('ai.assistant.entityLinksUnavailable'), linkReview: null });
+    return;
+  }
+  const { projectId } = bookScope;
+  const find = async () => {
+    const { lorewick } = window;
+    const [characters, locations, existingLinks] = await Promise.all([
+      lorewick.characters.list(projectId),
+      lorewick.locations.list(projectId),
+      lorewick.links.listProject(projectId),
+    ]);
+    const candidates = findStoryEntityLinkCandidates({
+      ...{ text: sceneText, documentId: document.id, bookScope },
+      ...{ characters, locations, existingLinks },
+    });
+    return { linkReview: { documentId: document.id, documentTitle: document.title, candidates } };
+  };
+  await assistant.request(t('ai.assistant.entityLinksLinkFailed'), find, { answer: null });
+}
+
+/** Links the document of the open review, one after another; what was linked leaves the review. */
+export async function linkEntities(
+  { store, here }: Assistant,
+  candidates: readonly StoryEntityLinkCandidate[],
+): Promise<void> {
+  const { place, t, showToast } = here;
+  const review = store.getState().linkReview;
+  const projectId = place.project?.id;
+  if (!review || !projectId || candidates.length === 0) return;
+  store.setState({ isLinking: true, error: null });
+  try {
+    for (const { entityType, entityId } of candidates)
+      await window.lorewick.links.create({
+        projectId,
+        ...{ sourceType: 'document', sourceId: review.documentId },
+        ...{ targetType: entityType, targetId: entityId, relation: 'appears_in' },
+      });
+    store.setState(({ linkReview }) => ({
+      isLinking: false,
+      linkReview:
+        linkReview?.documentId === review.documentId
+          ? { ...linkReview, candidates: linkReview.candidates.filter((one) => !candidates.includes(one)) }
+          : linkReview,
+    }));
+    showToast(t('ai.assistant.entityLinksLinked', { count: candidates.length }), 'success');
+  } catch {
+    const error = t('ai.assistant.entityLinksLinkFailed');
+    store.setState({ isLinking: false, error });
+    showToast(error, 'error');
+  }
+}

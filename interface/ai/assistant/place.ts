@@ -1,0 +1,89 @@
+/** Where the author is, and what a request from there is about. */
+import { type AIBookScope, resolveAIBookScope } from '../../../shared/bookStory';
+import { htmlToText } from '../../../shared/htmlToText';
+import type { DocumentRecord, ProjectRecord, StyleProfileRecord, Terminology } from '../../../shared/records';
+import { isPostStyleDocument } from '../../books/kinds/classification';
+import {
+  type AIRequestOrigin,
+  canUseBookScope,
+  createAIRequestOrigin,
+  isDocumentInAIBookScope,
+  isSameAIRequestOrigin,
+} from '../context';
+import type { AIEditorScope } from '../prompts';
+
+export type AIAssistantMode = 'editor' | 'stats-journey' | 'home';
+
+export interface PlaceInput {
+  mode: AIAssistantMode;
+  document: DocumentRecord | null;
+  documents: readonly DocumentRecord[];
+  project: ProjectRecord | null;
+  activeBookId: string | null;
+  terms: Terminology;
+  /** The open editor's text of this document; empty while there is none. */
+  editorPlainText: string;
+  styleProfile: StyleProfileRecord | null;
+}
+
+export interface Place extends PlaceInput {
+  /** Null when no book may go along with a request. */
+  bookScope: AIBookScope | null;
+  origin: AIRequestOrigin;
+  /** A blog post or a newsletter's issue. */
+  isPost: boolean;
+  isInBook: boolean;
+  canUseBook: boolean;
+  /** As it stands in the editor, else as it is stored. */
+  sceneText: string;
+}
+
+export function readPlace(input: PlaceInput): Place {
+  const { mode, document, documents, project, activeBookId, terms } = input;
+  const written = mode === 'editor' ? document : null;
+  const bookScope =
+    mode === 'stats-journey'
+      ? null
+      : resolveAIBookScope({
+          documents,
+          document: written,
+          manuscriptId: activeBookId,
+          projectId: project?.id,
+        });
+  return {
+    ...input,
+    bookScope,
+    origin: createAIRequestOrigin({ projectId: project?.id, scope: bookScope, documentId: written?.id }),
+    isPost: isPostStyleDocument(document, { projectType: project?.projectType, terms, documents }),
+    isInBook: Boolean(document && bookScope && isDocumentInAIBookScope(document, bookScope)),
+    canUseBook: Boolean(document && canUseBookScope(document, documents)),
+    sceneText: input.editorPlainText.trim() || (document ? htmlToText(document.content) : ''),
+  };
+}
+
+export const isSamePlace = (one: Place, next: Place): boolean =>
+  one.mode === next.mode && isSameAIRequestOrigin(one.origin, next.origin);
+
+/** A book and a part hold no text of their own: what is asked there is about the book. */
+const HOLDS_PAGES: readonly string[] = ['manuscript', 'part'];
+const holdsPages = ({ document }: Place) => HOLDS_PAGES.includes(document?.type ?? '');
+
+/** Whether the document has an editor that could take an answer. */
+export const takesText = (place: Place): boolean =>
+  place.mode === 'editor' && place.document !== null && !holdsPages(place);
+
+export const offersBookScope = (place: Place): boolean =>
+  takesText(place) && place.canUseBook && !place.isPost;
+
+export const effectiveScope = (place: Place, chosen: AIEditorScope): AIEditorScope =>
+  holdsPages(place) ? 'book' : chosen;
+
+export const usesBookContext = (place: Place, chosen: AIEditorScope): boolean =>
+  place.mode === 'editor' &&
+  !place.isPost &&
+  place.bookScope !== null &&
+  effectiveScope(place, chosen) === 'book' &&
+  (holdsPages(place) || offersBookScope(place));
+
+export const canContinueScene = (place: Place): boolean =>
+  takesText(place) && !place.isPost && place.isInBook && place.sceneText !== '';

@@ -1,0 +1,80 @@
+import { useEffect, useRef, useState } from 'react';
+import type { AIBookScope } from '../../../shared/bookStory';
+import type { StoryMemoryCategory, StoryMemoryRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { useToast } from '../../shell/toasts';
+import { useLoaded } from '../../storybible/links';
+
+/** The confirmed facts of one book, and the one being written down. */
+export function useStoryMemory(scope: AIBookScope | null) {
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const [draft, setDraft] = useState('');
+  const [category, setCategory] = useState<StoryMemoryCategory>('other');
+  const [isIncluded, setIncluded] = useState(false);
+  const [busy, setBusy] = useState<'saving' | 'deleting' | null>(null);
+
+  const book = scope && { projectId: scope.projectId, manuscriptId: scope.manuscriptId };
+  const key = book && `${book.projectId}/${book.manuscriptId}`;
+  const list = useLoaded(key, async () => (book ? window.lorewick.aiMemory.list(book) : []));
+  const newest = useRef({ key, list });
+  newest.current = { key, list };
+
+  useEffect(() => {
+    if (key !== null) return;
+    setDraft('');
+    setIncluded(false);
+  }, [key]);
+
+  /** Stores a change. The list on screen may be another book's by then. */
+  async function store(
+    kind: 'saving' | 'deleting',
+    texts: { done: string; failed: string },
+    work: () => Promise<(entries: StoryMemoryRecord[]) => StoryMemoryRecord[]>,
+  ) {
+    setBusy(kind);
+    try {
+      const change = await work();
+      const { key: shown, list: loaded } = newest.current;
+      if (shown !== key) return;
+      if (loaded.value) loaded.replace(change(loaded.value));
+      else void loaded.reload();
+      showToast(texts.done, 'success');
+    } catch {
+      showToast(texts.failed, 'error');
+    } finally {
+      setBusy(null);
+    }
+  }
+
+  return {
+    entries: list.value ?? [],
+    isLoading: list.isLoading,
+    busy,
+    hasBook: book !== null,
+    isIncluded,
+    setIncluded,
+    draft,
+    setDraft,
+    category,
+    setCategory,
+    async remember() {
+      if (!book || draft.trim() === '') return;
+      const texts = { done: t('ai.assistant.memorySaved'), failed: t('ai.assistant.memorySaveFailed') };
+      await store('saving', texts, async () => {
+        const saved = await window.lorewick.aiMemory.create({ ...book, category, content: draft.trim() });
+        setDraft((typed) => (typed === draft ? '' : typed));
+        return (entries) => [saved, ...entries.filter(({ id }) => id !== saved.id)];
+      });
+    },
+    async forget(memoryId: string) {
+      const texts = { done: t('ai.assistant.memoryDeleted'), failed: t('ai.assistant.memoryDeleteFailed') };
+      await store('deleting', texts, async () => {
+        await window.lorewick.aiMemory.delete({ memoryId });
+        return (entries) => entries.filter(({ id }) => id !== memoryId);
+      });
+    },
+  };
+}
+
+export type StoryMemory = ReturnType<typeof useStoryMemory>;

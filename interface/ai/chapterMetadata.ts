@@ -1,0 +1,51 @@
+import type { DocumentRecord } from '../../shared/records';
+
+/** What a chapter is called before its author has named it. */
+const PLACEHOLDER_TITLE = /^(?:|untitled|untitled chapter|chapter\s+\d+)$/i;
+
+export const isDefaultChapterTitle = (title: string): boolean => PLACEHOLDER_TITLE.test(title.trim());
+
+export const chapterNeedsMetadata = (document?: DocumentRecord | null): boolean =>
+  (document?.type === 'chapter' || document?.type === 'scene') &&
+  isDefaultChapterTitle(document.title) &&
+  !document.subtitle?.trim();
+
+/** Either may be empty. */
+export interface ChapterMetadataSuggestion {
+  title: string;
+  description: string;
+}
+
+export const isCompleteChapterMetadata = ({ title, description }: ChapterMetadataSuggestion): boolean =>
+  title.trim() !== '' && description.trim() !== '';
+
+/** Reads the two labelled lines that were asked for, and makes do with two lines that have no labels. */
+export function parseChapterMetadataResponse(text: string): ChapterMetadataSuggestion {
+  const answer = text.trim();
+  // Labels come in bold, too, and in either order. One without a value must not take the next label for it.
+  const title = labelledValue(answer.match(/TITLE:[*_]*\s*(\S.*)/i));
+  const description = labelledValue(answer.match(/DESCRIPTION:[*_]*\s*(\S.*?)(?:\n[*_ ]*TITLE:|$)/is));
+  if (title !== undefined || description !== undefined)
+    return { title: cleaned(title), description: cleaned(description) };
+  const [first, ...rest] = answer.split('\n').flatMap((line) => line.trim() || []);
+  return { title: cleaned(first), description: cleaned(rest.join(' ')) };
+}
+
+const labelledValue = (match: RegExpMatchArray | null): string | undefined =>
+  match?.[1] && !/^[*_ ]*(?:TITLE|DESCRIPTION):/i.test(match[1]) ? match[1] : undefined;
+
+/** Without the quotes and emphasis that models like to add. */
+const cleaned = (value = ''): string =>
+  ['**', '*', '__', '_']
+    .reduce(
+      (text, mark) => {
+        const start = text.startsWith(mark) ? mark.length : 0;
+        const inner = text.slice(start);
+        return inner.endsWith(mark) ? inner.slice(0, -mark.length) : inner;
+      },
+      value
+        .trim()
+        .replace(/^["'`]+/, '')
+        .replace(/["'`]+$/, ''),
+    )
+    .trim();

@@ -1,0 +1,73 @@
+/** Which confirmed facts go along with a request, and how they stand in its prompt. */
+import { normalizeAIMemoryContent } from '../../shared/ai/memoryRules';
+import type { StoryMemoryCategory, StoryMemoryRecord } from '../../shared/records';
+
+const MOST_IN_A_PROMPT = 8;
+const MOST_WITHOUT_MATCH = 4;
+
+/** English in every language of the interface, as the prompts are. */
+const LABELS: Record<StoryMemoryCategory, string> = {
+  character: 'Character',
+  location: 'Location',
+  plot: 'Plot',
+  world: 'World',
+  style: 'Style',
+  preference: 'Preference',
+  continuity: 'Continuity',
+  other: 'Other',
+};
+
+const STOP_WORDS = new Set(
+  [
+    'about after again also and are because before chapter characters connect could find for from',
+    'have into locations more scene that the their there this with would you your',
+  ]
+    .join(' ')
+    .split(' '),
+);
+
+export const tokenizeForMemory = (value: string): Set<string> =>
+  new Set(
+    value
+      .toLowerCase()
+      .match(/[a-z0-9']{3,}/g)
+      ?.filter((term) => !STOP_WORDS.has(term)),
+  );
+
+export function scoreMemory({ content, category }: StoryMemoryRecord, terms: ReadonlySet<string>): number {
+  const text = content.toLowerCase();
+  const holdsAlways = category === 'preference' || category === 'continuity';
+  return [...terms].reduce(
+    (score, term) => score + (text.includes(term) ? 2 : 0) + (category.includes(term) ? 1 : 0),
+    holdsAlways ? 1 : 0,
+  );
+}
+
+/** The entries that a request touches; the newest ones when it touches none. */
+export function selectRelevantAIMemories(
+  memories: readonly StoryMemoryRecord[],
+  query: string,
+): StoryMemoryRecord[] {
+  const newestFirst = memories.toSorted(
+    (one, next) => Date.parse(next.updatedAt) - Date.parse(one.updatedAt),
+  );
+  const terms = tokenizeForMemory(query);
+  const touched = newestFirst
+    .map((memory) => ({ memory, score: terms.size > 0 ? scoreMemory(memory, terms) : 0 }))
+    .filter(({ score }) => score > 0)
+    .sort((one, next) => next.score - one.score)
+    .map(({ memory }) => memory);
+  return touched.length > 0 ? touched.slice(0, MOST_IN_A_PROMPT) : newestFirst.slice(0, MOST_WITHOUT_MATCH);
+}
+
+export const buildAIMemoryContext = (
+  memories: readonly StoryMemoryRecord[],
+  limit = MOST_IN_A_PROMPT,
+): string =>
+  memories
+    .slice(0, limit)
+    .flatMap(({ category, content }) => {
+      const text = normalizeAIMemoryContent(content);
+      return text ? [`- [${LABELS[category]}] ${text}`] : [];
+    })
+    .join('\n');
