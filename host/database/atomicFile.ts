@@ -4,6 +4,9 @@ import { open, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
+/** Only the beginning of a long name: a name that just fits would not fit with more around it. */
+const temporaryPrefix = (outputPath: string): string => `.${basename(outputPath).slice(0, 40)}.`;
+
 /** Replaces a file in one step: at every moment, a power cut included, it holds the old content or the new. */
 export async function writeFileAtomically(
   outputPath: string,
@@ -16,7 +19,7 @@ export async function writeFileAtomically(
 
 /** As `writeFileAtomically`, with content that `write` puts into the open file before it returns. */
 export async function replaceFile(outputPath: string, write: (descriptor: number) => void): Promise<void> {
-  const temporaryPath = join(dirname(outputPath), `.${basename(outputPath)}.${randomUUID()}.tmp`);
+  const temporaryPath = join(dirname(outputPath), `${temporaryPrefix(outputPath)}${randomUUID()}.tmp`);
   try {
     const file = await open(temporaryPath, 'wx');
     try {
@@ -63,7 +66,7 @@ async function syncFolder(path: string): Promise<void> {
 /** Removes what a crash in the middle of writing `outputPath` left beside it. */
 export async function removeLeftOverTemporaryFiles(outputPath: string): Promise<void> {
   const folder = dirname(outputPath);
-  const prefix = `.${basename(outputPath)}.`;
+  const prefix = temporaryPrefix(outputPath);
   for (const name of await readdir(folder)) {
     const id = name.startsWith(prefix) && name.endsWith('.tmp') && name.slice(prefix.length, -4);
     if (id && /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(id)) {

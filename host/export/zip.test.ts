@@ -1,15 +1,12 @@
-import { execFileSync } from 'node:child_process';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import JSZip from 'jszip';
 import { afterAll, expect, test } from 'vitest';
 import { buildZipArchive, crc32, writeZipArchive } from './zip';
 
 const folder = await mkdtemp(join(tmpdir(), 'lorewick-'));
 afterAll(() => rm(folder, { recursive: true }));
-
-const python = (script: string, path: string) =>
-  JSON.parse(execFileSync('python3', ['-c', script, path], { encoding: 'utf8' }));
 
 test('another program reads the archive back, name for name', async () => {
   const path = join(folder, 'book.epub');
@@ -21,18 +18,11 @@ test('another program reads the archive back, name for name', async () => {
   ]);
   const bytes = await readFile(path);
   expect(bytes.toString('latin1', 30, 58)).toBe('mimetypeapplication/epub+zip');
-  const read = `import json, sys, zipfile
-archive = zipfile.ZipFile(sys.argv[1])
-print(json.dumps([archive.testzip(), [[i.filename.encode('cp437').decode(), i.file_size, i.compress_size,
-  i.compress_type] for i in archive.infolist()], archive.read(archive.namelist()[1]).decode()]))`;
-  const [damaged, entries, read2] = python(read, path);
-  expect(damaged).toBeNull();
-  expect(read2).toBe(text);
-  expect(entries).toEqual([
-    ['mimetype', 20, 20, 0],
-    ['κείμενο/ένα.txt', text.length, expect.any(Number), 8],
-    ['empty', 0, 2, 8],
-  ]);
+  const decodeFileName = (name: unknown) => Buffer.from(name as Uint8Array).toString();
+  const archive = await JSZip.loadAsync(bytes, { checkCRC32: true, decodeFileName });
+  expect(Object.keys(archive.files)).toEqual(['mimetype', 'κείμενο/ένα.txt', 'empty']);
+  expect(await archive.file('κείμενο/ένα.txt')?.async('text')).toBe(text);
+  expect(bytes.length).toBeLessThan(text.length / 10);
 });
 
 test('an empty archive is its end record; what does not fit is refused, and the old file stays', async () => {

@@ -4,11 +4,12 @@ import type { HtmlElement, HtmlNode } from '../htmlFragment';
 const ILLEGAL = /[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu;
 const VERTICAL_SPACE = /[\v\f]/g;
 
+/** A text without the characters that no book file may hold. */
+export const legalText = (text: string): string => text.replace(VERTICAL_SPACE, ' ').replace(ILLEGAL, '');
+
 /** Any text, safe inside markup and attribute values of HTML and XML. The apostrophe stays. */
 export const escapePrintHtml = (text: string): string =>
-  text
-    .replace(VERTICAL_SPACE, ' ')
-    .replace(ILLEGAL, '')
+  legalText(text)
     .replaceAll('&', '&amp;')
     .replaceAll('<', '&lt;')
     .replaceAll('>', '&gt;')

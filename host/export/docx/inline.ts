@@ -3,6 +3,7 @@ import { getEditorColorOption, isEditorColorId } from '../../../shared/editorCol
 import { normalizeEditorLinkHref } from '../../../shared/links';
 import { isBlock, wrapLooseText } from '../../../shared/publication/sanitise';
 import { classNames, type HtmlElement, type HtmlNode, isElement } from '../../../shared/publication/tree';
+import { legalText } from '../../../shared/publication/xml';
 import { type ImageResolver, imageRun } from './pictures';
 
 export type DocxRunFormat = Pick<
@@ -49,7 +50,7 @@ export async function inlineDocx(
 ): Promise<ParagraphChild[]> {
   const runs: ParagraphChild[] = [];
   for (const node of nodes) {
-    if (!isElement(node)) runs.push(...(node ? [new TextRun({ ...format, text: node })] : []));
+    if (!isElement(node)) runs.push(...(node ? [new TextRun({ ...format, text: legalText(node) })] : []));
     else if (node.name === 'br') runs.push(lineBreak());
     else if (node.name === 'img') runs.push(await imageRun(node, resolveImage));
     else {

@@ -70,6 +70,8 @@ const printRules = (
   ['.print-toc-leader', 'flex: 1; border-bottom: 1px dotted #999; transform: translateY(-0.25em)'],
   ['.print-toc-folio', 'min-width: 1.5em; text-align: right'],
   ['.scene-break', 'break-inside: avoid; margin: 1.4em 0; text-align: center'],
+  // A large letter stands at the edge of its text, whatever the paragraphs do.
+  ['p.preview-dropcap', 'text-indent: 0'],
   [
     'p.preview-dropcap::first-letter',
     'float: left; font-size: 3.15em; font-weight: 400; line-height: 0.82; margin-right: 0.08em; margin-top: 0.04em',
@@ -109,6 +111,10 @@ const screenRules = (fontFamily: string): StyleRule[] => [
     '.print-title-page, .print-dedication-page, .print-epigraph-page, .print-part-opener',
     'text-align: center; padding: 1.5rem 0',
   ],
+  [
+    '.print-title-page p, .print-dedication-page p, .print-epigraph-page p, .print-part-label',
+    'text-align: center',
+  ],
   ['.print-title-heading', 'font-size: 1.85em; margin: 0 0 0.4em'],
   ['.print-title-subtitle', 'font-size: 1.05em; color: #333'],
   ['.print-title-author', 'margin: 1.5rem 0 0'],
@@ -130,6 +136,8 @@ const screenRules = (fontFamily: string): StyleRule[] => [
   ['a:focus-visible', 'outline: 2px solid #333; outline-offset: 3px'],
   ['.scene-break', 'margin: 1.5rem 0; text-align: center'],
   ['.publication-page-break', 'clear: both; margin: 2rem auto; width: 4rem; border-top: 1px solid #ddd'],
+  // A large letter stands at the edge of its text, whatever the paragraphs do.
+  ['p.preview-dropcap', 'text-indent: 0'],
   [
     'p.preview-dropcap::first-letter',
     'float: left; font-size: 3.15em; line-height: 0.82; margin-right: 0.08em; margin-top: 0.04em',

@@ -29,11 +29,11 @@ const text = (nodes: readonly HtmlNode[]): string =>
       .trim(),
   );
 
-/** One line, whatever breaks it had. */
+/** One line, whatever breaks it had. An empty heading still tells where a chapter begins. */
 export const headingMarkdown = (level: number, markdown: string): string => {
-  const line = markdown.replace(/\s+/g, ' ').trim();
   // Number signs at the end of a heading are taken for its closing marks.
-  return line && `${'#'.repeat(level)} ${line.replace(/#+$/, '\\$&')}`;
+  const line = markdown.replace(/\s+/g, ' ').trim().replace(/#+$/, '\\$&');
+  return `${'#'.repeat(level)} ${line}`.trim();
 };
 
 function blockMarkdown(element: HtmlElement): string[] {

@@ -1,4 +1,5 @@
 import { type HtmlElement, textContent } from '../../../shared/publication/tree';
+import { legalText } from '../../../shared/publication/xml';
 
 /** Two blanks at the end of a line: the next line belongs to the same paragraph. */
 export const HARD_BREAK = '  \n';
@@ -9,7 +10,7 @@ const REFERENCE = /&(?=#?\w+;)/g;
 
 /** Text as it was typed, wherever in a line it stands. */
 export const escapeMarkdownText = (text: string): string =>
-  text.replace(MARKS, '\\$&').replace(REFERENCE, '\\&');
+  legalText(text).replace(MARKS, '\\$&').replace(REFERENCE, '\\&');
 
 /** At its start a line of text would become a list ("1984. It was cold."), a heading or a fence. */
 export const escapeLineStarts = (markdown: string): string =>

@@ -1,0 +1,185 @@
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { JSDOM } from 'jsdom';
+import JSZip from 'jszip';
+import sharp from 'sharp';
+import { expect, vi } from 'vitest';
+import { toAuthorMediaUrl } from '../../shared/authorImage';
+import type { ExportBookInput, ExportFormat } from '../../shared/records';
+import type { LorewickDatabase } from '../database/lorewickDatabase';
+import { test as workspaceTest } from '../database/testWorkspace';
+import type { Shell } from '../shell';
+import { exportBook } from './service';
+import { addBook, richBook } from './testBook';
+import { writeBook } from './writeBook';
+
+/** Pictures in a folder whose name needs care in HTML. All are PNG files, whatever they are called. */
+const test = workspaceTest.extend<{ picture: string; cover: string }>({
+  picture: async ({ ws }, use) => use(await paint(join(ws.workspacePath, 'Tom & Ann'), 'quay.jpg')),
+  cover: async ({ ws }, use) => use(await paint(ws.workspacePath, 'cover.png')),
+});
+
+async function paint(folder: string, name: string): Promise<string> {
+  await mkdir(folder, { recursive: true });
+  const image = sharp({ create: { width: 9, height: 6, channels: 3, background: 'teal' } });
+  await writeFile(join(folder, name), await image.png().toBuffer());
+  return join(folder, name);
+}
+
+const printToPdf = vi.fn<Shell['printToPdf']>(async () => Buffer.from('%PDF'));
+
+const request = (ws: LorewickDatabase, input: Partial<ExportBookInput>) => {
+  const whole = {
+    projectId: 'project',
+    manuscriptId: 'book',
+    author: ' Ελένη ',
+    ...input,
+  } as ExportBookInput;
+  return exportBook(ws, whole, printToPdf, writeBook);
+};
+const exported = async (ws: LorewickDatabase, input: Partial<ExportBookInput>): Promise<Buffer> =>
+  readFile((await request(ws, input)).outputPath);
+
+async function unzip(bytes: Buffer) {
+  const zip = await JSZip.loadAsync(bytes);
+  return {
+    names: Object.keys(zip.files),
+    text: async (path: string) => (await zip.file(path)?.async('text')) ?? '',
+  };
+}
+
+/** Throws where an e-reader would show an error in the place of the chapter. */
+const parseXml = (xml: string) => new JSDOM(xml, { contentType: 'application/xhtml+xml' }).window.document;
+const texts = (page: Document, selector: string) =>
+  [...page.querySelectorAll(selector)].map(({ textContent }) => textContent);
+
+test('an ePUB holds well-formed pages and each picture once', async ({ ws, picture, cover }) => {
+  addBook(ws, richBook(picture, cover));
+  const { names, text } = await unzip(await exported(ws, { format: 'epub' }));
+  expect(names).toEqual([
+    'mimetype',
+    'META-INF/container.xml',
+    ...['content.opf', 'nav.xhtml', 'styles.css', 'images/cover.png', 'title.xhtml'].map(
+      (name) => `OEBPS/${name}`,
+    ),
+    ...[1, 2, 3, 4, 5].map((number) => `OEBPS/publication-${number}.xhtml`),
+    'OEBPS/images/inline-1.png',
+    'OEBPS/cover.xhtml',
+  ]);
+  for (const name of names.filter((path) => /\.(xhtml|opf|xml)$/.test(path))) parseXml(await text(name));
+  const navigation = parseXml(await text('OEBPS/nav.xhtml'));
+  expect(texts(navigation, 'li')).toEqual(['Dedication', 'Μέρος Α΄', 'Το πρώτο', 'Chapter', 'About']);
+  const part = parseXml(await text('OEBPS/publication-2.xhtml'));
+  expect(texts(part, '.part-label, h1')).toEqual(['Μέρος Α΄', 'Η ακτή']);
+  expect(part.querySelector('.part-description img')?.getAttribute('src')).toBe('images/inline-1.png');
+});
+
+test('an ePUB without any title still has one', async ({ ws }) => {
+  const chapter = { type: 'chapter', title: '', content: '<p>x</p>' };
+  addBook(ws, { type: 'manuscript', title: ' ', children: [chapter] });
+  const { outputPath } = await request(ws, { format: 'epub', manuscriptLabel: 'Book', author: ' ' });
+  expect(outputPath).toBe(join(ws.workspacePath, 'exports/export.epub'));
+  const { text } = await unzip(await readFile(outputPath));
+  const metadata = parseXml(await text('OEBPS/content.opf'));
+  expect(texts(metadata, 'metadata [id]').slice(1)).toEqual(['Book']);
+});
+
+test('an HTML page needs nothing beside it', async ({ ws, picture, cover }) => {
+  addBook(ws, richBook(picture, cover));
+  const { document } = new JSDOM(await exported(ws, { format: 'html' })).window;
+  const sources = [...document.images].map(({ src }) => src.slice(0, 22));
+  expect(sources).toEqual(Array(3).fill('data:image/png;base64,'));
+  expect(document.title).toBe('Νερό & Φως');
+  const links = [...document.querySelectorAll('a.print-toc-title')];
+  for (const link of links) expect(document.querySelector(link.getAttribute('href') ?? '')).not.toBeNull();
+  expect(texts(document, '.preview-dropcap')[0]).toBe('Η θάλασσα\u00a0ήταν ήσυχη  και κρύα σαν γυαλί.');
+});
+
+test('a PDF is printed on the chosen paper, and not without its pictures', async ({ ws, picture, cover }) => {
+  addBook(ws, richBook(picture, cover));
+  const { message, outputPath } = await request(ws, { format: 'pdf', presetKey: 'print-5x8' });
+  expect(message).toBe('PDF saved (Print (5×8")).');
+  const [html = '', options] = printToPdf.mock.lastCall ?? [];
+  expect(options?.pageSize).toEqual({ width: 5, height: 8 });
+  expect(html).toContain(`src="${toAuthorMediaUrl(picture)}"`);
+  expect(await options?.media?.(toAuthorMediaUrl(picture))).toMatchObject({ type: 'image/png' });
+
+  printToPdf.mockImplementationOnce(async (_, { media }) => {
+    await rm(picture);
+    await media?.(toAuthorMediaUrl(picture));
+    return Buffer.from('half');
+  });
+  await expect(request(ws, { format: 'pdf' })).rejects.toThrow('missing or unreadable: quay.jpg');
+  expect(await readFile(outputPath, 'utf8')).toBe('%PDF');
+});
+
+test('a Word document keeps lists, lines and pictures', async ({ ws, picture, cover }) => {
+  addBook(ws, richBook(picture, cover));
+  const { names, text } = await unzip(await exported(ws, { format: 'docx' }));
+  expect(names.filter((name) => name.endsWith('.png')).length).toBeGreaterThan(0);
+  const document = parseXml(await text('word/document.xml'));
+  const paragraphs = [...document.getElementsByTagName('w:p')].map((paragraph) => {
+    const number = paragraph.getElementsByTagName('w:numId')[0]?.getAttribute('w:val');
+    const parts = [...paragraph.querySelectorAll('*')].map(({ nodeName, textContent }) => {
+      if (nodeName === 'w:t') return textContent;
+      return { 'w:br': '/', 'w:drawing': '[picture]' }[nodeName] ?? '';
+    });
+    return (number ? `#${number} ` : '') + parts.join('');
+  });
+  expect(paragraphs).toEqual([
+    ...['[picture]', '', 'Νερό & Φως', 'Ένα <μυθιστόρημα>', 'Ελένη', 'Στη Μαρία'],
+    ...['Μέρος Α΄', 'Η ακτή', 'Where the tide turns.', '[picture]'],
+    ...[
+      'Το πρώτο',
+      'Η θάλασσα\u00a0ήταν ήσυχη  και κρύα σαν γυαλί.',
+      '1984. It was cold./- No, he said.',
+      '· · ·',
+    ],
+    ...[
+      '[picture]',
+      '…the end./Next morning…',
+      '#2 one',
+      '#3 inner',
+      '#2 two/more',
+      'a////b',
+      'A name, a link.',
+    ],
+    ...[' ', '#4 three', 'a', 'b', 'About', ''],
+  ]);
+});
+
+const FORMATS: ExportFormat[] = ['markdown', 'docx', 'html', 'pdf', 'epub'];
+
+test.for(FORMATS)(
+  'a failed export as %s says why, and leaves the older file as it was',
+  async (format, { ws, picture, cover }) => {
+    addBook(ws, richBook(picture, cover));
+    const outputPath = join(ws.workspacePath, `${'Νερό'.repeat(30)}.${format}`);
+    const { outputPath: written } = await request(ws, { format, outputPath });
+    await writeFile(written, 'old');
+    await rm(picture);
+    const before = await readdir(ws.workspacePath);
+    await expect(request(ws, { format, outputPath })).rejects.toThrow(
+      /^An image used by this book is missing.*: quay.jpg$/,
+    );
+    if (format !== 'markdown') {
+      await writeFile(cover, 'no picture');
+      await expect(request(ws, { format, outputPath })).rejects.toThrow(
+        'The assigned book cover is not a readable image.',
+      );
+    }
+    expect(await readdir(ws.workspacePath)).toEqual(before);
+    expect(await readFile(written, 'utf8')).toBe('old');
+  },
+);
+
+test('only a book of the open project with something in it is exported', async ({ ws }) => {
+  addBook(ws, { type: 'manuscript', title: 'Empty', content: '<p></p>' });
+  const tries: [Partial<ExportBookInput>, string][] = [
+    [{}, 'Nothing to export for this manuscript.'],
+    [{ manuscriptId: 'other' }, 'Manuscript not found.'],
+    [{ projectId: 'other' }, 'The selected manuscript does not belong to this project.'],
+  ];
+  for (const [input, message] of tries)
+    await expect(request(ws, { format: 'markdown', ...input })).rejects.toThrow(message);
+});
