@@ -137,11 +137,11 @@ export function getManuscriptStatusKey(
   return isDraftComplete ? 'draftComplete' : null;
 }
 
-const statusOf = ({ book, words, completedChapters, chapters }: BookFigures) =>
+export const getBookStatusKey = ({ book, words, completedChapters, chapters }: BookFigures) =>
   getManuscriptStatusKey(book, words, completedChapters, chapters);
 
 export const countManuscriptsFinished = (documents: readonly JourneyDocument[]): number =>
-  measureBooks(documents).filter(statusOf).length;
+  measureBooks(documents).filter(getBookStatusKey).length;
 
 export const getMaxManuscriptWords = (documents: readonly JourneyDocument[]): number =>
   measureBooks(documents).reduce((most, { words }) => Math.max(most, words), 0);
@@ -199,7 +199,7 @@ export function buildMilestoneContext(
     scenesCompleted: count('scene', isCompleted),
     maxManuscriptWords: books.reduce((most, { words }) => Math.max(most, words), 0),
     manuscriptsPublished: books.filter(({ book }) => book.manuscriptStatus === 'published').length,
-    manuscriptsFinished: books.filter(statusOf).length,
+    manuscriptsFinished: books.filter(getBookStatusKey).length,
     partsCompleted: countPartsCompleted(documents),
     chaptersRevised: countChaptersRevised(documents),
     locationCount: storyBible.locationCount,

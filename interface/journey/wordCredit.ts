@@ -1,0 +1,28 @@
+/** Decides how many words of a save are new: only what goes beyond the most that a document ever had. */
+import type { AuthorJourneyProfile } from './profile';
+import type { JourneyDocument } from './rules';
+
+/** Takes note of words that came without a save: imported, restored, or written beside the page. */
+export function syncWordCreditPeaks(
+  profile: AuthorJourneyProfile,
+  documents: readonly Pick<JourneyDocument, 'id' | 'wordCount'>[],
+): AuthorJourneyProfile {
+  if (documents.length === 0) return profile;
+  const peaks = { ...profile.wordCreditPeakByDocument };
+  for (const { id, wordCount } of documents)
+    if (Number.isFinite(wordCount)) peaks[id] = Math.max(peaks[id] ?? 0, wordCount);
+  return { ...profile, wordCreditPeakByDocument: peaks, wordCreditSeeded: true };
+}
+
+export function applyDocumentWordCredit(
+  profile: AuthorJourneyProfile,
+  documentId: string,
+  currentWordCount: number,
+): { profile: AuthorJourneyProfile; creditableWords: number } {
+  const { wordCreditPeakByDocument: peaks } = profile;
+  const words = Number.isFinite(currentWordCount) ? Math.floor(currentWordCount) : 0;
+  const creditableWords = documentId ? Math.max(0, words - (peaks[documentId] ?? 0)) : 0;
+  if (creditableWords === 0) return { profile, creditableWords };
+  const raised = { ...profile, wordCreditPeakByDocument: { ...peaks, [documentId]: words } };
+  return { profile: raised, creditableWords };
+}
