@@ -89,7 +89,7 @@ export const BookPreviewPanel = memo(function BookPreviewPanel({
   const preset = getLocalizedPreviewPreset(t, device);
   const design = { preset, settings, fontFamily: getBookFontCss(settings.fontFamily) };
   const { layout, isUpdating } = usePreviewLayout(
-    book && { ...design, book, covers: images, dropCap: settings.dropCap, titlePageMode },
+    book && { ...design, book, covers: images, titlePageMode },
     previewRefreshPending || !areCoversKnown,
   );
 

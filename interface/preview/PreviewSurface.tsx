@@ -4,7 +4,12 @@ import { getMirroredPrintPadding } from '../../shared/publication/folios';
 import type { BookLayoutSettings } from '../../shared/publication/layoutSettings';
 import type { PreviewPreset } from '../../shared/publication/presets';
 import { classes } from '../ui';
-import { getDrawnTextArea, getPreviewFrameMetrics, getScaledPreviewTypography } from './geometry';
+import {
+  getDrawnTextArea,
+  getHeightPerLetter,
+  getPreviewFrameMetrics,
+  getScaledPreviewTypography,
+} from './geometry';
 import styles from './PreviewSurface.module.css';
 import type { PreviewPage } from './paginate';
 import './surface.css';
@@ -59,11 +64,17 @@ export function PrintPage({ page, ...design }: Design & { page: PreviewPage | un
 }
 
 /** Drawn anew only when its text changes: React would otherwise write the same HTML again with every key. */
-const Written = memo(function Written(text: { html: string; className?: string; padding?: string }) {
+const Written = memo(function Written(text: {
+  html: string;
+  className?: string;
+  padding?: string;
+  /** About as high as it will be, for as long as it isn't in view. */
+  height?: number;
+}) {
   return (
     <div
       className={text.className}
-      style={{ padding: text.padding }}
+      style={{ padding: text.padding, containIntrinsicHeight: text.height && `auto ${text.height}px` }}
       dangerouslySetInnerHTML={{ __html: text.html }}
     />
   );
@@ -84,6 +95,7 @@ export function ReadingColumn({
 }) {
   const { padding, surface, frame, type } = drawingOf(design);
   const element = useRef<HTMLDivElement>(null);
+  const heightPerLetter = getHeightPerLetter(design.preset);
   useLayoutEffect(() => {
     if (element.current) element.current.scrollTop = scrollTop.current;
   }, [column]);
@@ -100,7 +112,7 @@ export function ReadingColumn({
       <div className={classes('prose-preview prose-preview--screen', surface)} style={{ padding }}>
         {title && <h1 className="preview-screen-title">{title}</h1>}
         {column.map((html, index) => (
-          <Written key={index} html={html} className={styles.piece} />
+          <Written key={index} html={html} className={styles.piece} height={html.length * heightPerLetter} />
         ))}
       </div>
     </div>

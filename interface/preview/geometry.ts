@@ -136,3 +136,14 @@ export function getPreviewFrameMetrics(preset: PreviewPreset): { width: number; 
   const width = getPreviewFrameWidth(preset);
   return { width, height: getContentBox(preset, width).frameHeight };
 }
+
+/** A letter is about half as wide as high. */
+const LETTER_PROPORTION = 0.45;
+
+/** By how much one more letter of text makes a reading column longer, roughly. */
+export function getHeightPerLetter(preset: PreviewPreset): number {
+  const { fontSize, lineHeight } = getScaledPreviewTypography(preset);
+  const typePx = typeLengthToPx(fontSize);
+  const lettersInLine = getPreviewFrameWidth(preset) / (typePx * LETTER_PROPORTION);
+  return (typePx * Number(lineHeight)) / lettersInLine;
+}

@@ -11,10 +11,10 @@ import {
   type TitlePageMode,
   TOC_FOLIO_PLACEHOLDER,
 } from '../../shared/publication/printUnits';
-import { splitOversizedBlock } from './cut';
+import { fillPages } from './fillPages';
 import { prepareForDrawing, type ShownImage } from './images';
-import { createMeasuringPage, type MeasuringPage } from './measure';
-import { parseInertly, serialize, setParagraphsOfUnit } from './paragraphs';
+import { createMeasuringPage } from './measure';
+import { parseInertly, setParagraphsOfUnit } from './paragraphs';
 import type { Breathe } from './slices';
 
 export interface PreviewPage {
@@ -42,6 +42,8 @@ export interface PaginationRequest {
   book: PreviewBook;
   fontFamily?: string;
   dropCap?: boolean;
+  /** Full-width images are wider than the text, and so higher. */
+  fullBleed?: boolean;
   includeToc?: boolean;
   titlePageMode?: TitlePageMode;
   images?: ReadonlyMap<string, ShownImage>;
@@ -56,9 +58,9 @@ export async function paginatePrintBook(
   breathe: Breathe = async () => {},
 ): Promise<PreviewPage[]> {
   const { preset, book, fontFamily = preset.fontFamily, images = NO_IMAGES, known = new Map() } = request;
-  const { dropCap, includeToc = true, titlePageMode } = request;
+  const { dropCap, fullBleed = false, includeToc = true, titlePageMode } = request;
   const units = buildPrintUnits(book, { dropCap, includeToc, titlePageMode, includeFallbackTitle: true });
-  const measuring = createMeasuringPage(preset, fontFamily);
+  const measuring = createMeasuringPage(preset, fontFamily, fullBleed);
   const used = new Set<string>();
   const pages: UnnumberedPage[] = [];
   try {
@@ -66,10 +68,13 @@ export async function paginatePrintBook(
       const key = JSON.stringify([
         preset.key,
         fontFamily,
+        fullBleed,
         images.size,
         { ...unit, id: null, runningHead: null },
       ]);
-      const texts = known.get(key) ?? (await fillPages(unit, book, { measuring, images, breathe }));
+      const texts =
+        known.get(key) ??
+        (await fillPages(unitContent(unit, book, images), unit.layout, { measuring, breathe }));
       used.add(key);
       known.set(key, texts);
       const { role, layout, runningHead } = unit;
@@ -87,6 +92,12 @@ export async function paginatePrintBook(
   return fillTocFolios(assignPreviewFolios(pages.length > 0 ? pages : [blankPage('front')]));
 }
 
+function unitContent(unit: PrintUnit, book: PreviewBook, images: ReadonlyMap<string, ShownImage>) {
+  const content = parseInertly(renderPrintUnitHtml(unit, book, setParagraphsOfUnit));
+  prepareForDrawing(content, images);
+  return content;
+}
+
 const blankPage = (role: PrintRole): UnnumberedPage => ({
   html: BLANK_PAGE_HTML,
   role,
@@ -95,79 +106,6 @@ const blankPage = (role: PrintRole): UnnumberedPage => ({
   unitId: null,
   isOpener: false,
 });
-
-interface Filling {
-  measuring: MeasuringPage;
-  images: ReadonlyMap<string, ShownImage>;
-  breathe: Breathe;
-}
-
-/** Nothing of them is ever moved to another page. */
-const WHOLE_PAGES: readonly PrintLayout[] = ['cover', 'blank', 'full_page_image'];
-
-/** Puts one block after the other onto a page, and begins a new one with the first that doesn't fit. */
-async function fillPages(unit: PrintUnit, book: PreviewBook, { measuring, images, breathe }: Filling) {
-  const { root, isWithinPage } = measuring;
-  const content = parseInertly(renderPrintUnitHtml(unit, book, setParagraphsOfUnit));
-  prepareForDrawing(content, images);
-  if (WHOLE_PAGES.includes(unit.layout)) return [serialize(content)];
-
-  const pages: string[] = [];
-  const turn = () => {
-    pages.push(root.innerHTML);
-    root.replaceChildren();
-  };
-  const fits = (block: Element) => {
-    // Measuring a block that has only grown is cheap as long as it stays where it is.
-    if (root.firstChild !== block || root.childNodes.length !== 1) root.replaceChildren(block);
-    return isWithinPage();
-  };
-  const blocks = unitToFlowBlocks(unit, content, fits);
-  root.replaceChildren();
-  let isBreakDue = false;
-  for (const block of blocks) {
-    if (block.matches('.publication-page-break')) {
-      isBreakDue = root.hasChildNodes();
-      continue;
-    }
-    await breathe();
-    if (isBreakDue) turn();
-    isBreakDue = false;
-    root.append(block);
-    if (isWithinPage()) continue;
-    block.remove();
-    if (root.hasChildNodes()) turn();
-    let last: Element | null = null;
-    for (const part of splitOversizedBlock(block, fits)) {
-      if (last) {
-        root.replaceChildren(last);
-        turn();
-        await breathe();
-      }
-      last = part;
-    }
-    root.replaceChildren(last ?? '');
-  }
-  if (root.hasChildNodes()) turn();
-  return pages;
-}
-
-/** What may part from each other at the end of a page. Most units are one block; texts flow paragraph by paragraph. */
-function unitToFlowBlocks(
-  unit: PrintUnit,
-  content: DocumentFragment,
-  fits: (block: Element) => boolean,
-): Element[] {
-  const blocks = [...content.children];
-  const [opener] = blocks;
-  const description = unit.layout === 'part' && opener?.querySelector('.print-part-description');
-  if (!opener || !description || fits(opener)) return blocks;
-  description.remove();
-  opener.classList.add('print-part-opener--continues');
-  const paragraphs = [...description.children];
-  for (const paragraph of paragraphs) paragraph.classList.add('print-part-text');
-  return [opener, ...paragraphs];
-}
 
 /** Front matter is counted i, ii, iii on the pages that show it; the text from 1 on every page. */
 export function assignPreviewFolios(pages: readonly UnnumberedPage[]): PreviewPage[] {

@@ -5,7 +5,7 @@ import { escapePrintHtml } from '../../shared/publication/xml';
 import { prepareForDrawing, type ShownImage } from './images';
 import { parseInertly, setParagraphs, setParagraphsOfUnit } from './paragraphs';
 import type { Breathe } from './slices';
-import { inPieces } from './texts';
+import { inPieces, PIECE_LENGTH } from './texts';
 
 /** Answers the column in pieces, which are drawn only once they come into view. */
 export async function buildPreviewBlocks(
@@ -17,8 +17,11 @@ export async function buildPreviewBlocks(
   const pieces: string[] = [];
   const add = async (content: DocumentFragment) => {
     prepareForDrawing(content, images);
+    content.firstElementChild?.classList.add('preview-section-start');
     for (const piece of inPieces(content)) {
-      pieces.push(piece);
+      const last = pieces.at(-1) ?? '';
+      if (last && last.length + piece.length <= PIECE_LENGTH) pieces[pieces.length - 1] = last + piece;
+      else pieces.push(piece);
       await breathe();
     }
   };

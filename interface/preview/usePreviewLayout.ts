@@ -1,4 +1,5 @@
 import { startTransition, useEffect, useRef, useState } from 'react';
+import type { BookLayoutSettings } from '../../shared/publication/layoutSettings';
 import type { PreviewPreset } from '../../shared/publication/presets';
 import type { PreviewBook } from '../../shared/publication/previewBook';
 import type { TitlePageMode } from '../../shared/publication/printUnits';
@@ -19,7 +20,7 @@ export interface LayoutRequest {
   covers: BookCoverImages;
   preset: PreviewPreset;
   fontFamily: string;
-  dropCap: boolean;
+  settings: BookLayoutSettings;
   titlePageMode: TitlePageMode;
 }
 
@@ -81,7 +82,8 @@ export function usePreviewLayout(
 }
 
 async function layOut(request: LayoutRequest, known: Known, breathe: Breathe): Promise<PreviewLayout> {
-  const { preset, fontFamily, dropCap, titlePageMode, covers } = request;
+  const { preset, fontFamily, titlePageMode, covers } = request;
+  const { dropCap, fullBleed } = request.settings;
   const texts = await readTexts(request.book, known.texts, breathe);
   const [found] = await Promise.all([findImages(texts.images), loadFonts(fontFamily)]);
   const images = new Map<string, ShownImage>(found);
@@ -91,7 +93,7 @@ async function layOut(request: LayoutRequest, known: Known, breathe: Breathe): P
   if (preset.pageMode === 'scroll')
     return { pages: [], column: await buildPreviewBlocks(book, true, { dropCap, images }, breathe) };
   const pages = await paginatePrintBook(
-    { preset, book, fontFamily, dropCap, titlePageMode, images, known: known.pages },
+    { preset, book, fontFamily, dropCap, fullBleed, titlePageMode, images, known: known.pages },
     breathe,
   );
   return { pages, column: [] };
