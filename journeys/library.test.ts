@@ -1,0 +1,113 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { ownApplication } from './application';
+import { temporaryFolder } from './launch';
+
+const PIXEL =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+
+test('references are written and found, files and images come in, and what was deleted comes back', async () => {
+  const { application, host } = await ownApplication();
+  const { page } = application;
+  const aria = (name: string, role = 'button') => `::-p-aria([name="${name}"][role="${role}"])`;
+  const press = (name: string, role?: string) => page.locator(aria(name, role)).click();
+  const sees = (text: string) => page.waitForSelector(`::-p-text(${text})`);
+  const questions: string[] = [];
+  let isAccepted = true;
+  page.on('dialog', (dialog) => {
+    if (dialog.type() !== 'confirm') return;
+    questions.push(dialog.message());
+    void (isAccepted ? dialog.accept() : dialog.dismiss());
+  });
+  const folder = temporaryFolder();
+  mkdirSync(folder, { recursive: true });
+  const file = (name: string, content: string | Buffer) => {
+    writeFileSync(join(folder, name), content);
+    return join(folder, name);
+  };
+
+  await application.startWorkspace('Library');
+  await page.evaluate(async () => {
+    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
+    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
+    if (!book) throw new Error('The book is missing.');
+    const { projectId, id: manuscriptId } = book;
+    await window.lorewick.documents.createChapter({ projectId, manuscriptId, title: 'Ebb' });
+    await window.lorewick.documents.createWorkspaceDocument({ projectId, type: 'research', title: 'Bells' });
+    for (const pluginId of ['library', 'reference-library', 'media'])
+      await window.lorewick.plugins.setEnabled({ pluginId, enabled: true });
+  });
+  await page.reload({ waitUntil: 'load' });
+
+  // A reference for a book, which names one of its chapters.
+  await press('Reference Library');
+  await press('New Reference');
+  await press('Add book');
+  await page.locator('label ::-p-text(Low Water)').click();
+  await page.keyboard.press('Escape');
+  await page.locator('[role="dialog"] .reference-rich-surface').click();
+  await page.keyboard.type('The bell of @Eb');
+  await page.waitForSelector('[data-entity-mention-menu] ::-p-text(Ebb)');
+  await page.keyboard.press('Enter');
+  await page.waitForSelector('[data-reference-mention]');
+  await page.keyboard.type('rang');
+  await press('Save');
+  await page.waitForSelector('[role="dialog"]', { hidden: true });
+  await page.locator(aria('Search references', 'searchbox')).fill('anchor');
+  await sees('No matching references.');
+  await page.locator(aria('Search references', 'searchbox')).fill('EBB RANG');
+  await page.waitForSelector('[data-reference-id] ::-p-text(The bell of Ebb rang)');
+
+  // Neither another page nor the window's end takes what is not saved.
+  await page.locator('.reference-rich-surface').click({ offset: { x: 300, y: 60 } });
+  await page.keyboard.type(' twice');
+  isAccepted = false;
+  await press('Media');
+  await application.pressClose();
+  await press('Save');
+  await page.waitForSelector('[data-reference-id] ::-p-text(rang twice)');
+  isAccepted = true;
+  await page.locator('[data-reference-mention]').click();
+  await page.waitForSelector('.editor-column');
+  expect(questions.splice(0)).toEqual(['Discard unsaved reference changes?']);
+  await press('Go back');
+
+  await press('Media');
+  application.answerDialogs({ answer: [file('Harbour.png', Buffer.from(PIXEL, 'base64'))] });
+  await page.locator(`header ${aria('Import images')}`).click();
+  await press('Rename Harbour');
+  await page.waitForSelector('[role="dialog"] input:focus');
+  await page.keyboard.type('Quay');
+  await page.keyboard.press('Enter');
+  await press('View Quay');
+  await page.waitForSelector('[role="dialog"] img');
+  await page.keyboard.press('Escape');
+  expect(await application.rows('SELECT title FROM media_assets')).toEqual([{ title: 'Quay' }]);
+  await press('Delete Quay');
+  await sees('No images yet');
+
+  await press('Library');
+  application.answerDialogs({ answer: [file('Tides.txt', 'Low water comes late.')] });
+  await press('Import');
+  await page.waitForSelector('[aria-pressed="true"] ::-p-text(Low water comes late.)');
+  const { x, y } = await page.$eval('main h1', (title) => title.getBoundingClientRect().toJSON());
+  const devtools = await page.createCDPSession();
+  const data = { items: [], files: [file('Ropes.MD', '# Ropes')], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+    await devtools.send('Input.dispatchDragEvent', { type, x, y, data });
+  await page.locator('main h3::-p-text(Ropes)').click();
+  await page.waitForSelector('.editor-column ::-p-text(Ropes)');
+  await press('Go back');
+
+  await press('Research');
+  await press('Delete Bells');
+  await sees('No research');
+  await press('Activity');
+  await press('Restore');
+  await sees('Document restored.');
+  await press('Research');
+  await press('Delete Bells');
+  await application.pressClose();
+  expect(await host.ended).toBe(0);
+});
