@@ -1,0 +1,119 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { type ModelRequest, startModelServer } from '../host/ai/testModelServer';
+import type {} from '../interface/shell/session/pageHooks';
+import { sharedApplication } from './application';
+import type { Application } from './launch';
+import { isOpen, openDocument, pressWithCtrl } from './writing';
+
+type Page = Application['page'];
+
+/** With the keyboard: toasts may lie over the lower end of the rail. */
+async function press(page: Page, name: string): Promise<void> {
+  const button = await page.waitForSelector(`::-p-aria(${name}[role="button"])`);
+  await page.waitForFunction((element) => !(element as HTMLButtonElement).disabled, {}, button);
+  await button?.press('Enter');
+}
+const saved = (page: Page) => page.evaluate(() => window.__lorewickFlushPendingSave?.());
+const KEY = 'sk-journey';
+
+/** A service that answers by what it is asked for. */
+function answerOf({ body }: ModelRequest): string {
+  const prompt: string = body.messages[0].content;
+  if (prompt.includes('name a chapter')) return 'TITLE: The Bell\nDESCRIPTION: It rings at low water.';
+  if (prompt.includes('Continue the scene:')) return 'A bell rang.\n\n<img src=x onerror="document.title=1">';
+  return prompt.includes('Rewritten passage:') ? 'The sea left.' : 'Let it **ring** twice.';
+}
+
+test('an author sets up a service, drafts with it, and decides what comes into the chapter', async () => {
+  const service = await startModelServer({
+    '/v1/models': { data: [{ id: 'quill' }] },
+    '/v1/chat/completions': (response, request) =>
+      response.end(JSON.stringify({ choices: [{ message: { content: answerOf(request) } }] })),
+  });
+  onTestFinished(() => service.close());
+  const application = await sharedApplication();
+  const { page } = application;
+  await application.startWorkspace('Assistant');
+  await page.evaluate(async () => {
+    const { lorewick } = window;
+    const { snapshot } = await lorewick.workspace.createFirstBook({ title: 'Low Water' });
+    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
+    if (!book) throw new Error('The book is missing.');
+    const place = { projectId: book.projectId, manuscriptId: book.id };
+    for (const title of ['Chapter 1', 'Flood']) await lorewick.documents.createChapter({ ...place, title });
+  });
+  await page.reload({ waitUntil: 'load' });
+
+  // The service, with its key.
+  await press(page, 'Settings');
+  await page.locator('::-p-aria([name="AI"][role="tab"])').click();
+  await press(page, 'Cloud / API');
+  await page.locator('[type="password"]').fill(KEY);
+  await page.locator('::-p-aria([name="Base URL"][role="textbox"])').fill(service.address);
+  await page.locator('::-p-aria([name="Model"][role="textbox"])').fill('quill');
+  await press(page, 'Test Connection');
+  await page.waitForSelector('::-p-text(Connection successful.)');
+
+  // A draft is read first, and then goes to the end of the text.
+  await openDocument(page, 'Chapter 1');
+  await page.focus('.editor-prose');
+  await page.keyboard.type('The tide went out.');
+  await press(page, 'Draft continuation');
+  await page.waitForSelector('article ::-p-text(A bell rang.)');
+  expect(await page.$eval('.editor-prose', ({ textContent }) => textContent)).toBe('The tide went out.');
+  await press(page, 'Insert into Chapter');
+  await page.waitForSelector('::-p-text(6 words added.)');
+
+  await saved(page);
+
+  // A passage in other words.
+  await page.focus('.editor-prose');
+  await pressWithCtrl(page, 'Home');
+  await page.waitForFunction(() => getSelection()?.anchorNode?.textContent === 'The tide went out.');
+  await page.keyboard.down('Shift');
+  for (let word = 0; word < 4; word++) await pressWithCtrl(page, 'ArrowRight');
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.up('Shift');
+  await press(page, 'Edit tools');
+  await page.locator('[role="menuitem"]::-p-text(Rewrite in my style)').click();
+  await press(page, 'Replace Selection');
+  await page.waitForSelector('.editor-prose ::-p-text(The sea left.)');
+
+  await press(page, 'Suggest title & description');
+  await press(page, 'Use these');
+  await isOpen(page, 'The Bell');
+  await saved(page);
+  const chapters = () =>
+    application.rows(
+      `SELECT title, subtitle, content FROM documents WHERE type = 'chapter' ORDER BY sort_order`,
+    );
+  expect(await chapters()).toEqual([
+    {
+      title: 'The Bell',
+      subtitle: 'It rings at low water.',
+      content: '<p>The sea left.</p><p>A bell rang.</p><p>&lt;img src=x onerror="document.title=1"&gt;</p>',
+    },
+    { title: 'Flood', subtitle: null, content: '' },
+  ]);
+
+  // A question that its author does not wait for is answered to nobody.
+  service.answers['/v1/chat/completions'] = (response) =>
+    void setTimeout(() => response.end('{"choices": [{"message": {"content": "Late."}}]}'), 300);
+  await page.locator('[aria-label="AI prompt"]').fill('Why does it ring?');
+  await press(page, 'Send prompt');
+  await page.click('[aria-label="Next chapter"]');
+  await isOpen(page, 'Flood');
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  expect(await page.$('article ::-p-text(Late.)')).toBeNull();
+
+  service.close();
+  await press(page, 'Send prompt');
+  await page.waitForSelector('[role="alert"] ::-p-text(quill could not generate a response.)');
+  expect(new Set(service.received.map(({ headers }) => headers.authorization))).toEqual(
+    new Set([`Bearer ${KEY}`]),
+  );
+  const known = await page.evaluate(async () =>
+    JSON.stringify(await window.lorewick.documents.getInitialDocument()),
+  );
+  expect(known).not.toContain(KEY);
+}, 60_000);
