@@ -167,7 +167,7 @@ function ActivityRow({
     <li className={styles.row}>
       <Icon />
       <div>
-        <h3>{documentTitle}</h3>
+        <h2>{documentTitle}</h2>
         <p className="meta number">
           <Status color={color}>{t(`pages.activity.kinds.${kind}`)}</Status>
           {documentType && <span>{getDocumentTypeLabel(documentType, terms, t)}</span>}

@@ -138,7 +138,7 @@ function ImageCard({
       <button type="button" aria-label={t('pages.media.viewImage', { title })} onClick={onView}>
         <MediaAssetThumbnail asset={asset} className={styles.image} />
       </button>
-      <h3 title={title}>{title}</h3>
+      <h2 title={title}>{title}</h2>
       <p className="meta number">
         {mimeType ?? 'image'} · {new Date(updatedAt).toLocaleDateString()}
       </p>

@@ -97,7 +97,7 @@ test('a name that was not taken stays in its dialog', async () => {
   );
   await click(button('Save'));
   expect(document.querySelector('[role="dialog"]')).toBeNull();
-  expect(document.querySelectorAll('h3')[1]?.textContent).toBe('Harbour');
+  expect(document.querySelectorAll('li h2')[1]?.textContent).toBe('Harbour');
 });
 
 test('images that could not be read can be asked for again', async () => {

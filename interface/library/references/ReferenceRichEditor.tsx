@@ -64,6 +64,7 @@ export function ReferenceRichEditor({
     created.on('update', () => {
       const html = readReference(created);
       known.current = html === saved.current.html ? saved.current : { value: html, format: 'html' };
+      setProblem('');
       latest.current.onChange(known.current.value, known.current.format);
     });
     known.current = { value: '', format: 'html' };
@@ -214,16 +215,12 @@ function Mentions({
     existingItems: candidates,
     async onPickExisting(item, range) {
       if (editor) await insertMention(editor, item as ReferenceMentionCandidate, range, scope);
-      onProblem('');
     },
     onMentionError: () => onProblem('references.mentionUnavailable'),
   });
   const { menu } = mentions;
   const typed = menu?.query ?? null;
-  useLayoutEffect(() => {
-    setQuery(typed);
-    if (typed !== null) onProblem('');
-  }, [typed]);
+  useLayoutEffect(() => setQuery(typed), [typed]);
   if (!menu) return null;
 
   const emptyKey =
