@@ -3,6 +3,7 @@ import type { AIBookScope } from '../../shared/bookStory';
 import { htmlToText } from '../../shared/htmlToText';
 import { APP_NAME } from '../../shared/identity';
 import type { DocumentRecord, StyleProfileRecord } from '../../shared/records';
+import type { StatsJourneyTab } from '../journey/statsTab';
 import { getBookScopedStyleProfile, isDocumentInAIBookScope } from './context';
 import { BOOK_CANON_RULES, NO_BOOK_CONTEXT } from './prompts';
 
@@ -98,7 +99,6 @@ export const buildBlogPlatformStylePrompt = (
   ].join('\n');
 
 export type StatsJourneyQuickPrompt = 'explainStats' | 'focusNext' | 'journeyPace';
-export type StatsJourneyTab = 'journey' | 'map' | 'stats';
 
 const QUICK_INSTRUCTIONS: Record<StatsJourneyQuickPrompt, string> = {
   explainStats:

@@ -1,0 +1,51 @@
+import { Sparkles } from 'lucide-react';
+import { useTranslation } from '../../i18n';
+import { List, Row } from '../../ui';
+import type { StatsJourneyQuickPrompt } from '../taskPrompts';
+import styles from './AssistantPanel.module.css';
+import { send } from './ask';
+import type { StatsJourneyBrief } from './coach';
+import type { SectionProps } from './section';
+
+const QUICK_PROMPTS: [StatsJourneyQuickPrompt, label: string][] = [
+  ['explainStats', 'ai.assistant.statsJourneyExplainStats'],
+  ['focusNext', 'ai.assistant.statsJourneyFocusNext'],
+  ['journeyPace', 'ai.assistant.statsJourneyPace'],
+];
+
+/** How today goes, what could come next, and three questions that need no typing. */
+export function Coach({
+  assistant,
+  state: { isBusy },
+  brief: { greeting, score, suggestions },
+}: Omit<SectionProps, 'place'> & { brief: StatsJourneyBrief }) {
+  const t = useTranslation();
+  return (
+    <>
+      <section className={styles.section}>
+        <h3>{greeting}</h3>
+        <p className={styles.score}>
+          {t('ai.assistant.statsJourneyWritingScore')}
+          <strong className="number">{t('ai.assistant.statsJourneyScoreOutOf', { score })}</strong>
+        </p>
+        {suggestions.length > 0 && (
+          <div className={styles.suggestions}>
+            <h4>{t('ai.assistant.statsJourneySuggestions')}</h4>
+            <ul>
+              {suggestions.map((suggestion) => (
+                <li key={suggestion}>{suggestion}</li>
+              ))}
+            </ul>
+          </div>
+        )}
+      </section>
+      <List className={styles.rows}>
+        {QUICK_PROMPTS.map(([id, label]) => (
+          <Row key={id} icon={Sparkles} disabled={isBusy} onClick={() => void send(assistant, id)}>
+            {t(label)}
+          </Row>
+        ))}
+      </List>
+    </>
+  );
+}

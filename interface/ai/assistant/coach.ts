@@ -1,0 +1,115 @@
+/** What the coach beside the statistics knows of the author: a summary for its prompts, and a brief to read. */
+import type { Translator } from '../../i18n';
+import {
+  type AuthorJourney,
+  formatMilestoneLabel,
+  formatWritingDuration,
+  type JourneyMission,
+  MILESTONE_CATALOG,
+} from '../../journey';
+import { grouped } from '../contextBlocks';
+
+/** The part of the writing statistics that is told. */
+export interface CoachFigures {
+  daily: {
+    wordsToday: number;
+    wordsThisWeek: number;
+    wordsThisMonth: number;
+    averageWordsPerDay: number;
+    bestWritingDay: { dateKey: string; words: number } | null;
+  };
+  progress: { manuscriptWords: number; chaptersCompleted: number };
+  streaks: { current: number; longest: number };
+  productivity: { totalSessions: number; totalWritingMinutes: number };
+  estimatedFinishDays: number | null;
+  insights: readonly { key: string }[];
+}
+
+export function summarizeStats(figures: CoachFigures): string {
+  const { daily, progress, streaks, productivity, estimatedFinishDays, insights } = figures;
+  const { bestWritingDay: best } = daily;
+  return [
+    `Words today: ${grouped(daily.wordsToday)}`,
+    `Words this week: ${grouped(daily.wordsThisWeek)}`,
+    `Words this month: ${grouped(daily.wordsThisMonth)}`,
+    `Lifetime manuscript words in workspace: ${grouped(progress.manuscriptWords)}`,
+    `Current streak: ${grouped(streaks.current)} days (longest: ${grouped(streaks.longest)})`,
+    `Writing sessions: ${grouped(productivity.totalSessions)}`,
+    `Total writing time: ${formatWritingDuration(productivity.totalWritingMinutes)}`,
+    `Average words per day: ${grouped(daily.averageWordsPerDay)}`,
+    `Chapters completed: ${grouped(progress.chaptersCompleted)}`,
+    best && `Best day: ${grouped(best.words)} words on ${best.dateKey}`,
+    estimatedFinishDays && `Estimated days to finish at current pace: ${grouped(estimatedFinishDays)}`,
+    insights.length > 0 && `Insights: ${insights.map(({ key }) => key).join(', ')}`,
+  ]
+    .filter(Boolean)
+    .join('\n');
+}
+
+const MOST_MISSIONS = 5;
+
+export function summarizeJourney(journey: AuthorJourney, t: Translator, dateLocale: string): string {
+  const { profile, rank, currentMissions, nearUnlock } = journey;
+  const { totalXp, prestigeLevel, seasonId, seasonXp, unlocks, legacyManuscripts } = profile;
+  const missions = currentMissions
+    .slice(0, MOST_MISSIONS)
+    .map(
+      (mission) =>
+        `- ${missionLabel(mission, t, dateLocale)} (${grouped(mission.remaining)} remaining, +${grouped(mission.rewardXp)} XP)`,
+    );
+  const hints = nearUnlock.map(
+    (hint) =>
+      `- ${formatMilestoneLabel(t, hint, dateLocale)}: ${grouped(hint.remaining)} ${hint.unit} away (+${grouped(hint.rewardXp)} XP)`,
+  );
+  return [
+    `Rank: ${t(`authorJourney.ranks.${rank.titleKey}`)} (level ${rank.level})`,
+    `Total XP: ${grouped(totalXp)}${prestigeLevel > 0 ? `, prestige ${prestigeLevel}` : ''}`,
+    `Season: ${seasonId || 'current'} (${grouped(seasonXp)} season XP)`,
+    `Milestones unlocked: ${unlocks.length} / ${MILESTONE_CATALOG.length}`,
+    ...(missions.length > 0 ? ['Current missions:', ...missions] : []),
+    ...(hints.length > 0 ? ['Near unlock:', ...hints] : []),
+    ...(legacyManuscripts.length > 0 ? [`Legacy manuscripts: ${legacyManuscripts.length}`] : []),
+  ].join('\n');
+}
+
+function missionLabel(mission: JourneyMission, t: Translator, dateLocale: string): string {
+  const { kind, labelKey, labelParams, remaining } = mission;
+  if (kind === 'collection') return t(`authorJourney.collections.${labelKey}`);
+  if (kind === 'fortune') return t('authorJourney.missions.fortuneMission');
+  if (kind === 'rank') {
+    const rank = t(`authorJourney.ranks.${labelParams?.rank ?? 'storyStarter'}`);
+    return t('authorJourney.missions.rankMission', { rank });
+  }
+  if (kind === 'streak')
+    return t('authorJourney.missions.streakMission', { days: labelParams?.days ?? remaining });
+  return formatMilestoneLabel(t, mission, dateLocale);
+}
+
+/** What stands above the coach's ready questions. */
+export interface StatsJourneyBrief {
+  greeting: string;
+  score: number;
+  suggestions: string[];
+}
+
+const MOST_SUGGESTIONS = 3;
+
+export function suggestNext(
+  { wordsToday, goal }: { wordsToday: number; goal: number | null },
+  missions: readonly JourneyMission[],
+  t: Translator,
+  dateLocale: string,
+): string[] {
+  if (missions.length > 0)
+    return missions.slice(0, MOST_SUGGESTIONS).map((mission) => missionLabel(mission, t, dateLocale));
+  if (wordsToday === 0) return [t('pages.writingStats.emptyHint')];
+  const missing = (goal ?? 0) - wordsToday;
+  return missing > 0
+    ? [t('authorJourney.nearUnlock.words', { count: missing.toLocaleString(dateLocale) })]
+    : [];
+}
+
+export function greetingKey(hour: number): string {
+  if (hour < 12) return 'statsJourneyGreetingMorning';
+  return hour < 18 ? 'statsJourneyGreetingAfternoon' : 'statsJourneyGreetingEvening';
+}
