@@ -68,21 +68,18 @@ function Workspace({
   return (
     <div className={styles.workspace} data-selected={selected !== null}>
       <div className={styles.side}>
-        <PageHead
-          icon={Library}
-          eyebrow={t('nav.library')}
-          title={t('references.titlePage')}
-          line={t('references.purpose')}
-        />
-        <Button
-          ref={newButton}
-          tone={selected ? 'ghost' : 'accent'}
-          icon={Plus}
-          disabled={isBusy}
-          onClick={screen.create}
-        >
-          {t('references.new')}
-        </Button>
+        <PageHead icon={Library} eyebrow={t('nav.library')} title={t('references.titlePage')}>
+          <Button
+            ref={newButton}
+            tone={selected ? 'ghost' : 'accent'}
+            icon={Plus}
+            disabled={isBusy}
+            onClick={screen.create}
+          >
+            {t('references.new')}
+          </Button>
+        </PageHead>
+        <p className={styles.purpose}>{t('references.purpose')}</p>
         {!isCreating && failure}
         <ReferenceList screen={screen} />
       </div>

@@ -133,13 +133,12 @@ function Entry({
   );
 }
 
-/** What the library is for, with an example of each kind. */
+/** An example of each kind; what the library is for stands in the head of the page. */
 function Introduction() {
   const t = useTranslation();
   return (
     <div className={styles.introduction}>
       <h2>{t('references.empty')}</h2>
-      <p>{t('references.purpose')}</p>
       <dl>
         {REFERENCE_TYPES.map((type) => (
           <div key={type}>
