@@ -5,9 +5,11 @@ import type {
   FirstBookInput,
   OnboardingInput,
   PortableExportInput,
+  PortableExportResult,
   PortableExportSource,
   PortableImportPreview,
   PortableImportResult,
+  PortableLocationProblem,
   ProjectRecord,
   ProjectType,
   WorkspaceListing,
@@ -22,8 +24,10 @@ type Backups = { backups: BackupRecord[] };
 
 export const workspace = {
   portableSource: request<[], PortableExportSource>('lorewick:workspace:portable-source'),
-  portableLocationProblem: request<[], unknown>('lorewick:workspace:portable-location-problem'),
-  exportPortable: request<[input: PortableExportInput], unknown>(
+  portableLocationProblem: request<[], PortableLocationProblem | null>(
+    'lorewick:workspace:portable-location-problem',
+  ),
+  exportPortable: request<[input: PortableExportInput], PortableExportResult | null>(
     'lorewick:workspace:portable-export',
     'record',
   ),

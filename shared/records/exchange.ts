@@ -48,6 +48,29 @@ export interface PortableExportInput {
   preferences: PortableAuthorPreferences;
 }
 
+export interface PortableExportResult {
+  path: string;
+  name: string;
+  counts: Record<string, number>;
+  /** Original names of the files that could not be read. */
+  missingFiles?: string[];
+  sourceWarnings?: string[];
+}
+
+/** A location that keeps a workspace from being exported: it lies in one of another book. */
+export interface PortableLocationProblem {
+  /** Names the location in the failure that this explains. */
+  reference: string;
+  projectId: string;
+  locationId: string;
+  name: string;
+  conflictName: string;
+  parentName: string;
+  /** null for a location of the whole workspace. */
+  bookName: string | null;
+  parentBookName: string | null;
+}
+
 export interface PortableImportPreview {
   ticket: string;
   name: string;

@@ -27,11 +27,6 @@ const nothingToForget = () => {};
  */
 export const notBuilt = {
   workspace: {
-    ...later('workspace', 'Portable copies are', 'portableSource', 'exportPortable'),
-    ...later('workspace', 'Portable copies are', 'previewPortable', 'confirmPortable'),
-    portableLocationProblem: () => null,
-    cancelPortable: nothingToForget,
-    openPortableFolder: nothingToForget,
     ...later('workspace', 'Importing an Atticus backup is', 'importAtticusBackup'),
   },
   app: {

@@ -15,6 +15,7 @@ import { createWorkspace, deleteWorkspace, switchToWorkspace } from '../workspac
 import { backups } from './backups';
 import { forwards } from './forwards';
 import { notBuilt } from './notBuilt';
+import { portable } from './portable';
 import type { Sender } from './sender';
 
 function requireManager(): WorkspaceManager {
@@ -29,6 +30,7 @@ const overlaid = ({ snapshot }: { snapshot: WorkspaceSnapshot }) => ({
 export const workspace: Handlers<Sender>['workspace'] = {
   ...notBuilt.workspace,
   ...backups,
+  ...portable,
 
   async markOnboardingComplete() {
     const database = getDatabase();

@@ -4,6 +4,7 @@ import { mkdir, mkdtemp, rename, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, isAbsolute, join } from 'node:path';
 import type { WorkspaceListing } from '../../../shared/records';
+import { removeLeftOvers } from '../../safety/leftOvers';
 import {
   CONFIG_FILE,
   changeRegistry,
@@ -156,6 +157,7 @@ export class WorkspaceManager {
     const name = displayName.trim();
     if (!name || name.length > 200) throw new Error('Invalid workspace name.');
     await mkdir(this.#workspacesRootPath, { recursive: true });
+    await removeLeftOvers(this.#userDataPath);
     const staging = await mkdtemp(join(this.#userDataPath, '.portable-import-'));
     const target = join(this.#workspacesRootPath, `${slugifyWorkspaceName(name)}-import-${randomUUID()}`);
     let leftOver = staging;

@@ -1,0 +1,61 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { DiskWork } from './diskWork';
+import { fail, hash, LIMIT, safePath } from './format';
+import { Names } from './names';
+
+export interface ListedFile {
+  bytes: number;
+  sha256: string;
+}
+
+const LARGE = 2 ** 20;
+
+/** A portable folder that is being written: what lies in it, and the names that are taken. */
+export class PortableFolder {
+  readonly names = new Names();
+  readonly files: Record<string, ListedFile> = {};
+  readonly #root: string;
+  readonly #made = new Set<string>();
+  readonly #writing = new DiskWork();
+  #total = 0;
+  #count = 0;
+
+  constructor(root: string) {
+    this.#root = root;
+  }
+
+  isWritten(path: string): boolean {
+    return Object.hasOwn(this.files, path);
+  }
+
+  async write(path: string, content: string | Uint8Array): Promise<void> {
+    safePath(path);
+    const bytes = typeof content === 'string' ? Buffer.from(content) : content;
+    this.#total += bytes.length;
+    this.#count += 1;
+    if (this.isWritten(path) || this.#total > LIMIT.total || this.#count > LIMIT.files) fail();
+    this.files[path] = { bytes: bytes.length, sha256: hash(bytes) };
+    await this.#writing.start(() => this.#writeNew(path, bytes));
+    if (bytes.length > LARGE) await this.#writing.finish(); // several of them could fill the memory
+  }
+
+  /** Waits until everything is written. Nothing may be removed or moved before. */
+  finish(): Promise<void> {
+    return this.#writing.finish();
+  }
+
+  /** Writes the list of all others: with it, and not before, the folder is whole. */
+  async complete(path: string, list: string): Promise<void> {
+    await this.finish();
+    await this.#writeNew(path, list);
+  }
+
+  async #writeNew(path: string, content: string | Uint8Array): Promise<void> {
+    const target = join(this.#root, path);
+    const folder = dirname(target);
+    if (!this.#made.has(folder)) await mkdir(folder, { recursive: true });
+    this.#made.add(folder);
+    await writeFile(target, content, { flag: 'wx' });
+  }
+}

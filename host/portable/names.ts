@@ -1,0 +1,58 @@
+import { fail, LONGEST_PATH, pathKey, portableFileName, portableName, safePath } from './format';
+
+interface Room {
+  /** What follows the name, ".md" unless given. */
+  suffix?: string;
+  /** Code units kept free for the paths below a folder. */
+  reserve?: number;
+  /** How often the name stands in the longest path below. */
+  repeat?: number;
+}
+
+const SHORTEST_NAME = 8;
+
+/** The names given away in one export. No two of them differ only by letter case, which some systems ignore. */
+export class Names {
+  readonly #taken = new Set<string>();
+  /** The last number tried for a title: thousands of links are all called "related". */
+  readonly #tried = new Map<string, number>();
+
+  allocate(folder: string, title: string, { suffix = '.md', reserve = 0, repeat = 1 }: Room = {}): string {
+    const room = Math.floor((LONGEST_PATH - folder.length - 1 - suffix.length - reserve) / repeat);
+    if (room < SHORTEST_NAME) fail('The manuscript hierarchy is too deep for readable portable paths.');
+    const series = JSON.stringify([folder, title, suffix]);
+    for (let n = (this.#tried.get(series) ?? 0) + 1; ; n++) {
+      const ending = (n === 1 ? '' : ` (${n})`) + suffix;
+      const name = portableFileName(title, room - (ending.length - suffix.length), ending);
+      const path = `${folder}/${name}${ending}`;
+      if (this.#taken.has(pathKey(path))) continue;
+      safePath(path);
+      this.#taken.add(pathKey(path));
+      this.#tried.set(series, n);
+      return path;
+    }
+  }
+
+  /** Takes back a name that came to nothing. */
+  release(path: string): void {
+    this.#taken.delete(pathKey(path));
+    this.#tried.clear();
+  }
+}
+
+const LONGEST_EXTENSION = 12;
+
+/** A copied file keeps its name as far as every system takes it. */
+export function splitFileName(name: string): { title: string; suffix: string } {
+  const dot = name.lastIndexOf('.');
+  const extension = dot > 0 ? name.slice(dot) : '';
+  const suffix = extension
+    .replace(/[^.a-z\d]/gi, '')
+    .slice(0, LONGEST_EXTENSION)
+    .replace(/\.+$/, '');
+  return { title: dot > 0 ? name.slice(0, dot) : name, suffix };
+}
+
+/** The name of the published folder before a number is added. */
+export const folderName = (workspace: string, date: string): string =>
+  `${portableFileName(portableName(workspace), 200, ` - ${date} - 999`)} - ${date}`;

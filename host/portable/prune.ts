@@ -1,0 +1,94 @@
+import type { PortableAuthorPreferences } from '../../shared/records';
+import type { Database } from '../database/engine';
+import { isRecord, spec } from './format';
+import { OPTIONAL_REFERENCES } from './validate';
+
+const REFERENCES: Readonly<Record<string, string>> = {
+  ...OPTIONAL_REFERENCES,
+  manuscript_id: 'documents',
+  parent_location_id: 'locations',
+};
+
+/**
+ * Deleted books, chapters and events leave their ids behind in records that outlive them, for the day they are restored.
+ * The copy that is being exported must not name what it does not hold. What is missing where it is needed stays for the
+ * validation to report.
+ */
+export function pruneLostReferences(db: Database): void {
+  const isLost = (column: string, table: string) =>
+    `${column} <> '' AND ${column} NOT IN (SELECT id FROM ${table})`;
+  for (const { table } of spec.filter((entry) => entry.table !== 'reference_books')) {
+    const columns = db.rows(`PRAGMA table_info(${table})`).map(({ name }) => String(name));
+    for (const [column, target] of Object.entries(REFERENCES))
+      if (columns.includes(column))
+        db.run(`UPDATE ${table} SET ${column} = NULL WHERE ${isLost(column, target)}`);
+  }
+  db.run(
+    `UPDATE documents SET parent_id = NULL
+     WHERE type IN ('note', 'research', 'article') AND ${isLost('parent_id', 'documents')}`,
+  );
+  db.run(`DELETE FROM document_authors WHERE ${isLost('document_id', 'documents')}`);
+  db.run(`DELETE FROM document_authors WHERE ${isLost('author_id', 'authors')}`);
+  pruneJson(db, 'locations', 'timeline_event_ids', 'timeline_events', (ids, exists) =>
+    Array.isArray(ids) ? ids.filter(exists) : ids,
+  );
+  pruneJson(db, 'documents', 'layout_settings', 'media_assets', (settings, exists) => {
+    if (!isRecord(settings) || !isRecord(settings.bookCovers)) return settings;
+    const covers = Object.entries(settings.bookCovers).map(([role, id]) => [role, exists(id) ? id : null]);
+    return { ...settings, bookCovers: Object.fromEntries(covers) };
+  });
+}
+
+function pruneJson(
+  db: Database,
+  table: string,
+  column: string,
+  target: string,
+  prune: (value: unknown, exists: (id: unknown) => boolean) => unknown,
+): void {
+  const ids = new Set<unknown>(db.rows(`SELECT id FROM ${target}`).map(({ id }) => id));
+  const exists = (id: unknown) => ids.has(id);
+  for (const row of db.rows(`SELECT id, ${column} AS text FROM ${table} WHERE ${column} <> ''`)) {
+    let value: unknown;
+    try {
+      value = JSON.parse(String(row.text));
+    } catch {
+      continue; // reported by the validation
+    }
+    const pruned = JSON.stringify(prune(value, exists));
+    if (pruned === JSON.stringify(value)) continue;
+    db.run(`UPDATE ${table} SET ${column} = :text WHERE id = :id`, {
+      ':text': pruned,
+      ':id': row.id ?? null,
+    });
+  }
+}
+
+/** The same for what the interface keeps by the ids of projects, characters and locations. */
+export function prunePreferences(
+  preferences: PortableAuthorPreferences,
+  db: Database,
+): PortableAuthorPreferences {
+  const idsOf = (table: string) => new Set(db.rows(`SELECT id FROM ${table}`).map(({ id }) => String(id)));
+  const [projects, characters, locations] = ['projects', 'characters', 'locations'].map(idsOf);
+  const ofProjects = <Entry>(map: Record<string, Entry>) =>
+    isRecord(map) ? Object.entries(map).filter(([id]) => projects?.has(id)) : [];
+  const present = (ids: string[], known: Set<string> | undefined) =>
+    Array.isArray(ids) ? ids.filter((id) => known?.has(id)) : ids;
+  return {
+    ...preferences,
+    fields: Object.fromEntries(ofProjects(preferences.fields)),
+    pins: Object.fromEntries(
+      ofProjects(preferences.pins).map(([id, pins]) => [
+        id,
+        isRecord(pins)
+          ? {
+              ...pins,
+              characters: present(pins.characters, characters),
+              locations: present(pins.locations, locations),
+            }
+          : pins,
+      ]),
+    ),
+  };
+}

@@ -1,0 +1,432 @@
+import { randomUUID } from 'node:crypto';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join, posix } from 'node:path';
+import { validateLocationHierarchy } from '../../shared/locationHierarchy';
+import type { PortableValidationDetails } from '../../shared/portableFailures';
+import type {
+  PortableAuthorPreferences,
+  PortableLocationProblem,
+  ReferenceEntryRecord,
+} from '../../shared/records';
+import type { Database, Params, Value } from '../database/engine';
+import { countImportedWords } from '../import/importedWords';
+import { derivedReferenceColumns } from '../storybible/references/save';
+import { ENTITY_RICH_FIELDS } from '../storybible/richText/sidecar';
+import { type EntityRichTarget, EntityRichTextStore } from '../storybible/richText/store';
+import { validateTagIntegrity } from '../storybible/tags/integrity';
+import { writeLegacyUpgradeState } from '../storybible/tags/legacy/state';
+import { TAG_ENTITY_TABLES } from '../storybible/tags/rules';
+import { initializeTagSchema } from '../storybible/tags/schema';
+import { portableArticleSourceExtension } from './copies';
+import { rowsOf } from './data';
+import { DiskWork, Pauses } from './diskWork';
+import { referenceTo } from './errors';
+import {
+  FILE_COLUMNS,
+  fail,
+  hash,
+  idFor,
+  isFilled,
+  isRecord,
+  LIMIT,
+  type PortableRow,
+  parseJson,
+  SOURCE_PROVENANCE_KEY,
+  spec,
+  specOf,
+} from './format';
+import { resolveFrom, transformHtml } from './html';
+import type { RecordEntry } from './records';
+import { safeRead } from './safeRead';
+import { type PortableRichField, type PortableScan, refuseIncomplete } from './scan';
+import { type PortableSchema, readSchema, requireColumns } from './schema';
+import { validateData } from './validate';
+
+/** Columns that name another record, in whatever table they stand. */
+const REFERENCES: Readonly<Record<string, string>> = {
+  project_id: 'projects',
+  parent_id: 'documents',
+  manuscript_id: 'documents',
+  document_id: 'documents',
+  first_appearance_doc_id: 'documents',
+  last_appearance_doc_id: 'documents',
+  author_id: 'authors',
+  reference_id: 'reference_entries',
+  parent_location_id: 'locations',
+  home_location_id: 'locations',
+  primary_location_id: 'locations',
+  portrait_media_id: 'media_assets',
+  image_media_id: 'media_assets',
+  chapter_pov_character_id: 'characters',
+};
+
+/** The same in formatted texts. */
+const HTML_REFERENCES: Readonly<Record<string, string>> = {
+  'data-media-id': 'media_assets',
+  'data-comment-id': 'document_comments',
+  'data-project-id': 'projects',
+  'data-manuscript-id': 'documents',
+};
+
+const tableOf = (type: unknown): string | undefined =>
+  Object.hasOwn(TAG_ENTITY_TABLES, String(type))
+    ? TAG_ENTITY_TABLES[type as keyof typeof TAG_ENTITY_TABLES]
+    : undefined;
+
+/** A new id for every old one. Within a table both have the same order, so lists sorted by id stay as they were. */
+class NewIds {
+  readonly #tables: Map<string, Map<unknown, string>>;
+
+  constructor({ rows }: PortableScan) {
+    const tables = [...spec.map(({ table }) => table), 'tags'];
+    this.#tables = new Map(tables.map((table) => [table, pairIds(rowsOf(rows, table))]));
+  }
+
+  find(table: string | undefined, id: unknown): string | undefined {
+    return table === undefined ? undefined : this.#tables.get(table)?.get(id);
+  }
+
+  require(table: string | undefined, id: unknown): string {
+    return this.find(table, id) ?? fail();
+  }
+
+  /** For names within a text, which may have outlived what they name. */
+  orLost(table: string | undefined, id: string): string {
+    return this.find(table, id) ?? lost(id);
+  }
+}
+
+const lost = (id: string): string => (id.startsWith('unavailable:') ? id : `unavailable:${id}`);
+
+function pairIds(rows: readonly PortableRow[]): Map<unknown, string> {
+  const old = rows.flatMap(({ id }) => (id ? String(id) : [])).sort();
+  const fresh = old.map(() => randomUUID() as string).sort();
+  return new Map(old.map((id, index) => [id, fresh[index] as string]));
+}
+
+/**
+ * Fills a new workspace with what a scan found. `stage` is where its files are written, `publishedPath` where they will
+ * lie in the end. After a failure the database holds none of the rows.
+ */
+export async function reconstructPortableMarkdown(
+  scan: PortableScan,
+  db: Database,
+  stage: string,
+  publishedPath = stage,
+): Promise<PortableAuthorPreferences> {
+  refuseIncomplete(scan.manifest);
+  validateData(scan.rows);
+  const files = await copyAssets(scan, stage, publishedPath);
+  const rebuilder = new Rebuilder(scan, db, files, stage);
+  const rows = await rebuilder.prepare();
+  return db.savepoint(() => rebuilder.insert(rows));
+}
+
+/** Answers the new place of each file. */
+async function copyAssets(
+  { manifest, root }: PortableScan,
+  stage: string,
+  publishedPath: string,
+): Promise<Map<string, string>> {
+  const places = new Map<string, string>();
+  for (const { file } of manifest.assets) {
+    const content = await safeRead(root, file, LIMIT.file);
+    if (hash(content) !== manifest.files[file]?.sha256) fail();
+    const folder = file.startsWith('Media/') ? 'media' : 'attachments';
+    const place = join(folder, posix.basename(file));
+    await mkdir(join(stage, folder), { recursive: true });
+    await writeFile(join(stage, place), content, { flag: 'wx', flush: true });
+    places.set(file, join(publishedPath, place));
+  }
+  return places;
+}
+
+type PreparedRow = [table: string, row: PortableRow];
+
+class Rebuilder {
+  readonly #scan: PortableScan;
+  readonly #db: Database;
+  readonly #files: ReadonlyMap<string, string>;
+  readonly #stage: string;
+  readonly #ids: NewIds;
+  readonly #entries: ReadonlyMap<string, RecordEntry>;
+  readonly #schema: PortableSchema;
+
+  constructor(scan: PortableScan, db: Database, files: ReadonlyMap<string, string>, stage: string) {
+    this.#scan = scan;
+    this.#db = db;
+    this.#files = files;
+    this.#stage = stage;
+    this.#ids = new NewIds(scan);
+    this.#entries = new Map(scan.manifest.records.map((entry) => [entry.id, entry]));
+    this.#schema = readSchema(db);
+  }
+
+  /** Everything that takes long, before the one step in which the database is filled. */
+  async prepare(): Promise<PreparedRow[]> {
+    const prepared: PreparedRow[] = [];
+    const pauses = new Pauses();
+    const copying = new DiskWork();
+    for (const { table } of spec) {
+      for (const row of rowsOf(this.#scan.rows, table)) {
+        const renewed = this.#renew(table, row);
+        prepared.push([table, renewed]);
+        if (table === 'documents') await copying.start(() => this.#keepImport(row, renewed));
+        await pauses.take();
+      }
+    }
+    await copying.finish();
+    return prepared;
+  }
+
+  /** Backups of the workspace expect the original of an imported article here, whatever its path says. */
+  async #keepImport(row: PortableRow, { id }: PortableRow): Promise<void> {
+    const extension = portableArticleSourceExtension(row);
+    if (!extension) return;
+    const content = await safeRead(this.#scan.root, String(row.source_path), LIMIT.file);
+    await mkdir(join(this.#stage, 'imports'), { recursive: true });
+    await writeFile(join(this.#stage, 'imports', `${id}${extension}`), content, { flag: 'wx', flush: true });
+  }
+
+  #place(file: string): string {
+    return this.#files.get(file) ?? fail();
+  }
+
+  #renew(table: string, row: PortableRow): PortableRow {
+    const renewed = { ...row };
+    if (row.id) renewed.id = this.#ids.require(table, row.id);
+    for (const [column, target] of Object.entries(REFERENCES))
+      if (row[column]) renewed[column] = this.#ids.require(target, row[column]);
+    if (table === 'links') {
+      renewed.source_id = this.#ids.require(tableOf(row.source_type), row.source_id);
+      renewed.target_id = this.#ids.require(tableOf(row.target_type), row.target_id);
+    }
+    if (row.timeline_event_ids) renewed.timeline_event_ids = this.#renewEvents(row.timeline_event_ids);
+    if (row.layout_settings) renewed.layout_settings = this.#renewSettings(row.layout_settings);
+    for (const column of FILE_COLUMNS) if (row[column]) renewed[column] = this.#place(String(row[column]));
+    this.#renewTexts(table, row, renewed);
+    if (table === 'documents' || table === 'document_revisions')
+      renewed.word_count = countImportedWords(String(renewed.content ?? ''));
+    if (table === 'reference_entries') addDerivedColumns(renewed);
+    return renewed;
+  }
+
+  #renewEvents(text: Value): string {
+    const ids = parseJson(String(text));
+    return Array.isArray(ids)
+      ? JSON.stringify(ids.map((id) => this.#ids.require('timeline_events', id)))
+      : fail();
+  }
+
+  #renewSettings(text: Value): string {
+    const settings = parseJson(String(text));
+    if (!isRecord(settings)) fail();
+    if (!isRecord(settings.bookCovers)) return JSON.stringify(settings);
+    const covers = Object.entries(settings.bookCovers).map(([role, id]) => [
+      role,
+      id ? this.#ids.require('media_assets', id) : id,
+    ]);
+    return JSON.stringify({ ...settings, bookCovers: Object.fromEntries(covers) });
+  }
+
+  #renewTexts(table: string, row: PortableRow, renewed: PortableRow): void {
+    if (!['documents', 'document_revisions', 'reference_entries'].includes(table)) return;
+    const entry = this.#entries.get(idFor(table, row)) ?? fail();
+    for (const field of specOf(table).prose) {
+      const html = row[field];
+      if (entry.fields[field]?.html && typeof html === 'string')
+        renewed[field] = this.#renewHtml(html, entry.file, (type, id) => this.#ids.orLost(tableOf(type), id));
+    }
+  }
+
+  #renewHtml(
+    html: string,
+    file: string,
+    renewMention: (type: string, id: string, attributes: Record<string, string>) => string,
+  ): string {
+    return transformHtml(html, (name, value, element) => {
+      if (!value) return value;
+      if (name === 'src' || name === 'data-file-path') return this.#place(resolveFrom(file, value));
+      const table = HTML_REFERENCES[name];
+      if (table) return this.#ids.orLost(table, value);
+      if (name !== 'data-entity-id') return value;
+      const attributes = Object.fromEntries(
+        element.attrs.map((attribute) => [attribute.name, attribute.value]),
+      );
+      const type = attributes['data-entity-type'];
+      return type ? renewMention(type, value, attributes) : value;
+    });
+  }
+
+  insert(rows: readonly PreparedRow[]): PortableAuthorPreferences {
+    initializeTagSchema(this.#db);
+    for (const [table, row] of rows) {
+      requireColumns(row, this.#schema.get(table));
+      insertRow(this.#db, table, row);
+    }
+    this.#insertTags();
+    for (const field of this.#scan.rich) this.#saveRichField(field);
+    const preferences = this.#renewPreferences();
+    this.#writeSettings(preferences);
+    if (this.#db.first('PRAGMA foreign_key_check')) fail();
+    return preferences;
+  }
+
+  #insertTags(): void {
+    const { rows, legacyUpgrade } = this.#scan;
+    for (const tag of rowsOf(rows, 'tags'))
+      insertRow(this.#db, 'tags', { ...tag, id: this.#ids.require('tags', tag.id) });
+    for (const assignment of rowsOf(rows, 'tag_assignments'))
+      insertRow(this.#db, 'tag_assignments', {
+        ...assignment,
+        tag_id: this.#ids.require('tags', assignment.tag_id),
+        entity_id: this.#ids.require(tableOf(assignment.entity_type), assignment.entity_id),
+      });
+    validateTagIntegrity(this.#db);
+    if (!legacyUpgrade) return;
+    const pending = legacyUpgrade.pending.map((entry) => ({
+      ...entry,
+      entityId: this.#ids.require(tableOf(entry.entityType), entry.entityId),
+    }));
+    writeLegacyUpgradeState(this.#db, { ...legacyUpgrade, pending });
+  }
+
+  #saveRichField({ type, id, field, html }: PortableRichField): void {
+    const { table, fieldKey, column } = ENTITY_RICH_FIELDS[type];
+    const entityId = this.#ids.require(table, id);
+    const owner = this.#db.first(`SELECT * FROM ${table} WHERE id = :id`, { ':id': entityId });
+    if (!owner || column !== field) fail();
+    const target: EntityRichTarget = {
+      workspacePath: this.#stage,
+      entityType: type,
+      entityId,
+      fieldKey,
+      projectId: String(owner.project_id),
+      manuscriptId: owner.manuscript_id === null ? null : String(owner.manuscript_id),
+    };
+    const store = new EntityRichTextStore(() => this.#db, this.#stage);
+    const entry = this.#entries.get(`${type === 'timeline_event' ? 'event' : type}:${id}`) ?? fail();
+    const renewed = this.#renewHtml(html, entry.file, (entityType, mentioned, attributes) => {
+      const newId = this.#ids.orLost(tableOf(entityType), mentioned);
+      const mention = {
+        entityType: entityType as never,
+        entityId: newId,
+        label: attributes['data-label'] ?? '',
+        projectId: target.projectId,
+      };
+      // A record may have moved out of reach since it was mentioned. The store takes no new mention of such a one.
+      return store.resolveMention(target, mention).status === 'resolved' ? newId : lost(newId);
+    });
+    store.applySave({ ...target, html: renewed, expected: store.resolve(target).expected });
+    this.#db.run(`UPDATE ${table} SET updated_at = :time WHERE id = :id`, {
+      ':time': owner.updated_at ?? null,
+      ':id': entityId,
+    });
+  }
+
+  #renewPreferences(): PortableAuthorPreferences {
+    const { fields, pins, kinds, hiddenKinds } = this.#scan.manifest.preferences;
+    const ofProjects = <Entry>(map: Record<string, Entry>, renew: (entry: Entry) => Entry) =>
+      Object.fromEntries(
+        Object.entries(map).map(([id, entry]) => [this.#ids.require('projects', id), renew(entry)]),
+      );
+    return {
+      fields: ofProjects(fields, (list) => list),
+      pins: ofProjects(pins, ({ characters, locations }) => ({
+        characters: characters.map((id) => this.#ids.require('characters', id)),
+        locations: locations.map((id) => this.#ids.require('locations', id)),
+      })),
+      kinds,
+      hiddenKinds,
+    };
+  }
+
+  #writeSettings(preferences: PortableAuthorPreferences): void {
+    const { manifest, rows } = this.#scan;
+    const provenance =
+      manifest.sourceProvenance &&
+      Object.entries(manifest.sourceProvenance).map(([id, path]) => [
+        this.#ids.require('documents', id),
+        path,
+      ]);
+    const [project] = rowsOf(rows, 'projects');
+    const settings = {
+      ...(provenance && { [SOURCE_PROVENANCE_KEY]: JSON.stringify(Object.fromEntries(provenance)) }),
+      onboarding_complete: 'true',
+      professional_demo_v1: 'skipped',
+      professional_demo_v1_cleanup: 'skipped',
+      active_project_id: project ? this.#ids.require('projects', project.id) : '',
+      portable_author_preferences_v1: JSON.stringify(preferences),
+    };
+    const now = new Date().toISOString();
+    for (const [key, value] of Object.entries(settings))
+      this.#db.run(
+        'INSERT OR REPLACE INTO workspace_settings (key, value, updated_at) VALUES (:key, :value, :now)',
+        { ':key': key, ':value': value, ':now': now },
+      );
+  }
+}
+
+function addDerivedColumns(row: PortableRow): void {
+  const text = (column: string) => String(row[column] ?? '');
+  const { searchText, displaySort } = derivedReferenceColumns({
+    content: text('content'),
+    contentFormat: (row.content_format === 'html'
+      ? 'html'
+      : 'plain') satisfies ReferenceEntryRecord['contentFormat'],
+    title: text('title'),
+    source: text('source'),
+    attribution: text('attribution'),
+    context: text('context'),
+  });
+  row.search_text = searchText;
+  row.display_sort = displaySort;
+}
+
+function insertRow(db: Database, table: string, row: PortableRow): void {
+  const columns = Object.keys(row);
+  const params: Params = Object.fromEntries(columns.map((column) => [`:${column}`, row[column] ?? null]));
+  db.run(
+    `INSERT INTO ${table} (${columns.join(', ')}) VALUES (${columns.map((column) => `:${column}`).join(', ')})`,
+    params,
+  );
+}
+
+/** Tells the author which location keeps a workspace from being exported. */
+export function locationHierarchyDiagnostic(
+  db: Database,
+  { entity, reference, rule, state }: PortableValidationDetails,
+): PortableLocationProblem | null {
+  if (entity !== 'location' || rule !== 'location-scope' || state !== 'wrong-scope') return null;
+  const locations = db.rows('SELECT * FROM locations').map((row) => ({
+    id: String(row.id),
+    projectId: String(row.project_id),
+    manuscriptId: isFilled(row.manuscript_id) ? row.manuscript_id : null,
+    parentLocationId: isFilled(row.parent_location_id) ? row.parent_location_id : null,
+    name: String(row.name),
+  }));
+  const child = locations.find(({ id }) => referenceTo(id) === reference);
+  if (!child) return null;
+  const { issues } = validateLocationHierarchy({ ...child, locationId: child.id }, locations);
+  const issue = issues.find(({ kind }) => kind === 'scope');
+  const conflict = locations.find(({ id }) => id === issue?.locationId);
+  const parent = locations.find(({ id }) => id === issue?.parentId);
+  if (!conflict || !parent || conflict.projectId !== parent.projectId) return null;
+  const bookName = (id: string | null) =>
+    id === null
+      ? null
+      : String(
+          db.first("SELECT title FROM documents WHERE id = :id AND type = 'manuscript'", { ':id': id })
+            ?.title ?? '',
+        );
+  return {
+    reference,
+    projectId: conflict.projectId,
+    locationId: conflict.id,
+    name: conflict.name,
+    conflictName: conflict.name,
+    parentName: parent.name,
+    bookName: bookName(conflict.manuscriptId),
+    parentBookName: bookName(parent.manuscriptId),
+  };
+}

@@ -1,0 +1,160 @@
+import type { PortableValidationDetails } from '../../shared/portableFailures';
+import { TAG_COLOR_KEYS } from '../../shared/records/enumerations';
+import { normalizeTagName } from '../../shared/tagNames';
+import type { Database } from '../database/engine';
+import { parseLegacyTags } from '../storybible/tags/legacy/parse';
+import {
+  type LegacySourceType,
+  type LegacyUpgradeState,
+  readLegacyUpgradeState,
+  validateLegacyUpgradeState,
+} from '../storybible/tags/legacy/state';
+import { TAG_ENTITY_TABLES, TAG_ENTITY_TYPES, tagId } from '../storybible/tags/rules';
+import { type PortableData, rowsOf } from './data';
+import { PortableValidationError, referenceTo } from './errors';
+import { isRecord, type PortableRow } from './format';
+
+const issue = (subject: unknown, field: string): PortableValidationDetails => ({
+  entity: 'snapshot',
+  reference: referenceTo(subject),
+  field,
+  rule: 'required-reference',
+  state: 'malformed',
+});
+
+const hasExactly = (row: unknown, keys: readonly string[]): row is Record<string, unknown> =>
+  isRecord(row) && Object.keys(row).sort().join() === keys.join();
+
+const isDateTime = (value: unknown): boolean => typeof value === 'string' && !Number.isNaN(Date.parse(value));
+
+const isValid = (check: () => boolean): boolean => {
+  try {
+    return check();
+  } catch {
+    return false;
+  }
+};
+
+/** The first tag or assignment that could not come back as it is. */
+export function findTagIssue(data: PortableData): PortableValidationDetails | null {
+  const { tags = [], tag_assignments: assignments = [] } = data as Record<string, unknown>;
+  if (!Array.isArray(tags) || !Array.isArray(assignments)) return issue('tags', 'canonical-tags');
+
+  const ids = new Set<unknown>();
+  const names = new Set<unknown>();
+  for (const tag of tags) {
+    if (!isValid(() => isTag(tag) && !ids.has(tag.id) && !names.has(tag.normalized_name)))
+      return issue(tag?.id, 'tag-definition');
+    ids.add(tag.id);
+    names.add(tag.normalized_name);
+  }
+
+  const entities = new Map(
+    TAG_ENTITY_TYPES.map((type) => [
+      type as string,
+      new Set(rowsOf(data, TAG_ENTITY_TABLES[type]).map((row) => row?.id)),
+    ]),
+  );
+  const met = new Set<string>();
+  for (const assignment of assignments) {
+    const isSound = () => {
+      const { tag_id: tag, entity_type: type, entity_id: entity, created_at: createdAt } = assignment;
+      const key = JSON.stringify([tag, type, entity]);
+      const isNew = !met.has(key);
+      met.add(key);
+      return (
+        hasExactly(assignment, ['created_at', 'entity_id', 'entity_type', 'tag_id']) &&
+        tagId(tag) === tag &&
+        tagId(entity) === entity &&
+        ids.has(tag) &&
+        entities.get(type)?.has(entity) === true &&
+        isNew &&
+        isDateTime(createdAt)
+      );
+    };
+    if (!isValid(isSound)) return issue(assignment?.tag_id, 'tag-assignment');
+  }
+  return null;
+}
+
+function isTag(tag: unknown): boolean {
+  if (!hasExactly(tag, ['color_key', 'created_at', 'id', 'name', 'normalized_name', 'updated_at']))
+    return false;
+  const { name, normalizedName } = normalizeTagName(tag.name);
+  return (
+    tagId(tag.id) === tag.id &&
+    name === tag.name &&
+    normalizedName === tag.normalized_name &&
+    (TAG_COLOR_KEYS as readonly unknown[]).includes(tag.color_key) &&
+    isDateTime(tag.created_at) &&
+    isDateTime(tag.updated_at)
+  );
+}
+
+export function validatePortableTags(data: PortableData): void {
+  const found = findTagIssue(data);
+  if (found) throw new PortableValidationError(found);
+}
+
+// The scanner compares what the writer wrote: both must sort alike.
+const { compare } = new Intl.Collator('en');
+const names = new WeakMap<PortableData, Map<string, string[]>>();
+
+/** The names of the tags of one record, in the order in which they are shown. */
+export function portableTagNames(table: string, row: PortableRow, data: PortableData): string[] {
+  const found = names.get(data) ?? collectTagNames(data);
+  names.set(data, found);
+  return found.get(`${table}:${row.id}`) ?? [];
+}
+
+function collectTagNames(data: PortableData): Map<string, string[]> {
+  const tags = new Map(rowsOf(data, 'tags').map((tag) => [tag.id, tag]));
+  const assigned = new Map<string, PortableRow[]>();
+  for (const { tag_id, entity_type, entity_id } of rowsOf(data, 'tag_assignments')) {
+    const tag = tags.get(tag_id);
+    const key = `${TAG_ENTITY_TABLES[entity_type as keyof typeof TAG_ENTITY_TABLES]}:${entity_id}`;
+    if (tag) assigned.set(key, [...(assigned.get(key) ?? []), tag]);
+  }
+  const byName = (one: PortableRow, other: PortableRow) =>
+    compare(String(one.normalized_name), String(other.normalized_name)) ||
+    compare(String(one.id), String(other.id));
+  return new Map([...assigned].map(([key, list]) => [key, list.sort(byName).map((tag) => String(tag.name))]));
+}
+
+// Free text tags of older versions that the author has not settled yet
+
+/** The keys of the names in a record's old tag text; null when there is no such record. */
+function legacyNames(data: PortableData, type: LegacySourceType, id: string): Set<string> | null {
+  const owner = rowsOf(data, TAG_ENTITY_TABLES[type]).find((row) => row.id === id);
+  if (!owner) return null;
+  const tokens = parseLegacyTags(owner.tags, type === 'character' ? 'comma-newline' : 'comma');
+  return new Set(tokens.flatMap(({ normalizedName }) => normalizedName ?? []));
+}
+
+/** The state of the upgrade as far as it concerns records that exist; null before the first upgrade. */
+export function portableLegacyUpgrade(db: Database, data: PortableData): LegacyUpgradeState | null {
+  const state = readLegacyUpgradeState(db);
+  if (!state) return null;
+  const pending = state.pending.flatMap((entry) => {
+    const known = legacyNames(data, entry.entityType, entry.entityId);
+    return known
+      ? [{ ...entry, processedNames: entry.processedNames.filter((name) => known.has(name)) }]
+      : [];
+  });
+  return validatePortableLegacyUpgrade(
+    { version: 1, status: pending.length ? 'exceptions' : 'complete', pending },
+    data,
+  );
+}
+
+export function validatePortableLegacyUpgrade(value: unknown, data: PortableData): LegacyUpgradeState {
+  try {
+    const state = validateLegacyUpgradeState(value);
+    const isKnown = state.pending.every(({ entityType, entityId, processedNames }) => {
+      const known = legacyNames(data, entityType, entityId);
+      return known && processedNames.every((name) => known.has(name));
+    });
+    if (isKnown) return state;
+  } catch {} // it is reported like any other fault
+  throw new PortableValidationError(issue('legacy-upgrade', 'legacy-upgrade'));
+}
