@@ -25,11 +25,11 @@ export function createMeasuringPage(
   Object.assign(root.style, { display: 'flow-root', width: `${width}px`, fontFamily, fontSize, lineHeight });
   root.style.setProperty('--text-height', `${height}px`);
 
-  // Nothing around this box is laid out again when something in it changes.
+  // Laid out when it is asked for its sizes and never drawn: frames in between pass it by.
   const box = document.createElement('div');
   box.setAttribute('aria-hidden', 'true');
   box.style.cssText =
-    'position: fixed; top: 0; left: -10000px; width: 1000px; height: 1000px; contain: strict; visibility: hidden;' +
+    'position: fixed; top: 0; left: -10000px; width: 1000px; height: 1000px; content-visibility: hidden;' +
     'pointer-events: none';
   box.append(root);
   document.body.append(box);
