@@ -1,5 +1,5 @@
 import { Plus, Trash2 } from 'lucide-react';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { memo, useEffect, useMemo, useRef, useState } from 'react';
 import { flattenBookChapters } from '../../../shared/bookStructure';
 import { documentIndex } from '../../../shared/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
@@ -23,14 +23,14 @@ export interface ChapterNotesPanelProperties
   openRequest: { noteId: string; sequence: number } | null;
 }
 
-/** The notes of a chapter or its book, beside the text. */
-export function ChapterNotesPanel(panel: ChapterNotesPanelProperties) {
+/** The notes of a chapter or its book, beside the text. The rail is drawn with every key typed there, the notes not. */
+export const ChapterNotesPanel = memo((panel: ChapterNotesPanelProperties) => {
   const [scope, setScope] = useState<NotesListScope>('chapter');
   const { chapter, bookId, connectionScope } = panel;
   // Another place begins anew; only the choice between chapter and book stays.
   const place = JSON.stringify([chapter?.id, bookId, connectionScope?.characterId]);
   return <NotesBeside key={place} {...panel} scope={scope} setScope={setScope} />;
-}
+});
 
 function NotesBeside({
   scope,
