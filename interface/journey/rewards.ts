@@ -80,7 +80,9 @@ export function getPersonalBestRewardXp(kind: PersonalBestKind, previous: number
 }
 
 /** The best figures of the whole history, each with today's. */
-const recordFigures = (context: MilestoneContext): Record<PersonalBestKind, { best: number; today: number }> => ({
+const recordFigures = (
+  context: MilestoneContext,
+): Record<PersonalBestKind, { best: number; today: number }> => ({
   longestSessionMinutes: { best: context.longestSessionMinutes, today: context.minutesToday },
   bestDayWords: { best: context.maxDayWords, today: context.wordsToday },
   longestStreak: { best: context.longestStreak, today: context.currentStreak },

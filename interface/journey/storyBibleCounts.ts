@@ -14,10 +14,41 @@ export const EMPTY_STORY_BIBLE_COUNTS: StoryBibleCounts = {
   locationsByProject: {},
 };
 
-/** Counts the characters and locations of every project; one failed request fails the whole count. */
-export async function loadWorkspaceStoryBibleCounts(
-  projects: readonly ProjectRecord[],
-): Promise<StoryBibleCounts> {
+type Projects = readonly Pick<ProjectRecord, 'id'>[];
+
+/** Tells which projects were counted. */
+export const projectIdsOf = (projects: Projects): string => projects.map(({ id }) => id).join();
+
+const listeners = new Set<(counts: StoryBibleCounts, projectIds: string) => void>();
+let running: { projectIds: string; count: Promise<StoryBibleCounts> } | null = null;
+
+/** Hears of every count, whoever asked for it. Answers how to stop. */
+export function onStoryBibleCounted(listener: (counts: StoryBibleCounts, projectIds: string) => void) {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/**
+ * Counts the characters and locations of every project; one failed request fails the whole count. Who asks while the
+ * same projects are being counted gets that count.
+ */
+export function loadWorkspaceStoryBibleCounts(projects: Projects): Promise<StoryBibleCounts> {
+  const projectIds = projectIdsOf(projects);
+  if (running?.projectIds === projectIds) return running.count;
+  const own = { projectIds, count: countStoryBible(projects) };
+  running = own;
+  const end = () => {
+    if (running === own) running = null;
+  };
+  own.count.then((counts) => {
+    end();
+    for (const listener of listeners) listener(counts, projectIds);
+  }, end);
+  return own.count;
+}
+
+async function countStoryBible(projects: Projects): Promise<StoryBibleCounts> {
+  if (projects.length === 0) return EMPTY_STORY_BIBLE_COUNTS;
   const { characters, locations } = window.lorewick;
   const counts = await Promise.all(
     projects.map(async ({ id }) => {

@@ -15,6 +15,9 @@ import type {
 import { CreateBookDialog } from '../books/kinds/CreateBookDialog';
 import { BookWritingSidebar } from '../books/sidebar/BookWritingSidebar';
 import type { EditorRailMode } from '../editor/viewPreferences';
+import { AuthorJourneyProvider } from '../journey/AuthorJourneyProvider';
+import { JourneyMapProvider } from '../journey/JourneyMapProvider';
+import { ThemeUnlockProvider } from '../journey/themes/ThemeUnlockProvider';
 import { FirstBookReadyDialog } from '../settings/FirstBookReadyDialog';
 import { AnalyticsConsentPrompt } from '../settings/general/AnalyticsConsentPrompt';
 import { OnboardingDialog } from '../settings/onboarding/OnboardingDialog';
@@ -146,9 +149,9 @@ export interface ProviderProperties {
 
 /** From the outside in. */
 export const providers: Components<ProviderProperties> = {
-  AuthorJourneyProvider: null,
-  ThemeUnlockProvider: null,
-  JourneyMapProvider: null,
+  AuthorJourneyProvider,
+  ThemeUnlockProvider,
+  JourneyMapProvider,
 };
 
 export interface RightSidebarProperties

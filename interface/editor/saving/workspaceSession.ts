@@ -60,7 +60,7 @@ class WorkspaceSession {
       },
       onSaved: (document: DocumentRecord, wordCount: number) => {
         // First, while the list still holds the count before.
-        if (place === 'page') authorJourney.notifyDocumentWordsSaved?.(document.id, wordCount);
+        if (place === 'page') authorJourney.notifyDocumentWordsSaved?.(document.id, wordCount, workspaceKey);
         this.listeners?.onSaved(document);
         this.leaveWhenSaved();
       },

@@ -51,7 +51,7 @@ export async function applyAIRevision(
   const document = findDocument(store.getState(), documentId);
   if (!document || !isCurrent() || hasPendingSave()) return null;
   if (madeFrom !== undefined && htmlToText(madeFrom) !== htmlToText(document.content)) return 'changed';
-  const { activeSection, selectedDocumentId } = store.getState();
+  const { activeSection, selectedDocumentId, databasePath } = store.getState();
   if (activeSection === 'editor' && selectedDocumentId === documentId) {
     await insertIntoEditor(store, { documentId, text, selection: { from: 0, to: Number.MAX_SAFE_INTEGER } });
     await flushEditor();
@@ -65,7 +65,7 @@ export async function applyAIRevision(
   });
   if (!answer) return null;
   // First, while the list still holds the count before.
-  authorJourney.notifyDocumentWordsSaved?.(documentId, answer.document.wordCount);
+  authorJourney.notifyDocumentWordsSaved?.(documentId, answer.document.wordCount, databasePath);
   onSaved(answer.document);
   return answer.document;
 }

@@ -2,6 +2,7 @@ import type { DocumentRecord, LinkRecord, ProjectRecord, TimelineEventRecord } f
 import { filterTimelineEventsForBook } from '../../journey/bookScope';
 import { getAuthorRank } from '../../journey/levels';
 import { getGlobalWritingWordTotal } from '../../journey/lifetimeWords';
+import { readAuthorJourneyProfile } from '../../journey/profile';
 import { loadWorkspaceStoryBibleCounts } from '../../journey/storyBibleCounts';
 import type { ThemeUnlockSnapshot } from './unlocks';
 
@@ -33,25 +34,13 @@ export function buildThemeUnlockSnapshot(input: {
   };
 }
 
-function readAuthorLevel(workspaceKey: string | null): number {
-  const number = (value: unknown) => (typeof value === 'number' ? value : 0);
-  try {
-    const journey = JSON.parse(
-      localStorage.getItem(`lorewick.author-journey:${workspaceKey ?? 'default'}`) ?? '{}',
-    );
-    return getAuthorRank(number(journey.totalXp), number(journey.prestigeLevel)).level;
-  } catch {
-    return 1;
-  }
-}
-
 /** Books and chapters of the documents given; characters, locations and events of every project. */
 export async function loadThemeUnlockSnapshot(
   projects: readonly ProjectRecord[],
   documents: readonly DocumentRecord[],
   workspaceKey: string | null = null,
 ): Promise<ThemeUnlockSnapshot> {
-  const authorLevel = readAuthorLevel(workspaceKey);
+  const { totalXp, prestigeLevel } = readAuthorJourneyProfile(workspaceKey);
   const { characterCount, locationCount } = await loadWorkspaceStoryBibleCounts(projects);
   const { timeline, links } = window.lorewick;
   const byProject = await Promise.all(
@@ -63,6 +52,6 @@ export async function loadThemeUnlockSnapshot(
     locationCount,
     events: byProject.flatMap(([events]) => events ?? []),
     links: byProject.flatMap(([, projectLinks]) => projectLinks ?? []),
-    authorLevel,
+    authorLevel: getAuthorRank(totalXp, prestigeLevel).level,
   });
 }

@@ -1,0 +1,107 @@
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import type { DocumentRecord, ProjectRecord } from '../../shared/records';
+import { useLocale } from '../i18n';
+import { getDocumentsStructureFingerprint } from '../shell/session/documentList';
+import { useStore } from '../shell/session/observable';
+import { useToast } from '../shell/toasts';
+import { type AuthorJourney, AuthorJourneyContext, WorkspaceKeyContext } from './context';
+import { DAILY_FORTUNE_XP, isFortuneClaimable } from './fortune';
+import { WRITING_HISTORY_CHANGED_EVENT } from './history';
+import { getAuthorRank } from './levels';
+import { LiveJourney } from './liveJourney';
+import { findNearUnlockHints, getAllMissions, getCurrentMissions } from './missions';
+import { AUTHOR_JOURNEY_CHANGED_EVENT } from './profile';
+import { registerJourney } from './registry';
+import { getActiveDynamicTitleId } from './rewards';
+import { buildMilestoneContext, evaluateAllMilestones } from './rules';
+import {
+  EMPTY_STORY_BIBLE_COUNTS,
+  loadWorkspaceStoryBibleCounts,
+  onStoryBibleCounted,
+  projectIdsOf,
+} from './storyBibleCounts';
+import { showAchievement, showJourneyToasts } from './toasts';
+
+interface Properties {
+  /** The workspace's database file. Another workspace gets a provider of its own. */
+  workspaceKey: string | null;
+  documents: DocumentRecord[];
+  projects: ProjectRecord[];
+  children: ReactNode;
+}
+
+/** Gives every view the author's journey in the open workspace, and credits what is written there. */
+export function AuthorJourneyProvider({ workspaceKey, documents, projects, children }: Properties) {
+  const { t, dateLocale } = useLocale();
+  const { showToast } = useToast();
+  const [journey] = useState(() => new LiveJourney(workspaceKey));
+  const profile = useStore(journey.store, (state) => state.profile);
+  const storyBible = useStore(journey.store, (state) => state.storyBible);
+  const teller = useRef({ t, dateLocale, showToast });
+
+  useLayoutEffect(() => {
+    teller.current = { t, dateLocale, showToast };
+    journey.inputs = { documents, projects };
+  });
+
+  useLayoutEffect(() => {
+    journey.onNews = (result) => showJourneyToasts(teller.current, result);
+    const leave = registerJourney(journey);
+    const reload = () => journey.reload();
+    const historyChanged = () => journey.historyChanged();
+    window.addEventListener(AUTHOR_JOURNEY_CHANGED_EVENT, reload);
+    window.addEventListener(WRITING_HISTORY_CHANGED_EVENT, historyChanged);
+    return () => {
+      journey.onNews = null;
+      leave();
+      window.removeEventListener(AUTHOR_JOURNEY_CHANGED_EVENT, reload);
+      window.removeEventListener(WRITING_HISTORY_CHANGED_EVENT, historyChanged);
+    };
+  }, [journey]);
+
+  // Every return to the window brings a new list of the same projects.
+  const projectIds = projectIdsOf(projects);
+  useEffect(() => {
+    const stop = onStoryBibleCounted((counts, countedIds) => {
+      const isNew = JSON.stringify(counts) !== JSON.stringify(journey.store.getState().storyBible);
+      if (countedIds === projectIds && isNew) journey.store.setState({ storyBible: counts });
+    });
+    loadWorkspaceStoryBibleCounts(journey.inputs.projects).catch(() => {
+      // The counts stay as they were; the next count comes soon.
+    });
+    return stop;
+  }, [journey, projectIds]);
+
+  const structure = useMemo(() => getDocumentsStructureFingerprint(documents), [documents]);
+  // Titles, texts and word counts change with every key, and reach the journey through the saves alone.
+  useEffect(() => journey.synchronize(), [journey, structure, projectIds, storyBible]);
+
+  const value = useMemo<AuthorJourney>(() => {
+    const counts = storyBible ?? EMPTY_STORY_BIBLE_COUNTS;
+    const context = buildMilestoneContext(documents, projects, counts, workspaceKey);
+    const milestones = evaluateAllMilestones(context, profile);
+    return {
+      profile,
+      rank: getAuthorRank(profile.totalXp, profile.prestigeLevel),
+      milestones,
+      nearUnlock: findNearUnlockHints(context, profile),
+      currentMissions: getCurrentMissions(milestones, context, profile),
+      allMissions: getAllMissions(milestones, context, profile),
+      dynamicTitleId: getActiveDynamicTitleId(profile),
+      fortuneClaimable: isFortuneClaimable(profile.claimedFortuneDate, context.wordsToday, context.now),
+      notifyDocumentWordsSaved: (documentId, wordCount) => journey.creditSave(documentId, wordCount),
+      claimFortune() {
+        if (!journey.claimFortune()) return;
+        const { claimedFortuneDate } = journey.store.getState().profile;
+        const message = teller.current.t('authorJourney.fortune.claimedToast', { xp: DAILY_FORTUNE_XP });
+        showAchievement(teller.current, message, 'fortune', claimedFortuneDate ?? '');
+      },
+    };
+  }, [journey, workspaceKey, documents, projects, storyBible, profile]);
+
+  return (
+    <WorkspaceKeyContext value={workspaceKey}>
+      <AuthorJourneyContext value={value}>{children}</AuthorJourneyContext>
+    </WorkspaceKeyContext>
+  );
+}

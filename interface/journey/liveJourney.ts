@@ -1,0 +1,103 @@
+/** The journey of the open workspace, kept up to date while its author works. It knows no React. */
+import { createStore } from '../shell/session/observable';
+import { storeTogether } from './entry';
+import { createWritingSession } from './history';
+import { type AuthorJourneyProfile, readAuthorJourneyProfile, writeAuthorJourneyProfile } from './profile';
+import type { JourneyDocument } from './rules';
+import type { StoryBibleCounts } from './storyBibleCounts';
+import { claimAuthorJourneyFortune, type JourneySyncResult, syncAuthorJourney } from './sync';
+import { applyDocumentWordCredit, syncWordCreditPeaks } from './wordCredit';
+
+interface JourneyInputs {
+  documents: readonly JourneyDocument[];
+  projects: readonly { id: string }[];
+}
+
+interface JourneyState {
+  profile: AuthorJourneyProfile;
+  /** Null until they were counted for the first time. */
+  storyBible: StoryBibleCounts | null;
+}
+
+export class LiveJourney {
+  readonly store;
+  /** The newest lists, as the session holds them. */
+  inputs: JourneyInputs = { documents: [], projects: [] };
+  /** Hears what is news to the author. */
+  onNews: ((result: JourneySyncResult) => void) | null = null;
+  private isBootstrapped = false;
+
+  constructor(readonly workspaceKey: string | null) {
+    this.store = createStore<JourneyState>({
+      profile: readAuthorJourneyProfile(workspaceKey),
+      storyBible: null,
+    });
+  }
+
+  /** What stands there at the first time is no news. Nothing is evaluated before the story bible was counted. */
+  synchronize(): void {
+    if (!this.workspaceKey || !this.store.getState().storyBible) return;
+    const bootstrap = !this.isBootstrapped;
+    this.isBootstrapped = true;
+    this.take(unlessStorageIsFull(() => this.sync(0, bootstrap)));
+  }
+
+  /** Minutes were recorded. */
+  historyChanged(): void {
+    if (this.isBootstrapped) this.synchronize();
+  }
+
+  /** Another part of the application stored a profile. */
+  reload(): void {
+    this.store.setState({ profile: readAuthorJourneyProfile(this.workspaceKey) });
+  }
+
+  /**
+   * Credits what a saved document has grown, as long as the lists still hold its count from before. Everything is
+   * stored in one go: when that fails, the next save credits these words too.
+   */
+  creditSave(documentId: string, wordCount: number): void {
+    const { workspaceKey } = this;
+    if (!workspaceKey || !documentId || !Number.isFinite(wordCount)) return;
+    const result = unlessStorageIsFull(() =>
+      storeTogether(workspaceKey, () => {
+        const stored = readAuthorJourneyProfile(workspaceKey);
+        const known = syncWordCreditPeaks(stored, this.inputs.documents);
+        const { profile, creditableWords } = applyDocumentWordCredit(known, documentId, wordCount);
+        if (profile !== stored) writeAuthorJourneyProfile(workspaceKey, profile);
+        if (creditableWords === 0) return null;
+        createWritingSession(workspaceKey).recordWordsAdded(creditableWords);
+        return this.sync(creditableWords);
+      }),
+    );
+    this.take(result);
+  }
+
+  /** False when there was nothing to claim. Throws when it could not be stored. */
+  claimFortune(): boolean {
+    const profile = claimAuthorJourneyFortune(this.workspaceKey);
+    if (profile) this.store.setState({ profile });
+    return profile !== null;
+  }
+
+  private sync(wordsAdded: number, bootstrap = false): JourneySyncResult {
+    const { documents, projects } = this.inputs;
+    const storyBible = this.store.getState().storyBible ?? undefined;
+    return syncAuthorJourney(this.workspaceKey, documents, projects, wordsAdded, { storyBible, bootstrap });
+  }
+
+  private take(result: JourneySyncResult | null): void {
+    if (!result) return;
+    this.store.setState({ profile: result.profile });
+    this.onNews?.(result);
+  }
+}
+
+/** The journey must never fail a save, nor the page: what cannot be stored is left as it was. */
+export function unlessStorageIsFull<Result>(work: () => Result): Result | null {
+  try {
+    return work();
+  } catch {
+    return null;
+  }
+}

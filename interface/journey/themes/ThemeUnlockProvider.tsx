@@ -1,0 +1,66 @@
+import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import type { DocumentRecord, ProjectRecord } from '../../../shared/records';
+import { getDocumentsStructureFingerprint } from '../../shell/session/documentList';
+import { loadThemeUnlockSnapshot } from '../../shell/theme/unlockSnapshot';
+import {
+  syncThemeUnlocksFromSnapshot,
+  THEME_UNLOCK_REFRESH_EVENT,
+  type ThemeUnlockSnapshot,
+} from '../../shell/theme/unlocks';
+import { MIDNIGHT_WRITER_UNLOCKED_EVENT } from '../nightWindow';
+import { AUTHOR_JOURNEY_CHANGED_EVENT } from '../profile';
+import { projectIdsOf } from '../storyBibleCounts';
+import { createRefresh } from './refresh';
+import { ThemeUnlockContext } from './unlockContext';
+
+const REFRESH_INTERVAL_MS = 45_000;
+/** Every credited save changes the journey, and each load reads the events and links of all projects. */
+const JOURNEY_REFRESH_PAUSE_MS = 10_000;
+
+interface Properties {
+  workspaceKey: string | null;
+  documents: DocumentRecord[];
+  projects: ProjectRecord[];
+  /** The workspace is loaded. */
+  enabled: boolean;
+  children: ReactNode;
+}
+
+/** Keeps the figures that themes are earned by, and records the themes they earn. */
+export function ThemeUnlockProvider({ workspaceKey, documents, projects, enabled, children }: Properties) {
+  const [snapshot, setSnapshot] = useState<ThemeUnlockSnapshot | null>(null);
+  const latest = useRef({ documents, projects });
+  useLayoutEffect(() => {
+    latest.current = { documents, projects };
+  });
+  // What is earned already when a workspace opens is no news.
+  const hasLoaded = useRef(false);
+  const structure = useMemo(() => getDocumentsStructureFingerprint(documents), [documents]);
+  const projectIds = projectIdsOf(projects);
+
+  useEffect(() => {
+    if (!enabled) return;
+    const { refresh, refreshSoon, stop } = createRefresh(async (isWanted) => {
+      const { documents, projects } = latest.current;
+      const loaded = await loadThemeUnlockSnapshot(projects, documents, workspaceKey);
+      if (!isWanted()) return;
+      setSnapshot(loaded);
+      const notify = hasLoaded.current;
+      hasLoaded.current = true;
+      syncThemeUnlocksFromSnapshot(loaded, { notify });
+    }, JOURNEY_REFRESH_PAUSE_MS);
+    const refreshEvents = [THEME_UNLOCK_REFRESH_EVENT, MIDNIGHT_WRITER_UNLOCKED_EVENT, 'focus'];
+    for (const name of refreshEvents) window.addEventListener(name, refresh);
+    window.addEventListener(AUTHOR_JOURNEY_CHANGED_EVENT, refreshSoon);
+    const timer = setInterval(refresh, REFRESH_INTERVAL_MS);
+    refresh();
+    return () => {
+      stop();
+      clearInterval(timer);
+      for (const name of refreshEvents) window.removeEventListener(name, refresh);
+      window.removeEventListener(AUTHOR_JOURNEY_CHANGED_EVENT, refreshSoon);
+    };
+  }, [enabled, structure, projectIds, workspaceKey]);
+
+  return <ThemeUnlockContext value={snapshot}>{children}</ThemeUnlockContext>;
+}
