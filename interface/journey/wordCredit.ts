@@ -7,9 +7,11 @@ export function syncWordCreditPeaks(
   profile: AuthorJourneyProfile,
   documents: readonly Pick<JourneyDocument, 'id' | 'wordCount'>[],
 ): AuthorJourneyProfile {
-  if (documents.length === 0) return profile;
-  const peaks = { ...profile.wordCreditPeakByDocument };
-  for (const { id, wordCount } of documents)
+  const { wordCreditPeakByDocument: known, wordCreditSeeded } = profile;
+  const raised = documents.filter(({ id, wordCount }) => known[id] === undefined || wordCount > known[id]);
+  if (raised.length === 0 && (wordCreditSeeded || documents.length === 0)) return profile;
+  const peaks = { ...known };
+  for (const { id, wordCount } of raised)
     if (Number.isFinite(wordCount)) peaks[id] = Math.max(peaks[id] ?? 0, wordCount);
   return { ...profile, wordCreditPeakByDocument: peaks, wordCreditSeeded: true };
 }
