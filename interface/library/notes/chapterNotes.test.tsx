@@ -98,6 +98,21 @@ test('a link opens its note beside the text, and again when it is followed again
   expect([title().value, rows().at(-2)]).toEqual(['Boots', 'BootsUnlinked note']);
 });
 
+test.each([
+  ['Neap', ['Boats']],
+  ['Abroad', []],
+])('beside a character of the book %s a connection shows %j alone', async (manuscriptId, shown) => {
+  const connectionScope = { characterId: 'ann', manuscriptId, projectId: 'p' };
+  const openRequest = { noteId: 'Boats', sequence: 1 };
+  await drawPage(<Notes chapter={null} bookId={manuscriptId} {...{ connectionScope, openRequest }} />);
+  expect(
+    [...document.querySelectorAll('li button[aria-current]')].map(
+      (row) => row.firstChild?.firstChild?.textContent,
+    ),
+  ).toEqual(shown);
+  expect(button('New note').disabled).toBe(true);
+});
+
 test('a note is made for another chapter, written and deleted', async () => {
   await drawPage(<Notes />);
   await click(button('New note'));
