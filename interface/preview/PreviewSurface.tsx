@@ -12,6 +12,7 @@ import {
 } from './geometry';
 import styles from './PreviewSurface.module.css';
 import type { PreviewPage } from './paginate';
+import type { ColumnPiece } from './previewBlocks';
 import './surface.css';
 
 interface Design {
@@ -87,7 +88,7 @@ export function ReadingColumn({
   scrollTop,
   ...design
 }: Design & {
-  column: string[];
+  column: ColumnPiece[];
   /** Shown above the text where the book doesn't name itself. */
   title: string | null;
   /** Where the author was reading, kept while another device is shown. */
@@ -111,8 +112,8 @@ export function ReadingColumn({
       <style>{inkColors}</style>
       <div className={classes('prose-preview prose-preview--screen', surface)} style={{ padding }}>
         {title && <h1 className="preview-screen-title">{title}</h1>}
-        {column.map((html, index) => (
-          <Written key={index} html={html} className={styles.piece} height={html.length * heightPerLetter} />
+        {column.map(({ key, html, letters }) => (
+          <Written key={key} html={html} className={styles.piece} height={letters * heightPerLetter} />
         ))}
       </div>
     </div>

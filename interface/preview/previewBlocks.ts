@@ -5,34 +5,47 @@ import { escapePrintHtml } from '../../shared/publication/xml';
 import { prepareForDrawing, type ShownImage } from './images';
 import { parseInertly, setParagraphs, setParagraphsOfUnit } from './paragraphs';
 import type { Breathe } from './slices';
-import { inPieces, PIECE_LENGTH } from './texts';
+import { inPieces } from './texts';
 
-/** Answers the column in pieces, which are drawn only once they come into view. */
+/** A stretch of the column, which is drawn only once it comes into view. */
+export interface ColumnPiece {
+  /** The same for the same place in the book, so that a change draws one stretch anew and not the book. */
+  key: string;
+  html: string;
+  /** How long it is, in letters of text. */
+  letters: number;
+}
+
+/** An image takes about the room of so much text. */
+const LETTERS_PER_IMAGE = 500;
+
+const countLetters = (html: string): number =>
+  html.replace(/<[^>]*>/g, (tag) => (tag.startsWith('<img') ? ' '.repeat(LETTERS_PER_IMAGE) : '')).length;
+
 export async function buildPreviewBlocks(
   book: PreviewBook,
   includeChapterTitles: boolean,
   { dropCap, images }: { dropCap: boolean; images: ReadonlyMap<string, ShownImage> },
   breathe: Breathe = async () => {},
-): Promise<string[]> {
-  const pieces: string[] = [];
-  const add = async (content: DocumentFragment) => {
+): Promise<ColumnPiece[]> {
+  const pieces: ColumnPiece[] = [];
+  const add = async (id: string, content: DocumentFragment) => {
     prepareForDrawing(content, images);
     content.firstElementChild?.classList.add('preview-section-start');
-    for (const piece of inPieces(content)) {
-      const last = pieces.at(-1) ?? '';
-      if (last && last.length + piece.length <= PIECE_LENGTH) pieces[pieces.length - 1] = last + piece;
-      else pieces.push(piece);
+    let index = 0;
+    for (const html of inPieces(content)) {
+      pieces.push({ key: `${id} ${index++}`, html, letters: countLetters(html) });
       await breathe();
     }
   };
   const units = new Map(buildPrintUnits(book).map((unit) => [unit.id, unit]));
   const addUnit = async (unit: PrintUnit | undefined) => {
-    if (unit) await add(parseInertly(renderPrintUnitHtml(unit, book, setParagraphsOfUnit)));
+    if (unit) await add(unit.id, parseInertly(renderPrintUnitHtml(unit, book, setParagraphsOfUnit)));
   };
 
   await addUnit(units.get('cover:front'));
   if (book.covers.front && !book.hasExplicitTitlePage)
-    await add(parseInertly(`<h1 class="preview-screen-title">${escapePrintHtml(book.title)}</h1>`));
+    await add('title', parseInertly(`<h1 class="preview-screen-title">${escapePrintHtml(book.title)}</h1>`));
   for (const section of book.sections) {
     if (section.layout === 'part') {
       await addUnit(units.get(section.id));
@@ -46,7 +59,7 @@ export async function buildPreviewBlocks(
       dropCap: dropCap && section.role !== 'front',
       isFirstFlush: false,
     });
-    await add(content);
+    await add(section.id, content);
   }
   await addUnit(units.get('cover:back'));
   return pieces;

@@ -53,7 +53,7 @@ async function readText(stored: string, breathe: Breathe): Promise<ShownText> {
 }
 
 /** Short enough to be cleaned, or drawn, within one frame. */
-export const PIECE_LENGTH = 10_000;
+const PIECE_LENGTH = 10_000;
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, blockquote, div, figure, pre, hr, table';
 
 /** The HTML of a long text in pieces that end between two blocks. */

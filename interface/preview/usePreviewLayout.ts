@@ -8,7 +8,7 @@ import type { BookCoverImages } from '../books/covers/loaders';
 import { findImages, type ShownImage } from './images';
 import { loadFonts } from './measure';
 import { type PreviewPage, paginatePrintBook } from './paginate';
-import { buildPreviewBlocks } from './previewBlocks';
+import { buildPreviewBlocks, type ColumnPiece } from './previewBlocks';
 import { type Breathe, createBreathing } from './slices';
 import { type KnownTexts, readTexts } from './texts';
 
@@ -27,7 +27,7 @@ export interface LayoutRequest {
 /** The pages of a print device, or the column of a screen in pieces. */
 export interface PreviewLayout {
   pages: PreviewPage[];
-  column: string[];
+  column: ColumnPiece[];
 }
 
 interface Known {
