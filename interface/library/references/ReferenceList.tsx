@@ -1,4 +1,5 @@
 import { ChevronLeft, ChevronRight, Search, Star } from 'lucide-react';
+import { useLayoutEffect, useRef } from 'react';
 import type { ReferenceListEntry, ReferenceListPage } from '../../../shared/records';
 import { REFERENCE_TYPES } from '../../../shared/records/enumerations';
 import { useTranslation } from '../../i18n';
@@ -14,10 +15,19 @@ export function ReferenceList({ screen }: { screen: ReferencesScreen }) {
   const t = useTranslation();
   const state = useStore(screen.store, (shown) => shown);
   const { page, isLoading, selected, isBusy } = state;
+  const entries = useRef<HTMLDivElement>(null);
+  const offset = page?.offset ?? 0;
+  const shownOffset = useRef(offset);
+  // Another page is read from its top; a search that is being typed stays where it is.
+  useLayoutEffect(() => {
+    const first = entries.current?.firstElementChild;
+    if (offset !== shownOffset.current) first?.scrollIntoView?.({ block: 'nearest' });
+    shownOffset.current = offset;
+  }, [offset]);
   return (
     <section aria-label={t('references.browse')} className={styles.browse}>
       <Filters screen={screen} />
-      <div aria-busy={isLoading} className={styles.entries}>
+      <div ref={entries} aria-busy={isLoading} className={styles.entries}>
         {!page ? (
           isLoading && <Skeleton label={t('references.loading')} lines={6} />
         ) : page.entries.length > 0 ? (

@@ -169,6 +169,7 @@ export class ReferencesScreen {
   holdWindow = (event: Event): void => {
     if (!this.state.isBusy && !isDirty(this.state)) return;
     event.preventDefault();
+    this.store.setState({ error: 'items.unsaved' });
     this.around?.focusContent();
   };
 
