@@ -5,7 +5,7 @@ import sharp from 'sharp';
 import { afterAll, expect, test } from 'vitest';
 import { toAuthorMediaUrl } from '../../shared/authorImage';
 import { readImageAsDataUrl } from './bookImages';
-import { readBookCoverImage, resolveDocxImage } from './images';
+import { fitForPrint, readBookCoverImage, resolveDocxImage } from './images';
 
 const folder = await mkdtemp(join(tmpdir(), 'lorewick-'));
 afterAll(() => rm(folder, { recursive: true }));
@@ -76,4 +76,14 @@ test('a document gets no more dots of a photo than a printer sets', async () => 
   const image = await resolveDocxImage(path, () => ({ width: 520, height: 260 }));
   expect(image).toMatchObject({ width: 4000, height: 2000 });
   expect(await sharp(image?.data).metadata()).toMatchObject({ width: 1625, height: 813 });
+});
+
+test('a printed photo stands upright and is no larger than its paper', async () => {
+  const lying = await paint(3000, 1500).withMetadata({ orientation: 6 }).jpeg().toBuffer();
+  expect(await sharp(await fitForPrint(lying, { width: 6, height: 9 })).metadata()).toMatchObject({
+    width: 1350,
+    height: 2700,
+  });
+  const small = await paint(60, 40).png().toBuffer();
+  expect(await fitForPrint(small, { width: 6, height: 9 })).toBe(small);
 });

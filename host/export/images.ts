@@ -65,6 +65,23 @@ export async function resolveDocxImage(
   return data && { data, type: 'png', ...size };
 }
 
+/**
+ * A picture for a page of that size in inches. A photo with more dots than a printer sets, or one that lies on its
+ * side, would swell the printed file to many times its own size; every other picture stays as it is.
+ */
+export async function fitForPrint(data: Buffer, page: Size): Promise<Buffer> {
+  try {
+    const image = await decode(data);
+    const { autoOrient, orientation = 1, hasAlpha } = await image.metadata();
+    const size = fitInto(autoOrient, { width: page.width * PRINT_DPI, height: page.height * PRINT_DPI });
+    if (orientation === 1 && size.width === autoOrient.width) return data;
+    const fitted = image.resize(size.width, size.height, { fit: 'fill' });
+    return await (hasAlpha ? fitted.png() : fitted.jpeg({ quality: 92 })).toBuffer();
+  } catch {
+    return data; // the browser may know better
+  }
+}
+
 /** The file behind the source of an image: a plain path, or the address under which the interface shows it. */
 export function imageFilePath(source: string): string {
   const path = parseAuthorMediaFilePath(source);

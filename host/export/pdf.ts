@@ -3,7 +3,7 @@ import { getPreviewPreset, inchToMicrons, type PreviewPreset } from '../../share
 import { writeFileAtomically } from '../database/atomicFile';
 import type { Shell } from '../shell';
 import { bookImageType, missingImage } from './bookImages';
-import { imageFilePath } from './images';
+import { fitForPrint, imageFilePath } from './images';
 
 const A4 = { width: 8.27, height: 11.69 };
 const MARGINS = { top: 0.45, right: 0.5, bottom: 0.55, left: 0.5 };
@@ -26,15 +26,20 @@ export async function exportPdf(
   printToPdf: Shell['printToPdf'],
 ): Promise<void> {
   const missing: string[] = [];
+  const paper = pageSize(getPreviewPreset(presetKey));
   const pdf = await printToPdf(html, {
     headerTemplate: '<div></div>',
     footerTemplate: FOOTER,
     margins: MARGINS,
-    pageSize: pageSize(getPreviewPreset(presetKey)),
+    pageSize: paper,
     async media(address) {
-      const body = await readFile(imageFilePath(address)).catch(() => null);
-      if (!body) missing.push(address);
-      return body && { body, type: bookImageType(body, address) };
+      const file = await readFile(imageFilePath(address)).catch(() => null);
+      if (!file) {
+        missing.push(address);
+        return null;
+      }
+      const body = await fitForPrint(file, paper);
+      return { body, type: bookImageType(body, address) };
     },
   });
   // An empty frame in the place of a picture is no finished book.
