@@ -1,4 +1,4 @@
-import { useRef, useSyncExternalStore } from 'react';
+import { useEffect, useLayoutEffect, useReducer, useRef, useSyncExternalStore } from 'react';
 
 /** State outside React: an operation that has waited reads the newest value, never the one of its last drawing. */
 export interface Store<State> {
@@ -28,6 +28,7 @@ export function createStore<State extends object>(initial: State): Store<State> 
 
 /** What `select` reads from the store; redraws only when that changes, for an object when one of its fields does. */
 export function useStore<State, Selected>(store: Store<State>, select: (state: State) => Selected): Selected {
+  useEarlyChanges(store);
   const last = useRef<{ value: Selected } | null>(null);
   return useSyncExternalStore(store.subscribe, () => {
     const value = select(store.getState());
@@ -35,6 +36,20 @@ export function useStore<State, Selected>(store: Store<State>, select: (state: S
     last.current = { value };
     return value;
   });
+}
+
+/**
+ * React begins to listen a moment after a view has appeared, on a busy machine half a second. A field would throw back
+ * the letters that are typed into it until then.
+ */
+function useEarlyChanges<State>(store: Store<State>): void {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const stop = useRef(() => {});
+  useLayoutEffect(() => {
+    stop.current = store.subscribe(redraw);
+    return stop.current;
+  }, [store]);
+  useEffect(() => void stop.current(), [store]);
 }
 
 function sameFields(left: unknown, right: unknown): boolean {
