@@ -166,3 +166,6 @@ export function editRecord<Stored extends StoryRecord, Form extends object>(
   kept.onSaved = onSaved;
   return kept;
 }
+
+/** Ends when everything typed until now has been tried. */
+export const tryUnsaved = () => Promise.all([...unsaved.values()].map((editing) => editing.save()));

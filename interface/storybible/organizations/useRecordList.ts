@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { type Loaded, useLoaded } from '../links';
+import { tryUnsaved } from './recordEditing';
 
 export interface RecordList<Stored> extends Loaded<Stored[]> {
   /** Read since the screen was opened. Until then the rows are those of the last visit, and nothing is edited. */
@@ -15,7 +16,11 @@ export function useRecordList<Stored>(
   projectId: string,
   load: () => Promise<Stored[]>,
 ): RecordList<Stored> {
-  const loaded = useLoaded(projectId, load);
+  const loaded = useLoaded(projectId, async () => {
+    // The host reads at once, but writes in turn: the list would lack what was typed just before the page was left.
+    await tryUnsaved();
+    return load();
+  });
   const { value } = loaded;
   useEffect(() => {
     if (value) left.set(kind, { projectId, records: value });

@@ -14,8 +14,8 @@ const secret = (id: string, manuscriptId: string | null = null) =>
 
 let stored: SecretRecord[];
 const save = vi.fn(async (input: SecretSaveInput) => {
-  const saved = { ...secret(input.id ?? 'new'), ...input } as SecretRecord;
-  stored = [...stored.filter(({ id }) => id !== saved.id), saved];
+  const saved = { ...input } as SecretRecord;
+  stored = stored.map((record) => (record.id === saved.id ? saved : record));
   return { secret: saved, secrets: stored };
 });
 const list = vi.fn(async () => stored);
@@ -74,6 +74,21 @@ test('opens the secret that another page asks for, and keeps what was being type
   expect(title()).toBe('Tide');
   expect(onEntityFocusHandled).toHaveBeenCalledOnce();
   expect(stored.find(({ id }) => id === 'Bell')?.hiddenFrom).toBe('Tam');
+});
+
+test('shows what was typed last to who comes back while it is still being saved', async () => {
+  await drawPage(tab());
+  const after = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+  save.mockImplementationOnce((input) => after(10).then(() => save(input)));
+  list.mockImplementationOnce(async () => {
+    const read = stored;
+    await after(20);
+    return read;
+  });
+  await enter(field('Known by'), 'Ysa');
+  await drawPage(tab());
+  await act(() => after(50));
+  expect(field('Known by').value).toBe('Ysa');
 });
 
 test('says when the list could not be read, and reads it again', async () => {
