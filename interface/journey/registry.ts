@@ -3,10 +3,12 @@ import { journeyWidgets } from '../books/home/journeyWidgets';
 import { authorJourney } from '../editor/saving/authorJourney';
 import { createWritingSession } from './history';
 import { LiveJourney, unlessStorageIsFull } from './liveJourney';
+import { HomeRankCard } from './screens/JourneyRankCard';
 import { openStatsJourneyTab } from './statsTab';
 
 journeyWidgets.createWritingSession = createWritingSession;
 journeyWidgets.openStatsJourneyTab = openStatsJourneyTab;
+journeyWidgets.RankCard = HomeRankCard;
 
 let open: LiveJourney | null = null;
 

@@ -1,5 +1,29 @@
+import { ChevronDown, TrendingUp } from 'lucide-react';
 import type { DocumentRecord, ProjectRecord } from '../../../shared/records';
+import { useLocale } from '../../i18n';
 import { useAuthorJourney } from '../context';
+import { createWritingSession } from '../history';
+import { getInProgressJourneyMilestones, getJourneyProgressBars, getMapProgress } from '../mapRules';
+import { buildMilestoneContext } from '../rules';
+import { EMPTY_STORY_BIBLE_COUNTS } from '../storyBibleCounts';
+import styles from './AuthorJourneyPanel.module.css';
+import { EvolutionTracksPanel } from './EvolutionTracksPanel';
+import { FinisherPathPanel } from './FinisherPathPanel';
+import { JourneyRankCard } from './JourneyRankCard';
+import { MilestoneChainsPanel } from './MilestoneChainsPanel';
+import { MilestoneCollectionsGrid } from './MilestoneCollectionsGrid';
+import { InProgressMilestones, JourneyCoverage } from './OverviewPanels';
+import { Panel } from './Panel';
+import { PersonalRecords } from './PersonalRecords';
+import { ProgressBarsPanel } from './ProgressBarsPanel';
+import {
+  CollectionRewardsSummary,
+  DailyFortuneCard,
+  LegacyCardsPanel,
+  PrestigePanel,
+  WritingSeasonCard,
+} from './RewardPanels';
+import { UnlockableThemesPanel } from './UnlockableThemesPanel';
 
 export interface AuthorJourneyPanelProperties {
   documents: DocumentRecord[];
@@ -11,8 +35,64 @@ export interface AuthorJourneyPanelProperties {
   onOpenMap?(): void;
 }
 
-/** The overview of the author's journey. */
-export function AuthorJourneyPanel(_: AuthorJourneyPanelProperties) {
-  useAuthorJourney();
-  return <div />;
+/** The overview of the author's journey: the way ahead first, what was earned behind a fold. */
+export function AuthorJourneyPanel({
+  documents,
+  projects,
+  dailyGoalWords,
+  workspaceKey = null,
+  onOpenMap,
+}: AuthorJourneyPanelProperties) {
+  const { t } = useLocale();
+  const { profile, rank, milestones, dynamicTitleId } = useAuthorJourney();
+  const { totalXp, prestigeLevel } = profile;
+  const map = getMapProgress(milestones);
+  const context = buildMilestoneContext(documents, projects, EMPTY_STORY_BIBLE_COUNTS, workspaceKey);
+  const wordsToday = createWritingSession(workspaceKey).getWordsWrittenToday();
+  return (
+    <div className={styles.journey}>
+      <JourneyRankCard variant="page" {...{ rank, totalXp, prestigeLevel, dynamicTitleId, profile }} />
+      <div className={styles.overview}>
+        <Panel icon={TrendingUp} title={t('authorJourney.overview.howToLevelTitle')}>
+          <p>{t('authorJourney.overview.howToLevelBody')}</p>
+        </Panel>
+        <InProgressMilestones milestones={getInProgressJourneyMilestones(milestones)} />
+        <JourneyCoverage
+          unlockedMilestones={milestones.filter(({ unlocked }) => unlocked).length}
+          totalMilestones={milestones.length}
+          mapUnlocked={map.unlocked}
+          mapTotal={map.total}
+          onOpenMap={onOpenMap}
+        />
+        <PrestigePanel {...{ profile, workspaceKey }} />
+      </div>
+      <details className={styles.rewards}>
+        <summary>
+          <ChevronDown />
+          {t('authorJourney.overview.rewardsAndDetails')}
+        </summary>
+        <div>
+          <UnlockableThemesPanel />
+          <DailyFortuneCard className={styles.half} />
+          <WritingSeasonCard {...{ profile, rank }} className={styles.half} />
+          <ProgressBarsPanel
+            bars={getJourneyProgressBars(context, profile, { dailyGoalWords, wordsToday })}
+          />
+          <MilestoneChainsPanel milestones={milestones} />
+          <FinisherPathPanel milestones={milestones} />
+          <EvolutionTracksPanel profile={profile} />
+          <CollectionRewardsSummary profile={profile} />
+          <section>
+            <h2>{t('authorJourney.journeyPage.recordsTitle')}</h2>
+            <PersonalRecords workspaceKey={workspaceKey} bests={profile.personalBests} />
+          </section>
+          <LegacyCardsPanel legacyManuscripts={profile.legacyManuscripts} />
+          <section>
+            <h2>{t('authorJourney.journeyPage.collectionsTitle')}</h2>
+            <MilestoneCollectionsGrid milestones={milestones} profile={profile} />
+          </section>
+        </div>
+      </details>
+    </div>
+  );
 }

@@ -1,0 +1,104 @@
+import { Fragment } from 'react';
+import { useLocale } from '../../i18n';
+import { getPreviousChainMilestoneId, type JourneyMapRegion, type MapColumn } from '../catalogue';
+import { getRegionMapProgress, isMapNodeVisible } from '../mapRules';
+import type { EvaluatedMilestone } from '../rules';
+import { MapOrbitNode } from './MapOrbitNode';
+import styles from './MapRegionPath.module.css';
+
+/** Where a column lies in a map that is 100 wide. */
+export const columnPosition = (column: MapColumn = 'center'): number =>
+  ({ left: 18, center: 50, right: 82 })[column] ?? 50;
+
+interface Properties {
+  region: JourneyMapRegion;
+  regionIndex: number;
+  milestones: readonly EvaluatedMilestone[];
+  milestoneById: ReadonlyMap<string, EvaluatedMilestone>;
+  pathFilter: string;
+  statusFilter: string;
+  selectedNodeId: string | null;
+  onSelectNode(milestoneId: string): void;
+}
+
+/** One region with the places that the filters let through; nothing without any. */
+export function MapRegionPath({
+  region,
+  regionIndex,
+  milestones,
+  milestoneById,
+  pathFilter,
+  statusFilter,
+  selectedNodeId,
+  onSelectNode,
+}: Properties) {
+  const { t } = useLocale();
+  const places = region.nodes.flatMap((node) => {
+    const milestone = milestoneById.get(node.milestoneId);
+    return milestone && isMapNodeVisible(milestone, pathFilter, statusFilter) ? [{ ...node, milestone }] : [];
+  });
+  if (places.length === 0) return null;
+  const { unlocked, total } = getRegionMapProgress(region, milestones);
+  return (
+    <section data-tone={region.tone} data-first={regionIndex === 0} className={styles.region}>
+      <header className={styles.banner}>
+        <span aria-hidden="true">{region.emoji}</span>
+        <h3>{t(`authorJourney.map.regions.${region.labelKey}`)}</h3>
+        {unlocked === total ? (
+          <b className={styles.complete}>{t('authorJourney.map.regionComplete')}</b>
+        ) : (
+          <small className="number">{t('authorJourney.map.regionProgress', { unlocked, total })}</small>
+        )}
+        <p className="meta">{t(`authorJourney.map.regions.${region.subtitleKey}`)}</p>
+      </header>
+      <div className={styles.path}>
+        {places.map(({ milestoneId, column, milestone }, index) => {
+          const before = places[index - 1];
+          const isNextStep = before && before.milestoneId === getPreviousChainMilestoneId(milestoneId);
+          return (
+            <Fragment key={milestoneId}>
+              {isNextStep && (
+                <MapPathConnector
+                  fromColumn={before.column}
+                  toColumn={column}
+                  lit={before.milestone.unlocked && milestone.unlocked}
+                />
+              )}
+              <div data-column={column} className={styles.place}>
+                <MapOrbitNode
+                  {...{ milestone, milestoneById }}
+                  selected={milestoneId === selectedNodeId}
+                  onSelect={() => onSelectNode(milestoneId)}
+                />
+              </div>
+            </Fragment>
+          );
+        })}
+      </div>
+    </section>
+  );
+}
+
+/** The way from one place down to the next. */
+export function MapPathConnector({
+  fromColumn,
+  toColumn,
+  lit,
+}: {
+  fromColumn?: MapColumn;
+  toColumn?: MapColumn;
+  lit: boolean;
+}) {
+  const to = columnPosition(toColumn);
+  const from = fromColumn ? columnPosition(fromColumn) : to;
+  const isStraight = Math.abs(from - to) < 0.5;
+  return (
+    <svg viewBox="0 0 100 32" preserveAspectRatio="none" aria-hidden="true" className={styles.way}>
+      <path
+        d={isStraight ? `M ${from} 0 L ${to} 32` : `M ${from} 0 C ${from} 12, ${to} 20, ${to} 32`}
+        data-lit={lit}
+        vectorEffect="non-scaling-stroke"
+      />
+    </svg>
+  );
+}

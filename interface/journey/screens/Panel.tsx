@@ -1,0 +1,34 @@
+import type { LucideIcon } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { classes } from '../../ui';
+import styles from './Panel.module.css';
+
+/** A part of the author's journey: a heading with what stands under it, and no frame. */
+export function Panel({
+  icon: Icon,
+  title,
+  line,
+  detail,
+  className,
+  children,
+}: {
+  icon?: LucideIcon;
+  title: ReactNode;
+  line?: ReactNode;
+  /** At the right of the title. */
+  detail?: ReactNode;
+  className?: string;
+  children?: ReactNode;
+}) {
+  return (
+    <section className={classes(styles.panel, className)}>
+      <header className={styles.head}>
+        {Icon && <Icon />}
+        <h3>{title}</h3>
+        {detail && <span className={styles.detail}>{detail}</span>}
+        {line && <p className="meta">{line}</p>}
+      </header>
+      {children}
+    </section>
+  );
+}

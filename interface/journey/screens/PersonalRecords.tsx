@@ -1,0 +1,74 @@
+import type { Translator } from '../../i18n';
+import { useLocale } from '../../i18n';
+import { createWritingSession } from '../history';
+import type { PersonalBests } from '../profile';
+import styles from './PersonalRecords.module.css';
+
+export const RecordStat = ({ label, value }: { label: string; value: string }) => (
+  <div className={styles.record}>
+    <dt>{label}</dt>
+    <dd>{value}</dd>
+  </div>
+);
+
+/** The words of the best day, with the day where it is known. */
+export function formatBestDayValue(
+  words: number,
+  dateKey: string | null,
+  dateLocale: string,
+  t: Translator,
+): string {
+  const count = words.toLocaleString(dateLocale);
+  const [year, month, day] = (dateKey ?? '').split('-').map(Number);
+  if (!(words > 0 && year && month && day)) return count;
+  const date = new Date(year, month - 1, day).toLocaleDateString(dateLocale, {
+    month: 'short',
+    day: 'numeric',
+    year: 'numeric',
+  });
+  return t('authorJourney.journeyPage.records.bestDayValue', { words: count, date });
+}
+
+/** The author's best figures: what was kept of them, or what the history of this workspace still shows. */
+export function getPersonalRecords(workspaceKey: string | null, bests: PersonalBests) {
+  const session = createWritingSession(workspaceKey);
+  // The newest day comes first, and stays the best among equals.
+  const [bestDay] = session.getAllDailyWritingStats().toSorted((left, right) => right.words - left.words);
+  const bestDayWords = Math.max(bests.bestDayWords, bestDay?.words ?? 0);
+  return {
+    bestDayWords,
+    bestDayDateKey: bestDay && bestDay.words >= bestDayWords ? bestDay.dateKey : null,
+    longestStreak: Math.max(bests.longestStreak, session.getLongestWritingStreak()),
+    longestSessionMinutes: bests.longestSessionMinutes,
+    ...session.getSessionHistoryTotals(),
+  };
+}
+
+export function PersonalRecords({
+  workspaceKey,
+  bests,
+}: {
+  workspaceKey: string | null;
+  bests: PersonalBests;
+}) {
+  const { t, dateLocale } = useLocale();
+  const number = (value: number) => value.toLocaleString(dateLocale);
+  const records = getPersonalRecords(workspaceKey, bests);
+  const minutes = records.longestSessionMinutes;
+  const values = {
+    longestStreak: `${number(records.longestStreak)} ${t('pages.home.days')}`,
+    bestDay: formatBestDayValue(records.bestDayWords, records.bestDayDateKey, dateLocale, t),
+    longestSession:
+      minutes > 0 ? t('authorJourney.journeyPage.records.minutesValue', { minutes: number(minutes) }) : '—',
+    totalWords: number(records.totalWords),
+    totalSessions: number(records.totalSessions),
+    totalHours: number(Math.round(records.totalMinutes / 60)),
+  };
+  return (
+    <dl className={styles.records}>
+      {Object.entries(values).map(([record, value]) => (
+        <RecordStat key={record} label={t(`authorJourney.journeyPage.records.${record}`)} value={value} />
+      ))}
+    </dl>
+  );
+}

@@ -1,0 +1,207 @@
+import { Award, Check, Sparkles, Star, Trophy } from 'lucide-react';
+import { useLocale } from '../../i18n';
+import { Button, Card, classes, ProgressBar } from '../../ui';
+import { COLLECTION_DEFINITIONS } from '../catalogue';
+import { useAuthorJourney } from '../context';
+import { getTodayKey } from '../dates';
+import { DAILY_FORTUNE_XP, getDailyFortuneQuoteKey } from '../fortune';
+import { type AuthorRank, canPrestige, getPrestigeCycleXp, MAX_LEVEL_XP } from '../levels';
+import type { AuthorJourneyProfile, LegacyManuscript } from '../profile';
+import { isUnlocked } from '../rules';
+import { formatSeasonLabel, getSeasonBadgeKey } from '../seasons';
+import { prestigeAuthorJourney } from '../sync';
+import { Panel } from './Panel';
+import styles from './RewardPanels.module.css';
+
+/** A sentence of encouragement, once on every day with words. */
+export function DailyFortuneCard({ className }: { className?: string }) {
+  const { t } = useLocale();
+  const { profile, fortuneClaimable, claimFortune } = useAuthorJourney();
+  const isClaimed = profile.claimedFortuneDate === getTodayKey();
+  return (
+    <Panel icon={Sparkles} title={t('authorJourney.fortune.title')} className={className}>
+      {isClaimed ? (
+        <p className={styles.quote}>{t(`authorJourney.fortune.${getDailyFortuneQuoteKey()}`)}</p>
+      ) : (
+        <p>{t('authorJourney.fortune.writeToReveal')}</p>
+      )}
+      <div className={styles.foot}>
+        {fortuneClaimable ? (
+          <Button onClick={claimFortune}>{t('authorJourney.fortune.claim')}</Button>
+        ) : (
+          isClaimed && <span className={styles.done}>{t('authorJourney.fortune.claimed')}</span>
+        )}
+        {(fortuneClaimable || isClaimed) && (
+          <span className="meta number">
+            {t('authorJourney.missions.rewardXp', { xp: DAILY_FORTUNE_XP })}
+          </span>
+        )}
+      </div>
+    </Panel>
+  );
+}
+
+const MEDALS: Record<ReturnType<typeof getSeasonBadgeKey>, string> = {
+  seasonStarter: '🥉',
+  seasonBronzeQuill: '🥉',
+  seasonSilverQuill: '🥈',
+  seasonGoldQuill: '🥇',
+};
+
+/** What the author has gained since the quarter began. */
+export function WritingSeasonCard({
+  profile,
+  rank,
+  className,
+}: {
+  profile: AuthorJourneyProfile;
+  rank: AuthorRank;
+  className?: string;
+}) {
+  const { t, dateLocale } = useLocale();
+  const badge = getSeasonBadgeKey(profile.seasonXp);
+  return (
+    <section className={classes(styles.season, className)}>
+      <div>
+        <p className="caps">{t('authorJourney.season.title')}</p>
+        <h3>{formatSeasonLabel(profile.seasonId, t)}</h3>
+      </div>
+      <div className={styles.badge} data-badge={badge}>
+        <span aria-hidden="true">{MEDALS[badge]}</span>
+        <b>{t(`authorJourney.season.${badge}`)}</b>
+        <small className="meta">{t('authorJourney.season.badge')}</small>
+      </div>
+      <p className="meta number">
+        <span>{t('authorJourney.levelLabel', { level: rank.level })}</span>
+        <span>{t('authorJourney.season.xp', { xp: profile.seasonXp.toLocaleString(dateLocale) })}</span>
+      </p>
+    </section>
+  );
+}
+
+/** The way through all levels, and the step into the next cycle. */
+export function PrestigePanel({
+  profile: { totalXp, prestigeLevel },
+  workspaceKey,
+  className,
+}: {
+  profile: AuthorJourneyProfile;
+  workspaceKey: string | null;
+  className?: string;
+}) {
+  const { t, dateLocale } = useLocale();
+  const number = (value: number) => value.toLocaleString(dateLocale);
+  const cycleXp = getPrestigeCycleXp(totalXp, prestigeLevel);
+  const isReady = canPrestige(totalXp, prestigeLevel);
+  return (
+    <Panel
+      icon={Star}
+      title={t('authorJourney.prestige.progressTitle')}
+      line={
+        prestigeLevel > 0
+          ? t('authorJourney.prestige.active', { level: prestigeLevel })
+          : t('authorJourney.prestige.noStars')
+      }
+      className={className}
+    >
+      <div className={styles.cycle}>
+        <p className={classes('number', isReady && styles.done)}>
+          {isReady
+            ? t('authorJourney.prestige.ready')
+            : t('authorJourney.prestige.remaining', { xp: number(MAX_LEVEL_XP - cycleXp) })}
+        </p>
+        <ProgressBar
+          label={t('authorJourney.prestige.progressTitle')}
+          value={cycleXp}
+          max={MAX_LEVEL_XP}
+          isGoal
+        />
+        <p className="meta number">
+          {t('authorJourney.currentCycle')}{' '}
+          <span>
+            {number(cycleXp)} / {number(MAX_LEVEL_XP)} XP
+          </span>
+        </p>
+      </div>
+      <details className={styles.how}>
+        <summary>{t('authorJourney.prestige.howItWorks')}</summary>
+        <p>{t('authorJourney.prestige.description')}</p>
+      </details>
+      {isReady && (
+        <Button tone="accent" onClick={() => prestigeAuthorJourney(workspaceKey)} className={styles.start}>
+          {t('authorJourney.prestige.action')}
+        </Button>
+      )}
+    </Panel>
+  );
+}
+
+/** The badges that whole collections bring. */
+export function CollectionRewardsSummary({
+  profile,
+  className,
+}: {
+  profile: AuthorJourneyProfile;
+  className?: string;
+}) {
+  const { t } = useLocale();
+  return (
+    <Panel icon={Award} title={t('authorJourney.collections.rewardsTitle')} className={className}>
+      <ul className={styles.badges}>
+        {COLLECTION_DEFINITIONS.map(({ id, milestoneIds, rewardBadgeKey }) => {
+          const isClaimed = profile.collectionRewardsClaimed.includes(id);
+          const isComplete = milestoneIds.every((milestoneId) => isUnlocked(profile, milestoneId));
+          const state = isClaimed ? 'claimed' : isComplete ? 'complete' : 'locked';
+          return (
+            <li key={id} data-state={state}>
+              {isClaimed && <Check />}
+              {t(`authorJourney.collectionBadges.${rewardBadgeKey}`)}
+            </li>
+          );
+        })}
+      </ul>
+    </Panel>
+  );
+}
+
+/** The author's finished books, as they were when they were finished. */
+export function LegacyCardsPanel({
+  legacyManuscripts,
+  className,
+}: {
+  legacyManuscripts: readonly LegacyManuscript[];
+  className?: string;
+}) {
+  const { t, dateLocale } = useLocale();
+  if (legacyManuscripts.length === 0) return null;
+  return (
+    <Panel icon={Trophy} title={t('authorJourney.legacy.title')} className={className}>
+      <div className={styles.legacy}>
+        {legacyManuscripts.map((book) => {
+          const figures = {
+            words: book.wordCount,
+            hours: Math.round(book.writingMinutes / 60),
+            sessions: book.sessionCount,
+            characters: book.characterCount,
+            locations: book.locationCount,
+          };
+          const date = new Date(book.completedAt).toLocaleDateString(dateLocale);
+          return (
+            <Card key={book.documentId}>
+              <h4>{book.title}</h4>
+              <ul className="number">
+                <li>{t('authorJourney.legacy.completed', { date })}</li>
+                {Object.entries(figures).map(([unit, count]) => (
+                  <li key={unit}>
+                    {count.toLocaleString(dateLocale)} {t(`authorJourney.legacy.${unit}`)}
+                  </li>
+                ))}
+              </ul>
+              <p className={styles.done}>{t(`authorJourney.legacy.statuses.${book.statusKey}`)}</p>
+            </Card>
+          );
+        })}
+      </div>
+    </Panel>
+  );
+}

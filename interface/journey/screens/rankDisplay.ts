@@ -1,0 +1,34 @@
+import {
+  type AuthorRank,
+  canPrestige,
+  getRankStripProgress,
+  MAX_LEVEL_XP,
+  type RankStripProgress,
+} from '../levels';
+
+/** The figures of the rank card. Its ring is filled by the whole cycle, up to where the next level begins. */
+export interface JourneyRankDisplay extends RankStripProgress {
+  targetXp: number;
+  /** A whole number up to 100. */
+  percent: number;
+  prestigeReady: boolean;
+}
+
+/** How much of a target is reached, in whole percent up to 100. */
+export const percentOf = (current: number, target: number): number =>
+  target > 0 ? Math.max(0, Math.min(100, Math.round((current / target) * 100))) : 0;
+
+export function getJourneyRankDisplay(
+  totalXp: number,
+  prestigeLevel: number,
+  rank: AuthorRank,
+): JourneyRankDisplay {
+  const progress = getRankStripProgress(totalXp, prestigeLevel, rank);
+  const targetXp = rank.xpForNextLevel ?? MAX_LEVEL_XP;
+  return {
+    ...progress,
+    targetXp,
+    percent: rank.xpForNextLevel === null ? 100 : percentOf(progress.cycleXp, targetXp),
+    prestigeReady: canPrestige(totalXp, prestigeLevel),
+  };
+}
