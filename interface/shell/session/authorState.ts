@@ -1,5 +1,6 @@
 import type { WorkspaceSnapshot } from '../../../shared/records';
 import { applyNativeAuthorState } from '../../settings/nativeAuthorState';
+import { restorePortablePreferences } from '../../settings/portable/preferences';
 
 /**
  * What a snapshot can carry of the author's own arrangement (a portable copy, a restored backup) belongs in local
@@ -9,6 +10,9 @@ export const authorStateSteps: ((snapshot: WorkspaceSnapshot) => void)[] = [
   ({ databasePath, nativeAuthorState, projects }) => {
     const projectIds = projects.map(({ id }) => id);
     if (nativeAuthorState) applyNativeAuthorState(databasePath, nativeAuthorState, projectIds);
+  },
+  ({ databasePath, portablePreferences }) => {
+    if (portablePreferences) restorePortablePreferences(databasePath, portablePreferences);
   },
 ];
 

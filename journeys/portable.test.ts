@@ -1,0 +1,69 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
+import { expect, test } from 'vitest';
+import { sharedApplication } from './application';
+import { removeFolder, temporaryFolder } from './launch';
+import { openDocument } from './writing';
+
+const named = (page: Page, role: string, name: string) =>
+  page.locator(`::-p-aria([name="${name}"][role="${role}"])`);
+const press = (page: Page, name: string) => named(page, 'button', name).click();
+const says = (page: Page, text: string) => page.waitForSelector(`::-p-text(${text})`);
+
+test('a workspace leaves as a folder to read, and comes back as a workspace of its own', async () => {
+  const application = await sharedApplication();
+  const { page } = application;
+  await application.startWorkspace('Salt & Tar');
+  await page.evaluate(async () => {
+    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
+    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
+    if (!book) throw new Error('The book is missing.');
+    const { projectId, id: manuscriptId } = book;
+    await window.lorewick.documents.createChapter({ projectId, manuscriptId, title: 'Ebb' });
+    const eyes = [{ id: 'eyes', label: 'Eyes', appliesTo: 'character' }];
+    localStorage.setItem('lorewick-story-bible-custom-field-defs', JSON.stringify({ [projectId]: eyes }));
+  });
+  await page.reload({ waitUntil: 'load' });
+  await openDocument(page, 'Ebb');
+  await page.focus('.editor-prose');
+  await page.keyboard.type('The tide went out.');
+
+  // At once: what was typed last must be in the folder.
+  await press(page, 'Show navigation');
+  await press(page, 'Settings');
+  await named(page, 'tab', 'Backups & Data').click();
+  const outside = temporaryFolder();
+  application.answerDialogs({ title: 'Export portable copy (Markdown)', answer: [outside] });
+  await press(page, 'Export portable copy');
+  await says(page, 'Portable copy saved.');
+  const [name = ''] = readdirSync(outside);
+  expect(name).toMatch(/^Salt & Tar - \d{4}-\d\d-\d\d$/);
+  const folder = join(outside, name);
+  const [project = ''] = readdirSync(join(folder, 'Projects'));
+  const chapters = join(folder, 'Projects', project, 'Books/Low Water/Manuscript');
+  const [chapter = ''] = readdirSync(chapters).filter((file) => file.endsWith('Ebb.md'));
+  expect(readFileSync(join(chapters, chapter), 'utf8')).toContain('\nThe tide went out.\n');
+
+  application.answerDialogs({ title: 'Import portable copy (Markdown)', answer: [folder] });
+  await press(page, 'Import portable copy');
+  await says(page, 'Portable copy preview');
+  await named(page, 'textbox', 'New workspace name').fill('Another life');
+  await press(page, 'Create new workspace');
+  await says(page, 'New workspace created. The original remains open.');
+  await press(page, 'Open new workspace');
+  await page.waitForFunction(async () => {
+    const { recent } = await window.lorewick.workspace.listDirectories();
+    return recent.some(({ name, isActive }) => isActive && name === 'Another life');
+  });
+  await openDocument(page, 'Ebb');
+  expect(await page.$eval('.editor-prose', ({ textContent }) => textContent)).toBe('The tide went out.');
+  const labels = await page.evaluate(async () => {
+    const { project } = await window.lorewick.documents.getInitialDocument();
+    const fields = JSON.parse(localStorage.getItem('lorewick-story-bible-custom-field-defs') ?? '{}');
+    return fields[project?.id ?? '']?.map(({ label }: { label: string }) => label);
+  });
+  expect(labels).toEqual(['Eyes']);
+  expect(existsSync(folder)).toBe(true);
+  removeFolder(outside);
+});
