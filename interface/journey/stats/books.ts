@@ -1,0 +1,64 @@
+/** What counts as a book in the figures: newsletters don't, nor does anything that stands outside a book. */
+import { flattenBookChapters } from '../../../shared/bookStructure';
+import { documentIndex, resolveManuscriptId } from '../../../shared/documentBooks';
+import type { DocumentRecord } from '../../../shared/records';
+import { matchesManuscriptSectionVariant } from '../../books/kinds/classification';
+
+type Documents = readonly DocumentRecord[];
+
+export const isBookManuscript = (document: DocumentRecord): boolean =>
+  document.type === 'manuscript' && matchesManuscriptSectionVariant(document, 'books');
+
+export const getBookManuscripts = (documents: Documents): DocumentRecord[] =>
+  documents.filter(isBookManuscript);
+
+/** Null for what belongs to no book. */
+export function resolveBookManuscriptId(document: DocumentRecord, documents: Documents): string | null {
+  const id = resolveManuscriptId(document, documents);
+  const manuscript = id === null ? undefined : documentIndex(documents)(id);
+  return manuscript && isBookManuscript(manuscript) ? id : null;
+}
+
+/** One book after the other, each in reading order. */
+export const getBookChapters = (documents: Documents): DocumentRecord[] =>
+  getBookManuscripts(documents).flatMap(({ id }) => flattenBookChapters(id, documents));
+
+export const getBookScenes = (documents: Documents): DocumentRecord[] =>
+  documents.filter(
+    (document) =>
+      (document.type === 'scene' || (document.type === 'chapter' && document.sceneType)) &&
+      resolveBookManuscriptId(document, documents) !== null,
+  );
+
+export const sumWords = (documents: readonly Pick<DocumentRecord, 'wordCount'>[]): number =>
+  documents.reduce((sum, { wordCount }) => sum + wordCount, 0);
+
+export const getBookWordTotal = (documents: Documents): number => sumWords(getBookChapters(documents));
+
+/** A manuscript has the words of its chapters, whatever was stored with itself. */
+export const getDocumentWordCount = (document: DocumentRecord, documents: Documents): number =>
+  document.type === 'manuscript' ? sumWords(flattenBookChapters(document.id, documents)) : document.wordCount;
+
+/** How much of a goal is reached, in whole percent up to 100. */
+export const getGoalPercent = (words: number, goal: number): number =>
+  Math.min(100, Math.round((words / goal) * 100));
+
+export interface LivingBookshelfBook {
+  id: string;
+  title: string;
+  words: number;
+  chapters: number;
+  /** Null without a goal. */
+  goalPercent: number | null;
+}
+
+/** The longest book first. */
+export const buildLivingBookshelfBooks = (documents: Documents): LivingBookshelfBook[] =>
+  getBookManuscripts(documents)
+    .map(({ id, title, wordGoal }) => {
+      const chapters = flattenBookChapters(id, documents);
+      const words = sumWords(chapters);
+      const goalPercent = wordGoal && wordGoal > 0 ? getGoalPercent(words, wordGoal) : null;
+      return { id, title, words, chapters: chapters.length, goalPercent };
+    })
+    .sort((left, right) => right.words - left.words);
