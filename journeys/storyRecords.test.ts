@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { ownApplication } from './application';
+import { ownApplication, sharedApplication } from './application';
 import { type Application, readDatabase } from './launch';
 
 type Page = Application['page'];
@@ -12,6 +12,8 @@ function handsOn(page: Page) {
     open: (section: string) => page.locator(`aside ::-p-aria(${section}[role="button"])`).click(),
     press: (name: string) => named(name, 'button').click(),
     row: (name: string) => page.locator(`main li ::-p-text(${name})`).click(),
+    /** A new record begins there. */
+    isInName: () => page.waitForFunction(() => document.activeElement?.matches('main article input')),
     /** Into the field, over what it holds. */
     async type(label: string, text: string) {
       await named(label, 'textbox').click({ count: 3 });
@@ -43,10 +45,16 @@ async function drag(page: Page, from: string, to: string): Promise<void> {
   await page.mouse.up();
 }
 
-test('an author keeps events, organizations, secrets and items, and loses no word of them', async () => {
-  const { application, host } = await ownApplication();
+async function startBook(application: Application): Promise<void> {
+  await application.startWorkspace('Records');
+  await application.page.evaluate(() => window.lorewick.workspace.createFirstBook({ title: 'Low Water' }));
+  await application.page.reload({ waitUntil: 'load' });
+}
+
+test('an author keeps events, organizations and items, and loses no word of them', async () => {
+  const application = await sharedApplication();
   const { page } = application;
-  const { open, press, row, type, reads } = handsOn(page);
+  const { open, press, row, type, reads, isInName } = handsOn(page);
   const questions: string[] = [];
   let answer = true;
   page.on('dialog', (dialog) => {
@@ -54,15 +62,13 @@ test('an author keeps events, organizations, secrets and items, and loses no wor
     questions.push(dialog.message());
     void (answer ? dialog.accept() : dialog.dismiss());
   });
-  await application.startWorkspace('Records');
-  await page.evaluate(() => window.lorewick.workspace.createFirstBook({ title: 'Low Water' }));
-  await page.reload({ waitUntil: 'load' });
+  await startBook(application);
 
   // A new event begins in its title. What is typed goes on while the field before is being saved.
   await open('Events');
   for (const title of ['The bell rings', 'Ilo drowns', 'Ysa steers away']) {
     await press('Add');
-    await page.waitForFunction(() => document.activeElement?.matches('main article input'));
+    await isInName();
     await page.keyboard.type(title);
     await page.keyboard.press('Tab');
     await page.keyboard.type('Winter');
@@ -90,11 +96,11 @@ test('an author keeps events, organizations, secrets and items, and loses no wor
   await open('Locations');
   await press('Organizations');
   await press('Add');
-  await page.waitForFunction(() => document.activeElement?.matches('main article input'));
+  await isInName();
   await page.keyboard.type('Guild');
   await press('Add');
   await reads('main li button', 'Unnamed Organization,Guild');
-  await page.waitForFunction(() => document.activeElement?.matches('main article input'));
+  await isInName();
   await page.keyboard.type('Watch');
   await page.locator('main article [contenteditable="true"]').click();
   await page.keyboard.type('To keep the tide book.');
@@ -119,26 +125,34 @@ test('an author keeps events, organizations, secrets and items, and loses no wor
     'Discard unsaved Item changes?',
   ]);
 
-  // The window closes over a field that the author has not left yet.
+  expect(await application.rows('SELECT title, event_date FROM timeline_events ORDER BY sort_order')).toEqual(
+    [
+      { title: 'The bell rings', event_date: 'Winter' },
+      { title: 'Ilo drowns', event_date: 'Winter' },
+    ],
+  );
+  expect(await application.rows('SELECT name, purpose FROM organizations ORDER BY name')).toEqual([
+    { name: 'Guild', purpose: '' },
+    { name: 'Watch', purpose: 'To keep the tide book.' },
+  ]);
+  expect(await application.rows("SELECT name, custom_fields ->> 'status' status FROM items")).toEqual([
+    { name: 'Lamp', status: 'Lit' },
+  ]);
+});
+
+test('the window closes over a secret that is still being written, and keeps it', async () => {
+  const { application, host } = await ownApplication();
+  const { page } = application;
+  const { open, press, isInName } = handsOn(page);
+  await startBook(application);
   await open('Locations');
   await press('Secrets');
   await press('Add');
-  await page.waitForFunction(() => document.activeElement?.matches('main article input'));
+  await isInName();
   await page.keyboard.type('Who answers');
   const { activePath } = await page.evaluate(() => window.lorewick.workspace.listDirectories());
   await application.pressClose();
   await host.ended;
-  const stored = (sql: string) => readDatabase(join(activePath, 'lorewick.db'), sql);
-  expect(stored('SELECT title, event_date FROM timeline_events ORDER BY sort_order')).toEqual([
-    { title: 'The bell rings', event_date: 'Winter' },
-    { title: 'Ilo drowns', event_date: 'Winter' },
-  ]);
-  expect(stored('SELECT name, purpose FROM organizations ORDER BY name')).toEqual([
-    { name: 'Guild', purpose: '' },
-    { name: 'Watch', purpose: 'To keep the tide book.' },
-  ]);
-  expect(stored("SELECT name, custom_fields ->> 'status' status FROM items")).toEqual([
-    { name: 'Lamp', status: 'Lit' },
-  ]);
-  expect(stored('SELECT title FROM secrets')).toEqual([{ title: 'Who answers' }]);
+  const secrets = readDatabase(join(activePath, 'lorewick.db'), 'SELECT title FROM secrets');
+  expect(secrets).toEqual([{ title: 'Who answers' }]);
 });
