@@ -1,4 +1,3 @@
-import type { CSSProperties } from 'react';
 import type { BookCoverRole } from '../../shared/records';
 import { type BookCoverPaths, COVER_SPREAD_ORDER } from '../books/covers/coverFrame';
 import { useBookCoverImages } from '../books/covers/loaders';
@@ -17,10 +16,11 @@ export function BookCoverPreview({ covers, spread }: { covers: BookCoverPaths; s
     const image = images[role];
     return image ? Math.min(WIDEST, Math.max(NARROWEST, image.width / image.height)) : WITHOUT_IMAGE[role];
   };
-  const columns = roles.map((role) => `minmax(0, ${proportion(role)}fr)`).join(' ');
+  // Shares that add up to less than one would leave a part of the row empty.
+  const columns = roles.map((role) => `minmax(0, ${proportion(role) * 100}fr)`).join(' ');
 
   return (
-    <div className={styles.covers} style={{ gridTemplateColumns: columns } as CSSProperties}>
+    <div className={styles.covers} style={{ gridTemplateColumns: columns }}>
       {roles.map((role) => {
         const image = images[role];
         const missing = image === undefined ? 'common.loading' : 'book.covers.unavailable';

@@ -43,7 +43,7 @@ function drawingOf({ preset, fontFamily, settings }: Design) {
 }
 
 /** On paper the colours of the editor's dark themes would be too pale. */
-const inkColors = `.prose-preview { ${buildEditorColorExportCss()} }`;
+const inkColors = buildEditorColorExportCss().replaceAll('.editor-', '.prose-preview .editor-');
 
 /** One printed page, with its running head and its number. Like the column, it comes from texts that were sanitised. */
 export function PrintPage({ page, ...design }: Design & { page: PreviewPage | undefined }) {

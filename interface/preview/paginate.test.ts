@@ -124,6 +124,26 @@ test('a paragraph longer than a page goes on overleaf, with everything that is i
   expect(pages[3]).toMatch(/<\/strong> end<img src="a.png">/);
 });
 
+test('the description of a part goes on overleaf once it is longer than a page', async () => {
+  const part = (...content: string[]): Partial<DocumentRecord> => ({
+    ...{
+      id: 'part',
+      type: 'part',
+      title: 'Part I',
+      subtitle: 'Ebb',
+      layoutSettings: '{"partMetadataVersion":1}',
+    },
+    content: content.map((text) => `<p>${text}</p>`).join(''),
+  });
+  const pagesOf = async (...content: string[]) =>
+    (await layOut([part(...content)])).filter(({ layout }) => layout === 'part');
+  expect(await pagesOf(lines(4), lines(4))).toHaveLength(1);
+  const [first, second, ...others] = await pagesOf(lines(7), lines(7));
+  expect(first?.html).toMatch(/^<div class="print-part-opener print-part-opener--continues">/);
+  expect(second).toMatchObject({ folio: '2', runningHead: 'Ebb & Flow', isOpener: false });
+  expect(others).toEqual([]);
+});
+
 test('a list longer than a page counts on overleaf', async () => {
   const items = Array.from({ length: 25 }, (_, index) => `<li><p>${index + 1}</p></li>`).join('');
   const pages = await chapterPages(`<ol>${items}</ol>`);
