@@ -1,7 +1,8 @@
 import { Bot } from 'lucide-react';
-import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
+import { lazy, Suspense, useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import type { AIProviderRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import type { StatsJourneyTab } from '../../journey/statsTab';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
 import { useStore } from '../../shell/session/observable';
 import type { RewriteState } from '../../shell/session/store';
@@ -14,6 +15,7 @@ import styles from './AssistantPanel.module.css';
 import { insertAnswer, replacePost } from './actions';
 import { createAssistant } from './assistant';
 import { ChapterName } from './ChapterName';
+import { Coach } from './Coach';
 import { Continuations } from './Continuations';
 import { LinkReview } from './LinkReview';
 import { PostStyles } from './PostStyles';
@@ -22,6 +24,7 @@ import { Question } from './Question';
 import { Rewrite } from './Rewrite';
 import { StoryMemory } from './StoryMemory';
 import { reveal } from './section';
+import { useCoach } from './useCoach';
 import { useCopy } from './useCopy';
 import { useStoryMemory } from './useStoryMemory';
 
@@ -39,6 +42,16 @@ export interface AIAssistantPanelProps
   rewriteState: RewriteState | null;
 }
 
+const JourneyMapAssistantPanel = lazy(async () => ({
+  default: (await import('../../journey/screens')).JourneyMapAssistantPanel,
+}));
+
+const COACH_SUBTITLES: Record<StatsJourneyTab, string> = {
+  stats: 'ai.assistant.subtitleStatsJourneyStats',
+  journey: 'ai.assistant.subtitleStatsJourneyJourney',
+  map: 'ai.assistant.subtitleStatsJourneyMap',
+};
+
 /** The assistant beside a page: questions, drafts, names and links, and what it should remember of a book. */
 export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssistantPanelProps) {
   const t = useTranslation();
@@ -52,12 +65,13 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
     [mode, document, documents, project, activeBookId, terms, editorPlainText, styleProfile],
   );
   const memory = useStoryMemory(place.bookScope);
+  const coach = useCoach(place);
   const { onInsertAIText, onApplyChapterMetadata, onApplyAIRevision } = panel;
   const surroundings = {
     ...{ place, t, showToast, onInsertAIText, onApplyChapterMetadata, onApplyAIRevision },
     provider: service.name,
     memories: memory.isIncluded ? memory.entries : [],
-    coach: null,
+    coach: coach?.context ?? null,
   };
   const [assistant] = useState(() => createAssistant(surroundings));
   // Before anything is painted: an answer for the chapter before must never be seen beside this one.
@@ -84,6 +98,7 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
         <p className={styles.note}>{t('ai.assistant.disabledHint')}</p>
       )}
       {mode === 'editor' && place.isPost && <PostStyles {...section} aiEnabled={aiEnabled} />}
+      {aiEnabled && coach && <Coach {...section} brief={coach.brief} />}
       {aiEnabled && <ChapterName {...section} provider={service.name} />}
       {mode === 'editor' && <LinkReview {...section} />}
       {answer && (
@@ -106,6 +121,11 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
         </div>
       )}
       {project && mode !== 'stats-journey' && <StoryMemory {...memory} />}
+      {coach?.context.activeTab === 'map' && coach.context.journeySummary && (
+        <Suspense>
+          <JourneyMapAssistantPanel />
+        </Suspense>
+      )}
       <Continuations {...section} />
       {mode !== 'home' && rewriteState && (
         <div ref={reveal} key={`rewrite-${rewriteState.isLoading}`}>
@@ -127,7 +147,7 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
 
   function subtitle(): string {
     const bookTitle = place.bookScope?.manuscript.title || t('book.sections.generic');
-    if (mode === 'stats-journey') return t('ai.assistant.subtitleStatsJourneyJourney');
+    if (coach) return t(COACH_SUBTITLES[coach.context.activeTab]);
     if (mode === 'home')
       return place.bookScope
         ? t('ai.assistant.subtitleBookScope', { bookTitle })

@@ -5,7 +5,7 @@ import { type CoachFigures, suggestNext, summarizeJourney, summarizeStats } from
 
 const t = createTranslator('en');
 
-const figures: CoachFigures = {
+const figures = {
   daily: {
     ...{ wordsToday: 1200, wordsThisWeek: 1200, wordsThisMonth: 3000, averageWordsPerDay: 600 },
     bestWritingDay: { dateKey: '2026-03-05', words: 1800 },
@@ -15,7 +15,7 @@ const figures: CoachFigures = {
   productivity: { totalSessions: 4, totalWritingMinutes: 135 },
   estimatedFinishDays: null,
   insights: [{ key: 'streak' }, { key: 'pages' }],
-};
+} as unknown as CoachFigures;
 
 test('the coach is told the figures that there are', () => {
   expect(summarizeStats(figures)).toBe(

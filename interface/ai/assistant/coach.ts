@@ -7,23 +7,14 @@ import {
   type JourneyMission,
   MILESTONE_CATALOG,
 } from '../../journey';
+import type { WritingAnalytics } from '../../journey/stats';
 import { grouped } from '../contextBlocks';
 
 /** The part of the writing statistics that is told. */
-export interface CoachFigures {
-  daily: {
-    wordsToday: number;
-    wordsThisWeek: number;
-    wordsThisMonth: number;
-    averageWordsPerDay: number;
-    bestWritingDay: { dateKey: string; words: number } | null;
-  };
-  progress: { manuscriptWords: number; chaptersCompleted: number };
-  streaks: { current: number; longest: number };
-  productivity: { totalSessions: number; totalWritingMinutes: number };
-  estimatedFinishDays: number | null;
-  insights: readonly { key: string }[];
-}
+export type CoachFigures = Pick<
+  WritingAnalytics,
+  'daily' | 'progress' | 'streaks' | 'productivity' | 'estimatedFinishDays' | 'insights'
+>;
 
 export function summarizeStats(figures: CoachFigures): string {
   const { daily, progress, streaks, productivity, estimatedFinishDays, insights } = figures;

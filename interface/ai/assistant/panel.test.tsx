@@ -212,6 +212,19 @@ test('a chapter without a name is offered one, beside whatever else is asked', a
   expect(shows('Use these')).toBe(false);
 });
 
+test('the coach answers ready questions from the figures of the open tab', async () => {
+  localStorage.setItem('lorewick.stats-journey.tab', 'map');
+  await drawPage(panel(null, { mode: 'stats-journey' }));
+  expect([shows('Coaching from your journey map'), shows('0/100'), shows('Story Memory off')]).toEqual([
+    true,
+    true,
+    true,
+  ]);
+  await click(button('Explain my stats'));
+  expect(asked[0]?.prompt).toMatch(/the "Journey Map" tab.*\nWords today: 0\n.*Journey data unavailable\./s);
+  expect(asked[0]?.prompt).not.toContain('The tide went out');
+});
+
 test.each<[string, ReactNode, string, string]>([
   ['a chapter', panel('low-water-1'), 'Focused on Ebb', 'This chapter · Local AI'],
   ['a book', panel('low-water'), 'Using book context for Low Water at Orrinmere', 'Book context · Local AI'],

@@ -1,0 +1,59 @@
+import { useEffect, useMemo, useState } from 'react';
+import { useLocale } from '../../i18n';
+import { useAuthorJourneyOptional, useWorkspaceKey } from '../../journey';
+import { computeWritingAnalytics, computeWritingScore } from '../../journey/stats';
+import { readStatsJourneyTab, STATS_JOURNEY_TAB_CHANGED_EVENT } from '../../journey/statsTab';
+import type { StatsJourneyPromptContext } from '../taskPrompts';
+import { greetingKey, type StatsJourneyBrief, suggestNext, summarizeJourney, summarizeStats } from './coach';
+import type { Place } from './place';
+
+/** The coach's knowledge while the statistics are open, else null. It is worked out for nobody else. */
+export function useCoach(
+  place: Place,
+): { context: StatsJourneyPromptContext; brief: StatsJourneyBrief } | null {
+  const { t, dateLocale } = useLocale();
+  const { documents, project, terms } = place;
+  const isCoaching = place.mode === 'stats-journey';
+  const activeTab = useStatsTab(isCoaching);
+  const journey = useAuthorJourneyOptional();
+  const workspaceKey = useWorkspaceKey();
+  return useMemo(() => {
+    if (!isCoaching) return null;
+    const figures = computeWritingAnalytics({
+      ...{ documents, terms, workspaceKey, dateLocale },
+      ...{ styleProfile: null, graphSnapshot: null },
+    });
+    const { wordsToday } = figures.daily;
+    const goal = figures.goals[0]?.goal ?? null;
+    return {
+      context: {
+        activeTab,
+        projectName: project?.name ?? null,
+        statsSummary: summarizeStats(figures),
+        journeySummary: journey && summarizeJourney(journey, t, dateLocale),
+      },
+      brief: {
+        greeting: t(`ai.assistant.${greetingKey(new Date().getHours())}`),
+        score: computeWritingScore({
+          wordsToday,
+          dailyGoalWords: goal,
+          currentStreak: figures.streaks.current,
+        }),
+        suggestions: suggestNext({ wordsToday, goal }, journey?.currentMissions ?? [], t, dateLocale),
+      },
+    };
+  }, [isCoaching, documents, terms, workspaceKey, dateLocale, activeTab, project, journey, t]);
+}
+
+/** The tab of the statistics page, which other views open too. */
+function useStatsTab(isShown: boolean) {
+  const [tab, setTab] = useState(readStatsJourneyTab);
+  useEffect(() => {
+    if (!isShown) return;
+    const read = () => setTab(readStatsJourneyTab());
+    read();
+    window.addEventListener(STATS_JOURNEY_TAB_CHANGED_EVENT, read);
+    return () => window.removeEventListener(STATS_JOURNEY_TAB_CHANGED_EVENT, read);
+  }, [isShown]);
+  return tab;
+}
