@@ -1,4 +1,4 @@
-import { ChevronDown, TrendingUp } from 'lucide-react';
+import { TrendingUp } from 'lucide-react';
 import type { DocumentRecord, ProjectRecord } from '../../../shared/records';
 import { useLocale } from '../../i18n';
 import { useAuthorJourney } from '../context';
@@ -9,6 +9,7 @@ import { EMPTY_STORY_BIBLE_COUNTS } from '../storyBibleCounts';
 import styles from './AuthorJourneyPanel.module.css';
 import { EvolutionTracksPanel } from './EvolutionTracksPanel';
 import { FinisherPathPanel } from './FinisherPathPanel';
+import { Fold } from './Fold';
 import { JourneyRankCard } from './JourneyRankCard';
 import { MilestoneChainsPanel } from './MilestoneChainsPanel';
 import { MilestoneCollectionsGrid } from './MilestoneCollectionsGrid';
@@ -66,11 +67,7 @@ export function AuthorJourneyPanel({
         />
         <PrestigePanel {...{ profile, workspaceKey }} />
       </div>
-      <details className={styles.rewards}>
-        <summary>
-          <ChevronDown />
-          {t('authorJourney.overview.rewardsAndDetails')}
-        </summary>
+      <Fold title={t('authorJourney.overview.rewardsAndDetails')} className={styles.rewards}>
         <div>
           <UnlockableThemesPanel />
           <DailyFortuneCard className={styles.half} />
@@ -92,7 +89,7 @@ export function AuthorJourneyPanel({
             <MilestoneCollectionsGrid milestones={milestones} profile={profile} />
           </section>
         </div>
-      </details>
+      </Fold>
     </div>
   );
 }

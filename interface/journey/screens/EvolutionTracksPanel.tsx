@@ -2,6 +2,7 @@ import { Check, Sprout } from 'lucide-react';
 import { useLocale } from '../../i18n';
 import { ProgressBar, tooltip } from '../../ui';
 import { EVOLUTION_TRACKS } from '../catalogue';
+import { formatMilestoneLabelById } from '../labels';
 import type { AuthorJourneyProfile } from '../profile';
 import { isUnlocked } from '../rules';
 import styles from './EvolutionTracksPanel.module.css';
@@ -15,7 +16,7 @@ export function EvolutionTracksPanel({
   profile: AuthorJourneyProfile;
   className?: string;
 }) {
-  const { t } = useLocale();
+  const { t, dateLocale } = useLocale();
   return (
     <Panel icon={Sprout} title={t('authorJourney.evolution.title')} className={className}>
       <div className={styles.tracks}>
@@ -35,7 +36,7 @@ export function EvolutionTracksPanel({
                   <li
                     key={milestoneId}
                     data-reached={isUnlocked(profile, milestoneId)}
-                    {...tooltip(milestoneId)}
+                    {...tooltip(formatMilestoneLabelById(t, milestoneId, dateLocale) ?? undefined)}
                   >
                     {isUnlocked(profile, milestoneId) ? <Check /> : '·'}
                   </li>

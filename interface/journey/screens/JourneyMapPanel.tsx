@@ -1,7 +1,6 @@
 import {
   Award,
   BookOpen,
-  ChevronDown,
   Clock,
   Flame,
   LayoutGrid,
@@ -23,6 +22,7 @@ import {
   MAP_STATUS_FILTERS,
   type MapPathFilter,
 } from '../mapRules';
+import { Fold } from './Fold';
 import styles from './JourneyMapPanel.module.css';
 import { MapRegionPath } from './MapRegionPath';
 
@@ -87,11 +87,7 @@ function Controls() {
   const { t } = useLocale();
   const { pathFilter, setPathFilter, statusFilter, setStatusFilter } = useJourneyMap();
   return (
-    <details className={styles.controls}>
-      <summary>
-        <ChevronDown />
-        {t('authorJourney.map.controlsTitle')}
-      </summary>
+    <Fold title={t('authorJourney.map.controlsTitle')} className={styles.controls}>
       <fieldset aria-label={t('authorJourney.map.view')}>
         <span className="meta">{t('authorJourney.map.view')}</span>
         {MAP_PATH_FILTERS.map((path) => (
@@ -119,7 +115,7 @@ function Controls() {
         <LegendChip tone="available" label={t('authorJourney.map.legend.available')} />
         <LegendChip tone="locked" label={t('authorJourney.map.legend.locked')} />
       </p>
-    </details>
+    </Fold>
   );
 }
 

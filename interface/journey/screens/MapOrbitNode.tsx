@@ -82,7 +82,7 @@ export function MapOrbitNode({
     >
       <span className={styles.orbit} data-rare={definition.rarity !== 'common'}>
         {state === 'inProgress' && (
-          <svg viewBox="0 0 64 64" aria-hidden="true">
+          <svg viewBox="0 0 64 64" aria-hidden="true" className={styles.progress}>
             <circle cx="32" cy="32" r={RADIUS} />
             <circle
               cx="32"

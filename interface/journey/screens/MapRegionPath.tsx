@@ -3,6 +3,7 @@ import { useLocale } from '../../i18n';
 import { getPreviousChainMilestoneId, type JourneyMapRegion, type MapColumn } from '../catalogue';
 import { getRegionMapProgress, isMapNodeVisible } from '../mapRules';
 import type { EvaluatedMilestone } from '../rules';
+import { Emblem } from './Emblem';
 import { MapOrbitNode } from './MapOrbitNode';
 import styles from './MapRegionPath.module.css';
 
@@ -42,7 +43,7 @@ export function MapRegionPath({
   return (
     <section data-tone={region.tone} data-first={regionIndex === 0} className={styles.region}>
       <header className={styles.banner}>
-        <span aria-hidden="true">{region.emoji}</span>
+        <Emblem>{region.emoji}</Emblem>
         <h3>{t(`authorJourney.map.regions.${region.labelKey}`)}</h3>
         {unlocked === total ? (
           <b className={styles.complete}>{t('authorJourney.map.regionComplete')}</b>

@@ -10,6 +10,8 @@ import type { AuthorJourneyProfile, LegacyManuscript } from '../profile';
 import { isUnlocked } from '../rules';
 import { formatSeasonLabel, getSeasonBadgeKey } from '../seasons';
 import { prestigeAuthorJourney } from '../sync';
+import { Emblem } from './Emblem';
+import { Fold } from './Fold';
 import { Panel } from './Panel';
 import styles from './RewardPanels.module.css';
 
@@ -67,7 +69,7 @@ export function WritingSeasonCard({
         <h3>{formatSeasonLabel(profile.seasonId, t)}</h3>
       </div>
       <div className={styles.badge} data-badge={badge}>
-        <span aria-hidden="true">{MEDALS[badge]}</span>
+        <Emblem>{MEDALS[badge]}</Emblem>
         <b>{t(`authorJourney.season.${badge}`)}</b>
         <small className="meta">{t('authorJourney.season.badge')}</small>
       </div>
@@ -123,10 +125,9 @@ export function PrestigePanel({
           </span>
         </p>
       </div>
-      <details className={styles.how}>
-        <summary>{t('authorJourney.prestige.howItWorks')}</summary>
+      <Fold title={t('authorJourney.prestige.howItWorks')} className={styles.how}>
         <p>{t('authorJourney.prestige.description')}</p>
-      </details>
+      </Fold>
       {isReady && (
         <Button tone="accent" onClick={() => prestigeAuthorJourney(workspaceKey)} className={styles.start}>
           {t('authorJourney.prestige.action')}

@@ -1,0 +1,23 @@
+import { ChevronDown } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { classes } from '../../ui';
+import styles from './Fold.module.css';
+
+/** What is only wanted now and then: closed whenever it is shown anew. */
+export const Fold = ({
+  title,
+  className,
+  children,
+}: {
+  title: string;
+  className?: string;
+  children: ReactNode;
+}) => (
+  <details className={classes(styles.fold, className)}>
+    <summary>
+      <ChevronDown />
+      {title}
+    </summary>
+    {children}
+  </details>
+);
