@@ -78,7 +78,9 @@ export const pages: Components<PageProperties> = {
   PluginsPage: lazy(async () => ({
     default: (await import('../settings/plugins/PluginsPage')).PluginsPage,
   })),
-  WritingStatsPage: null,
+  WritingStatsPage: lazy(async () => ({
+    default: (await import('../journey/stats/WritingStatsPage')).WritingStatsPage,
+  })),
   ActivityPage: lazy(async () => ({
     default: (await import('../library/activity/ActivityPage')).ActivityPage,
   })),

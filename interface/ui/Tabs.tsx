@@ -10,6 +10,8 @@ export interface Choice<Value extends string = string> {
   icon?: LucideIcon;
   /** Says more than the label, as its tooltip. */
   hint?: string;
+  /** A grey second line of a tab. */
+  detail?: string;
   disabled?: boolean;
 }
 
@@ -40,6 +42,8 @@ export interface TabsProps<Value extends string> {
   ids?: { tab: string; panel: string };
   /** Shares the whole width between the tabs. */
   fill?: boolean;
+  /** Looks like a SegmentedControl: for tabs inside of what a tab shows. */
+  asSegment?: boolean;
   className?: string;
   /** What the chosen tab shows. */
   children?: ReactNode;
@@ -55,6 +59,7 @@ export function Tabs<Value extends string>({
   tooltips = iconsOnly,
   ids,
   fill,
+  asSegment,
   className,
   children,
 }: TabsProps<Value>) {
@@ -67,9 +72,9 @@ export function Tabs<Value extends string>({
         role="tablist"
         aria-label={label}
         onKeyDown={moveWithArrows}
-        className={classes(styles.tabs, fill && styles.fill, className)}
+        className={classes(asSegment ? styles.segment : styles.tabs, fill && styles.fill, className)}
       >
-        {tabs.map(({ value: tab, label: name, icon: Icon, disabled }) => (
+        {tabs.map(({ value: tab, label: name, icon: Icon, detail, disabled }) => (
           <button
             key={tab}
             id={tabId(tab)}
@@ -80,11 +85,16 @@ export function Tabs<Value extends string>({
             tabIndex={tab === value || value === null ? 0 : -1}
             disabled={disabled}
             onClick={() => onChange(tab)}
-            className={styles.tab}
+            className={classes(!asSegment && styles.tab, detail && styles.tall)}
             {...(tooltips && { 'aria-label': name, ...tooltip(name) })}
           >
             {Icon && <Icon />}
-            {!iconsOnly && <span>{name}</span>}
+            {!iconsOnly && (
+              <span>
+                {name}
+                {detail && <small>{detail}</small>}
+              </span>
+            )}
           </button>
         ))}
       </div>

@@ -1,3 +1,4 @@
+import { getWritingGoalProgress } from '../../journey/stats/goals';
 import { useSession, useSessionState } from '../session/useSession';
 import { useTerms } from '../session/useTerms';
 import { show } from './show';
@@ -35,6 +36,7 @@ export function WritingStats() {
   return show('WritingStatsPage', {
     ...state,
     terms,
+    dailyGoalWords: getWritingGoalProgress(state.documents, terms)[0]?.goal,
     onOpenPlugins: () => callbacks.onSectionChange('plugins'),
   });
 }

@@ -1,0 +1,111 @@
+import { BookOpen, ChartColumn, Compass, Map as MapIcon } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useTranslation } from '../../i18n';
+import type { WritingStatsPageProperties } from '../../shell/pages/pageProperties';
+import page from '../../shell/pages/pages.module.css';
+import { trackFeatureOpened } from '../../shell/session/featureReports';
+import { useLoaded } from '../../storybible/links/useLoaded';
+import { PageHead, Tabs } from '../../ui';
+import { AuthorJourneyPanel, JourneyMapPanel } from '../screens';
+import {
+  openStatsJourneyTab,
+  readStatsJourneyTab,
+  STATS_JOURNEY_TAB_CHANGED_EVENT,
+  type StatsJourneyTab,
+} from '../statsTab';
+import styles from './Stats.module.css';
+import { type ChartChoice, WritingStats } from './WritingStats';
+
+/** What the author has written, and the journey it has become. */
+export function WritingStatsPage({
+  documents,
+  projects,
+  styleProfile,
+  terms,
+  dailyGoalWords = 0,
+  projectId,
+  workspaceKey,
+}: WritingStatsPageProperties) {
+  const t = useTranslation();
+  const tab = useStatsJourneyTab();
+  // The host refuses while the graph is switched off: then there are no figures of it.
+  const { value: graphSnapshot = null } = useLoaded(projectId, () =>
+    window.lorewick.graph.getSnapshot(projectId ?? ''),
+  );
+  const [chart, setChart] = useState<ChartChoice>({ period: 'day', isLegacy: false });
+  useEffect(() => {
+    if (tab !== 'stats') trackFeatureOpened(window.lorewick, 'journey');
+  }, [tab]);
+
+  return (
+    <div className={page.content}>
+      <PageHead
+        icon={ChartColumn}
+        eyebrow={t('pages.writingStats.eyebrow')}
+        title={t('pages.writingStats.title')}
+        line={t('pages.writingStats.description')}
+      />
+      <Tabs
+        label={t('pages.writingStats.tabs.ariaLabel')}
+        value={tab === 'stats' ? 'stats' : 'journey'}
+        onChange={openStatsJourneyTab}
+        className={page.tabs}
+        tabs={[
+          {
+            value: 'stats',
+            icon: ChartColumn,
+            label: t('pages.writingStats.tabs.stats'),
+            detail: t('pages.writingStats.tabs.statsSubtitle'),
+          },
+          {
+            value: 'journey',
+            icon: MapIcon,
+            label: t('pages.writingStats.tabs.journey'),
+            detail: t('pages.writingStats.tabs.journeySubtitle'),
+          },
+        ]}
+      >
+        {tab === 'stats' ? (
+          <WritingStats
+            {...{ documents, styleProfile, terms, graphSnapshot, workspaceKey }}
+            chart={chart}
+            onChartChange={setChart}
+          />
+        ) : (
+          <Tabs
+            asSegment
+            label={t('pages.writingStats.tabs.journeyViewsAriaLabel')}
+            value={tab}
+            onChange={openStatsJourneyTab}
+            className={styles.views}
+            tabs={[
+              { value: 'journey', icon: BookOpen, label: t('pages.writingStats.tabs.overview') },
+              { value: 'map', icon: Compass, label: t('pages.writingStats.tabs.map') },
+            ]}
+          >
+            {tab === 'map' ? (
+              <JourneyMapPanel />
+            ) : (
+              <AuthorJourneyPanel
+                {...{ documents, projects, dailyGoalWords, workspaceKey }}
+                onOpenMap={() => openStatsJourneyTab('map')}
+              />
+            )}
+          </Tabs>
+        )}
+      </Tabs>
+    </div>
+  );
+}
+
+/** The home page changes it too, also while this one is shown. */
+function useStatsJourneyTab(): StatsJourneyTab {
+  const [tab, setTab] = useState(readStatsJourneyTab);
+  useEffect(() => {
+    const follow = (event: Event) =>
+      setTab((event as CustomEvent<{ tab?: StatsJourneyTab } | null>).detail?.tab ?? readStatsJourneyTab());
+    window.addEventListener(STATS_JOURNEY_TAB_CHANGED_EVENT, follow);
+    return () => window.removeEventListener(STATS_JOURNEY_TAB_CHANGED_EVENT, follow);
+  }, []);
+  return tab;
+}

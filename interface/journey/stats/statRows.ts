@@ -1,0 +1,112 @@
+/** The figures of each section in their order, written out. An em dash stands for what doesn't exist yet. */
+import type { Translator } from '../../i18n';
+import { formatWritingDuration, parseLocalDateKey } from '../dates';
+import type { WritingAnalytics } from './analytics';
+
+/** Of the text "pages.writingStats.stats.<key>". */
+export type StatRow = readonly [key: string, value: string];
+
+type Figure = number | null | undefined;
+const NOTHING = '—';
+const unlessMissing =
+  (write: (figure: number) => string) =>
+  (figure: Figure): string =>
+    figure === null || figure === undefined ? NOTHING : write(figure);
+
+export function createStatRows(analytics: WritingAnalytics, t: Translator, dateLocale: string) {
+  const { progress, daily, streaks, productivity, manuscript, vocabulary, habits, graph, goals } = analytics;
+  const count = unlessMissing((figure) => figure.toLocaleString(dateLocale));
+  const percent = unlessMissing((figure) => `${figure}%`);
+  const duration = unlessMissing(formatWritingDuration);
+  const speed = unlessMissing((value) => t('pages.writingStats.wpm', { value }));
+  const streak = (days: number) => count(days || null);
+  const bestDay = () => {
+    if (!daily.bestWritingDay) return NOTHING;
+    const { dateKey, words } = daily.bestWritingDay;
+    const date = parseLocalDateKey(dateKey)?.toLocaleDateString(dateLocale, {
+      month: 'short',
+      day: 'numeric',
+      year: 'numeric',
+    });
+    return t('pages.writingStats.bestWritingDayValue', { words: count(words), date: date ?? dateKey });
+  };
+
+  return {
+    progress: [
+      ['manuscriptWords', count(progress.manuscriptWords)],
+      ['characters', count(progress.estimatedCharacters)],
+      ['pages', count(progress.estimatedPages)],
+      ['chaptersCompleted', count(progress.chaptersCompleted)],
+      ['scenesCompleted', count(progress.scenesCompleted)],
+      ['manuscripts', count(progress.manuscripts)],
+      ['draftCompletion', percent(progress.draftCompletionPercent)],
+      // With goals there is a list of them further down.
+      ...(goals.length > 0
+        ? []
+        : ([
+            ['goalProgress', percent(progress.goalProgressPercent)],
+            ['wordsRemaining', count(progress.wordsRemainingUntilGoal)],
+          ] as const)),
+    ],
+    daily: [
+      ['wordsToday', count(daily.wordsToday)],
+      ['wordsYesterday', count(daily.wordsYesterday)],
+      ['wordsThisWeek', count(daily.wordsThisWeek)],
+      ['wordsThisMonth', count(daily.wordsThisMonth)],
+      ['wordsThisYear', count(daily.wordsThisYear)],
+      ['avgWordsPerDay', count(daily.averageWordsPerDay)],
+      ['avgWordsPerSession', count(daily.averageWordsPerSession)],
+      ['bestWritingDay', bestDay()],
+      ['longestSession', duration(daily.longestWritingSessionMinutes)],
+      ['sessions', count(daily.writingSessions)],
+    ],
+    streaks: [
+      ['currentStreak', streak(streaks.current)],
+      ['longestStreak', streak(streaks.longest)],
+      ['daysWrittenMonth', count(streaks.daysWrittenThisMonth)],
+      ['daysSkippedMonth', count(streaks.daysSkippedThisMonth)],
+    ],
+    productivity: [
+      ['avgSpeed', speed(productivity.averageWordsPerMinute)],
+      ['fastestSpeed', speed(productivity.fastestWordsPerMinute)],
+      ['slowestSession', duration(productivity.slowestSessionMinutes)],
+      ['avgSessionLength', duration(productivity.averageSessionMinutes)],
+      ['totalTime', duration(productivity.totalWritingMinutes)],
+      ['sessions', count(productivity.totalSessions)],
+    ],
+    manuscript: [
+      ['totalChapters', count(manuscript.totalChapters)],
+      ['avgChapterLength', count(manuscript.averageChapterLength)],
+      ['longestChapter', count(manuscript.longestChapter?.words)],
+      ['shortestChapter', count(manuscript.shortestChapter?.words)],
+      ['avgSceneLength', count(manuscript.averageSceneLength)],
+      ['sceneCount', count(manuscript.sceneCount)],
+    ],
+    vocabulary: [
+      ['uniqueWords', count(vocabulary.uniqueWords)],
+      ['avgSentenceLength', unlessMissing((words) => words.toFixed(1))(vocabulary.averageSentenceLength)],
+      [
+        'avgParagraphLength',
+        unlessMissing((words) => count(Math.round(words)))(vocabulary.averageParagraphLength),
+      ],
+      ['sentences', count(vocabulary.sentenceCount)],
+      ['paragraphs', count(vocabulary.paragraphCount)],
+    ],
+    habits: habits.mostProductiveWeekday
+      ? [
+          ['mostProductiveDay', habits.mostProductiveWeekday],
+          ['habitsWeekdayTotalWords', count(habits.totalWords)],
+          ['habitsWeekdayAvgWords', count(habits.averageWordsPerDay)],
+          ['habitsWeekdayWritingDays', count(habits.writingDays)],
+          ['habitsWeekdayShare', percent(habits.sharePercent)],
+        ]
+      : [['mostProductiveDay', NOTHING]],
+    graph: [
+      ['graphNodes', count(graph?.totalNodes)],
+      ['graphConnections', count(graph?.totalConnections)],
+      ['graphMostConnected', graph?.mostConnectedLabel ?? NOTHING],
+      ['graphOrphans', count(graph?.orphanNodes)],
+      ['graphAvgConnections', count(graph?.averageConnectionsPerNode)],
+    ],
+  } satisfies Record<string, StatRow[]>;
+}
