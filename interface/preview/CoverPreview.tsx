@@ -26,7 +26,7 @@ export function BookCoverPreview({ covers, spread }: { covers: BookCoverPaths; s
         const missing = image === undefined ? 'common.loading' : 'book.covers.unavailable';
         return (
           <figure key={role}>
-            <div className={styles.cover}>
+            <div className={styles.cover} style={{ aspectRatio: proportion(role) }}>
               {image ? (
                 <img src={image.src} alt={t(`book.covers.${role}`)} />
               ) : (
