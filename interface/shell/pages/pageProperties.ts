@@ -15,7 +15,7 @@ import type {
   WorkspacePreferences,
   WorkspaceSnapshot,
 } from '../../../shared/records';
-import type { WritingAnalysisScope } from '../../ai/review/scope';
+import type { WritingAnalysisScope } from '../../ai/analysis/scope';
 import type {
   EntityFocus,
   PendingChapterMetadata,

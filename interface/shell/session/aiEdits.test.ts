@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test } from 'vitest';
-import { resolveWritingAnalysisDocuments } from '../../ai/review/scope';
+import { resolveWritingAnalysisDocuments } from '../../ai/analysis/scope';
 import { newDocument } from '../standIn/sample';
 import { leaveRewrite } from './aiEdits';
 import { createSessionCallbacks } from './callbacks';

@@ -2,9 +2,9 @@
 import { resolveAIBookScope } from '../../../shared/bookStory';
 import { htmlToText } from '../../../shared/htmlToText';
 import type { DocumentRecord } from '../../../shared/records';
+import { resolveWritingAnalysisDocuments, type WritingAnalysisScope } from '../../ai/analysis/scope';
 import { createAIRequestOrigin, isDocumentInAIBookScope, isSameAIRequestOrigin } from '../../ai/context';
 import { buildRewritePrompt } from '../../ai/prompts';
-import { resolveWritingAnalysisDocuments, type WritingAnalysisScope } from '../../ai/review/scope';
 import { authorJourney } from '../../editor/saving/authorJourney';
 import type { SessionContext } from './context';
 import { flushEditor, hasPendingSave } from './pageHooks';
