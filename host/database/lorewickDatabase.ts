@@ -1,3 +1,4 @@
+import { styleOperations } from '../ai/styleProfiles';
 import { backupOperations } from '../safety/backups';
 import { characterOperations } from '../storybible/characters';
 import { contributorOperations } from '../storybible/contributors';
@@ -75,6 +76,7 @@ const AREAS = [
   graphReaders,
   tagOperations,
   aiRecordOperations,
+  styleOperations,
   backupOperations,
 ] as const;
 

@@ -54,3 +54,11 @@ export const aiMemory: Handlers<Sender>['aiMemory'] = forwards({
   create: 'createAIMemory',
   delete: 'deleteAIMemory',
 });
+
+export const style: Handlers<Sender>['style'] = {
+  analyze(input) {
+    const database = getDatabase();
+    requireExtensionPlugin(database, 'style-analyzer');
+    return database.analyzeStyle(input);
+  },
+};

@@ -2,13 +2,12 @@ import { bridge, discoveryDiagnostics, type Handlers } from '../../../shared/bri
 import type { ArgumentKind, BridgeTree } from '../../../shared/bridge/define';
 import { isPlainRecord, isRequest } from '../../../shared/bridge/wire';
 import { session } from '../session';
-import { ai, aiMemory } from './ai';
+import { ai, aiMemory, style } from './ai';
 import { analytics, app, find } from './application';
 import { activity, comments, documents } from './documents';
 import { bookExport } from './export';
 import { references, tags } from './library';
 import { graph, media } from './media';
-import { notBuilt } from './notBuilt';
 import { recovery } from './recovery';
 import type { Sender } from './sender';
 import * as storyBible from './storyBible';
@@ -23,7 +22,7 @@ const handlers: Handlers<Sender> = {
   search,
   documents,
   activity,
-  style: notBuilt.style,
+  style,
   ...storyBible,
   tags,
   references,

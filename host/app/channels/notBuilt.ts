@@ -59,5 +59,4 @@ export const notBuilt = {
     ),
     cancelBookManuscriptImport: nothingToForget,
   },
-  style: later('style', 'Style analysis is', 'analyze'),
 } satisfies { [Area in keyof Built]?: Partial<Built[Area]> };

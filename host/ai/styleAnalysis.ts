@@ -1,0 +1,107 @@
+/** Measures prose by counting. Its rules know English words only; other scripts come out empty and nothing fails. */
+
+import { htmlToText } from '../../shared/htmlToText';
+import type { DocumentRecord, StyleProfileRecord } from '../../shared/records';
+
+export type StyleAnalysis = Omit<
+  StyleProfileRecord,
+  'id' | 'projectId' | 'name' | 'sourceDocumentIds' | 'createdAt' | 'updatedAt' | 'summary' | 'tone'
+> & { summary: string; tone: Tone };
+type Tone = 'atmospheric' | 'direct' | 'expansive' | 'balanced';
+
+const words = (text: string) => text.split(' ');
+
+export const stopWords = new Set(
+  words(
+    'a an and are as at be but by for from had has have he her his i in is it its of on or she that the their they this to was were with you',
+  ),
+);
+const ATMOSPHERIC_WORDS = words('dark quiet silence rain memory shadow night');
+const DIRECT_WORDS = words('then now said looked went made');
+
+/** Sentences of fewer words on average are short, of more words than `long` long. */
+const SENTENCE_LENGTH = { short: 12, long: 22 };
+const COMPACT_PARAGRAPH_LENGTH = 45;
+const OVERUSED_FROM = 3;
+
+export function analyzeDocuments(documents: readonly Pick<DocumentRecord, 'content'>[]): StyleAnalysis {
+  const text = documents.map(({ content }) => htmlToText(content)).join('\n\n');
+  const found = extractWords(text);
+  const sentenceCount = countPieces(text, /(?<=[.!?])\s+/);
+  const paragraphCount = countPieces(text, /\n{2,}/);
+  const averageSentenceLength = sentenceCount && found.length / sentenceCount;
+  const averageParagraphLength = paragraphCount && found.length / paragraphCount;
+  const counts = countEach(found.filter((word) => !stopWords.has(word)));
+  const commonWords = topEntries(counts, 12);
+  const tone = estimateTone(text, averageSentenceLength);
+  return {
+    summary: buildSummary(tone, averageSentenceLength, averageParagraphLength, commonWords),
+    ...{ wordCount: found.length, sentenceCount, paragraphCount },
+    ...{ averageSentenceLength, averageParagraphLength },
+    commonWords,
+    commonPhrases: extractCommonPhrases(found, 10),
+    overusedWords: commonWords.slice(0, 6).filter((word) => (counts.get(word) ?? 0) >= OVERUSED_FROM),
+    tone,
+  };
+}
+
+const countPieces = (text: string, border: RegExp): number =>
+  text.split(border).filter((piece) => piece.trim() !== '').length;
+
+export const extractWords = (text: string): string[] =>
+  text.toLowerCase().match(/[a-z0-9]+(?:'[a-z0-9]+)?/g) ?? [];
+
+function countEach(entries: readonly string[]): Map<string, number> {
+  const counts = new Map<string, number>();
+  for (const entry of entries) counts.set(entry, (counts.get(entry) ?? 0) + 1);
+  return counts;
+}
+
+// One for all comparisons: a book has tens of thousands of different phrases, and saves wait meanwhile.
+const { compare } = new Intl.Collator();
+
+/** The most frequent first, equally frequent ones by the alphabet. */
+const topEntries = (counts: ReadonlyMap<string, number>, limit: number): string[] =>
+  [...counts]
+    .sort(([one, count], [other, otherCount]) => otherCount - count || compare(one, other))
+    .slice(0, limit)
+    .map(([entry]) => entry);
+
+/** Pairs of neighbours that come back, also across the ends of sentences. */
+function extractCommonPhrases(found: readonly string[], limit: number): string[] {
+  const pairs = found.flatMap((word, at) => {
+    const next = found[at + 1];
+    return next === undefined || (stopWords.has(word) && stopWords.has(next)) ? [] : `${word} ${next}`;
+  });
+  return topEntries(new Map([...countEach(pairs)].filter(([, count]) => count > 1)), limit);
+}
+
+function estimateTone(text: string, averageSentenceLength: number): Tone {
+  const lower = text.toLowerCase();
+  const hits = (list: string[]) => list.filter((word) => lower.includes(word)).length;
+  if (hits(ATMOSPHERIC_WORDS) >= 3) return 'atmospheric';
+  if (averageSentenceLength < SENTENCE_LENGTH.short || hits(DIRECT_WORDS) >= 4) return 'direct';
+  return averageSentenceLength > SENTENCE_LENGTH.long ? 'expansive' : 'balanced';
+}
+
+function buildSummary(
+  tone: Tone,
+  averageSentenceLength: number,
+  averageParagraphLength: number,
+  commonWords: readonly string[],
+): string {
+  const sentences =
+    averageSentenceLength < SENTENCE_LENGTH.short
+      ? 'short, brisk sentences'
+      : averageSentenceLength > SENTENCE_LENGTH.long
+        ? 'longer, layered sentences'
+        : 'medium-length sentences';
+  const paragraphs =
+    averageParagraphLength < COMPACT_PARAGRAPH_LENGTH
+      ? 'compact paragraphs'
+      : 'roomier paragraphs with more sustained movement';
+  const vocabulary = commonWords.length
+    ? ` Recurring vocabulary includes ${commonWords.slice(0, 5).join(', ')}.`
+    : '';
+  return `The current style profile reads as ${tone}, with ${sentences} and ${paragraphs}.${vocabulary}`;
+}
