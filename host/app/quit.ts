@@ -1,7 +1,13 @@
 import type { ShellWindow } from '../shell';
+import { mayStopPortableCopy } from './channels/portable';
 import { saveBeforeClosing } from './saving';
 import { closeDatabase, firstWindow, session } from './session';
-import { installWaitingUpdate, isPreparingUpdate, isQuittingForUpdate } from './updateInstall';
+import {
+  installWaitingUpdate,
+  isInstallDueOnQuit,
+  isPreparingUpdate,
+  isQuittingForUpdate,
+} from './updateInstall';
 
 let isQuitting = false;
 
@@ -14,7 +20,8 @@ const closed = (window: ShellWindow) =>
 /** What the window's close button does. */
 export function holdForSaving(window: ShellWindow): 'close' | 'hold' {
   if (isQuittingForUpdate()) return 'close';
-  closeAfterSaving(window).catch((error) => console.error(error));
+  const close = isInstallDueOnQuit() || isPreparingUpdate() ? flushAndQuitApp() : closeAfterSaving(window);
+  close.catch((error) => console.error(error));
   return 'hold';
 }
 
@@ -23,7 +30,7 @@ let closing: Promise<boolean> | null = null;
 /** False when the author keeps the window. A second press of the button joins the first. */
 function closeAfterSaving(window: ShellWindow): Promise<boolean> {
   closing ??= (async () => {
-    if (!(await saveBeforeClosing(window))) return false;
+    if (!(await saveBeforeClosing(window)) || !(await mayStopPortableCopy())) return false;
     const gone = closed(window);
     window.close();
     await gone;

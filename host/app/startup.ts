@@ -12,6 +12,7 @@ import {
 import { initPluginToolsStore } from './pluginTools';
 import { initAppPreferencesStore } from './preferences';
 import { APP_VERSION, session } from './session';
+import { startUpdates } from './updates';
 import { createWindow } from './window';
 
 export { createWindow };
@@ -37,6 +38,7 @@ async function migrateStores(workspaceManager: WorkspaceManager): Promise<void> 
 /** From an empty process to the open window. The library is open, or its failure is recorded, before any request. */
 export async function start(): Promise<void> {
   const { shell, dataFolder } = session;
+  startUpdates();
   // Nobody waits for the analytics service.
   prepareAnonymousAnalytics(dataFolder, APP_VERSION).catch(() => {});
   const workspaceManager = new WorkspaceManager(dataFolder);

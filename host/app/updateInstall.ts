@@ -1,15 +1,13 @@
 import type { ActionAnswer } from '../../shared/records';
 import type { LorewickDatabase } from '../database/lorewickDatabase';
-import type { WorkspaceManager } from '../database/registry/workspaceManager';
 import type { ShellWindow } from '../shell';
 import { APP_VERSION, session } from './session';
 
-/** What installs a downloaded update; only packaged Windows builds have one. */
+/** What installs a downloaded update. It comes with the channels, long after the process began. */
 export interface UpdateInstaller {
   shouldInstallUpdateOnQuit(): boolean;
   prepareAndInstallUpdate(input: {
     window: ShellWindow | null;
-    workspaceManager: WorkspaceManager;
     activeDatabase: LorewickDatabase | null;
     userDataPath: string;
     currentVersion: string;
@@ -21,6 +19,7 @@ export interface UpdateInstaller {
 let installer: UpdateInstaller | null = null;
 let preparation: Promise<ActionAnswer> | null = null;
 let isReadyToInstall = false;
+let wasTriedOnQuit = false;
 
 export const setUpdateInstaller = (installs: UpdateInstaller): void => {
   installer = installs;
@@ -43,7 +42,6 @@ async function prepare(window: ShellWindow | null): Promise<ActionAnswer> {
   if (!installer) return { ok: false, error: 'No update is ready to install.' };
   const answer = await installer.prepareAndInstallUpdate({
     window,
-    workspaceManager,
     activeDatabase: database,
     userDataPath: dataFolder,
     currentVersion: APP_VERSION,
@@ -55,9 +53,17 @@ async function prepare(window: ShellWindow | null): Promise<ActionAnswer> {
   return answer;
 }
 
+/** Whether the next quit installs. A quit after one that could not ends as if there were no update. */
+export const isInstallDueOnQuit = (): boolean =>
+  installer?.shouldInstallUpdateOnQuit() === true &&
+  session.workspaceManager !== null &&
+  !isReadyToInstall &&
+  !wasTriedOnQuit;
+
 /** During a quit: true when an update was to be installed, and the quit is no longer ours. */
 export async function installWaitingUpdate(window: ShellWindow): Promise<boolean> {
-  if (!installer?.shouldInstallUpdateOnQuit() || !session.workspaceManager || isReadyToInstall) return false;
+  if (!isInstallDueOnQuit()) return false;
+  wasTriedOnQuit = true;
   const answer = await requestUpdateInstall(window);
   if (!answer.ok) window.send('lorewick:app:update-install-failed', answer.error ?? '');
   return true;

@@ -4,6 +4,7 @@ import { APP_NAME } from '../../shared/identity';
 import { answerRequest } from './channels';
 import { openExternalLink } from './externalLinks';
 import { createFindInViewController, findControllers } from './find';
+import { offerInstallAtStart } from './linux';
 import { readMedia } from './mediaFiles';
 import { holdForSaving } from './quit';
 import { APP_VERSION, session } from './session';
@@ -32,5 +33,8 @@ export async function createWindow(): Promise<void> {
   );
   findControllers.set(window.id, controller);
   window.onClosed(() => findControllers.delete(window.id));
-  window.onFirstLoad(() => console.log('ready'));
+  window.onFirstLoad(() => {
+    console.log('ready');
+    offerInstallAtStart();
+  });
 }

@@ -2,9 +2,10 @@ import type { Handlers } from '../../../shared/bridge';
 import { getAnalyticsConsentState, setAnalyticsConsent, trackAnonymousEvent } from '../analytics/consent';
 import { openExternalLink } from '../externalLinks';
 import { findControllers } from '../find';
+import { getLinuxInstallStatus, offerLinuxInstall } from '../linux';
 import { APP_VERSION, firstWindow, session } from '../session';
 import { requestUpdateInstall } from '../updateInstall';
-import { notBuilt } from './notBuilt';
+import { updater } from '../updates';
 import { isMainWindow, type Sender } from './sender';
 
 export const find: Handlers<Sender>['find'] = {
@@ -28,13 +29,16 @@ export const analytics: Handlers<Sender>['analytics'] = {
 };
 
 export const app: Handlers<Sender>['app'] = {
-  ...notBuilt.app,
   getVersion: () => APP_VERSION,
+  getLinuxInstallStatus,
   installLinux(locale) {
     if (!isMainWindow(this)) throw new Error('Installation is available only in the main application.');
-    return notBuilt.app.installLinux.call(this, locale);
+    return offerLinuxInstall(locale);
   },
   openExternal: (href) => openExternalLink(href, session.shell.openExternal),
+  checkForUpdates: () => updater.checkForAppUpdates(APP_VERSION),
+  downloadUpdate: () => updater.downloadAppUpdate(),
+  setInstallOnQuit: (enabled) => updater.setInstallOnQuit(Boolean(enabled)),
   quitAndInstall() {
     return requestUpdateInstall(this.window.alive ? this.window : firstWindow());
   },

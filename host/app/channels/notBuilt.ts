@@ -1,5 +1,4 @@
 import type { Handlers } from '../../../shared/bridge';
-import { APP_VERSION } from '../session';
 import type { Sender } from './sender';
 
 type Built = Handlers<Sender>;
@@ -28,27 +27,6 @@ const nothingToForget = () => {};
 export const notBuilt = {
   workspace: {
     ...later('workspace', 'Importing an Atticus backup is', 'importAtticusBackup'),
-  },
-  app: {
-    ...later('app', 'Installing on this computer is', 'installLinux'),
-    getLinuxInstallStatus: () => ({
-      supported: false,
-      runningManaged: false,
-      installedVersion: null,
-      action: null,
-      error: false,
-    }),
-    checkForUpdates: () => ({
-      currentVersion: APP_VERSION,
-      latestVersion: null,
-      updateAvailable: false,
-      downloadUrl: null,
-      error: 'Could not check for updates.',
-      autoUpdateSupported: false,
-      downloadProgress: { state: 'idle', percent: 0, error: null },
-    }),
-    downloadUpdate: () => ({ ok: false, error: refusal('Updating is') }),
-    setInstallOnQuit: nothingToForget,
   },
   documents: {
     ...later(

@@ -29,7 +29,7 @@ function inputFor(data: DataFolder, activeDatabase: LorewickDatabase) {
     return hook.endsWith('capture') ? authorState((ids as string[])[0] ?? '', 'Eyes') : true;
   });
   return {
-    client: { isReady: () => true, quitAndInstallUpdate: vi.fn() },
+    updater: { isUpdateReadyToInstall: () => true, quitAndInstallUpdate: vi.fn() },
     window: { alive: true, call },
     activeDatabase,
     userDataPath: data.path,
@@ -41,7 +41,7 @@ function inputFor(data: DataFolder, activeDatabase: LorewickDatabase) {
 test('An update waits for a backup of every library', async ({ data }) => {
   const input = inputFor(data, await openLibraries(data));
   expect(await prepareAndInstallUpdate(input)).toEqual({ ok: true });
-  expect(input.client.quitAndInstallUpdate).toHaveBeenCalledOnce();
+  expect(input.updater.quitAndInstallUpdate).toHaveBeenCalledOnce();
 
   const record = JSON.parse(readFileSync(data.at('recovery/last-pre-update.json'), 'utf8'));
   expect(record.skipped).toEqual([

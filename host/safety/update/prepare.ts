@@ -6,15 +6,10 @@ import type { LorewickDatabase } from '../../database/lorewickDatabase';
 import { BACKUP_PREPARATION_FAILED, type BackupPage, withRendererBackup } from '../handshake';
 import { type RunningApp, snapshotCurrentApp } from './appSnapshots';
 import { backupAllWorkspaces, type PreUpdateBackupResult } from './backups';
-
-/** What has downloaded an update and can put it in place. */
-export interface UpdateClient {
-  isReady(): boolean;
-  quitAndInstallUpdate(): Promise<void> | void;
-}
+import type { Updater } from './updater';
 
 export interface UpdateInstallInput {
-  client: UpdateClient;
+  updater: Pick<Updater, 'isUpdateReadyToInstall' | 'quitAndInstallUpdate'>;
   window: BackupPage | null;
   activeDatabase: LorewickDatabase | null;
   userDataPath: string;
@@ -25,8 +20,8 @@ export interface UpdateInstallInput {
 
 /** Installs an update once every library on this computer is backed up; any failure leaves the version in place. */
 export async function prepareAndInstallUpdate(input: UpdateInstallInput): Promise<ActionAnswer> {
-  const { client, window, activeDatabase } = input;
-  if (!client.isReady()) return { ok: false, error: 'No update is ready to install.' };
+  const { updater, window, activeDatabase } = input;
+  if (!updater.isUpdateReadyToInstall()) return { ok: false, error: 'No update is ready to install.' };
   try {
     if (!activeDatabase) throw new Error('No library is open.');
     const answer = await withRendererBackup(window, activeDatabase.databasePath, async (capture) => {
@@ -39,7 +34,7 @@ export async function prepareAndInstallUpdate(input: UpdateInstallInput): Promis
     if (!answer.ok) return answer;
     if (!window?.alive) throw new Error('The window is gone.');
     input.onReadyToInstall();
-    await client.quitAndInstallUpdate();
+    await updater.quitAndInstallUpdate();
     return answer;
   } catch (error) {
     console.error('The update was not installed.', error);

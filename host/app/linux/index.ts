@@ -1,0 +1,60 @@
+import { readFile } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { getAppPreferences } from '../preferences';
+import { APP_VERSION, firstWindow, session } from '../session';
+import { refreshDesktopCaches } from './desktopCaches';
+import { createManagedAppImage, type ManagedAppImage, trustedAppImageSource } from './managedAppImage';
+import { LinuxInstallOffer } from './offer';
+
+const { shell } = session;
+
+/** A packaged program has its resources beside it, and its own "package.json" above the built halves. */
+const resourcesFolder = join(dirname(process.execPath), 'resources');
+const applicationFolder = join(import.meta.dirname, '..');
+
+/** Null when the running program is not an AppImage of ours, or belongs to the administrator. */
+async function manager(): Promise<ManagedAppImage | null> {
+  const { APPIMAGE, APPDIR, XDG_DATA_HOME, XDG_DATA_DIRS } = process.env;
+  const uid = process.getuid?.() ?? 0;
+  if (shell.platform !== 'linux' || !shell.packaged || !APPIMAGE || uid === 0) return null;
+  const packageName = await readFile(join(applicationFolder, 'package.json'), 'utf8')
+    .then((text) => JSON.parse(text).name)
+    .catch(() => null);
+  const source = await trustedAppImageSource({
+    platform: shell.platform,
+    arch: process.arch,
+    packaged: shell.packaged,
+    packageName,
+    appImage: APPIMAGE,
+    appDir: APPDIR,
+    programPath: process.execPath,
+  });
+  if (!source) return null;
+  return createManagedAppImage({
+    home: homedir(),
+    dataHome: XDG_DATA_HOME,
+    dataDirs: XDG_DATA_DIRS,
+    source,
+    version: APP_VERSION,
+    uid,
+    icon: join(resourcesFolder, 'linux/the-lorewick.png'),
+  });
+}
+
+const offer = new LinuxInstallOffer({
+  version: APP_VERSION,
+  manager,
+  locale: () => getAppPreferences().locale ?? (shell.systemLocale().startsWith('el') ? 'el' : 'en'),
+  messageBox: (box) => shell.messageBox(box, firstWindow() ?? undefined),
+  refreshCaches: (folder) => refreshDesktopCaches(folder, process.env),
+});
+
+export const getLinuxInstallStatus = () => offer.getLinuxInstallStatus();
+export const offerLinuxInstall = (locale?: unknown) => offer.offerLinuxInstall(locale);
+
+/** At every start of an AppImage, once its window shows the interface. */
+export function offerInstallAtStart(): void {
+  if (shell.platform !== 'linux' || !shell.packaged || !process.env.APPIMAGE) return;
+  offerLinuxInstall().catch(() => {});
+}

@@ -1,0 +1,42 @@
+import { APP_ID } from './desktopEntry';
+import { unsafe } from './installError';
+import type { Stamp } from './ownFiles';
+import { requireVersion } from './versionOrder';
+
+/** Says exactly what was installed; without it nothing in the folder counts as ours. */
+export interface ManagedInstallReceipt {
+  schema: 1;
+  appId: string;
+  version: string;
+  image: Stamp;
+  /** Of the launcher as it was first written: the author may have changed the one on disk. */
+  desktop: Stamp;
+  icon: Stamp;
+}
+
+const isStamp = (value: Partial<Stamp> | null | undefined): boolean =>
+  Number.isInteger(value?.bytes) &&
+  Number(value?.bytes) > 0 &&
+  typeof value?.sha256 === 'string' &&
+  /^[0-9a-f]{64}$/.test(value.sha256);
+
+export function readReceipt(text: string | null): ManagedInstallReceipt | null {
+  if (text === null) return null;
+  const receipt = parse(text);
+  const isWhole =
+    receipt?.schema === 1 &&
+    receipt.appId === APP_ID &&
+    typeof receipt.version === 'string' &&
+    [receipt.image, receipt.desktop, receipt.icon].every(isStamp);
+  if (!isWhole) throw unsafe('RECEIPT_FIELDS_INVALID');
+  requireVersion(receipt.version);
+  return receipt;
+}
+
+function parse(text: string) {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw unsafe('RECEIPT_JSON_INVALID');
+  }
+}

@@ -1,0 +1,68 @@
+import { APP_DOWNLOAD_URL, APP_VERSION_CHECK_URL } from '../../../shared/identity';
+import type { ActionAnswer } from '../../../shared/records';
+
+export const MANUAL_UPDATE_ERROR = 'Could not open update download.';
+
+interface Installer {
+  /** Where the version document speaks of it. */
+  entry: string;
+  architecture: string;
+  fileName(version: string): string;
+}
+
+const installers: Record<string, Installer> = {
+  'darwin arm64': {
+    entry: 'mac',
+    architecture: 'arm64',
+    fileName: (version) => `The Lorewick-${version}-mac-arm64.dmg`,
+  },
+  'darwin x64': {
+    entry: 'macIntel',
+    architecture: 'x64',
+    fileName: (version) => `The Lorewick-${version}-mac-x64.dmg`,
+  },
+  'linux x64': {
+    entry: 'linux',
+    architecture: 'x86_64',
+    fileName: (version) => `The-Lorewick-${version}-linux-x86_64.AppImage`,
+  },
+};
+
+export const isReleaseVersion = (version: unknown): version is string =>
+  typeof version === 'string' && /^\d+\.\d+\.\d+$/.test(version);
+
+const fieldsOf = (value: unknown): Record<string, unknown> =>
+  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
+
+/**
+ * The newest installer for this machine, when the document names the very file that the maker's own host keeps in its
+ * place. Whoever can change the document can still not send an author elsewhere.
+ */
+export function resolveInstaller(document: unknown, platform: string, arch: string): string | null {
+  const installer = installers[`${platform} ${arch}`];
+  const { version, downloads } = fieldsOf(document);
+  if (!installer || !isReleaseVersion(version)) return null;
+  const { current, architecture } = fieldsOf(fieldsOf(downloads)[installer.entry]);
+  if (typeof current !== 'string' || architecture !== installer.architecture) return null;
+  const folder = new URL('/the-lorewick/updates/', APP_VERSION_CHECK_URL).href;
+  try {
+    const { href, pathname } = new URL(current);
+    const isInPlace = decodeURIComponent(href) === `${folder}${installer.fileName(version)}`;
+    // A slash written as "%2F" would make the last two names one.
+    return isInPlace && pathname.split('/').length === 4 ? href : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Has the author's browser download the installer, or shows the download page. */
+export async function openManualUpdate(
+  platform: string,
+  arch: string,
+  fetchMetadata: () => Promise<unknown>,
+  open: (address: string) => Promise<boolean>,
+): Promise<ActionAnswer> {
+  const installer = resolveInstaller(await fetchMetadata().catch(() => null), platform, arch);
+  const isOpen = (installer !== null && (await open(installer))) || (await open(APP_DOWNLOAD_URL));
+  return isOpen ? { ok: true, error: null } : { ok: false, error: MANUAL_UPDATE_ERROR };
+}
