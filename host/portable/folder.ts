@@ -56,6 +56,6 @@ export class PortableFolder {
     const folder = dirname(target);
     if (!this.#made.has(folder)) await mkdir(folder, { recursive: true });
     this.#made.add(folder);
-    await writeFile(target, content, { flag: 'wx' });
+    await writeFile(target, content, { flag: 'wx', flush: true });
   }
 }

@@ -49,6 +49,21 @@ const pickPortableFolder = (window: ShellWindow, title: string) => async (): Pro
   return folder;
 };
 
+/** False when the author would rather wait for the folder or the workspace that is being written. */
+export async function mayStopPortableCopy(): Promise<boolean> {
+  if (!portableBackups.busy) return true;
+  const answer = await session.shell.messageBox({
+    kind: 'question',
+    title: 'The Lorewick',
+    message: 'A portable copy is still being prepared.',
+    detail: 'If you close now, it will not be finished. Your workspace stays as it is.',
+    buttons: ['Keep open', 'Close anyway'],
+    defaultButton: 0,
+    cancelButton: 0,
+  });
+  return answer === 1;
+}
+
 export const portable = {
   portableSource() {
     return safePortable(() => portableBackups.source(this.window.id), 'export', 'snapshot');
