@@ -22,6 +22,26 @@ export interface DialogPage extends ShellWindow {
 const acceptOf = (filters: FileFilter[] = []) =>
   [...new Set(filters.flatMap((filter) => filter.extensions.map((extension) => `.${extension}`)))].join(',');
 
+async function agreesToReplace(
+  ask: Dialogs['message'],
+  title: string,
+  path: string,
+  parent?: ShellWindow,
+): Promise<boolean> {
+  const answer = await ask(
+    {
+      kind: 'warning',
+      title,
+      message: `"${basename(path)}" already exists. Do you want to replace it?`,
+      buttons: ['Cancel', 'Replace'],
+      defaultButton: 0,
+      cancelButton: 0,
+    },
+    parent,
+  );
+  return answer === 1;
+}
+
 /** Real dialogs. `pageOf` answers the window that shows what the system has no helper for. */
 export function nativeDialogs(pageOf: (parent?: ShellWindow) => DialogPage | null): Dialogs {
   /**
@@ -48,7 +68,13 @@ export function nativeDialogs(pageOf: (parent?: ShellWindow) => DialogPage | nul
       defaultButton: 1,
       cancelButton: 0,
     });
-    return answer?.button === 1 && answer.path.trim() !== '' ? resolve(answer.path.trim()) : null;
+    if (answer?.button !== 1 || answer.path.trim() === '') return null;
+    const typed = resolve(answer.path.trim());
+    // The system's dialogs ask this by themselves.
+    const isFree = question.kind !== 'save' || !existsSync(typed);
+    return isFree || (await agreesToReplace(message, question.title, typed, parent))
+      ? typed
+      : path(question, parent);
   }
 
   async function open(options: OpenDialog, parent?: ShellWindow): Promise<string[]> {
@@ -107,17 +133,6 @@ export async function chooseSavePath(
     const path = withExtension(typed, options.filters);
     // The dialog itself asked about the name as typed.
     if (path === typed || !existsSync(path)) return path;
-    const answer = await dialogs.message(
-      {
-        kind: 'warning',
-        title: options.title,
-        message: `"${basename(path)}" already exists. Do you want to replace it?`,
-        buttons: ['Cancel', 'Replace'],
-        defaultButton: 0,
-        cancelButton: 0,
-      },
-      parent,
-    );
-    if (answer === 1) return path;
+    if (await agreesToReplace(dialogs.message, options.title, path, parent)) return path;
   }
 }

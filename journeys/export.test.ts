@@ -1,0 +1,53 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { sharedApplication } from './application';
+import { removeFolder, temporaryFolder } from './launch';
+
+test('an author exports a book from its page', async () => {
+  const application = await sharedApplication();
+  const { page } = application;
+  await application.startWorkspace('Export');
+  await page.evaluate(async () => {
+    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Νερό & Φως' });
+    const projectId = snapshot.project?.id ?? '';
+    const manuscriptId = snapshot.documents[0]?.id ?? '';
+    const { document } = await window.lorewick.documents.createChapter({
+      projectId,
+      manuscriptId,
+      title: 'Ebb',
+    });
+    await window.lorewick.documents.saveDocument({
+      id: document.id,
+      content: '<p>Η θάλασσα ήταν ήσυχη.</p>',
+    });
+  });
+  await page.reload({ waitUntil: 'load' });
+  const press = (name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
+  await page.locator('main ::-p-text(Νερό & Φως)').click();
+  await press('Export');
+  await page.waitForSelector('[role="dialog"]');
+
+  // The dialog for the file is cancelled: nothing has happened.
+  await press('Export Book');
+  expect(await page.$('[role="dialog"] :is([role="status"], [role="alert"])')).toBeNull();
+
+  const folder = temporaryFolder();
+  for (const [format, name, start] of [
+    ['ePUB', 'book.epub', 'PK'],
+    ['PDF', 'book.pdf', '%PDF-'],
+  ] as const) {
+    application.answerDialogs({ title: 'Save exported book', answer: join(folder, 'book') });
+    await press(format);
+    await press('Export Book');
+    await page.waitForSelector(`[role="dialog"] [role="status"]::-p-text(${name})`);
+    expect(readFileSync(join(folder, name), 'latin1').startsWith(start)).toBe(true);
+  }
+
+  application.answerDialogs({ title: 'Save exported book', answer: join(folder, 'book.epub/no folder') });
+  await press('Markdown (.md)');
+  await press('Export Book');
+  await page.waitForSelector('[role="dialog"] [role="alert"]');
+  await press('Close');
+  removeFolder(folder);
+});
