@@ -69,11 +69,14 @@ const topEntries = (counts: ReadonlyMap<string, number>, limit: number): string[
 
 /** Pairs of neighbours that come back, also across the ends of sentences. */
 function extractCommonPhrases(found: readonly string[], limit: number): string[] {
-  const pairs = found.flatMap((word, at) => {
-    const next = found[at + 1];
-    return next === undefined || (stopWords.has(word) && stopWords.has(next)) ? [] : `${word} ${next}`;
-  });
-  return topEntries(new Map([...countEach(pairs)].filter(([, count]) => count > 1)), limit);
+  const counts = new Map<string, number>();
+  for (let at = 1; at < found.length; at++) {
+    const [word = '', next = ''] = [found[at - 1], found[at]];
+    if (stopWords.has(word) && stopWords.has(next)) continue;
+    const phrase = `${word} ${next}`;
+    counts.set(phrase, (counts.get(phrase) ?? 0) + 1);
+  }
+  return topEntries(new Map([...counts].filter(([, count]) => count > 1)), limit);
 }
 
 function estimateTone(text: string, averageSentenceLength: number): Tone {

@@ -1,0 +1,92 @@
+/** Looks at the rhythm of a text: the lengths and beginnings of its sentences, and paragraphs of a word or two. */
+import { countWords } from '../../../shared/countWords';
+import type { WritingIssue } from '../../i18n';
+import { beginningOf, LONGEST_EXCERPT } from './grammar';
+import { cutParagraphs, cutSentences, type Passage } from './sentences';
+
+export interface PacingIssue extends WritingIssue {
+  id: string;
+  severity: 'warning' | 'suggestion';
+  excerpt: string;
+  /** The passage in the text that was checked. */
+  from: number;
+  to: number;
+}
+
+const LONG_SENTENCE_WORDS = 32;
+const SHORT_SENTENCE_WORDS = 6;
+const RAPID_SHORT_RUN = 4;
+const SHORT_PARAGRAPH_WORDS = 3;
+const SHORTEST_OPENING = 3;
+const MOST_ISSUES = 30;
+
+type Found = Omit<PacingIssue, 'id'>;
+type MeasuredSentence = Passage & { words: number };
+
+function longSentences(sentences: MeasuredSentence[]): Found[] {
+  return sentences
+    .filter(({ words }) => words >= LONG_SENTENCE_WORDS)
+    .map(({ from, to, text, words: count }) => ({
+      ...{ severity: 'warning', messageKey: 'longSentence', messageParams: { count } },
+      ...{ excerpt: beginningOf(text), from, to },
+    }));
+}
+
+function shortSentencesInARow(sentences: MeasuredSentence[]): Found[] {
+  let run = 0;
+  return sentences.flatMap(({ words, to }, at) => {
+    run = words <= SHORT_SENTENCE_WORDS ? run + 1 : 0;
+    if (run < RAPID_SHORT_RUN) return [];
+    run = 0;
+    const last = sentences.slice(at - 2, at + 1);
+    return {
+      ...{ severity: 'suggestion', messageKey: 'rapidShortSentences' },
+      excerpt: last.map(({ text }) => text).join(' '),
+      ...{ from: last[0]?.from ?? to, to },
+    };
+  });
+}
+
+function repeatedOpenings(sentences: MeasuredSentence[]): Found[] {
+  const openings = sentences.map(({ text }) => text.match(/^\S+/)?.[0].toLowerCase() ?? '');
+  return sentences.flatMap(({ text, from, to }, at) => {
+    const opening = openings[at] ?? '';
+    const isRepeated = openings[at - 1] === opening && openings[at - 2] === opening;
+    if (opening.length < SHORTEST_OPENING || !isRepeated) return [];
+    return {
+      ...{ severity: 'suggestion', messageKey: 'repeatedOpenings', messageParams: { word: opening } },
+      ...{ excerpt: text, from, to },
+    };
+  });
+}
+
+/** Between scenes may stand signs without a word. */
+const isShort = ({ text }: Passage): boolean =>
+  countWords(text) <= SHORT_PARAGRAPH_WORDS && !/[?!]$/.test(text) && /[\p{L}\p{N}]/u.test(text);
+
+const shortParagraphs = (_: MeasuredSentence[], text: string): Found[] =>
+  cutParagraphs(text)
+    .filter(isShort)
+    .map(({ from, to, text: excerpt }) => ({
+      ...{ severity: 'suggestion', messageKey: 'fragmentParagraph' },
+      ...{ excerpt, from, to },
+    }));
+
+const RULES: ((sentences: MeasuredSentence[], text: string) => Found[])[] = [
+  longSentences,
+  shortSentencesInARow,
+  repeatedOpenings,
+  shortParagraphs,
+];
+
+/** At most 30, rule by rule. */
+export function checkPacing(text: string): PacingIssue[] {
+  const sentences = cutSentences(text).map((sentence) => ({ ...sentence, words: countWords(sentence.text) }));
+  return RULES.flatMap((rule) => rule(sentences, text))
+    .slice(0, MOST_ISSUES)
+    .map((issue, number) => ({
+      ...issue,
+      id: `pace-${number}`,
+      excerpt: issue.excerpt.slice(0, LONGEST_EXCERPT),
+    }));
+}
