@@ -18,6 +18,7 @@ import type { EditorRailMode } from '../editor/viewPreferences';
 import { AuthorJourneyProvider } from '../journey/AuthorJourneyProvider';
 import { JourneyMapProvider } from '../journey/JourneyMapProvider';
 import { ThemeUnlockProvider } from '../journey/themes/ThemeUnlockProvider';
+import { AppUpdate } from '../settings/about/AppUpdateBanner';
 import { FirstBookReadyDialog } from '../settings/FirstBookReadyDialog';
 import { AnalyticsConsentPrompt } from '../settings/general/AnalyticsConsentPrompt';
 import { OnboardingDialog } from '../settings/onboarding/OnboardingDialog';
@@ -84,7 +85,7 @@ export const pages: Components<PageProperties> = {
   ActivityPage: lazy(async () => ({
     default: (await import('../library/activity/ActivityPage')).ActivityPage,
   })),
-  AboutPage: null,
+  AboutPage: lazy(async () => ({ default: (await import('../settings/about/AboutPage')).AboutPage })),
   HelpPage: null,
   GeneratedTitlePagePanel: lazy(async () => ({
     default: (await import('../books/titlePage/GeneratedTitlePagePanel')).GeneratedTitlePagePanel,
@@ -176,6 +177,7 @@ export interface RightSidebarProperties
       | 'onReplaceSelection'
       | 'onDismissRewrite'
       | 'onAnalyzeStyle'
+      | 'onSelectDocument'
     > {
   quickView: EntityReference | null;
   /** The open editor's text of the selected document; empty while it has none. */
@@ -242,5 +244,5 @@ export const frameViews: Components<FrameViewProperties> = {
   RightSidebar: lazy(async () => ({ default: (await import('../editor/rail/RightSidebar')).RightSidebar })),
   BookWritingSidebar,
   FindInView,
-  AppUpdateBanner: null,
+  AppUpdateBanner: AppUpdate,
 };

@@ -41,6 +41,28 @@ export function Button({
   );
 }
 
+/** A page of the web that looks like a button. It opens in the author's browser. */
+export function ButtonLink({
+  tone = 'ghost',
+  size = 'medium',
+  endIcon: EndIcon,
+  className,
+  children,
+  ...rest
+}: Pick<ButtonProps, 'tone' | 'size' | 'endIcon'> & ComponentProps<'a'>) {
+  return (
+    <a
+      target="_blank"
+      rel="nofollow noopener"
+      {...rest}
+      className={classes(styles.button, styles[tone], styles[size], className)}
+    >
+      {children}
+      {EndIcon && <EndIcon />}
+    </a>
+  );
+}
+
 export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children' | 'aria-label'> {
   /** Its name, and its tooltip. */
   label: string;

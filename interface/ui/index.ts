@@ -1,4 +1,4 @@
-export { Button, type ButtonProps, IconButton, type IconButtonProps } from './Button';
+export { Button, ButtonLink, type ButtonProps, IconButton, type IconButtonProps } from './Button';
 export { Card, CardButton, ProgressBar } from './Card';
 export { Avatar, Chip, type ChipProps, Status } from './Chip';
 export { classes } from './classes';

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from '../../i18n';
 import { Checkbox } from '../../ui';
+import { PrivacyPolicyAccess } from '../about/PrivacyPolicyAccess';
 import styles from './AnalyticsPrivacyPanel.module.css';
 import { SettingsSection } from './settingsParts';
 import { useAnalyticsConsent } from './useAnalyticsConsent';
@@ -37,6 +38,7 @@ export function AnalyticsPrivacyPanel() {
           {text('session')}
         </Disclosure>
         <Disclosure title={t('appInfo.neverShared')}>{text('neverShared')}</Disclosure>
+        <PrivacyPolicyAccess />
       </div>
     </SettingsSection>
   );

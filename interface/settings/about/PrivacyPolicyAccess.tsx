@@ -1,0 +1,45 @@
+import { BookOpen, ExternalLink } from 'lucide-react';
+import { getLocalizedAppUrl } from '../../../shared/identity';
+import { openEditorLink } from '../../editor/openEditorLink';
+import { useLocale } from '../../i18n';
+import { Button } from '../../ui';
+import styles from './PrivacyPolicyAccess.module.css';
+import { applicationPrivacy } from './privacyPolicy';
+
+const notes = {
+  en: { offline: '(available offline)', reference: 'Public reference (once published)' },
+  el: { offline: '(διαθέσιμη εκτός σύνδεσης)', reference: 'Δημόσια αναφορά (όταν δημοσιευτεί)' },
+};
+
+/** The application's own privacy policy, to be read in place and without a connection. */
+export function PrivacyPolicyAccess() {
+  const { locale } = useLocale();
+  const policy = applicationPrivacy[locale];
+  return (
+    <details className={styles.policy}>
+      <summary>
+        <BookOpen />
+        <span>
+          {policy.title} <small>{notes[locale].offline}</small>
+        </span>
+      </summary>
+      <div className={styles.text}>
+        <p>{policy.intro}</p>
+        {policy.sections.map(({ id, title, paragraphs }) => (
+          <section key={id}>
+            <h3>{title}</h3>
+            {paragraphs.map((paragraph) => (
+              <p key={paragraph}>{paragraph}</p>
+            ))}
+          </section>
+        ))}
+        <Button
+          endIcon={ExternalLink}
+          onClick={() => void openEditorLink(getLocalizedAppUrl(locale, 'app-privacy/'))}
+        >
+          {notes[locale].reference}
+        </Button>
+      </div>
+    </details>
+  );
+}

@@ -1,0 +1,34 @@
+const KEY = 'lorewick.app-update-preferences';
+
+export interface AppUpdatePreferences {
+  dismissedVersion: string | null;
+  /** The author wants the update of this run installed on quitting. */
+  installOnQuit: boolean;
+}
+
+export function loadAppUpdatePreferences(): AppUpdatePreferences {
+  try {
+    const { dismissedVersion, installOnQuit } = JSON.parse(localStorage.getItem(KEY) ?? '{}') ?? {};
+    return {
+      dismissedVersion: typeof dismissedVersion === 'string' ? dismissedVersion : null,
+      installOnQuit: Boolean(installOnQuit),
+    };
+  } catch {
+    return { dismissedVersion: null, installOnQuit: false };
+  }
+}
+
+export function saveAppUpdatePreferences(next: Partial<AppUpdatePreferences>): AppUpdatePreferences {
+  const merged = { ...loadAppUpdatePreferences(), ...next };
+  try {
+    localStorage.setItem(KEY, JSON.stringify(merged));
+  } catch {
+    // The choice then lasts as long as the window; no later run needs it.
+  }
+  return merged;
+}
+
+export const shouldShowUpdatePrompt = (
+  latestVersion: string | null,
+  { installOnQuit }: AppUpdatePreferences,
+): boolean => latestVersion !== null && !installOnQuit;
