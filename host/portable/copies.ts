@@ -1,7 +1,7 @@
 import { readdir, realpath } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, normalize, relative, sep } from 'node:path';
 import type { PortableExportStage } from '../../shared/portableFailures';
-import { filePathOf } from '../safety/bundleDatabase';
+import { filePathOf, IMPORT_EXTENSIONS } from '../safety/bundleDatabase';
 import { systemCodeOf } from './errors';
 import type { PortableFolder } from './folder';
 import { contained, fail, hash, LIMIT, type PortableRow, safePath } from './format';
@@ -26,13 +26,6 @@ export function incompleteness(assets: readonly Asset[]): 'missing-originals' | 
   if (assets.some(({ kind }) => kind === 'source')) return 'missing-originals';
   return assets.some(({ missing }) => missing) ? 'missing-media' : undefined;
 }
-
-const IMPORT_EXTENSIONS: Readonly<Record<string, string>> = {
-  markdown: '.md',
-  text: '.txt',
-  docx: '.docx',
-  pdf: '.pdf',
-};
 
 /** For an article that came from a file: the extension of the copy that the workspace keeps. */
 export const portableArticleSourceExtension = (row: PortableRow): string | undefined =>

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { buildFullPageImageContent } from '../../shared/authorImage';
 import { parsePortableYaml, portableName, portableYaml, safePath } from './format';
 import { normalizePortableEditorHtml } from './html';
 import { Names } from './names';
@@ -79,3 +80,23 @@ test.each([
 
 test('what the editor writes twice is kept once', () =>
   expect(normalizePortableEditorHtml(mention(' entityid="x" role="button" tabindex="0"'))).toBe(mention('')));
+
+test.each([
+  [
+    'a full-page image',
+    buildFullPageImageContent('/a b.png', { printExtent: 'bleed', verticalAlign: 'top', altText: '"A"' }),
+  ],
+  [
+    'a comment on a picture',
+    '<figure data-author-image="" data-comment-id="c" data-wrap="text" data-width-percent="40"><img src="/a.png" alt="" style="width: 100%; height: auto; max-width: 100%;"><figcaption></figcaption></figure>',
+  ],
+  [
+    'colours',
+    '<p><span data-editor-text-color="sage" class="x"><span data-editor-highlight="rose">a</span></span></p>',
+  ],
+  [
+    'breaks',
+    '<hr data-separator="dotted"><div data-page-break="true"></div><p data-scene-break="true" data-scene-break-style="tilde">~</p>',
+  ],
+  ['an initial', '<p style="text-align: center" data-drop-cap="true">Once</p>'],
+])('%s of the editor can travel', (_, html) => expect(() => normalizePortableEditorHtml(html)).not.toThrow());

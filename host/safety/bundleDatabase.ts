@@ -77,7 +77,8 @@ const textsOf = (db: Database, table: string, column: string, condition = "text 
         .map(({ text }) => String(text))
     : [];
 
-const IMPORT_EXTENSIONS: Record<string, string> = {
+/** Of the originals that the workspace keeps of imported library articles, by source type. */
+export const IMPORT_EXTENSIONS: Readonly<Record<string, string>> = {
   markdown: '.md',
   text: '.txt',
   docx: '.docx',
