@@ -105,7 +105,7 @@ export function WritingStats({
         </CollapsibleStatsSection>
       </StatsGroup>
       <StatsGroup title={text('groups.livingBookshelf')}>
-        <LivingBookshelfPanel documents={documents} />
+        <LivingBookshelfPanel documents={documents} className={styles.bookshelf} />
       </StatsGroup>
       <StatsGroup title={text('groups.writingActivity')} line={text('groups.writingActivityHint')}>
         <CollapsibleStatsSection
