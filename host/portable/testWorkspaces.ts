@@ -125,10 +125,13 @@ interface Portable {
   importFrom(root: string): Promise<LorewickDatabase>;
 }
 
-/** For tests that need both: `ws` is a filled workspace, `portable` the steps for it. */
-export const test = workspaceTest.extend<{ portable: Portable }>({
-  portable: async ({ ws }, use) => {
+/** For tests that need a library: `filled` is `ws` with one of everything, `portable` the steps for it. */
+export const test = workspaceTest.extend<{ filled: LorewickDatabase; portable: Portable }>({
+  filled: async ({ ws }, use) => {
     await fillWorkspace(ws);
+    await use(ws);
+  },
+  portable: async ({ filled: ws }, use) => {
     const folder = mkdtempSync(join(tmpdir(), 'lorewick-portable-'));
     const destination = join(folder, 'exports');
     mkdirSync(destination);

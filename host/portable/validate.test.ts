@@ -4,9 +4,8 @@ import { emptyPortablePreferences } from './preferences';
 import { NO_PREFERENCES, test } from './testWorkspaces';
 import { validatePortableSnapshot } from './validate';
 
-test('a sound workspace raises no objection', async ({ ws, portable }) => {
-  expect(portable.service.busy).toBe(false);
-  expect(validatePortableSnapshot(ws.database, emptyPortablePreferences())).toEqual([]);
+test('a sound workspace raises no objection', async ({ filled }) => {
+  expect(validatePortableSnapshot(filled.database, emptyPortablePreferences())).toEqual([]);
 });
 
 test.for<[string, string, string]>([
@@ -75,18 +74,16 @@ test.for<[string, string, string]>([
     `INSERT INTO activity_events (id, project_id, kind, document_title, restore_payload, created_at) VALUES ('a', 'p', 'deleted', 'x', '{', '')`,
     'snapshot:archive.payload:record-shape:malformed',
   ],
-])('%s is named', async ([, sql, expected], { ws, portable }) => {
-  await tamper(ws, sql);
-  const issues = validatePortableSnapshot(ws.database, NO_PREFERENCES);
+])('%s is named', async ([, sql, expected], { filled }) => {
+  await tamper(filled, sql);
+  const issues = validatePortableSnapshot(filled.database, NO_PREFERENCES);
   const told = issues.map(({ entity, field, rule, state }) => [entity, field, rule, state].join(':'));
   expect(told).toContain(expected);
-  expect(portable.service.busy).toBe(false);
 });
 
-test('a pinned character of another project is named', async ({ ws, portable }) => {
+test('a pinned character of another project is named', async ({ filled }) => {
   const pins = { q: { characters: ['ann'], locations: [] } };
-  expect(validatePortableSnapshot(ws.database, { ...NO_PREFERENCES, pins })).toMatchObject([
+  expect(validatePortableSnapshot(filled.database, { ...NO_PREFERENCES, pins })).toMatchObject([
     { entity: 'preferences', field: 'pins.characters', state: 'wrong-scope' },
   ]);
-  expect(portable.service.busy).toBe(false);
 });
