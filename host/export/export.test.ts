@@ -95,6 +95,13 @@ test('an HTML page needs nothing beside it', async ({ ws, picture, cover }) => {
   expect(texts(document, '.preview-dropcap')[0]).toBe('Η θάλασσα\u00a0ήταν ήσυχη  και κρύα σαν γυαλί.');
 });
 
+test('a book set in the font that comes with the application brings it along', async ({ ws }) => {
+  const settings = JSON.stringify({ fontFamily: 'literata' });
+  addBook(ws, { type: 'manuscript', title: 'x', content: '<p>x</p>', layout_settings: settings });
+  const html = (await exported(ws, { format: 'html' })).toString();
+  expect(html.match(/src:url\(data:font\/woff2;base64,\w/g)).toHaveLength(12);
+});
+
 test('a PDF is printed on the chosen paper, and not without its pictures', async ({ ws, picture, cover }) => {
   addBook(ws, richBook(picture, cover));
   const { message, outputPath } = await request(ws, { format: 'pdf', presetKey: 'print-5x8' });

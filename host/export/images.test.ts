@@ -30,17 +30,16 @@ test.each([
   ['a small one', 400, 300, undefined, 'png 400x300'],
 ])('the preview of a cover: %s', async (_, width, height, bounds, shown) => {
   const bytes = await paint(width, height).jpeg().toBuffer();
-  const cover = await readBookCoverImage(await file('cover.JPG', bytes), false, bounds);
-  expect(cover).toMatchObject({ width, height, data: bytes, dataUrl: cover.preview });
+  const cover = await readBookCoverImage(await file('cover.JPG', bytes), bounds);
+  expect(cover).toMatchObject({ width, height, data: bytes });
   expect(await sizeOf(cover.preview)).toBe(`data:image/${shown}`);
 });
 
-test('a photo taken upright stands upright, and comes whole when asked for', async () => {
+test('a photo taken upright stands upright', async () => {
   const bytes = await paint(1500, 1000).withMetadata({ orientation: 6 }).jpeg().toBuffer();
-  const cover = await readBookCoverImage(await file('photo.jpeg', bytes), true);
+  const cover = await readBookCoverImage(await file('photo.jpeg', bytes));
   expect(cover).toMatchObject({ width: 1000, height: 1500 });
   expect(await sizeOf(cover.preview)).toBe('data:image/png 800x1200');
-  expect(await sizeOf(cover.dataUrl)).toBe('data:image/png 1000x1500');
 });
 
 test.each([

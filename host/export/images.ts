@@ -13,8 +13,6 @@ export interface BookCoverImage extends Size {
   data: Buffer;
   /** A data address of the picture, made smaller when it is large. */
   preview: string;
-  /** The whole picture when it was asked for, else the preview again. */
-  dataUrl: string;
 }
 
 /** A picture for a Word document. */
@@ -27,11 +25,7 @@ const LONGEST_PREVIEW_SIDE = 1200;
 const PRINT_DPI = 300;
 const SCREEN_DPI = 96;
 
-export async function readBookCoverImage(
-  filePath: string,
-  fullResolution = false,
-  bounds?: Size,
-): Promise<BookCoverImage> {
+export async function readBookCoverImage(filePath: string, bounds?: Size): Promise<BookCoverImage> {
   if (!imageType(filePath)) throw new Error('The selected cover uses an unsupported image format.');
   const data = await readFile(filePath).catch(() => {
     throw new Error('The assigned book cover is missing or unreadable.');
@@ -42,9 +36,7 @@ export async function readBookCoverImage(
   const format = bounds ? 'webp' : 'png';
   const shown = size && (await encode(data, fitInto(size, bounds ?? { width: side, height: side }), format));
   if (!shown) throw new Error('The assigned book cover is not a readable image.');
-  const preview = toDataUrl(shown, `image/${format}`);
-  const whole = fullResolution ? await encode(data, size) : null;
-  return { data, ...size, preview, dataUrl: whole ? toDataUrl(whole) : preview };
+  return { data, ...size, preview: toDataUrl(shown, `image/${format}`) };
 }
 
 /**
@@ -141,5 +133,4 @@ function fitInto(size: Size, bounds: Size): Size {
   return { width: scaled(size.width), height: scaled(size.height) };
 }
 
-const toDataUrl = (data: Buffer, type = 'image/png'): string =>
-  `data:${type};base64,${data.toString('base64')}`;
+const toDataUrl = (data: Buffer, type: string): string => `data:${type};base64,${data.toString('base64')}`;

@@ -125,6 +125,6 @@ async function identifyFile(sourcePath: string): Promise<FileIdentity> {
 }
 
 async function loadCardCover(path: string): Promise<CoverImage> {
-  const { preview, width, height } = await readBookCoverImage(path, false, BOOK_CARD_COVER_BOUNDS);
+  const { preview, width, height } = await readBookCoverImage(path, BOOK_CARD_COVER_BOUNDS);
   return { src: preview, width, height };
 }

@@ -9,6 +9,7 @@ import { replaceFile, writeWhole } from '../../database/atomicFile';
 import { embedImages, withMediaAddresses } from '../bookImages';
 import { readBookCoverImage } from '../images';
 import type { ExportOptions, TextExportBook } from '../textBook';
+import { shippedFontFaces } from './shippedFonts';
 import { buildHtmlScreenCss, buildPrintCss } from './styles';
 
 /** A file to read on a screen and to print from, or only what is printed. */
@@ -57,6 +58,7 @@ export async function buildBookHtml(
   const preset = getPreviewPreset(options.presetKey);
   const design = parseBookLayoutSettings(manuscript.layoutSettings);
   const font = getBookFontCss(design.fontFamily);
+  const fontFaces = shippedFontFaces(design.fontFamily);
   const isFile = presentation === 'browser';
   const classNames = [
     'prose-preview prose-preview--print',
@@ -72,6 +74,7 @@ export async function buildBookHtml(
     ...(isFile ? ['<meta name="viewport" content="width=device-width">'] : []),
     `<meta name="author" content="${escapeHtml(options.author)}">`,
     `<title>${escapeHtml(options.title)}</title>`,
+    ...(fontFaces ? [style(fontFaces)] : []),
     style(buildPrintCss(font, preset, coverHeightInches(preset)), isFile ? 'print' : undefined),
     ...(isFile ? [style(buildHtmlScreenCss(font), 'screen')] : []),
     '</head>',

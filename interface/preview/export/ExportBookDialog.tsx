@@ -28,6 +28,9 @@ interface Choice {
   presetKey: string;
 }
 
+/** An open design is long: what happened must not stand below the dialog's edge. */
+const bringIntoView = (element: HTMLElement | null) => element?.scrollIntoView?.({ block: 'nearest' });
+
 /** Format and preset are remembered while the book's page stays; everything else begins anew with each opening. */
 export function ExportBookDialog({ open, ...properties }: ExportBookDialogProperties) {
   const [choice, setChoice] = useState<Choice>({ format: 'html', presetKey: 'print-6x9' });
@@ -207,10 +210,12 @@ function OpenDialog({
           )}
         </Field>
         {outcome.message && (
-          <StatusCallout variant={outcome.status === 'error' ? 'error' : 'success'}>
-            {outcome.message}
-            {outcome.outputPath && <div className={styles.path}>{outcome.outputPath}</div>}
-          </StatusCallout>
+          <div ref={bringIntoView}>
+            <StatusCallout variant={outcome.status === 'error' ? 'error' : 'success'}>
+              {outcome.message}
+              {outcome.outputPath && <div className={styles.path}>{outcome.outputPath}</div>}
+            </StatusCallout>
+          </div>
         )}
       </div>
     </Dialog>
