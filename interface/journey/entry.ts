@@ -39,6 +39,22 @@ function parse(text: string): JourneyEntry {
   }
 }
 
+/**
+ * JSON that has no letter beyond Latin-1: a single one, in the title of a finished book, makes the browser hold and
+ * send the whole text in twice the size, which takes ten times as long.
+ */
+function toNarrowJson(entry: JourneyEntry): string {
+  const toNarrow = (letter: string) =>
+    letter > '\u00ff' ? `\\u${letter.charCodeAt(0).toString(16).padStart(4, '0')}` : letter;
+  const members = Object.entries(entry)
+    .filter(([, value]) => value !== undefined)
+    .map((member) => {
+      const json = member.map((part) => JSON.stringify(part)).join(':');
+      return /[\u0100-\uffff]/.test(json) ? json.split('').map(toNarrow).join('') : json;
+    });
+  return `{${members.join()}}`;
+}
+
 /** Throws when the storage refuses; then the stored entry is the one before, and nothing else of the batch happens. */
 export function changeEntry(workspaceKey: string, change: (entry: JourneyEntry) => JourneyEntry): void {
   inOneWrite(workspaceKey, (current) => {
@@ -70,7 +86,7 @@ function inOneWrite<Result>(workspaceKey: string, work: (batch: Batch) => Result
   }
   if (own.entry !== entry) {
     const key = storageKey(workspaceKey);
-    const text = JSON.stringify(own.entry);
+    const text = toNarrowJson(own.entry);
     localStorage.setItem(key, text);
     last = { key, text, entry: own.entry };
   }

@@ -3,8 +3,8 @@ import type { JourneyDocument } from './rules';
 import type { StoryBibleCounts } from './storyBibleCounts';
 
 /**
- * Short text that stands for everything an evaluation looks at. The whole inputs of a long book would be most of what
- * is stored at every save.
+ * Short text that stands for everything an evaluation looks at. The inputs of a long book in full would be most of
+ * what is stored at every save.
  */
 export function fingerprintInputs(
   history: WritingHistoryStore | undefined,
@@ -12,17 +12,26 @@ export function fingerprintInputs(
   projects: readonly { id: string }[],
   storyBible: StoryBibleCounts | undefined,
 ): string {
-  return digest(
-    JSON.stringify({
-      history: history ?? null,
-      documents: documents.map(({ id, type, parentId, wordCount, status, manuscriptStatus }) => [
-        ...[id, type, parentId, wordCount, status],
-        manuscriptStatus ?? null,
-      ]),
-      projects: projects.map(({ id }) => id),
-      storyBible: storyBible ?? null,
-    }),
-  );
+  // Whatever is recorded changes the figures of its day.
+  const { dailyWordCounts: _, dailyWritingMinutes: __, dailySessionCounts: ___, ...lastDay } = history ?? {};
+  const projectIds = projects.map(({ id }) => id);
+  return digest(JSON.stringify([lastDay, fingerprintDocuments(documents), projectIds, storyBible ?? null]));
+}
+
+const known = new WeakMap<readonly JourneyDocument[], string>();
+
+function fingerprintDocuments(documents: readonly JourneyDocument[]): string {
+  const fingerprint =
+    known.get(documents) ??
+    digest(
+      documents
+        .map((one) =>
+          [one.id, one.type, one.parentId, one.wordCount, one.status, one.manuscriptStatus].join(),
+        )
+        .join(),
+    );
+  known.set(documents, fingerprint);
+  return fingerprint;
 }
 
 /** 64 bits from two multiplicative hashes: enough to see a change, which is all it is for. */

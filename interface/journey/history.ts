@@ -67,7 +67,7 @@ function rollOver(raw: unknown, today: string): WritingHistoryStore {
   const isToday = stored.dateKey === today;
   const day = typeof stored.dateKey === 'string' && !isToday ? stored.dateKey : '';
   const withLastDay = (map: unknown, figure: unknown): ByDay => {
-    const days = { ...(isObject(map) && (map as ByDay)) };
+    const days = isObject(map) ? (map as ByDay) : {};
     const count = finite(figure);
     return day && count ? { ...days, [day]: Math.max(finite(days[day]), count) } : days;
   };
@@ -95,43 +95,64 @@ export function readWordCounter(): number {
   }
 }
 
+function addToWordCounter(words: number): void {
+  try {
+    localStorage.setItem(COUNTER_KEY, String(readWordCounter() + words));
+  } catch {
+    // The words are credited; only the sum over all workspaces misses them.
+  }
+}
+
+interface Days {
+  store: WritingHistoryStore;
+  /** Newest first; today is always there. */
+  byKey: ReadonlyMap<string, DailyWritingStats>;
+}
+
+function toDays(store: WritingHistoryStore): Days {
+  const { dateKey: today, dailyWordCounts, dailyWritingMinutes, dailySessionCounts } = store;
+  const keys = new Set([
+    today,
+    ...[dailyWordCounts, dailyWritingMinutes, dailySessionCounts].flatMap(Object.keys),
+  ]);
+  const byKey = new Map<string, DailyWritingStats>();
+  for (const dateKey of [...keys].sort().reverse())
+    byKey.set(dateKey, {
+      dateKey,
+      words: finite(dailyWordCounts[dateKey]),
+      minutes: finite(dailyWritingMinutes[dateKey]),
+      sessions: finite(dailySessionCounts[dateKey]),
+    });
+  const { wordsWrittenToday: words, writingMinutesToday: minutes, sessionsToday: sessions } = store;
+  return { store, byKey: byKey.set(today, { dateKey: today, words, minutes, sessions }) };
+}
+
+const known = new WeakMap<object, Days>();
+
+/** Years of days are put in order once for each change, whoever asks. */
+function readDays(source: unknown, today: string): Days {
+  const earlier = isObject(source) ? known.get(source) : undefined;
+  if (earlier?.store.dateKey === today) return earlier;
+  const days = toDays(rollOver(source, today));
+  if (isObject(source)) known.set(source, days);
+  return days;
+}
+
 /** Reads and records the days of one workspace. Without a workspace there is nothing to read, and nothing is kept. */
 export class WritingSession {
-  private cached: { source: unknown; today: string; store: WritingHistoryStore } | null = null;
-
   constructor(private readonly source: { workspaceKey: string | null } | 'legacy') {}
 
-  getWordsWrittenToday = (): number => this.read().wordsWrittenToday;
-  getWritingMinutesToday = (): number => this.read().writingMinutesToday;
+  getWordsWrittenToday = (): number => this.read().store.wordsWrittenToday;
+  getWritingMinutesToday = (): number => this.read().store.writingMinutesToday;
   getDailyWordCount = (dateKey: string): number => this.getDailyWritingStats(dateKey).words;
   getDailyWritingMinutes = (dateKey: string): number => this.getDailyWritingStats(dateKey).minutes;
   getDailySessionCount = (dateKey: string): number => this.getDailyWritingStats(dateKey).sessions;
 
-  getDailyWritingStats(dateKey: string): DailyWritingStats {
-    const store = this.read();
-    const isToday = dateKey === store.dateKey;
-    return {
-      dateKey,
-      words: isToday ? store.wordsWrittenToday : finite(store.dailyWordCounts[dateKey]),
-      minutes: isToday ? store.writingMinutesToday : finite(store.dailyWritingMinutes[dateKey]),
-      sessions: isToday ? store.sessionsToday : finite(store.dailySessionCounts[dateKey]),
-    };
-  }
+  getDailyWritingStats = (dateKey: string): DailyWritingStats =>
+    this.read().byKey.get(dateKey) ?? { dateKey, words: 0, minutes: 0, sessions: 0 };
 
   /** Newest first; today is always there. */
-  getAllDailyWritingStats(): DailyWritingStats[] {
-    const { dateKey, dailyWordCounts, dailyWritingMinutes, dailySessionCounts } = this.read();
-    const days = new Set([
-      dateKey,
-      ...Object.keys(dailyWordCounts),
-      ...Object.keys(dailyWritingMinutes),
-      ...Object.keys(dailySessionCounts),
-    ]);
-    return [...days]
-      .sort()
-      .reverse()
-      .map((day) => this.getDailyWritingStats(day));
-  }
+  getAllDailyWritingStats = (): DailyWritingStats[] => [...this.read().byKey.values()];
 
   /** The last seven days, today last. */
   getSevenDayWordMomentum(dateLocale: string): { dayKey: string; label: string; count: number }[] {
@@ -146,9 +167,10 @@ export class WritingSession {
 
   /** Days in a row with words, today included. */
   getWritingStreakFromSession(): number {
-    let date = new Date();
+    const now = new Date();
+    const { byKey } = this.read(now);
     let streak = 0;
-    for (; this.getDailyWordCount(getLocalDateKey(date)) > 0; date = addDays(date, -1)) streak += 1;
+    while (byKey.get(getLocalDateKey(addDays(now, -streak)))?.words) streak += 1;
     return streak;
   }
 
@@ -190,7 +212,7 @@ export class WritingSession {
   }
 
   getQualifyingWritingMinutesToday(): number {
-    const { wordsWrittenToday, writingMinutesToday } = this.read();
+    const { wordsWrittenToday, writingMinutesToday } = this.read().store;
     return getQualifyingMinutesForDay(wordsWrittenToday, writingMinutesToday);
   }
 
@@ -201,7 +223,7 @@ export class WritingSession {
     const workspaceKey = this.recordsFor(delta);
     if (!workspaceKey) return;
     storeTogether(workspaceKey, () => {
-      const store = this.read(time);
+      const { store } = this.read(time);
       const { dateKey, lastSessionAt } = store;
       const words = store.wordsWrittenToday + delta;
       const sinceLast = lastSessionAt ? time.getTime() - Date.parse(lastSessionAt) : Number.POSITIVE_INFINITY;
@@ -216,7 +238,7 @@ export class WritingSession {
         dailySessionCounts: { ...store.dailySessionCounts, [dateKey]: sessions },
       });
       afterStored(() => {
-        localStorage.setItem(COUNTER_KEY, String(readWordCounter() + delta));
+        addToWordCounter(delta);
         recordNightWindowWords(delta, time);
       });
     });
@@ -226,7 +248,7 @@ export class WritingSession {
   recordWritingMinutes(delta: number): void {
     const workspaceKey = this.recordsFor(delta);
     if (!workspaceKey) return;
-    const store = this.read();
+    const { store } = this.read();
     if (store.wordsWrittenToday <= 0) return;
     const minutes = store.writingMinutesToday + delta;
     this.write(workspaceKey, {
@@ -238,12 +260,10 @@ export class WritingSession {
   }
 
   private sumInRange(start: Date, end: Date, figure: 'words' | 'minutes'): number {
-    const last = new Date(end).setHours(23, 59, 59, 999);
-    let day = new Date(new Date(start).setHours(12, 0, 0, 0));
-    let sum = 0;
-    for (; day.getTime() <= last; day = addDays(day, 1))
-      sum += this.getDailyWritingStats(getLocalDateKey(day))[figure];
-    return sum;
+    const [first, last] = [getLocalDateKey(start), getLocalDateKey(end)];
+    return this.getAllDailyWritingStats()
+      .filter(({ dateKey }) => first <= dateKey && dateKey <= last)
+      .reduce((sum, day) => sum + day[figure], 0);
   }
 
   private recordsFor(delta: number): string | null {
@@ -251,14 +271,8 @@ export class WritingSession {
     return isCountable && this.source !== 'legacy' ? this.source.workspaceKey : null;
   }
 
-  private read(now = new Date()): WritingHistoryStore {
-    const today = getLocalDateKey(now);
-    const source = this.readSource();
-    const { cached } = this;
-    if (cached && cached.source === source && cached.today === today) return cached.store;
-    const store = rollOver(source, today);
-    this.cached = { source, today, store };
-    return store;
+  private read(now = new Date()): Days {
+    return readDays(this.readSource(), getLocalDateKey(now));
   }
 
   /** The same value as long as nothing else was stored. */

@@ -192,6 +192,19 @@ describe('local storage', () => {
   });
 });
 
+test('a finished book keeps its card, whatever its letters', () => {
+  const title = 'Τὸ βιβλίον — “1” 🖋';
+  const { show, save } = open([
+    chapter('book', 0, { type: 'manuscript', parentId: null, title }),
+    chapter('a'),
+  ]);
+  save('a', 1);
+  show([chapter('book', 0, { type: 'manuscript', parentId: null, title, manuscriptStatus: 'published' })]);
+  show([chapter('book', 0, { type: 'manuscript', parentId: null, title: 'New' })]);
+  const cards = readAuthorJourneyProfile(KEY).legacyManuscripts;
+  expect(cards).toMatchObject([{ title, statusKey: 'published', sessionCount: 1, streakAtCompletion: 1 }]);
+});
+
 test('what stands there when a workspace opens is no news; it unlocks with the next change', () => {
   const finished = chapter('a', 300, { status: 'final' });
   const { news, show, unlocked } = open([finished]);

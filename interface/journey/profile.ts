@@ -88,12 +88,13 @@ const numberOr = (value: unknown) => (isFiniteNumber(value) ? value : 0);
 const textOrNull = (value: unknown) => (isText(value) ? value : null);
 const listOr = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
-const pick = <Value>(stored: unknown, isKept: (value: unknown, name: string) => value is Value) =>
-  Object.fromEntries(
-    Object.entries(objectOr(stored)).filter((member): member is [string, Value] =>
-      isKept(member[1], member[0]),
-    ),
-  );
+/** The members that are sound: the stored object itself while all are, because copying thousands takes time. */
+function pick<Value>(stored: unknown, isKept: (value: unknown, name: string) => value is Value) {
+  const members = Object.entries(objectOr(stored));
+  const kept = members.filter((member): member is [string, Value] => isKept(member[1], member[0]));
+  const isSound = kept.length === members.length && isObject(stored) && !Array.isArray(stored);
+  return isSound ? (stored as Record<string, Value>) : Object.fromEntries(kept);
+}
 
 const isUnlock = (entry: unknown): entry is MilestoneUnlockRecord =>
   isObject(entry) && isText(entry.milestoneId) && isText(entry.unlockedAt);
@@ -160,6 +161,12 @@ export const emptyProfile = (): AuthorJourneyProfile => normalizeProfile(null);
 
 export const readAuthorJourneyProfile = (workspaceKey: string | null): AuthorJourneyProfile =>
   normalizeProfile(readEntry(workspaceKey));
+
+/** Compares what would be stored. Nothing changes a profile in place, so that most members are the same objects. */
+export const areSameProfiles = (left: AuthorJourneyProfile, right: AuthorJourneyProfile): boolean =>
+  (Object.keys({ ...left, ...right }) as (keyof AuthorJourneyProfile)[]).every(
+    (name) => left[name] === right[name] || JSON.stringify(left[name]) === JSON.stringify(right[name]),
+  );
 
 /** Keeps the history as it is stored: a profile read earlier may carry an older one. */
 export function writeAuthorJourneyProfile(workspaceKey: string | null, profile: AuthorJourneyProfile): void {

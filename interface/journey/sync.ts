@@ -9,6 +9,7 @@ import { detectLegacyManuscripts } from './legacyManuscripts';
 import { addWordActivityXp, canPrestige, getAuthorRank, type RankTitleKey } from './levels';
 import {
   type AuthorJourneyProfile,
+  areSameProfiles,
   type LegacyManuscript,
   notifyAuthorJourneyChanged,
   readAuthorJourneyProfile,
@@ -208,7 +209,7 @@ function storeChanges(
   profile: AuthorJourneyProfile,
   isNews: boolean,
 ): void {
-  if (JSON.stringify(profile) === JSON.stringify(initial)) return;
+  if (areSameProfiles(profile, initial)) return;
   storeTogether(workspaceKey, () => {
     writeAuthorJourneyProfile(workspaceKey, profile);
     if (isNews) afterStored(notifyAuthorJourneyChanged);
