@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { useLocale } from '../../i18n';
-import { ProgressBar } from '../../ui';
+import { classes, ProgressBar } from '../../ui';
 import { useAuthorJourney, useJourneyMapOptional } from '../context';
 import { formatMilestoneLabel } from '../labels';
 import {
@@ -31,7 +31,7 @@ export function JourneyMapAssistantPanel() {
 
 export const SidebarSection = ({ title, children }: { title: string; children: ReactNode }) => (
   <section className={styles.section}>
-    <h3 className="caps">{title}</h3>
+    <h3 className={classes('caps', styles.title)}>{title}</h3>
     {children}
   </section>
 );
@@ -51,7 +51,7 @@ export function NodeDetailCard({
   return (
     <div className={styles.details}>
       <h4>{label}</h4>
-      <span className={`${styles.rarity} ${rarities[definition.rarity]}`}>
+      <span className={classes(styles.rarity, rarities[definition.rarity])}>
         {t(`authorJourney.rarity.${definition.rarity}`)}
       </span>
       {shouldShowMapProgress(milestone) && (

@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import { sharedApplication } from './application';
+import { openDocument, pressWithCtrl } from './writing';
+
+test('words written in a chapter count once, and lead to the first milestones', async () => {
+  const application = await sharedApplication();
+  const { page } = application;
+  const shows = (text: string, place = 'main') =>
+    page.waitForFunction(
+      (wanted, where) => document.querySelector(where)?.textContent?.includes(wanted),
+      {},
+      text,
+      place,
+    );
+  const press = (name: string) => page.locator(`button::-p-text(${name})`).click();
+  const write = async (text: string) => {
+    await page.focus('.editor-prose');
+    await pressWithCtrl(page, 'End');
+    await page.keyboard.type(text);
+    await page.waitForFunction(() => !window.__lorewickHasPendingSave?.());
+  };
+
+  await application.startWorkspace('Journey');
+  await page.evaluate(async () => {
+    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
+    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
+    if (!book) throw new Error('The book is missing.');
+    await window.lorewick.documents.createChapter({
+      projectId: book.projectId,
+      manuscriptId: book.id,
+      title: 'Ebb',
+    });
+  });
+  await page.reload({ waitUntil: 'load' });
+  await shows('No words written yet today');
+  await openDocument(page, 'Ebb');
+  await write('The tide went out, and the lamp stayed lit.');
+  await shows('Milestone unlocked: ', 'body');
+  await write(' Nobody came to see it.');
+
+  await press('Show navigation');
+  await press('Home');
+  await shows('14 words written today.');
+  await press('View Journey');
+  await shows('Level 3 of 21');
+  await page.locator('summary::-p-text(Rewards, records, and collections)').click();
+  await press('Map');
+  const place = await page.waitForSelector(
+    '::-p-xpath(//main//button[contains(., "First writing session")])',
+  );
+  await place?.press('Enter');
+  await shows('Selected milestoneFirst writing session', 'body');
+  expect(await place?.evaluate((node) => node.textContent)).toBe('First writing sessionUnlocked');
+
+  // Another start finds nothing new.
+  await page.reload({ waitUntil: 'load' });
+  await press('Home');
+  await shows('14 words written today.');
+  const reached = await page.evaluate(() =>
+    Object.entries(localStorage)
+      .filter(([key, value]) => key.startsWith('lorewick.author-journey:') && value.includes('session-first'))
+      .flatMap(([, value]) => JSON.parse(value).unlocks)
+      .map(({ milestoneId }: { milestoneId: string }) => milestoneId),
+  );
+  expect(reached).toContain('session-first');
+  expect(new Set(reached).size).toBe(reached.length);
+});
