@@ -4,7 +4,7 @@ import { APP_NAME } from '../../shared/identity';
 import { answerRequest } from './channels';
 import { openExternalLink } from './externalLinks';
 import { createFindInViewController, findControllers } from './find';
-import { offerInstallAtStart } from './linux';
+import { linuxWindowIconPath, offerInstallAtStart } from './linux';
 import { readMedia } from './mediaFiles';
 import { holdForSaving } from './quit';
 import { APP_VERSION, session } from './session';
@@ -19,6 +19,7 @@ export async function createWindow(): Promise<void> {
   const window = await shell.openWindow({
     ...windowSize,
     title: `${APP_NAME} ${APP_VERSION}`,
+    icon: linuxWindowIconPath(shell.platform, shell.packaged),
     interfaceFolder: builtFolder('interface'),
     bridgeScript: await readFile(join(builtFolder('bridge'), 'bridge.js'), 'utf8'),
     media: readMedia,

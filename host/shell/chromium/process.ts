@@ -4,6 +4,7 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { APP_NAME } from '../../../shared/identity';
 import { DevtoolsPipe, type DevtoolsSession } from './devtools';
 import { findBrowser, noBrowserText } from './findBrowser';
 import { endOrphan } from './orphan';
@@ -135,7 +136,7 @@ export async function launchWindow(options: LaunchOptions): Promise<BrowserProce
   const splash = `data:text/html,<title>The Lorewick</title><body style="background:${background.replace('#', '%23')}">`;
   return BrowserProcess.start(profile, [
     `--app=${splash}`, // "about:blank" would get an address bar
-    '--class=lorewick',
+    `--class=${APP_NAME}`, // the Linux launcher names it, so that the desktop files our window under it
     ...placementArguments(profile, options),
     ...(options.headless ? ['--headless=new', '--mute-audio'] : []),
     ...(devtoolsPort ? [`--remote-debugging-port=${devtoolsPort}`] : []),
