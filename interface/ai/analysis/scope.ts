@@ -1,6 +1,7 @@
 import { buildBookStructure } from '../../../shared/bookStructure';
 import { resolveManuscriptId } from '../../../shared/documentBooks';
-import type { DocumentRecord } from '../../../shared/records';
+import { htmlToText } from '../../../shared/htmlToText';
+import type { DocumentRecord, StyleProfileRecord } from '../../../shared/records';
 import { COPYRIGHT_KINDS, getBookWritingRegions } from '../../books/tree/regions';
 
 export type WritingAnalysisScope = 'chapter' | 'book';
@@ -44,4 +45,46 @@ function proseOfBook(bookId: string, documents: DocumentRecord[]): DocumentRecor
       ({ type, sectionKind }) =>
         type === 'chapter' || (type === 'section' && !WITHOUT_PROSE.has(sectionKind ?? '')),
     );
+}
+
+/** Whether a profile speaks for exactly these documents, whatever was written in them since. */
+export const matchesWritingAnalysisScope = (
+  profile: StyleProfileRecord | null,
+  documents: readonly DocumentRecord[],
+): profile is StyleProfileRecord =>
+  profile !== null &&
+  documents.length > 0 &&
+  profile.sourceDocumentIds.length === documents.length &&
+  documents.every(({ projectId }) => projectId === profile.projectId) &&
+  profile.sourceDocumentIds.every((sourceId) => documents.some(({ id }) => id === sourceId));
+
+/** The text of a document as it is being written, where the stored one may be older. */
+export interface LiveText {
+  documentId: string;
+  text: string;
+}
+
+const BETWEEN_DOCUMENTS = '\n\n';
+
+const textOf = ({ id, content }: DocumentRecord, live: LiveText | null): string =>
+  live?.documentId === id ? live.text : htmlToText(content);
+
+export const writingAnalysisText = (documents: readonly DocumentRecord[], live: LiveText | null): string =>
+  documents.map((document) => textOf(document, live)).join(BETWEEN_DOCUMENTS);
+
+/** The document that a passage of that text comes from, and what it is there. */
+export function findAnalyzedPassage(
+  documents: readonly DocumentRecord[],
+  live: LiveText | null,
+  passage: { from: number; to: number },
+): { documentId: string; from: number; text: string } | null {
+  let start = 0;
+  for (const document of documents) {
+    const text = textOf(document, live);
+    const from = passage.from - start;
+    if (from < text.length)
+      return { documentId: document.id, from, text: text.slice(from, passage.to - start) };
+    start += text.length + BETWEEN_DOCUMENTS.length;
+  }
+  return null;
 }

@@ -5,6 +5,7 @@
 import type { Editor } from '@tiptap/core';
 import type { ComponentType } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
+import { CheckedText } from '../../ai/analysis/openText';
 import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
 import { DocumentLinks } from '../../storybible/links/DocumentLinks';
 import { EditorComments } from '../comments/EditorComments';
@@ -47,4 +48,6 @@ export const tools = {
   Tags: NoteMetadataPanel as Tool,
   /** The records and documents linked to this one, under the text, while entity links are on. */
   Links: DocumentLinks as Tool,
+  /** Not seen: lets the checks beside the text lead into it. */
+  Checks: CheckedText as Tool,
 };

@@ -24,6 +24,10 @@ const ChapterNotesPanel = lazy(async () => ({
   default: (await import('../../library/notes/ChapterNotesPanel')).ChapterNotesPanel,
 }));
 
+const WritingAnalysisPanel = lazy(async () => ({
+  default: (await import('../../ai/analysis/WritingAnalysisPanel')).WritingAnalysisPanel,
+}));
+
 const BookPreviewPanel = lazy(async () => ({
   default: (await import('../../preview/BookPreviewPanel')).BookPreviewPanel,
 }));
@@ -41,7 +45,23 @@ export const railPanels: Record<EditorRailMode, ComponentType<RightSidebarProper
       }
     />
   ),
-  analysis: null,
+  analysis: ({ project, activeBookId, selectedDocument, activeSection, ...rail }) => (
+    <WritingAnalysisPanel
+      // What was found belongs to the text beside it.
+      key={[project?.id, activeBookId, selectedDocument?.id].join()}
+      documents={rail.documents}
+      projectId={project?.id ?? null}
+      bookId={activeBookId}
+      documentId={selectedDocument?.id ?? null}
+      editorPlainText={rail.editorPlainText}
+      styleAnalyzerEnabled={rail.styleAnalyzerEnabled}
+      grammarCheckEnabled={rail.grammarCheckEnabled}
+      showPacing={activeSection === 'editor' || activeSection === 'project'}
+      styleProfile={rail.styleProfile}
+      onAnalyzeStyle={rail.onAnalyzeStyle}
+      onSelectDocument={rail.onSelectDocument}
+    />
+  ),
   preview: (rail) => (
     <BookPreviewPanel
       documents={rail.documents}

@@ -1,0 +1,75 @@
+import { CircleAlert, CircleCheck } from 'lucide-react';
+import { useTranslation } from '../../i18n';
+import { useTheme } from '../../shell/theme/ThemeProvider';
+import { Button, classes, getIssueSeverityClasses } from '../../ui';
+import type { GrammarIssue } from './grammar';
+import type { PacingIssue } from './pacing';
+import styles from './WritingAnalysisPanel.module.css';
+
+type Issue = PacingIssue | GrammarIssue;
+
+const COUNTS = { error: 'errors', warning: 'warnings', suggestion: 'suggestions' };
+
+export function IssueCounts({ group, issues }: { group: 'grammar' | 'pacing'; issues: readonly Issue[] }) {
+  const t = useTranslation();
+  return (
+    <p className={classes('meta number', styles.counts)}>
+      {Object.entries(COUNTS).map(([severity, label]) => {
+        const count = issues.filter((issue) => issue.severity === severity).length;
+        return count > 0 && <span key={severity}>{t(`ai.${group}.${label}`, { count })}</span>;
+      })}
+    </p>
+  );
+}
+
+interface IssueListProps<Found extends Issue> {
+  issues: readonly Found[];
+  /** The severity that gets the icon of a warning. */
+  alarm: Found['severity'];
+  messageOf(issue: Found): string;
+  explanationOf?(issue: Found): string;
+  onShow(issue: Found): void;
+  canMend?(issue: Found): boolean;
+  onMend?(issue: Found): void;
+}
+
+/** What a check found. Each entry leads to its passage. */
+export function IssueList<Found extends Issue>({ issues, ...list }: IssueListProps<Found>) {
+  const t = useTranslation();
+  const isLight = useTheme().resolved === 'light';
+  return (
+    <ul className={styles.issues}>
+      {issues.map((issue) => {
+        const { id, severity, excerpt } = issue;
+        const Icon = severity === list.alarm ? CircleAlert : CircleCheck;
+        const suggestion = 'suggestion' in issue && issue.suggestion;
+        const advice = suggestion && t('ai.grammar.trySuggestion', { suggestion });
+        return (
+          <li key={id} className={classes(getIssueSeverityClasses(severity, isLight), styles.issue)}>
+            <Icon />
+            <div>
+              {/* It spans the whole entry. */}
+              <button type="button" className={styles.message} onClick={() => list.onShow(issue)}>
+                {list.messageOf(issue)}
+              </button>
+              {list.explanationOf && <p>{list.explanationOf(issue)}</p>}
+              <p className={styles.excerpt}>"{excerpt || <Blank />}"</p>
+              {advice &&
+                (list.canMend?.(issue) ? (
+                  <Button size="small" onClick={() => list.onMend?.(issue)} className={styles.mend}>
+                    {advice}
+                    {suggestion === ' ' && <Blank />}
+                  </Button>
+                ) : (
+                  <p>{advice}</p>
+                ))}
+            </div>
+          </li>
+        );
+      })}
+    </ul>
+  );
+}
+
+/** Makes a space seen, without being text itself. */
+const Blank = () => <i className={styles.blank} />;
