@@ -9,7 +9,7 @@ import type {
   ReferenceEntryRecord,
 } from '../../shared/records';
 import type { Database, Params, Value } from '../database/engine';
-import { countImportedWords } from '../import/importedWords';
+import { countImportedWords } from '../import/htmlBlocks';
 import { derivedReferenceColumns } from '../storybible/references/save';
 import { ENTITY_RICH_FIELDS } from '../storybible/richText/sidecar';
 import { type EntityRichTarget, EntityRichTextStore } from '../storybible/richText/store';

@@ -1,6 +1,5 @@
 import { lstat, readdir, realpath } from 'node:fs/promises';
 import { posix } from 'node:path';
-import MarkdownIt from 'markdown-it';
 import type { RichEntityType } from '../../shared/records';
 import { entityRichPlainText } from '../../shared/richText';
 import { ENTITY_RICH_FIELDS, isRichEntityType } from '../storybible/richText/sidecar';
@@ -324,9 +323,11 @@ class Scanner {
 
   async #checkLinks(): Promise<void> {
     const records = new Map(this.#records.map((record) => [record.entry.file, record]));
+    const render = await markdownReader();
     for (const path of Object.keys(this.#manifest.files)) {
       if (!path.endsWith('.md') || this.#assets.has(path)) continue;
-      await this.#checkPage(path, records.get(path)?.plain ?? []);
+      const body = await this.#readPage(path, records.get(path)?.plain ?? []);
+      for (const address of addressesIn(render(body))) this.#requireLink(path, address);
       await this.#pauses.take();
     }
     for (const { entry, links } of this.#records) {
@@ -338,8 +339,8 @@ class Scanner {
     }
   }
 
-  /** What people may follow when they read a page; titles and plain fields are data and may look like links. */
-  async #checkPage(path: string, plain: readonly { start: number; length: number }[]): Promise<void> {
+  /** The part of a page in which links count: titles and plain fields are data, and may look like some. */
+  async #readPage(path: string, plain: readonly { start: number; length: number }[]): Promise<string> {
     const text = await this.#readText(path);
     const top = text.startsWith('---\n') ? readFrontMatter(text) : { values: {}, end: 0 };
     for (const name of ['filePath', 'coverImagePath', 'sourcePath']) {
@@ -354,8 +355,7 @@ class Scanner {
       body += text.slice(end, start);
       end = Math.max(end, start + length);
     }
-    body += text.slice(end);
-    for (const address of addressesIn(markdown.render(body))) this.#requireLink(path, address);
+    return body + text.slice(end);
   }
 
   #readUnavailableLinks({ file, unavailableLinks = [] }: RecordEntry): string[] {
@@ -465,7 +465,12 @@ const readResolvedLinks = ({ resolvedLinks = [] }: RecordEntry, isRecordFile: (p
     return isRecordFile(target) ? href : fail();
   });
 
-// Its ordinary settings mend addresses and leave out dangerous ones, which would then never be tested.
-const markdown = new MarkdownIt({ html: true, linkify: false });
-markdown.validateLink = () => true;
-markdown.normalizeLink = (address) => address;
+/** Shows what a reader of a page could follow. */
+async function markdownReader(): Promise<(text: string) => string> {
+  const { default: MarkdownIt } = await import('markdown-it'); // needed by few starts, and would slow all of them
+  const markdown = new MarkdownIt({ html: true, linkify: false });
+  // Its ordinary settings mend addresses and leave out dangerous ones, which would then never be tested.
+  markdown.validateLink = () => true;
+  markdown.normalizeLink = (address) => address;
+  return (text) => markdown.render(text);
+}

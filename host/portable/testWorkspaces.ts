@@ -7,7 +7,7 @@ import type { Database } from '../database/engine';
 import { LorewickDatabase } from '../database/lorewickDatabase';
 import { WorkspaceManager } from '../database/registry/workspaceManager';
 import { tamper, test as workspaceTest } from '../database/testWorkspace';
-import { countImportedWords } from '../import/importedWords';
+import { countImportedWords } from '../import/htmlBlocks';
 import { PORTABLE_TAGS_PATH, parsePortableYaml, spec } from './format';
 import type { PortableManifest } from './manifest';
 import { PortableBackupService } from './service';
