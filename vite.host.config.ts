@@ -14,6 +14,7 @@ export default defineConfig({
         main: 'host/app/main.ts',
         browser: 'host/shell/chromium/findBrowser.ts',
         exportWorker: 'host/export/worker.ts',
+        importWorker: 'host/import/worker.ts',
       },
       // Every file beside main.js: the host finds the interface from its own place.
       output: { chunkFileNames: '[name]-[hash].js' },

@@ -1,4 +1,5 @@
 import { styleOperations } from '../ai/styleProfiles';
+import { atticusOperations } from '../import/atticusImport';
 import { backupOperations } from '../safety/backups';
 import { characterOperations } from '../storybible/characters';
 import { contributorOperations } from '../storybible/contributors';
@@ -63,6 +64,7 @@ const AREAS = [
   bookSettings,
   mediaOperations,
   importOperations,
+  atticusOperations,
   characterOperations,
   locationOperations,
   timelineOperations,

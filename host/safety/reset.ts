@@ -33,6 +33,12 @@ const TABLES = [
 
 /** Empties the workspace for an import that replaces its library. Whoever calls it has taken a copy. */
 export async function resetWorkspaceForImport(ws: WorkspaceDatabase): Promise<void> {
+  emptyWorkspace(ws);
+  await ws.persist();
+}
+
+/** The same without writing it: the file keeps the old library until the new one is complete. */
+export function emptyWorkspace(ws: WorkspaceDatabase): void {
   const db = ws.database;
   db.savepoint(() => {
     for (const [table, entityType] of RICH_RECORDS) {
@@ -45,5 +51,4 @@ export async function resetWorkspaceForImport(ws: WorkspaceDatabase): Promise<vo
     writeWorkspaceSetting(ws, 'professional_demo_v1_cleanup', 'skipped');
     writeWorkspaceSetting(ws, 'onboarding_complete', 'true');
   });
-  await ws.persist();
 }

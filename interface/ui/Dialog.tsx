@@ -19,6 +19,8 @@ export interface DialogProps {
   onClose?: () => void;
   /** False for a long form: only its buttons close it. */
   closesOnEscape?: boolean;
+  /** Work is running that must not be left: until it ends, nothing closes the dialog. */
+  busy?: boolean;
   /** Names the close button; "Close" unless given. */
   closeLabel?: string;
   /** Also closes with a press beside the dialog: for pickers and what only shows something. */
@@ -38,6 +40,7 @@ export function Dialog({
   size = 'question',
   onClose,
   closesOnEscape = true,
+  busy,
   closeLabel,
   closesOutside,
   actions,
@@ -48,7 +51,7 @@ export function Dialog({
   const t = useTranslation();
   const id = useId();
   const dialog = useRef<HTMLDivElement>(null);
-  useEscape(() => closesOnEscape && onClose?.());
+  useEscape(() => closesOnEscape && !busy && onClose?.());
   useReturnFocus(dialog);
 
   useEffect(() => {
@@ -62,7 +65,7 @@ export function Dialog({
     <div
       className={styles.scrim}
       style={{ zIndex: `var(--z-${layer})` }}
-      onPointerDown={(event) => closesOutside && event.target === event.currentTarget && onClose?.()}
+      onPointerDown={(event) => closesOutside && !busy && event.target === event.currentTarget && onClose?.()}
     >
       <PopupLayer value={`calc(var(--z-${layer}) + 10)`}>
         <div
@@ -82,7 +85,12 @@ export function Dialog({
               {line && <p id={`${id}-line`}>{line}</p>}
             </div>
             {onClose && size !== 'question' && (
-              <IconButton label={closeLabel ?? t('common.close')} icon={X} onClick={onClose} />
+              <IconButton
+                label={closeLabel ?? t('common.close')}
+                icon={X}
+                disabled={busy}
+                onClick={onClose}
+              />
             )}
           </header>
           {children && <div className={styles.body}>{children}</div>}

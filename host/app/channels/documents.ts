@@ -5,11 +5,11 @@ import { coverCache } from '../coverCache';
 import { withAppLevelState } from '../overlay';
 import { getDatabase, session } from '../session';
 import { forwards } from './forwards';
-import { notBuilt } from './notBuilt';
+import { manuscriptImport } from './imports';
 import type { Sender } from './sender';
 
 export const documents: Handlers<Sender>['documents'] = {
-  ...notBuilt.documents,
+  ...manuscriptImport,
   ...forwards({
     saveDocument: 'saveDocument',
     createWorkspaceDocument: 'createWorkspaceDocument',

@@ -14,7 +14,7 @@ import { getDatabase, session } from '../session';
 import { createWorkspace, deleteWorkspace, switchToWorkspace } from '../workspaces';
 import { backups } from './backups';
 import { forwards } from './forwards';
-import { notBuilt } from './notBuilt';
+import { atticusImport } from './imports';
 import { portable } from './portable';
 import type { Sender } from './sender';
 
@@ -28,7 +28,7 @@ const overlaid = ({ snapshot }: { snapshot: WorkspaceSnapshot }) => ({
 });
 
 export const workspace: Handlers<Sender>['workspace'] = {
-  ...notBuilt.workspace,
+  ...atticusImport,
   ...backups,
   ...portable,
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { serializePartSettings } from '../../../shared/bookStructure';
 import type { DocumentRecord, SectionKind } from '../../../shared/records';
-import { countImportedWords } from '../../import/importedWords';
+import { countImportedWords } from '../../import/htmlBlocks';
 import { getDocumentById, getDocuments, getNextSortOrder } from '../documents/read';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 

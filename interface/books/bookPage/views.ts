@@ -15,6 +15,7 @@ import type {
 } from '../../shell/pages/pageProperties';
 import { LinksPanel } from '../../storybible/links/LinksPanel';
 import { BookMissingConnectionsPanel } from '../../storybible/references/BookMissingConnectionsPanel';
+import { ImportManuscriptDialog } from '../import/ImportManuscriptDialog';
 
 interface DialogProperties extends Pick<SessionCallbacks, 'onDocumentsChanged'> {
   open: boolean;
@@ -60,6 +61,6 @@ export const views: { [Name in keyof BookViewProperties]: ComponentType<BookView
   LinksPanel,
   BookMissingConnectionsPanel,
   NotesPanel,
-  ImportManuscriptDialog: null,
+  ImportManuscriptDialog,
   ExportBookDialog,
 };

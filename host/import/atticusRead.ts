@@ -1,0 +1,108 @@
+import { readFile } from 'node:fs/promises';
+import { isPlainRecord } from '../../shared/bridge/wire';
+
+/** A piece of text, or an element with more of them. */
+export interface AtticusNode {
+  type?: string;
+  children: AtticusNode[];
+  text?: string;
+  bold: boolean;
+  italic: boolean;
+  underline: boolean;
+  /** Of a link. */
+  address?: string;
+  /** Of an image. */
+  source?: string;
+  alternativeText: string;
+}
+
+export interface AtticusElement {
+  id: string;
+  title: string;
+  type: string;
+  parentId: string | null;
+  children: AtticusNode[];
+}
+
+export interface AtticusBook {
+  id: string;
+  title: string;
+  subtitle: string;
+  author: string;
+  coverAddress: string;
+  createdAt?: string;
+  updatedAt?: string;
+  /** In their order; what the book doesn't list is left out. */
+  frontMatter: AtticusElement[];
+  chapters: AtticusElement[];
+}
+
+/** Reads the whole file before anything is done with it: only a sound one may replace a library. */
+export async function readAtticusBackup(filePath: string): Promise<AtticusBook[]> {
+  const books = parseJson(await readFile(filePath));
+  if (!Array.isArray(books) || books.length === 0)
+    throw new Error('Atticus backup does not contain any books.');
+  return books.map(readBook);
+}
+
+function parseJson(data: Buffer): unknown {
+  try {
+    return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(data));
+  } catch (cause) {
+    throw new Error('The selected file is no Atticus backup. Your library has been left as it is.', {
+      cause,
+    });
+  }
+}
+
+const textIn = (value: unknown): string => (typeof value === 'string' ? value.trim() : '');
+const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+function readBook(book: unknown, index: number): AtticusBook {
+  const fail = (what: string) => new Error(`Book ${index + 1} of this Atticus backup ${what}.`);
+  if (!isPlainRecord(book) || typeof book.title !== 'string') throw fail('has no title');
+  if (!Array.isArray(book.chapters)) throw fail('has no list of chapters');
+  const readElements = (elements: unknown[]) =>
+    elements.map((element) => {
+      if (!isPlainRecord(element)) throw fail('holds a damaged chapter');
+      return readElement(element);
+    });
+  const chapters = readElements(book.chapters);
+  return {
+    id: textIn(book._id),
+    title: book.title.trim() || 'Untitled Book',
+    subtitle: textIn(book.subtitle),
+    author: textIn(listIn(book.author)[0]),
+    coverAddress: textIn(book.coverImageUrl),
+    createdAt: textIn(book.createdAt) || undefined,
+    updatedAt: textIn(book.lastUpdateAt) || undefined,
+    frontMatter: inOrder(listIn(book.frontMatterIds), readElements(listIn(book.frontMatter))),
+    chapters: Array.isArray(book.chapterIds) ? inOrder(book.chapterIds, chapters) : chapters,
+  };
+}
+
+const inOrder = (ids: unknown[], elements: AtticusElement[]): AtticusElement[] =>
+  ids.flatMap((id) => elements.find((element) => element.id === id) ?? []);
+
+const readElement = (element: Record<string, unknown>): AtticusElement => ({
+  id: textIn(element._id),
+  title: textIn(element.title) || 'Untitled',
+  type: textIn(element.type),
+  parentId: textIn(element.parentChapterId) || null,
+  children: readNodes(element.children),
+});
+
+const readNodes = (nodes: unknown): AtticusNode[] =>
+  listIn(nodes)
+    .filter(isPlainRecord)
+    .map((node) => ({
+      type: textIn(node.type) || undefined,
+      children: readNodes(node.children),
+      text: typeof node.text === 'string' ? node.text : undefined,
+      bold: node.bold === true,
+      italic: node.italic === true,
+      underline: node.underline === true,
+      address: textIn(node.href) || textIn(node.link),
+      source: textIn(node.src) || textIn(node.image),
+      alternativeText: textIn(node.alternativeText),
+    }));

@@ -1,0 +1,198 @@
+import { countWords } from '../../shared/countWords';
+import { type HtmlElement, type HtmlNode, parseHtmlFragment } from '../../shared/htmlFragment';
+import { normalizeEditorLinkHref } from '../../shared/links';
+import { escapePrintHtml } from '../../shared/publication/xml';
+import {
+  getEditorSceneBreakText,
+  isEditorSceneBreakStyle,
+  type SceneBreakStyle,
+  sceneBreakStyles,
+} from '../../shared/sceneBreaks';
+
+/** What the Markdown of an exported book tells about the part whose heading follows. */
+export interface PartMetadata {
+  label: string;
+  title: string;
+  includeDescription: boolean;
+}
+
+/** One paragraph, heading, list or break of a manuscript, as documents store it. */
+export interface ImportBlock {
+  html: string;
+  /** Empty for breaks and rules. */
+  text: string;
+  /** 1 to 6, for headings only. */
+  heading?: number;
+  pageBreak?: true;
+  partMetadata?: PartMetadata;
+}
+
+export const PAGE_BREAK: ImportBlock = {
+  html: '<div data-page-break="true" class="editor-page-break"></div>',
+  text: '',
+  pageBreak: true,
+};
+export const RULE: ImportBlock = { html: '<hr>', text: '' };
+
+export const sceneBreak = (style: SceneBreakStyle, content: string): ImportBlock => ({
+  html: `<p data-scene-break="true" data-scene-break-style="${style}">${content}</p>`,
+  text: '',
+});
+
+/** The scene break that a paragraph of this text stands for. */
+export function sceneBreakOfText(text: string): ImportBlock | null {
+  const style = sceneBreakStyles.find((one) => getEditorSceneBreakText(one) === text);
+  return style ? sceneBreak(style, escapePrintHtml(text)) : null;
+}
+
+export const htmlBlocks = (html: string): ImportBlock[] => blocksOf(parseHtmlFragment(html));
+
+/** The words of an imported text; scene breaks and page breaks have none. */
+export const countImportedWords = (html: string): number => countBlockWords(htmlBlocks(html));
+
+export const countBlockWords = (blocks: readonly ImportBlock[]): number =>
+  blocks.reduce((words, { text }) => words + countWords(text), 0);
+
+const names = (list: string): ReadonlySet<string> => new Set(list.split(' '));
+
+/** Their text is never shown. */
+const UNSEEN = names('script style template iframe noscript noembed noframes object svg');
+const INLINE = names(
+  'a abbr b bdi bdo big br cite code data del dfn em font i img ins kbd label mark q rp rt ruby s samp small span ' +
+    'strike strong sub sup time tt u var wbr',
+);
+/** The formatting that is kept, and the names under which it is stored. */
+const MARKS: Record<string, string> = {
+  strong: 'strong',
+  b: 'strong',
+  em: 'em',
+  i: 'em',
+  u: 'u',
+  s: 's',
+  code: 'code',
+};
+
+const isPageBreak = (node: HtmlNode): boolean =>
+  typeof node !== 'string' && node.attributes['data-page-break'] === 'true';
+
+const isInline = (node: HtmlNode): boolean =>
+  typeof node === 'string' || (INLINE.has(node.name) && node.children.every(isInline));
+
+/** Text that stands loose between blocks, as in the cells of a table, becomes paragraphs. */
+function blocksOf(nodes: readonly HtmlNode[]): ImportBlock[] {
+  return runsOf(nodes, isInline).flatMap((run) =>
+    Array.isArray(run) ? textBlocks('p', run) : elementBlocks(run),
+  );
+}
+
+/** Neighbours for which `belongs` holds come as one list, every other node alone. */
+function runsOf(
+  nodes: readonly HtmlNode[],
+  belongs: (node: HtmlNode) => boolean,
+): (HtmlNode[] | HtmlElement)[] {
+  const runs: (HtmlNode[] | HtmlElement)[] = [];
+  for (const node of nodes) {
+    const last = runs.at(-1);
+    if (typeof node !== 'string' && !belongs(node)) runs.push(node);
+    else if (Array.isArray(last)) last.push(node);
+    else runs.push([node]);
+  }
+  return runs;
+}
+
+function elementBlocks(element: HtmlElement): ImportBlock[] {
+  const { name, attributes, children } = element;
+  if (UNSEEN.has(name)) return [];
+  if (isPageBreak(element)) return [PAGE_BREAK];
+  if (name === 'p' && attributes['data-scene-break'] === 'true') {
+    const style = attributes['data-scene-break-style'];
+    return [sceneBreak(isEditorSceneBreakStyle(style) ? style : 'asterisk', inline(children))];
+  }
+  if (/^(p|h[1-6])$/.test(name)) return textBlocks(name, children);
+  switch (name) {
+    case 'hr':
+      return [RULE];
+    case 'ul':
+    case 'ol':
+      // Items are joined as they stand: the count of an author's words has always been made like this.
+      return [
+        {
+          html: listHtml(element),
+          text: children
+            .map((child) => textOf([child]))
+            .join('')
+            .trim(),
+        },
+      ];
+    case 'blockquote':
+      return [{ html: `<blockquote>${quoteHtml(children)}</blockquote>`, text: textOf(children).trim() }];
+    case 'pre': {
+      const text = textOf(children);
+      return [{ html: `<pre><code>${escapePrintHtml(text)}</code></pre>`, text: text.trim() }];
+    }
+    default:
+      return blocksOf(children);
+  }
+}
+
+/** A paragraph or heading; one that page breaks divide gives a block for each piece. */
+function textBlocks(name: string, children: readonly HtmlNode[]): ImportBlock[] {
+  const marker = name === 'p' && sceneBreakOfText(textOf(children).trim());
+  if (marker) return [marker];
+  return runsOf(children, (child) => !isPageBreak(child)).flatMap((run): ImportBlock[] => {
+    if (!Array.isArray(run)) return [PAGE_BREAK];
+    const html = inline(run);
+    if (!html.trim()) return [];
+    const block = { html: `<${name}>${html}</${name}>`, text: textOf(run).trim() };
+    return [name === 'p' ? block : { ...block, heading: Number(name[1]) }];
+  });
+}
+
+const listHtml = ({ name, children }: HtmlElement): string => {
+  const items = children.filter((child) => typeof child !== 'string' && child.name === 'li') as HtmlElement[];
+  return `<${name}>${items.map((item) => `<li>${inline(item.children)}</li>`).join('')}</${name}>`;
+};
+
+const quoteHtml = (children: readonly HtmlNode[]): string =>
+  runsOf(children, isInline)
+    .map((run) => inline(Array.isArray(run) ? run : [run]))
+    .filter((html) => html.trim())
+    .map((html) => `<p>${html}</p>`)
+    .join('');
+
+const inline = (nodes: readonly HtmlNode[]): string => joinApart(nodes, inlineNode);
+
+function inlineNode(node: HtmlNode): string {
+  if (typeof node === 'string') return escapePrintHtml(node);
+  const { name, attributes, children } = node;
+  if (name === 'br') return '<br>';
+  if (UNSEEN.has(name)) return '';
+  const content = inline(children);
+  const mark = MARKS[name];
+  if (mark) return `<${mark}>${content}</${mark}>`;
+  const href = name === 'a' && normalizeEditorLinkHref(attributes.href ?? '');
+  return href ? `<a href="${escapePrintHtml(href)}">${content}</a>` : content;
+}
+
+const textOf = (nodes: readonly HtmlNode[]): string =>
+  joinApart(nodes, (node) => {
+    if (typeof node === 'string') return node;
+    if (node.name === 'br') return ' ';
+    return UNSEEN.has(node.name) ? '' : textOf(node.children);
+  });
+
+/** Blocks that lose their element must not run together: "One" above "Two" is no "OneTwo". */
+function joinApart(nodes: readonly HtmlNode[], write: (node: HtmlNode) => string): string {
+  const pieces: string[] = [];
+  let isAfterBlock = false;
+  for (const node of nodes) {
+    const piece = write(node);
+    if (!piece) continue;
+    const isBlock = typeof node !== 'string' && !INLINE.has(node.name);
+    const last = pieces.at(-1);
+    if (last && (isBlock || isAfterBlock) && !/\s/.test(last.slice(-1) + piece.slice(0, 1))) pieces.push(' ');
+    pieces.push(piece);
+    isAfterBlock = isBlock;
+  }
+  return pieces.join('');
+}

@@ -1,0 +1,204 @@
+import type { ManuscriptImportPreview, SectionKind } from '../../shared/records';
+import type { ManuscriptImportItem, ManuscriptImportPlan } from '../database/import/manuscript';
+import { countBlockWords, countImportedWords, type ImportBlock, type PartMetadata } from './htmlBlocks';
+
+/** What a manuscript file would become in a book, and what the author sees of it first. */
+export interface PreviewedPlan extends ManuscriptImportPlan {
+  preview: Omit<ManuscriptImportPreview, 'analysisId'>;
+}
+
+type Boundary = Pick<ManuscriptImportItem, 'kind' | 'sectionKind' | 'partMetadata'>;
+
+export const NO_TEXT = 'The selected file contains no usable text.';
+
+const LONGEST_TITLE = 120;
+const LONGEST_SUBTITLE = 80;
+const OPENING = 'Opening';
+
+/** Titles that make a section of the kind of the same name. */
+export const matter: ReadonlySet<string> = new Set<SectionKind>([
+  'dedication',
+  'foreword',
+  'preface',
+  'introduction',
+  'prologue',
+  'epilogue',
+  'afterword',
+  'acknowledgements',
+]);
+
+const numbered = (names: string): RegExp =>
+  new RegExp(
+    `^(?:${names})\\s+(?:[ivxlcdm]+|[0-9]+|one|two|three|four|five|six|seven|eight|nine|ten)(?:\\s*[-:—–]\\s*.+)?$`,
+    'i',
+  );
+export const partPattern = numbered('part|book|act');
+export const chapterPattern = numbered('chapter');
+
+const inOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
+
+const endsSentence = (text: string): boolean => /[.!?]$/.test(text);
+
+/** What begins with this block, as far as its own words tell. */
+export function classify({ html, text, heading }: ImportBlock): Boundary | null {
+  const title = inOneLine(text);
+  if (!title || title.length > LONGEST_TITLE) return null;
+  if (!heading && (!html.startsWith('<p>') || endsSentence(title))) return null;
+  if (partPattern.test(title)) return { kind: 'part' };
+  if (chapterPattern.test(title)) return { kind: 'chapter' };
+  const name = title.toLowerCase();
+  return matter.has(name) ? { kind: 'section', sectionKind: name as SectionKind } : null;
+}
+
+/** The headings that an exported book's own notes declare to be parts. */
+function markedParts(blocks: readonly ImportBlock[]): ReadonlyMap<ImportBlock, PartMetadata> {
+  const marked = new Map<ImportBlock, PartMetadata>();
+  for (const [index, { partMetadata }] of blocks.entries()) {
+    const next = blocks[index + 1];
+    if (!partMetadata || !next?.heading) continue;
+    const { label, title } = partMetadata;
+    const heading = inOneLine(title ? `${label} — ${title}` : label);
+    if (heading === inOneLine(next.text)) marked.set(next, partMetadata);
+  }
+  return marked;
+}
+
+/**
+ * Without numbered chapters, the headings of a level that repeats are taken for them: the highest such level below
+ * the parts. 0 when there is none.
+ */
+function guessChapterLevel(blocks: readonly ImportBlock[], boundaryOf: Classifier): number {
+  const headings = blocks.filter(({ heading }) => heading);
+  const levelOf = ({ heading = 0 }: ImportBlock) => heading;
+  const partLevels = headings.filter((block) => boundaryOf(block)?.kind === 'part').map(levelOf);
+  const partLevel = partLevels.length ? Math.min(...partLevels) : 0;
+  const levels = headings
+    .filter(({ text }) => text && text.length <= LONGEST_TITLE)
+    .filter((block) => levelOf(block) > partLevel && !boundaryOf(block))
+    .map(levelOf);
+  return [1, 2, 3, 4, 5, 6].find((level) => levels.filter((one) => one === level).length >= 2) ?? 0;
+}
+
+type Classifier = (block: ImportBlock) => Boundary | null;
+
+const join = (blocks: readonly ImportBlock[]): string => blocks.map(({ html }) => html).join('\n');
+
+/** The items found so far, and the text that waits for its place among them. */
+class Outline {
+  readonly items: ManuscriptImportItem[] = [];
+  readonly warnings: string[] = [];
+  #collected: ImportBlock[] = [];
+  #partIndex: number | undefined;
+
+  collect(block: ImportBlock): void {
+    if (!this.#isSubtitle(block)) this.#collected.push(block);
+    else if (this.#current) this.#current.title += ` — ${inOneLine(block.text)}`;
+  }
+
+  open(title: string, boundary: Boundary): void {
+    this.#settle();
+    const { kind } = boundary;
+    if (kind === 'section') this.#partIndex = undefined;
+    if (kind === 'part') this.#partIndex = this.items.length;
+    this.#add({ ...boundary, title, content: '' });
+  }
+
+  close(): void {
+    if (this.items.length) this.#settle();
+  }
+
+  get #current(): ManuscriptImportItem | undefined {
+    return this.items.at(-1);
+  }
+
+  #add(item: ManuscriptImportItem): void {
+    const isInPart = item.kind === 'chapter' && this.#partIndex !== undefined;
+    this.items.push(isInPart ? { ...item, parentPartIndex: this.#partIndex } : item);
+  }
+
+  /** A short line right below a part's heading. A part that brings its own title and description has none. */
+  #isSubtitle({ text, heading }: ImportBlock): boolean {
+    const part = this.#current;
+    if (part?.kind !== 'part' || part.partMetadata || this.#collected.length) return false;
+    if (!text || text.length > LONGEST_SUBTITLE || endsSentence(text)) return false;
+    return heading !== undefined || (text === text.toUpperCase() && /\p{L}/u.test(text));
+  }
+
+  #settle(): void {
+    const collected = this.#collected;
+    this.#collected = [];
+    const current = this.#current;
+    if (current && (current.kind !== 'part' || current.partMetadata)) {
+      current.content = join(collected);
+      return;
+    }
+    // The page break behind a title page or a part's heading is no text that needs a chapter.
+    if (collected.every(({ pageBreak }) => pageBreak)) return;
+    this.warnings.push(current ? 'partOpeningText' : 'openingText');
+    this.#add({ kind: 'chapter', title: OPENING, content: join(collected) });
+  }
+}
+
+function findItems(blocks: readonly ImportBlock[]): Pick<Outline, 'items' | 'warnings'> {
+  const marked = markedParts(blocks);
+  const boundaryOf: Classifier = (block) => {
+    const partMetadata = marked.get(block);
+    return partMetadata ? { kind: 'part', partMetadata } : classify(block);
+  };
+  const isNumbered = blocks.some((block) => classify(block)?.kind === 'chapter');
+  const chapterLevel = isNumbered ? 0 : guessChapterLevel(blocks, boundaryOf);
+  const outline = new Outline();
+  if (chapterLevel) outline.warnings.push('unnumberedChapters');
+  for (const block of blocks) {
+    if (block.partMetadata) continue;
+    const isChapter = chapterLevel && block.heading === chapterLevel && block.text;
+    const boundary = boundaryOf(block) ?? (isChapter ? { kind: 'chapter' as const } : null);
+    if (boundary) outline.open(inOneLine(block.text), boundary);
+    else outline.collect(block);
+  }
+  outline.close();
+  return outline;
+}
+
+export function planManuscriptImport(
+  sourceName: string,
+  sourceType: 'md' | 'docx',
+  blocks: readonly ImportBlock[],
+  imagesSkipped = false,
+): PreviewedPlan {
+  if (!blocks.some(({ text }) => text.trim())) throw new Error(NO_TEXT);
+  const found = findItems(blocks);
+  const holdsText = ({ kind, partMetadata, content }: ManuscriptImportItem) =>
+    (kind !== 'part' || partMetadata !== undefined) && countImportedWords(content) > 0;
+  if (found.items.length && !found.items.some(holdsText)) throw new Error(NO_TEXT);
+
+  const detected = found.items.some(({ kind }) => kind !== 'part');
+  const items = detected ? found.items : [];
+  const count = (kind: ManuscriptImportItem['kind']) => items.filter((item) => item.kind === kind).length;
+  return {
+    sourceName,
+    sourceType,
+    fallbackContent: join(blocks.filter(({ html }) => html)),
+    items,
+    preview: {
+      sourceName,
+      sourceType,
+      items: items.map(({ kind, title, sectionKind = null, parentPartIndex = null }) => ({
+        kind,
+        title,
+        sectionKind,
+        parentPartIndex,
+      })),
+      warnings: [
+        ...found.warnings,
+        ...(detected ? [] : ['noStructure']),
+        ...(imagesSkipped ? ['imagesSkipped'] : []),
+      ],
+      wordCount: countBlockWords(blocks),
+      parts: count('part'),
+      chapters: count('chapter'),
+      matter: count('section'),
+      detected,
+    },
+  };
+}

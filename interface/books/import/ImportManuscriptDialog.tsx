@@ -1,0 +1,168 @@
+import { FileCode, FileText, LoaderCircle, Upload } from 'lucide-react';
+import { useEffect, useRef } from 'react';
+import type { DocumentRecord, ManuscriptImportPreview } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { Button, CardButton, classes, Dialog, StatusCallout, tooltip } from '../../ui';
+import styles from './ImportManuscriptDialog.module.css';
+import { type ImportMode, useManuscriptImport } from './useManuscriptImport';
+
+export interface ImportManuscriptDialogProperties {
+  open: boolean;
+  onClose(): void;
+  projectId: string;
+  manuscriptId: string;
+  onDocumentsChanged(documents: DocumentRecord[]): void;
+}
+
+/** Shows what a manuscript would become before any of it goes into the book. Each opening begins anew. */
+export const ImportManuscriptDialog = ({ open, ...properties }: ImportManuscriptDialogProperties) =>
+  open && <OpenDialog key={properties.manuscriptId} {...properties} />;
+
+function OpenDialog({
+  onClose,
+  projectId,
+  manuscriptId,
+  onDocumentsChanged,
+}: Omit<ImportManuscriptDialogProperties, 'open'>) {
+  const t = useTranslation();
+  const text = (key: string) => t(`book.manuscriptImport.${key}`);
+  const { preview, mode, setMode, busy, error, analyze, confirm } = useManuscriptImport(
+    { projectId, manuscriptId },
+    {
+      onImported(documents) {
+        onDocumentsChanged(documents);
+        onClose();
+      },
+    },
+  );
+  const body = useRef<HTMLDivElement>(null);
+  // A button that is switched off loses the focus, and the keyboard would be left behind the dialog.
+  useEffect(() => {
+    const dialog = body.current?.closest('[role="dialog"]');
+    if (!busy && !dialog?.contains(document.activeElement))
+      body.current?.querySelector<HTMLElement>('button, input:checked')?.focus();
+  }, [busy]);
+
+  return (
+    <Dialog
+      size="form"
+      title={text('title')}
+      closeLabel={text('close')}
+      busy={busy}
+      closesOutside
+      onClose={onClose}
+      actions={
+        <>
+          <Button tone="plain" size="large" disabled={busy} onClick={onClose}>
+            {text('cancel')}
+          </Button>
+          {preview && (
+            <Button tone="accent" size="large" icon={Upload} disabled={busy} onClick={confirm}>
+              {text('importIntoBook')}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <div ref={body} className={styles.body}>
+        {preview ? (
+          <Preview preview={preview} mode={mode} busy={busy} onModeChange={setMode} />
+        ) : (
+          <div className={styles.formats}>
+            <CardButton autoFocus disabled={busy} onClick={() => analyze('docx')}>
+              <FileText />
+              {text('chooseDocx')}
+            </CardButton>
+            <CardButton disabled={busy} onClick={() => analyze('md')}>
+              <FileCode />
+              {text('chooseMarkdown')}
+            </CardButton>
+          </div>
+        )}
+        {busy && (
+          <p role="status" className={styles.status}>
+            <LoaderCircle />
+            {text(preview ? 'importing' : 'analyzing')}
+          </p>
+        )}
+        {error && <StatusCallout variant="error">{error}</StatusCallout>}
+      </div>
+    </Dialog>
+  );
+}
+
+function Preview({
+  preview,
+  mode,
+  busy,
+  onModeChange,
+}: {
+  preview: ManuscriptImportPreview;
+  mode: ImportMode;
+  busy: boolean;
+  onModeChange(mode: ImportMode): void;
+}) {
+  const t = useTranslation();
+  const text = (key: string, values?: Record<string, string | number>) =>
+    t(`book.manuscriptImport.${key}`, values);
+  const { items, warnings, detected, parts, chapters, matter, wordCount } = preview;
+  const fileName = `${preview.sourceName}.${preview.sourceType}`;
+  const modes: [ImportMode, label: string][] = [
+    ...(detected ? [['detected', text('useDetected')] as [ImportMode, string]] : []),
+    ['single-chapter', text('oneChapter')],
+  ];
+  return (
+    <>
+      <div className={styles.file}>
+        <FileText />
+        <div>
+          <p className={styles.name} {...tooltip(fileName)}>
+            {fileName}
+          </p>
+          <p className="meta number">
+            {text('summary', { parts, chapters, matter, words: wordCount.toLocaleString() })}
+          </p>
+        </div>
+      </div>
+      {detected && (
+        <section className={styles.structure}>
+          <h3 className="caps">{text('detected')}</h3>
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what has the focus */}
+          <ol tabIndex={0} aria-label={text('detected')}>
+            {items.map(({ title, parentPartIndex }, index) => (
+              <li
+                key={index} // titles may repeat
+                className={classes(parentPartIndex !== null && styles.inPart)}
+                {...tooltip(title)}
+              >
+                {title}
+              </li>
+            ))}
+          </ol>
+        </section>
+      )}
+      <fieldset className={styles.modes} disabled={busy}>
+        <legend className="caps">{text('importMode')}</legend>
+        {modes.map(([value, label]) => (
+          <label key={value}>
+            <input
+              type="radio"
+              name="import-mode"
+              checked={mode === value}
+              onChange={() => onModeChange(value)}
+            />
+            {label}
+          </label>
+        ))}
+      </fieldset>
+      {warnings.length > 0 && (
+        <StatusCallout variant="warning">
+          {warnings.map((warning, index) => (
+            <p key={index}>{text(`warnings.${warning}`)}</p>
+          ))}
+        </StatusCallout>
+      )}
+      <p className="meta">{text('appendNotice')}</p>
+    </>
+  );
+}

@@ -1,0 +1,85 @@
+import { useEffect, useRef, useState } from 'react';
+import type { DocumentRecord, ManuscriptImportPreview } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { failureText } from '../../preview/export/useBookExport';
+
+export type ImportMode = 'detected' | 'single-chapter';
+
+interface Book {
+  projectId: string;
+  manuscriptId: string;
+}
+
+// What is let go of may be gone already.
+const forget = (analysisId: string): void =>
+  void window.lorewick.documents.cancelBookManuscriptImport(analysisId)?.catch?.(() => {});
+
+/** From a chosen file to its chapters in the book. Use it anew for each opening of the dialog. */
+export function useManuscriptImport(
+  book: Book,
+  { onImported }: { onImported(documents: DocumentRecord[]): void },
+) {
+  const t = useTranslation();
+  const [preview, setPreview] = useState<ManuscriptImportPreview | null>(null);
+  const [mode, setMode] = useState<ImportMode>('detected');
+  const [busy, setBusy] = useState(false);
+  const [error, setError] = useState('');
+  // A second press may come before the buttons are drawn as disabled.
+  const isRunning = useRef(false);
+  const isShown = useRef(true);
+  /** The host keeps the whole text until it is told that nobody wants it any more. */
+  const held = useRef<string | null>(null);
+
+  function letGo(): void {
+    if (held.current) forget(held.current);
+    held.current = null;
+  }
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+      letGo();
+    };
+  }, []);
+
+  async function run(work: () => Promise<void>, failure: 'readFailed' | 'importFailed'): Promise<void> {
+    if (isRunning.current) return;
+    isRunning.current = true;
+    setBusy(true);
+    setError('');
+    try {
+      await work();
+    } catch (cause) {
+      setError(failureText(cause) || t(`book.manuscriptImport.${failure}`));
+    }
+    isRunning.current = false;
+    setBusy(false);
+  }
+
+  const analyze = (format: 'docx' | 'md') =>
+    run(async () => {
+      letGo();
+      const found = await window.lorewick.documents.analyzeBookManuscript({ ...book, format });
+      if (!found) return;
+      if (!isShown.current) return forget(found.analysisId);
+      held.current = found.analysisId;
+      setPreview(found);
+      setMode(found.detected ? 'detected' : 'single-chapter');
+    }, 'readFailed');
+
+  const confirm = () =>
+    run(async () => {
+      if (!preview) return;
+      const { analysisId } = preview;
+      const documents = await window.lorewick.documents.confirmBookManuscriptImport({
+        ...book,
+        analysisId,
+        mode,
+      });
+      if (!documents) throw new Error();
+      held.current = null;
+      onImported(documents);
+    }, 'importFailed');
+
+  return { preview, mode, setMode, busy, error, analyze, confirm };
+}

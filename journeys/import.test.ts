@@ -1,0 +1,58 @@
+import { copyFileSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { sharedApplication } from './application';
+import { removeFolder, temporaryFolder } from './launch';
+
+test('an author looks at a manuscript before it goes into the book', async () => {
+  const application = await sharedApplication();
+  const { page } = application;
+  const folder = temporaryFolder();
+  const manuscript = join(folder, 'saltmarrow.docx');
+  const damaged = join(folder, 'damaged.docx');
+  copyFileSync(join(import.meta.dirname, '../host/import/fixtures/saltmarrow.docx'), manuscript);
+  writeFileSync(damaged, readFileSync(manuscript).subarray(0, 3000));
+
+  await application.startWorkspace('Import');
+  await page.evaluate(async () => {
+    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Saltmarrow' });
+    await window.lorewick.documents.createChapter({
+      projectId: snapshot.project?.id ?? '',
+      manuscriptId: snapshot.documents[0]?.id ?? '',
+      title: 'Already here',
+    });
+  });
+  await page.reload({ waitUntil: 'load' });
+  const press = (name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
+  const stored = () =>
+    application.rows(
+      `SELECT title, type FROM documents WHERE type <> 'manuscript' ORDER BY parent_id IS NOT
+         (SELECT id FROM documents WHERE type = 'manuscript'), sort_order`,
+    );
+  const old = { title: 'Already here', type: 'chapter' };
+  await page.locator('main ::-p-text(Saltmarrow)').click();
+  await press('Import');
+
+  application.answerDialogs({ title: 'Import manuscript', answer: damaged });
+  await press('Choose DOCX');
+  await page.waitForSelector('[role="dialog"] [role="alert"]::-p-text(This DOCX could not be read.)');
+
+  application.answerDialogs({ title: 'Import manuscript', answer: manuscript });
+  await press('Choose DOCX');
+  await page.waitForSelector('[role="dialog"] ::-p-text(1 Parts · 3 Chapters · 1 matter sections)');
+  await page.waitForSelector('[role="dialog"] ::-p-text(Embedded images are not imported.)');
+  expect(await stored()).toEqual([old]);
+
+  await press('Import into Book');
+  await page.waitForFunction(() => !document.querySelector('[role="dialog"]'));
+  await page.waitForSelector('main ::-p-text(Chapter 2: Rope)');
+  expect(await stored()).toEqual([
+    old,
+    { title: 'Opening', type: 'chapter' },
+    { title: 'Part One — The Fen', type: 'part' },
+    { title: 'Epilogue', type: 'section' },
+    { title: 'Chapter 1: The Surveyor', type: 'chapter' },
+    { title: 'Chapter 2: Rope', type: 'chapter' },
+  ]);
+  removeFolder(folder);
+});
