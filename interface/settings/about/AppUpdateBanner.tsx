@@ -1,5 +1,5 @@
 import { Download, RefreshCw, X } from 'lucide-react';
-import { useEffect, useId, useState } from 'react';
+import { useCallback, useEffect, useId, useState } from 'react';
 import { APP_DOWNLOAD_URL } from '../../../shared/identity';
 import { type Translator, useTranslation } from '../../i18n';
 import { useToast } from '../../shell/toasts';
@@ -18,19 +18,12 @@ export function AppUpdateBanner({ update }: { update: AppUpdateState }) {
   const titleId = useId();
   const [hasPreparationFailed, setHasPreparationFailed] = useState(false);
 
-  const reportFailure = () => {
+  const reportFailure = useCallback(() => {
     setHasPreparationFailed(true);
     showToast(t('settings.updateBackupFailed'), 'error');
-  };
+  }, [t, showToast]);
   // Also while nothing is shown: the author may have closed the application to update it.
-  useEffect(
-    () =>
-      window.lorewick.app.onUpdateInstallFailed(() => {
-        setHasPreparationFailed(true);
-        showToast(t('settings.updateBackupFailed'), 'error');
-      }),
-    [t, showToast],
-  );
+  useEffect(() => window.lorewick.app.onUpdateInstallFailed(reportFailure), [reportFailure]);
 
   if (!update.bannerVisible) return null;
   const { state, percent } = update.downloadProgress;

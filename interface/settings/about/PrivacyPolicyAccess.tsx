@@ -19,9 +19,7 @@ export function PrivacyPolicyAccess() {
     <details className={styles.policy}>
       <summary>
         <BookOpen />
-        <span>
-          {policy.title} <small>{notes[locale].offline}</small>
-        </span>
+        {policy.title} <small>{notes[locale].offline}</small>
       </summary>
       <div className={styles.text}>
         <p>{policy.intro}</p>
