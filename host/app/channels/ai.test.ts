@@ -60,3 +60,36 @@ test('a prompt goes out only while assistance is switched on, and its answer com
   expect(answer).toMatchObject({ text: 'Yes.', provider: { apiKeyRef: null, hasApiKey: true } });
   expect([JSON.stringify(answer).includes('sk-1'), ...sentKeys()]).toEqual([false, ['Bearer sk-1'], []]);
 });
+
+test('suggestions on a book come from the same service, while manuscript analysis is switched on', async () => {
+  await ai.saveProvider.call(sender, service(0, 'sk-1'));
+  const place = { projectId: 'p', manuscriptId: 'book' };
+  const book = { id: 'book', projectId: 'p', parentId: null, type: 'manuscript', title: 'Salt' };
+  const chapter = {
+    ...book,
+    id: 'ebb',
+    parentId: 'book',
+    type: 'chapter',
+    title: 'Ebb',
+    content: '<p>Tide</p>',
+  };
+  session.database = {
+    getEnabledPluginIds: () => [],
+    listItems: () => [],
+    getWorkspaceSnapshot: async () => ({ documents: [book, chapter] }),
+  } as unknown as LorewickDatabase;
+  const ask = async () => ai.analyzeManuscript.call(sender, place);
+  setAppToolPluginIds(['ollama-assistant']);
+  await expect(ask()).rejects.toThrow('Enable AI Manuscript Analysis in Plugins to use this feature.');
+  setAppToolPluginIds(['manuscript-analysis']);
+  await expect(ask()).rejects.toThrow('could not be parsed as JSON');
+  const content = 'Here: [{"title": "Slow", "type": "pacing", "chapterIndex": 0}]';
+  Object.assign(servers[0]?.answers ?? {}, {
+    '/v1/chat/completions': { choices: [{ message: { content } }] },
+  });
+  expect(await ask()).toMatchObject({
+    ...{ manuscriptTitle: 'Salt', chapterCount: 1 },
+    suggestions: [{ title: 'Slow', type: 'pacing', severity: 'suggestion', chapterId: 'ebb' }],
+  });
+  expect(servers[0]?.received.at(-1)?.body.messages[0].content).toContain('--- 1. Ebb');
+});

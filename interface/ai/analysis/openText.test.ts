@@ -8,6 +8,8 @@ import { serializeRichTextHtml } from '../../editor/document/writeHtml';
 import { checkGrammar, type GrammarIssue } from './grammar';
 import { followIssues, isMendable } from './openText';
 
+Element.prototype.scrollIntoView = () => {}; // jsdom has none
+
 function check(editor: Editor) {
   const text = getEditorDocumentText(editor.state.doc);
   const issues = checkGrammar(text);

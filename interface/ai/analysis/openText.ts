@@ -70,10 +70,14 @@ function select(editor: Editor, { from, to }: TextRange): void {
   const { view, state } = editor;
   view.focus();
   view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, from, to)));
-  // After the page of a newly opened document went to its top.
+  bringToView(editor, from);
+}
+
+/** A frame later, when the page of a newly opened document has gone to its top. */
+function bringToView(editor: Editor, position: number): void {
   requestAnimationFrame(() => {
     if (editor.isDestroyed) return;
-    const { node } = view.domAtPos(from);
+    const { node } = editor.view.domAtPos(position);
     const line = node instanceof Element ? node : node.parentElement;
     line?.scrollIntoView({ block: 'center' });
   });
@@ -150,6 +154,7 @@ function mend(editor: Editor, { from, to }: TextRange, issue: GrammarIssue): boo
   tr.insertText(change.text, from + change.from, from + change.to);
   editor.view.dispatch(closeHistory(tr));
   editor.view.dispatch(closeHistory(editor.state.tr));
+  bringToView(editor, from);
   return true;
 }
 
