@@ -92,7 +92,7 @@ const readElement = (element: Record<string, unknown>): AtticusElement => ({
   children: readNodes(element.children),
 });
 
-const readNodes = (nodes: unknown): AtticusNode[] =>
+export const readNodes = (nodes: unknown): AtticusNode[] =>
   listIn(nodes)
     .filter(isPlainRecord)
     .map((node) => ({
