@@ -20,7 +20,7 @@ import {
   onStoryBibleCounted,
   projectIdsOf,
 } from './storyBibleCounts';
-import { showAchievement, showJourneyToasts } from './toasts';
+import { showAchievement, showJourneyToasts, type Teller } from './toasts';
 
 interface Properties {
   /** The workspace's database file. Another workspace gets a provider of its own. */
@@ -37,7 +37,7 @@ export function AuthorJourneyProvider({ workspaceKey, documents, projects, child
   const [journey] = useState(() => new LiveJourney(workspaceKey));
   const profile = useStore(journey.store, (state) => state.profile);
   const storyBible = useStore(journey.store, (state) => state.storyBible);
-  const teller = useRef({ t, dateLocale, showToast });
+  const teller = useRef<Teller>({ t, dateLocale, showToast });
 
   useLayoutEffect(() => {
     teller.current = { t, dateLocale, showToast };
@@ -90,12 +90,7 @@ export function AuthorJourneyProvider({ workspaceKey, documents, projects, child
       dynamicTitleId: getActiveDynamicTitleId(profile),
       fortuneClaimable: isFortuneClaimable(profile.claimedFortuneDate, context.wordsToday, context.now),
       notifyDocumentWordsSaved: (documentId, wordCount) => journey.creditSave(documentId, wordCount),
-      claimFortune() {
-        if (!journey.claimFortune()) return;
-        const { claimedFortuneDate } = journey.store.getState().profile;
-        const message = teller.current.t('authorJourney.fortune.claimedToast', { xp: DAILY_FORTUNE_XP });
-        showAchievement(teller.current, message, 'fortune', claimedFortuneDate ?? '');
-      },
+      claimFortune: () => claimFortune(journey, teller.current),
     };
   }, [journey, workspaceKey, documents, projects, storyBible, profile]);
 
@@ -104,4 +99,17 @@ export function AuthorJourneyProvider({ workspaceKey, documents, projects, child
       <AuthorJourneyContext value={value}>{children}</AuthorJourneyContext>
     </WorkspaceKeyContext>
   );
+}
+
+function claimFortune(journey: LiveJourney, teller: Teller): void {
+  const { t, showToast } = teller;
+  try {
+    if (!journey.claimFortune()) return;
+  } catch {
+    showToast(t('common.couldNotSave'), 'error');
+    return;
+  }
+  const { claimedFortuneDate } = journey.store.getState().profile;
+  const message = t('authorJourney.fortune.claimedToast', { xp: DAILY_FORTUNE_XP });
+  showAchievement(teller, message, 'fortune', claimedFortuneDate ?? '');
 }

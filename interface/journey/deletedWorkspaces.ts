@@ -1,4 +1,4 @@
-const PREFIX = 'lorewick.author-journey:';
+import { STORAGE_PREFIX } from './entry';
 
 const withSlashes = (path: string) => path.replaceAll('\\', '/');
 
@@ -6,6 +6,5 @@ const withSlashes = (path: string) => path.replaceAll('\\', '/');
 export function removeDeletedWorkspaceProgression(workspacePath: string): void {
   const database = `${withSlashes(workspacePath).replace(/\/+$/, '')}/lorewick.db`;
   for (const key of Object.keys(localStorage))
-    if (key.startsWith(PREFIX) && withSlashes(key.slice(PREFIX.length)) === database)
-      localStorage.removeItem(key);
+    if (withSlashes(key) === `${STORAGE_PREFIX}:${database}`) localStorage.removeItem(key);
 }

@@ -4,7 +4,7 @@
  */
 export type JourneyEntry = Readonly<Record<string, unknown>>;
 
-const STORAGE_PREFIX = 'lorewick.author-journey';
+export const STORAGE_PREFIX = 'lorewick.author-journey';
 export const storageKey = (workspaceKey: string | null): string =>
   `${STORAGE_PREFIX}:${workspaceKey || 'default'}`;
 

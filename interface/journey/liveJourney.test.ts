@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DocumentStatus, DocumentType } from '../../shared/records';
 import { authorJourney } from '../editor/saving/authorJourney';
+import { removeDeletedWorkspaceProgression } from './deletedWorkspaces';
 import { storageKey } from './entry';
 import { createWritingSession } from './history';
 import { getGlobalWritingWordTotal } from './lifetimeWords';
@@ -147,6 +148,19 @@ test('a save that ends after its workspace was left belongs to that workspace', 
     minutes: 1,
   });
   expect(wordsToday('/other/lorewick.db')).toBe(0);
+});
+
+test('the journey of a deleted workspace goes, however its folder was written', () => {
+  for (const key of [
+    'C:\\Books\\Tides\\lorewick.db',
+    'C:/Books/Tides/lorewick.db',
+    'C:/Books/Dunes/lorewick.db',
+  ])
+    open([chapter('a')], key).save('a', 10);
+  removeDeletedWorkspaceProgression('C:\\Books\\Tides\\');
+  const journeys = Object.keys(localStorage).filter((key) => key.includes('journey'));
+  expect(journeys).toEqual([storageKey('C:/Books/Dunes/lorewick.db')]);
+  expect(getGlobalWritingWordTotal()).toBe(30);
 });
 
 describe('local storage', () => {

@@ -1,6 +1,8 @@
 /** The author's state outside the database, as a backup carries it: taken before a backup, written after a restore. */
 import { validateNativeAuthorState } from '../../shared/nativeAuthorState';
 import type { NativeAuthorState, NativeAuthorStateRecord } from '../../shared/records';
+import { storageKey } from '../journey/entry';
+import { notifyAuthorJourneyChanged } from '../journey/profile';
 import {
   type ByProject,
   capturePortablePreferences,
@@ -9,7 +11,6 @@ import {
   writeStore,
 } from './portable/preferences';
 
-const journeyKey = (workspaceKey: string) => `lorewick.author-journey:${workspaceKey}`;
 /** The restore that this workspace's state came from last. */
 const RESTORE_KEY = 'lorewick.native-restore:';
 const restoreKey = (workspaceKey: string) => RESTORE_KEY + workspaceKey;
@@ -30,7 +31,7 @@ export function captureNativeAuthorState(
   const state: unknown = {
     version: 1,
     preferences: capturePortablePreferences(workspaceKey, projectIds),
-    journey: parseOr(localStorage.getItem(journeyKey(workspaceKey)), null),
+    journey: parseOr(localStorage.getItem(storageKey(workspaceKey)), null),
   };
   validateNativeAuthorState(state);
   return state;
@@ -62,8 +63,8 @@ export function applyNativeAuthorState(
   writeStore(kinds, state.preferences.kinds);
   writeStore(hiddenKinds, state.preferences.hiddenKinds);
 
-  if (state.journey === null) localStorage.removeItem(journeyKey(workspaceKey));
-  else writeStore(journeyKey(workspaceKey), state.journey);
+  if (state.journey === null) localStorage.removeItem(storageKey(workspaceKey));
+  else writeStore(storageKey(workspaceKey), state.journey);
   localStorage.setItem(restoreKey(workspaceKey), restoreId);
-  window.dispatchEvent(new Event('lorewick:author-journey-changed'));
+  notifyAuthorJourneyChanged();
 }
