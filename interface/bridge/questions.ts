@@ -38,7 +38,8 @@ export function drawQuestion(question: PageQuestion): Promise<PageAnswer> {
     form.role = 'alertdialog';
     form.ariaModal = 'true';
     form.ariaLabel = question.title;
-    form.append(element('h1', question.title), element('p', question.message));
+    form.append(element('h1', question.title));
+    if (question.message !== question.title) form.append(element('p', question.message));
     if (question.detail) form.append(element('p', question.detail));
 
     const path = element('input');

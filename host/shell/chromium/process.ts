@@ -26,6 +26,7 @@ const flags = [
   '--disable-extensions',
   '--disable-component-extensions-with-background-pages',
   '--disable-infobars',
+  '--test-type', // or a bar over the author's page warns of the resolver rules above
   '--disable-hang-monitor',
   '--disable-prompt-on-repost',
   '--disable-search-engine-choice-screen',
@@ -43,8 +44,7 @@ const flags = [
 ];
 
 // As root a sandboxed browser does not start, and without "--test-type" it shows a warning bar about that.
-const sandboxFlags = (noSandbox: boolean) =>
-  noSandbox || process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
+const sandboxFlags = (noSandbox: boolean) => (noSandbox || process.getuid?.() === 0 ? ['--no-sandbox'] : []);
 
 const preferences = {
   spellcheck: { dictionaries: ['en-US', 'el'] },
