@@ -95,11 +95,13 @@ export function readWordCounter(): number {
   }
 }
 
-function addToWordCounter(words: number): void {
+/** The sums over all workspaces. */
+function countEverywhere(words: number, time: Date): void {
   try {
     localStorage.setItem(COUNTER_KEY, String(readWordCounter() + words));
+    recordNightWindowWords(words, time);
   } catch {
-    // The words are credited; only the sum over all workspaces misses them.
+    // The storage is full. The words are credited; only these sums miss them.
   }
 }
 
@@ -109,22 +111,25 @@ interface Days {
   byKey: ReadonlyMap<string, DailyWritingStats>;
 }
 
+const statsOfToday = (store: WritingHistoryStore): DailyWritingStats => ({
+  dateKey: store.dateKey,
+  words: store.wordsWrittenToday,
+  minutes: store.writingMinutesToday,
+  sessions: store.sessionsToday,
+});
+
 function toDays(store: WritingHistoryStore): Days {
   const { dateKey: today, dailyWordCounts, dailyWritingMinutes, dailySessionCounts } = store;
-  const keys = new Set([
-    today,
-    ...[dailyWordCounts, dailyWritingMinutes, dailySessionCounts].flatMap(Object.keys),
-  ]);
+  const maps = [dailyWordCounts, dailyWritingMinutes, dailySessionCounts];
   const byKey = new Map<string, DailyWritingStats>();
-  for (const dateKey of [...keys].sort().reverse())
+  for (const dateKey of [...new Set([today, ...maps.flatMap(Object.keys)])].sort().reverse())
     byKey.set(dateKey, {
       dateKey,
       words: finite(dailyWordCounts[dateKey]),
       minutes: finite(dailyWritingMinutes[dateKey]),
       sessions: finite(dailySessionCounts[dateKey]),
     });
-  const { wordsWrittenToday: words, writingMinutesToday: minutes, sessionsToday: sessions } = store;
-  return { store, byKey: byKey.set(today, { dateKey: today, words, minutes, sessions }) };
+  return { store, byKey: byKey.set(today, statsOfToday(store)) };
 }
 
 const known = new WeakMap<object, Days>();
@@ -237,10 +242,7 @@ export class WritingSession {
         dailyWordCounts: { ...store.dailyWordCounts, [dateKey]: words },
         dailySessionCounts: { ...store.dailySessionCounts, [dateKey]: sessions },
       });
-      afterStored(() => {
-        addToWordCounter(delta);
-        recordNightWindowWords(delta, time);
-      });
+      afterStored(() => countEverywhere(delta, time));
     });
   }
 
@@ -256,7 +258,7 @@ export class WritingSession {
       writingMinutesToday: minutes,
       dailyWritingMinutes: { ...store.dailyWritingMinutes, [store.dateKey]: minutes },
     });
-    window.dispatchEvent(new Event(WRITING_HISTORY_CHANGED_EVENT));
+    afterStored(() => window.dispatchEvent(new Event(WRITING_HISTORY_CHANGED_EVENT)));
   }
 
   private sumInRange(start: Date, end: Date, figure: 'words' | 'minutes'): number {
@@ -282,6 +284,12 @@ export class WritingSession {
   }
 
   private write(workspaceKey: string, writingHistory: WritingHistoryStore): void {
+    const { dateKey } = writingHistory;
+    const byKey = new Map(readDays(this.readSource(), dateKey).byKey).set(
+      dateKey,
+      statsOfToday(writingHistory),
+    );
+    known.set(writingHistory, { store: writingHistory, byKey });
     changeEntry(workspaceKey, (entry) => ({ ...entry, writingHistory }));
   }
 }

@@ -163,6 +163,7 @@ export function getDaysSinceLastWriteBeforeToday(workspaceKey: string | null): n
   const [last, before] = createWritingSession(workspaceKey)
     .getAllDailyWritingStats()
     .filter(({ words }) => words > 0)
+    .slice(0, 2)
     .map(({ dateKey }) => parseLocalDateKey(dateKey)?.getTime());
   if (last === undefined || before === undefined) return null;
   return Math.round((last - before) / 86_400_000) - 1 || null;
