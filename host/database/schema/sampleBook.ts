@@ -1,33 +1,41 @@
+import { copyFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { PLACEHOLDER_NAMES, SAMPLE_PROTAGONIST } from '../../import/sampleTables';
+import { type DemoSeedContext, removeCharacter, seedGlassOrchardDemo } from '../../import/sampleUpgrade';
+import { timestampSlug } from '../../safety/journal';
+import { getCharacters } from '../../storybible/lists';
 import { removeEntityRichSidecarRows } from '../../storybible/richText/sidecar';
+import { getDocuments } from '../documents/read';
 import { tryGetActiveProject } from '../projects';
 import { getWorkspaceSetting, writeWorkspaceSetting } from '../settings';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 
-/** By this name the clean-up below knows the cast that the sample book was given. */
-export const SAMPLE_PROTAGONIST = 'Rezuv Doduviza';
-
-const PLACEHOLDER_NAMES = ['john', 'maria', 'new character', 'unnamed character'];
-
 /**
- * Old workspaces came with a sample book. One that still holds it keeps the flag unset, so that the book can be
- * brought up to date; every other workspace is never looked at again.
+ * Old workspaces came with a sample book. One that still holds it is shown once what the book could be by now; every
+ * other workspace is never looked at again.
  */
 export function migrateProfessionalDemoIfNeeded(ws: WorkspaceDatabase): void {
   if (getWorkspaceSetting(ws, 'professional_demo_v1')) return;
-  if (!findOldSampleBook(ws)) writeWorkspaceSetting(ws, 'professional_demo_v1', 'skipped');
-}
-
-/** The id of the book in the active project. */
-export function findOldSampleBook(ws: WorkspaceDatabase): string | null {
   const project = tryGetActiveProject(ws);
-  if (!project) return null;
-  const books = ws.database.rows(
-    `SELECT id, title FROM documents WHERE project_id = :project AND type = 'manuscript'
-     ORDER BY sort_order, created_at`,
-    { ':project': project.id },
+  const documents = project ? getDocuments(ws, project.id) : [];
+  const manuscript = documents.find(
+    ({ type, title }) => type === 'manuscript' && title.toLowerCase().includes('glass orchard'),
   );
-  const sample = books.find((book) => String(book.title).toLowerCase().includes('glass orchard'));
-  return sample ? String(sample.id) : null;
+  if (project && manuscript) {
+    // The author may have made the book their own.
+    copyFileSync(
+      ws.databasePath,
+      join(ws.workspacePath, 'backups', `pre-sample-upgrade-${timestampSlug()}.db`),
+    );
+    seedGlassOrchardDemo({
+      projectId: project.id,
+      manuscript,
+      chapters: documents.filter(({ type, parentId }) => type === 'chapter' && parentId === manuscript.id),
+      characters: getCharacters(ws, project.id),
+      ...writingTo(ws),
+    });
+  }
+  writeWorkspaceSetting(ws, 'professional_demo_v1', manuscript ? 'true' : 'skipped');
 }
 
 /** Removes the nameless characters that the old sample book had beside its cast. */
@@ -42,17 +50,13 @@ export function migrateDemoPlaceholderCleanup(ws: WorkspaceDatabase): void {
   const isSampleCast = characters.some(({ name }) => name === SAMPLE_PROTAGONIST.toLowerCase());
   if (isSampleCast) {
     const placeholders = characters.filter(({ name }) => PLACEHOLDER_NAMES.includes(name));
-    for (const { id } of placeholders) ws.database.savepoint(() => removeCharacter(ws, id));
+    for (const { id } of placeholders) ws.database.savepoint(() => removeCharacter(writingTo(ws), id));
   }
   writeWorkspaceSetting(ws, 'professional_demo_v1_cleanup', isSampleCast ? 'true' : 'skipped');
 }
 
-function removeCharacter(ws: WorkspaceDatabase, id: string): void {
-  ws.database.run(
-    `DELETE FROM links WHERE (source_type = 'character' AND source_id = :id)
-       OR (target_type = 'character' AND target_id = :id)`,
-    { ':id': id },
-  );
-  removeEntityRichSidecarRows(ws.database, { entityType: 'character', entityId: id });
-  ws.database.run('DELETE FROM characters WHERE id = :id', { ':id': id });
-}
+const writingTo = (ws: WorkspaceDatabase): Pick<DemoSeedContext, 'run' | 'removeCharacterRichText'> => ({
+  run: (sql, parameters) => ws.database.run(sql, parameters),
+  removeCharacterRichText: (entityId) =>
+    removeEntityRichSidecarRows(ws.database, { entityType: 'character', entityId }),
+});
