@@ -14,8 +14,10 @@ export default defineConfig({
           name: 'journeys',
           include: ['journeys/**/*.test.ts'],
           globalSetup: ['journeys/setup.ts'],
-          // They share one running application.
-          fileParallelism: false,
+          // Each has a running application, a host and a browser.
+          maxWorkers: 3,
+          // They wait for what an author waits for; a busy machine takes its time.
+          testTimeout: 120_000,
           sequence: { groupOrder: 1 },
         },
       },

@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, expect, inject, test } from 'vitest';
-import { ownApplication } from './application';
+import { afterEach, expect, test } from 'vitest';
+import { builtFolder, ownApplication } from './application';
 import { Application, launch, readDatabase, removeFolder, startHost, temporaryFolder } from './launch';
 
 const folders: string[] = [];
@@ -10,8 +10,6 @@ function folder(): string {
   return folders.at(-1) as string;
 }
 afterEach(() => folders.splice(0).forEach(removeFolder));
-
-const built = () => inject('application').builtFolder;
 
 test('a first start makes a library, shows it, and ends with its window', async () => {
   const dataFolder = join(folder(), 'new');
@@ -78,10 +76,10 @@ test('unsaved text that cannot be saved keeps the window until the author gives 
 });
 
 test('a second start shows the running application and leaves', async () => {
-  const { dataFolder, devtoolsPort, host, ...address } = await launch(built(), {
+  const { dataFolder, devtoolsPort, host, ...address } = await launch(builtFolder(), {
     LOREWICK_USER_DATA_PATH: folder(),
   });
-  const second = startHost(built(), { LOREWICK_USER_DATA_PATH: dataFolder });
+  const second = startHost(builtFolder(), { LOREWICK_USER_DATA_PATH: dataFolder });
   expect(await second.ended).toBe(0);
   expect(second.output()).toBe('');
   expect(host.process.exitCode).toBeNull();
@@ -132,7 +130,7 @@ test.each([
     /needs Chrome, Edge, Chromium or Brave/,
   ],
 ])('%s ends the start with a reason', async (_, environment, reason) => {
-  const host = startHost(built(), environment());
+  const host = startHost(builtFolder(), environment());
   expect(await host.ended).toBe(1);
   expect(host.errors()).toMatch(reason);
   expect(host.output()).toBe('');
