@@ -86,7 +86,7 @@ export const pages: Components<PageProperties> = {
     default: (await import('../library/activity/ActivityPage')).ActivityPage,
   })),
   AboutPage: lazy(async () => ({ default: (await import('../settings/about/AboutPage')).AboutPage })),
-  HelpPage: null,
+  HelpPage: lazy(async () => ({ default: (await import('../settings/help/HelpPage')).HelpPage })),
   GeneratedTitlePagePanel: lazy(async () => ({
     default: (await import('../books/titlePage/GeneratedTitlePagePanel')).GeneratedTitlePagePanel,
   })),
@@ -126,11 +126,6 @@ export const dialogs: Components<DialogProperties> = {
   WhatsNewDialog,
   AnalyticsConsentPrompt,
 };
-
-/** Newest first. Without it no start looks for news, and none is marked as seen. */
-export const releaseNotesSince:
-  | ((lastSeenVersion: string, currentVersion: string) => ReleaseNoteEntry[])
-  | null = null;
 
 export interface ProviderProperties {
   AuthorJourneyProvider: {

@@ -12,9 +12,9 @@ import { openEditorLink } from '../../editor/openEditorLink';
 import { useLocale, useTranslation } from '../../i18n';
 import appLogo from '../../shell/icon.svg';
 import page from '../../shell/pages/pages.module.css';
-import { releaseNotesSince } from '../../shell/views';
 import { Button, ButtonLink } from '../../ui';
 import { openHelpArticle } from '../help/helpRequest';
+import { getLocalizedReleaseHighlights, getReleaseNotesForVersion } from '../onboarding/releaseNotes';
 import styles from './AboutPage.module.css';
 import { AppUpdatesSection } from './AppUpdatesSection';
 import { CopyDiagnosticsButton } from './CopyDiagnosticsButton';
@@ -124,7 +124,7 @@ function Supporters() {
 
 function CurrentVersion({ appVersion }: { appVersion: string }) {
   const { locale, t } = useLocale();
-  const release = releaseNotesSince?.('0', appVersion).find(({ version }) => version === appVersion);
+  const release = getReleaseNotesForVersion(appVersion);
   return (
     <article className={styles.section}>
       <header className={styles.head}>
@@ -139,7 +139,7 @@ function CurrentVersion({ appVersion }: { appVersion: string }) {
       </header>
       {release ? (
         <ul className={styles.highlights}>
-          {(release.highlights[locale] ?? release.highlights.en).map((highlight) => (
+          {getLocalizedReleaseHighlights(appVersion, locale).map((highlight) => (
             <li key={highlight}>{highlight}</li>
           ))}
         </ul>

@@ -1,5 +1,6 @@
-const OPEN_HELP_EVENT = 'lorewick:open-help';
-const HUB = 'hub';
+export const OPEN_HELP_EVENT = 'lorewick:open-help';
+/** Stands for the start page of the help. */
+export const HUB = 'hub';
 
 let requested = HUB;
 

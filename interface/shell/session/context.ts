@@ -2,9 +2,10 @@ import type { Lorewick } from '../../../shared/bridge';
 import type { AppLocale } from '../../../shared/locales';
 import type { Terminology } from '../../../shared/records';
 import type { Translator } from '../../i18n';
+import { getReleaseNotesSince } from '../../settings/onboarding/releaseNotes';
 import { getTerminologyFromPlugins } from '../small/terminology';
 import { confirmDestructiveAction } from '../toasts/confirm';
-import { dialogs, releaseNotesSince } from '../views';
+import { dialogs } from '../views';
 import { createSessionStore, type ReleaseNoteEntry, type SessionStore } from './store';
 
 /** Which start-up dialogs the interface has. A start goes on without the others, as if they had been answered. */
@@ -12,7 +13,7 @@ export interface StartupDialogs {
   onboarding: boolean;
   createFirstBook: boolean;
   firstBookReady: boolean;
-  releaseNotesSince: ((lastSeenVersion: string, currentVersion: string) => ReleaseNoteEntry[]) | null;
+  releaseNotesSince(lastSeenVersion: string, currentVersion: string): ReleaseNoteEntry[];
 }
 
 /** What operations need beside the state, and what must not redraw anything when it changes. */
@@ -72,7 +73,7 @@ export function createSessionContext(
       onboarding: dialogs.OnboardingDialog !== null,
       createFirstBook: dialogs.CreateBookDialog !== null,
       firstBookReady: dialogs.FirstBookReadyDialog !== null,
-      releaseNotesSince,
+      releaseNotesSince: getReleaseNotesSince,
     },
     terms() {
       const { enabledPluginIds, project } = ctx.store.getState();

@@ -69,11 +69,10 @@ export function exploreAfterFirstBook({ store }: SessionContext): void {
 /** Opens "What's new" once, after an update that brought release notes, and never on a first run. */
 export function checkWhatsNew(ctx: SessionContext): void {
   const { workspaceReady, showOnboarding, showCreateFirstBook, appVersion } = ctx.store.getState();
-  const notesSince = ctx.dialogs.releaseNotesSince;
-  if (!notesSince || !workspaceReady || showOnboarding || showCreateFirstBook || !appVersion) return;
+  if (!workspaceReady || showOnboarding || showCreateFirstBook || !appVersion) return;
   const lastSeen = readLastSeenVersion(ctx.storage);
   if (lastSeen === appVersion) return;
-  const whatsNewReleaseNotes = lastSeen ? notesSince(lastSeen, appVersion) : [];
+  const whatsNewReleaseNotes = lastSeen ? ctx.dialogs.releaseNotesSince(lastSeen, appVersion) : [];
   if (whatsNewReleaseNotes.length === 0) storeLastSeenVersion(ctx.storage, appVersion);
   else ctx.store.setState({ whatsNewReleaseNotes, showWhatsNew: true });
 }

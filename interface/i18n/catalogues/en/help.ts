@@ -19,7 +19,7 @@ export const enHelp = {
   guide: {
     writing: {
       title: 'Writing workspace',
-      body: 'Open a book and write it in parts, chapters and scenes, with front matter and back matter around them; the writing sidebar shows everything in reading order. The editor has headings, lists, quotes, images, comments, text colors and drop caps, and it saves as you type. Focus mode hides everything but the page, and the wide editor gives your lines more room.',
+      body: 'Open a book and add its parts and chapters, with front matter and back matter around them; scene breaks divide a chapter into scenes. The writing sidebar shows everything in reading order. The editor has headings, lists, quotes, images, comments, text colors and drop caps, and it saves as you type. Focus hides everything but the page, and Settings → Editor has a wider column for your text.',
     },
     exporting: {
       title: 'Book export',
@@ -31,7 +31,7 @@ export const enHelp = {
     },
     graphView: {
       title: 'Graph View',
-      body: 'The graph draws your books, documents and story entries as points and the links between them as lines. Open Graph View in the sidebar, choose a book, and select a point to see what it is connected to.',
+      body: 'The graph draws your books, documents and story entries as points and the links between them as lines. Switch Graph View on in Plugins and open it in the sidebar. Then choose a book, and select a point to see what it is connected to.',
     },
     aiAssistant: {
       title: 'AI Assistant',
@@ -47,11 +47,11 @@ export const enHelp = {
     },
     workspaces: {
       title: 'Workspaces & backups',
-      body: `A workspace is a folder on your computer that holds your books and everything around them. Create, rename, switch and delete workspaces in Settings → Backups & Data, and back them up and restore them there as well. Before an update is installed, ${APP_NAME} makes a safety backup by itself.`,
+      body: `A workspace is a folder on your computer that holds your books and everything around them. Create, rename, switch and delete workspaces in Settings → Backups & Data, and back them up and restore them there as well. When ${APP_NAME} installs an update by itself, it backs up every workspace first.`,
     },
     updates: {
       title: 'Updates',
-      body: 'Open About to see your version and check for a newer one. A downloaded update is installed when you restart the app or the next time you close it. Your workspace stays as it is.',
+      body: 'Open About to see your version and check for a newer one. On Windows, a downloaded update is installed when you restart the app or the next time you close it. On Mac and Linux, the installer is downloaded in your browser, and you open it yourself. Your workspace stays as it is.',
     },
   },
   ollama: {
@@ -63,9 +63,9 @@ export const enHelp = {
     ramBody:
       "A model has to fit into your computer's memory (RAM), next to everything else that is running. On a Mac, open the Apple menu → About This Mac. On Windows, open Settings → System → About and look for Installed RAM. Then pick a model from the table that needs no more than you have. When in doubt, take the smaller one: it will feel faster.",
     stepsTitle: 'Seven steps to your own AI',
-    modelsTitle: 'Recommended free models (December 2026)',
+    modelsTitle: 'Recommended free models',
     modelsDescription:
-      "Sorted from smallest to largest. Each name links to the model's page. You will need the exact name again in Settings.",
+      "Sorted by the memory they need. Each name links to the model's page. You will need the exact name again in Settings.",
     modelsRamColumn: 'Min. RAM',
     modelsSizeColumn: 'Download',
     modelsNameColumn: 'Model',
@@ -134,16 +134,16 @@ export const enHelp = {
   faq: {
     updateDelete: {
       question: 'Will an update delete my writing?',
-      answer: `No. An update replaces the app, not your workspace. ${APP_NAME} also makes a safety backup before it installs one.`,
+      answer: `No. An update replaces the app, not your workspace. When ${APP_NAME} installs one by itself, it also makes a safety backup first. Before you run an installer yourself, create a backup in Settings → Backups & Data.`,
     },
     moveComputer: {
       question: 'How do I move to a new computer?',
-      answer: `Create a backup in Settings → Backups & Data and copy it to a drive you can take along. Install ${APP_NAME} on the new computer, then choose Restore workspace backup in the same place.`,
+      answer: `Create a backup in Settings → Backups & Data and choose Copy to folder to put it on a drive you can take along. Install ${APP_NAME} on the new computer, then choose Restore workspace backup in the same place.`,
     },
     upload: {
       question: 'Is my work uploaded anywhere?',
       answer:
-        'No. Your writing stays on your computer. Only features you choose to use go online, such as a cloud AI provider, update checks or links you open.',
+        'No. Your writing stays on your computer. Only when you use an AI provider on the internet do the passages that a request needs go to that provider. Update checks carry nothing that you wrote.',
     },
     aiContext: {
       question: 'What does the AI see of my writing?',

@@ -1,0 +1,155 @@
+import { APP_COPYRIGHT, APP_NAME } from '../../../shared/identity';
+import type { AppLocale } from '../../../shared/locales';
+import { bookFontOptions } from '../../../shared/publication/layoutSettings';
+import { getLocalizedPreviewPresets, getLocalizedTermsSections, type Translator } from '../../i18n';
+import { el } from '../../i18n/catalogues/el';
+import { en } from '../../i18n/catalogues/en';
+import { applicationPrivacy } from '../about/privacyPolicy';
+import { OLLAMA_HELP_MODELS } from './ollamaSetup';
+
+export interface HelpEntry {
+  id: string;
+  title: string;
+  /** A blank line parts its paragraphs. */
+  body: string;
+  /** What the search reads besides title and body. */
+  searchText: string;
+}
+
+export const GUIDE_KEYS = [
+  'writing',
+  'exporting',
+  'storyBible',
+  'graphView',
+  'aiAssistant',
+  'statsJourney',
+  'plugins',
+  'workspaces',
+  'updates',
+] as const;
+
+export const FAQ_KEYS = [
+  'updateDelete',
+  'moveComputer',
+  'upload',
+  'aiContext',
+  'storyMemory',
+  'exports',
+  'whereStored',
+  'backups',
+  'workspaces',
+  'bookStatus',
+  'plugins',
+] as const;
+
+/** A term without keys of its own says how it is done instead. */
+export const SHORTCUTS = [
+  { term: 'settings.searchWorkspace', keys: '⌘T / ⌘K' },
+  { term: 'settings.closeSearchDialogs', keys: 'Esc' },
+  { term: 'settings.toggleFocusMode', keys: '⌘⇧F / Ctrl+Shift+F' },
+  { term: 'settings.saveWordGoal', keys: 'Enter' },
+  { term: 'settings.editorFormatting', text: 'settings.useToolbarShortcuts' },
+] as const;
+
+/** Every text in a value, however deep, in one line for the search. */
+function flatten(value: unknown): string {
+  if (typeof value === 'string') return value;
+  return value && typeof value === 'object' ? Object.values(value).map(flatten).join(' ') : '';
+}
+
+const paragraphs = (...texts: string[]) => texts.join('\n\n');
+
+const entry = (id: string, title: string, body: string, searchText = body): HelpEntry => ({
+  id,
+  title,
+  body,
+  searchText,
+});
+
+export const helpCatalog = (t: Translator, locale: AppLocale): HelpEntry[] => [
+  ...GUIDE_KEYS.map((key) => entry(key, t(`help.guide.${key}.title`), t(`help.guide.${key}.body`))),
+  ...extras(t, locale),
+  ...FAQ_KEYS.map((key) => entry(`faq-${key}`, t(`help.faq.${key}.question`), t(`help.faq.${key}.answer`))),
+  ...legal(t, locale),
+];
+
+function extras(t: Translator, locale: AppLocale): HelpEntry[] {
+  const ollama = (locale === 'el' && el.help?.ollama) || en.help.ollama;
+  const formatting = t('settings.bookFormattingDescription');
+  const shortcuts = t('settings.keyboardShortcutsDesc');
+  return [
+    entry('getting-started', t('appInfo.gettingStarted'), t('help.guide.writing.body')),
+    entry(
+      'backups',
+      t('appInfo.backups'),
+      paragraphs(
+        t('appInfo.backupIntro'),
+        t('appInfo.nativeDescription'),
+        t('help.guide.workspaces.body'),
+        t('help.faq.backups.answer'),
+        t('help.faq.moveComputer.answer'),
+      ),
+    ),
+    entry(
+      'ollama',
+      t('appInfo.localAi'),
+      t('help.ollama.description'),
+      flatten([ollama, OLLAMA_HELP_MODELS]),
+    ),
+    entry(
+      'story-memory',
+      t('appInfo.storyMemory'),
+      paragraphs(t('help.faq.aiContext.answer'), t('help.faq.storyMemory.answer')),
+    ),
+    entry(
+      'book-formatting',
+      t('appInfo.bookFormatting'),
+      formatting,
+      flatten([
+        formatting,
+        bookFontOptions,
+        getLocalizedPreviewPresets(t),
+        t('settings.bookFormattingOptionsTitle'),
+        t('book.layout.background'),
+        t('book.layout.dropCap'),
+      ]),
+    ),
+    entry(
+      'shortcuts',
+      t('settings.keyboardShortcuts'),
+      shortcuts,
+      flatten([
+        shortcuts,
+        SHORTCUTS.map(({ term }) => t(term)),
+        t('settings.useToolbarShortcuts'),
+        '⌘T ⌘K Esc Enter Ctrl Shift',
+      ]),
+    ),
+  ];
+}
+
+function legal(t: Translator, locale: AppLocale): HelpEntry[] {
+  const policy = applicationPrivacy[locale];
+  return [
+    entry('privacy', policy.title, policy.intro, flatten(policy)),
+    entry(
+      'terms',
+      t('help.legal.termsTitle'),
+      t('help.legal.termsIntro', { appName: APP_NAME, copyright: APP_COPYRIGHT }),
+      flatten(getLocalizedTermsSections(t)),
+    ),
+  ];
+}
+
+/** Neither accents nor capitals count. A Greek word in capitals has no final sigma, so that letter doesn't either. */
+const fold = (text: string) =>
+  text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('ς', 'σ');
+
+/** The entries that hold every word of the query somewhere. */
+export function searchHelp(entries: readonly HelpEntry[], query: string): HelpEntry[] {
+  const words = fold(query).split(/\s+/).filter(Boolean);
+  return entries.filter(({ title, body, searchText }) => {
+    const text = fold(`${title} ${body} ${searchText}`);
+    return words.every((word) => text.includes(word));
+  });
+}
