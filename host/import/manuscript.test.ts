@@ -61,7 +61,7 @@ const marker = (part: unknown) =>
 
 test.each([
   ['* * *\n\n~ ~ ~\n\n---\n\n***', `${scene('asterisk', '* * *')}\n${scene('tilde', '~ ~ ~')}\n<hr>\n<hr>`],
-  ['a\nb ~~c~~ door.It', '<p>a\nb c door.It</p>'],
+  ['a\nb ~~c~~  \ndoor.It', '<p>a b c<br>door.It</p>'],
   ['<!--the lorewick:page break-->\n\n<!-- The Lorewick: PageBreak -->', PAGE],
   ['<p data-scene-break="true">x</p>', scene('asterisk', 'x')],
   [`${marker({ label: ' ', title: '', includeDescription: true })}\n\n${marker([])}\n\na`, '<p>a</p>'],
@@ -132,7 +132,7 @@ describe('a manuscript becomes', () => {
     ],
     [
       'no chapter for the page break behind a heading',
-      '# Book Dim\n\n<!-- The Lorewick: Page Break -->\n\n# Chapter 1\n\na',
+      '# Book Dim\n\n<!-- The Lorewick: Page Break -->\n\n<br>\n\n# Chapter 1\n\na',
       ['part Book Dim: ', '  chapter Chapter 1: a'],
     ],
     [
@@ -180,9 +180,25 @@ describe('files', () => {
     ]);
   });
 
-  test('one without headings has its chapters too', async () => {
-    const { preview } = await analyzeManuscriptFile(fixture('noHeadings.docx'));
-    expect(preview.items.map(({ title }) => title)).toEqual(['CHAPTER I', 'CHAPTER II — The Storm']);
+  test.each([
+    [
+      'noHeadings.docx',
+      [
+        `CHAPTER I: <p>Rain.</p>\n${scene('tilde', '~ ~ ~')}\n<p>More rain.</p>`,
+        'CHAPTER II — The Storm: <p>Wind.</p>',
+      ],
+    ],
+    [
+      'contents.docx',
+      [
+        'Opening: <p>The Fen</p>',
+        'Chapter 1: Ebb: <p>Text[1] goes on.</p>',
+        'Chapter 2: Neap: <p>More.</p>\n<ol><li>A note.</li></ol>',
+      ],
+    ],
+  ])('each chapter of %s comes once', async (name, expected) => {
+    const { items } = await analyzeManuscriptFile(fixture(name));
+    expect(items.map(({ title, content }) => `${title}: ${content}`)).toEqual(expected);
   });
 
   test('names, and the mark that some editors write first', async () => {

@@ -47,7 +47,12 @@ async function planDocx(sourceName: string, data: Buffer): Promise<PreviewedPlan
   const { value: html } = await mammoth.convertToHtml(
     { buffer: data },
     {
-      styleMap: ["br[type='page'] => br[data-page-break='true']", 'u => u'],
+      styleMap: [
+        "br[type='page'] => br[data-page-break='true']",
+        'u => u',
+        // A table of contents names every chapter: each would come twice, the first time without its text.
+        "p[style-name^='toc '] => !",
+      ],
       // A document may bring rules of its own, which can write any element.
       includeEmbeddedStyleMap: false,
       externalFileAccess: false,
@@ -55,5 +60,7 @@ async function planDocx(sourceName: string, data: Buffer): Promise<PreviewedPlan
       convertImage: mammoth.images.imgElement(async () => ({ src: '' })),
     },
   );
-  return planManuscriptImport(sourceName, 'docx', htmlBlocks(html), /<img\b/i.test(html));
+  // The notes come behind the text, each with an arrow that no longer leads back.
+  const text = html.replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '');
+  return planManuscriptImport(sourceName, 'docx', htmlBlocks(text), /<img\b/i.test(html));
 }

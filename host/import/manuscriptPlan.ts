@@ -132,8 +132,8 @@ class Outline {
       current.content = join(collected);
       return;
     }
-    // The page break behind a title page or a part's heading is no text that needs a chapter.
-    if (collected.every(({ pageBreak }) => pageBreak)) return;
+    // Page breaks, blank lines and ornaments around a part's heading need no chapter.
+    if (!collected.some(({ text }) => text)) return;
     this.warnings.push(current ? 'partOpeningText' : 'openingText');
     this.#add({ kind: 'chapter', title: OPENING, content: join(collected) });
   }

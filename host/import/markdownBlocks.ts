@@ -17,6 +17,10 @@ markdown.validateLink = () => true;
 markdown.renderer.rules.s_open = () => '<del>';
 markdown.renderer.rules.s_close = () => '</del>';
 
+// The editor shows every blank: a line's end is one, and none follows a break.
+markdown.renderer.rules.softbreak = () => ' ';
+markdown.renderer.rules.hardbreak = () => '<br>';
+
 interface BlockToken {
   type: string;
   /** Its lines as the author wrote them. */
