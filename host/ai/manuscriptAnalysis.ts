@@ -1,7 +1,7 @@
 /** Editorial suggestions on a whole book: what the model is asked, and how its answer is read. */
 import { buildItemAIContext, withItemContext } from '../../shared/ai/itemContext';
-import { resolveAIBookScope } from '../../shared/bookStory';
-import { flattenBookChapters } from '../../shared/bookStructure';
+import { resolveAIBookScope } from '../../shared/books/bookStory';
+import { flattenBookChapters } from '../../shared/books/bookStructure';
 import type { DocumentRecord, ItemRecord, ManuscriptSuggestion } from '../../shared/records';
 import { asObject, asText } from './http';
 

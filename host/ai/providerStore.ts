@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { DEFAULT_AI_PROVIDER } from '../../shared/aiProvider';
+import { DEFAULT_AI_PROVIDER } from '../../shared/ai/aiProvider';
 import type { AIProviderRecord, AIProviderSaveInput } from '../../shared/records';
 import { JsonFileStore } from '../app/jsonFileStore';
 

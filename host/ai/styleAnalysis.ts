@@ -1,7 +1,7 @@
 /** Measures prose by counting. Its rules know English words only; other scripts come out empty and nothing fails. */
 
-import { htmlToText } from '../../shared/htmlToText';
 import type { DocumentRecord, StyleProfileRecord } from '../../shared/records';
+import { htmlToText } from '../../shared/text/htmlToText';
 
 export type StyleAnalysis = Omit<
   StyleProfileRecord,

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { htmlToText } from '../../shared/htmlToText';
 import type { DocumentRecord, StyleProfileRecord } from '../../shared/records';
+import { htmlToText } from '../../shared/text/htmlToText';
 import { getDocuments } from '../database/documents/read';
 import { mapStyleProfile } from '../database/rows/mappers';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';

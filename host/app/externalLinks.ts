@@ -1,4 +1,4 @@
-import { normalizeEditorLinkHref } from '../../shared/links';
+import { normalizeEditorLinkHref } from '../../shared/text/links';
 
 /** Hands a web or mail address to the system; anything else opens nothing. */
 export async function openExternalLink(

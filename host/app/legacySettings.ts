@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { DEFAULT_AI_PROVIDER } from '../../shared/aiProvider';
+import { DEFAULT_AI_PROVIDER } from '../../shared/ai/aiProvider';
 import {
   getDefaultAppToolPluginIds,
   isAppLevelToolPluginId,

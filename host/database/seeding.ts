@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { DEFAULT_AI_PROVIDER } from '../../shared/aiProvider';
+import { DEFAULT_AI_PROVIDER } from '../../shared/ai/aiProvider';
 import { getDefaultEnabledPluginIds } from '../../shared/features/rules';
 import { isPluginsConfigured, writePluginRow } from './features';
 import { writeWorkspaceSetting } from './settings';

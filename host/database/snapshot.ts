@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { DEFAULT_AI_PROVIDER } from '../../shared/aiProvider';
+import { DEFAULT_AI_PROVIDER } from '../../shared/ai/aiProvider';
 import type {
   AIProviderRecord,
   DocumentRecord,

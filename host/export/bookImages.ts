@@ -4,8 +4,8 @@
  */
 import { readFileSync, statSync } from 'node:fs';
 import { basename } from 'node:path';
-import { toAuthorMediaUrl } from '../../shared/authorImage';
 import { type HtmlNode, mapImageSources } from '../../shared/publication/tree';
+import { toAuthorMediaUrl } from '../../shared/text/authorImage';
 import { imageType } from '../database/media/assets';
 import type { Media } from '../shell';
 import { imageFilePath, typeOfBytes } from './images';

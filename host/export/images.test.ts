@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, expect, test } from 'vitest';
-import { toAuthorMediaUrl } from '../../shared/authorImage';
+import { toAuthorMediaUrl } from '../../shared/text/authorImage';
 import { readImageAsDataUrl } from './bookImages';
 import { fitForPrint, readBookCoverImage, resolveDocxImage } from './images';
 

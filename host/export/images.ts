@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { normalize } from 'node:path';
-import { parseAuthorMediaFilePath } from '../../shared/authorImage';
+import { parseAuthorMediaFilePath } from '../../shared/text/authorImage';
 import { imageType } from '../database/media/assets';
 
 export interface Size {

@@ -1,8 +1,8 @@
 /** From the author's request to the written file. */
 import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { buildBookStructure } from '../../shared/bookStructure';
-import { EXPORT_EXTENSIONS, sanitizeExportFileName } from '../../shared/exportFileName';
+import { buildBookStructure } from '../../shared/books/bookStructure';
+import { EXPORT_EXTENSIONS, sanitizeExportFileName } from '../../shared/publication/exportFileName';
 import { getPreviewPreset } from '../../shared/publication/presets';
 import { resolvePreviewBook } from '../../shared/publication/previewBook';
 import type { DocumentRecord, ExportBookInput, ExportBookResult } from '../../shared/records';

@@ -1,5 +1,5 @@
-import { getAuthorImageExportCss } from '../../shared/authorImage';
-import { buildEditorColorExportCss } from '../../shared/editorColors';
+import { getAuthorImageExportCss } from '../../shared/text/authorImage';
+import { buildEditorColorExportCss } from '../../shared/text/editorColors';
 
 export type StyleRule = readonly [selector: string, declarations: string];
 

@@ -1,6 +1,6 @@
 import { compareLabels, getNodeKey } from '../../shared/graph';
+import type { BookStorySource } from '../../shared/library/referenceMentions';
 import type { GraphEdge, GraphNode, GraphSnapshot, LinkEntityType, LinkRecord } from '../../shared/records';
-import type { BookStorySource } from '../../shared/referenceMentions';
 import { recordNodes } from './recordNodes';
 
 /** The records of one project or one book. */

@@ -1,4 +1,7 @@
 import { getNodeKey, graphEntityColors } from '../../shared/graph';
+import { referenceMentionTargets } from '../../shared/library/referenceHtml';
+import { type BookStorySource, resolveReferenceMention } from '../../shared/library/referenceMentions';
+import { referenceDisplayTitle } from '../../shared/library/referenceText';
 import type {
   GraphEdge,
   GraphNode,
@@ -8,9 +11,6 @@ import type {
   TagAssignmentRecord,
   TagRecord,
 } from '../../shared/records';
-import { referenceMentionTargets } from '../../shared/referenceHtml';
-import { type BookStorySource, resolveReferenceMention } from '../../shared/referenceMentions';
-import { referenceDisplayTitle } from '../../shared/referenceText';
 import { buildGraphSnapshot, type RecordRef, sortByLabel } from './builders';
 
 export type ReferenceGraphEntry = Pick<ReferenceEntryRecord, 'id' | 'title' | 'content' | 'contentFormat'>;

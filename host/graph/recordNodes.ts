@@ -1,6 +1,6 @@
 import { graphEntityColors as colors, getNodeKey, getNoteGraphColor } from '../../shared/graph';
+import type { BookStorySource } from '../../shared/library/referenceMentions';
 import type { DocumentOutline, GraphNode, LinkEntityType } from '../../shared/records';
-import type { BookStorySource } from '../../shared/referenceMentions';
 import { parseNoteTags } from '../storybible/tags/legacy/parse';
 
 const SHOWN_NOTE_TAGS = 3;

@@ -1,5 +1,5 @@
-import { getBookStoryContext, getBookStoryDocumentIds } from '../../shared/bookStory';
-import { resolveManuscriptId } from '../../shared/documentBooks';
+import { getBookStoryContext, getBookStoryDocumentIds } from '../../shared/books/bookStory';
+import { resolveManuscriptId } from '../../shared/books/documentBooks';
 import { compareLabels, getNodeKey } from '../../shared/graph';
 import type {
   GraphEdge,

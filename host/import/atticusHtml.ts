@@ -1,6 +1,6 @@
-import { normalizeEditorLinkHref } from '../../shared/links';
 import { escapePrintHtml } from '../../shared/publication/xml';
 import type { SectionKind } from '../../shared/records';
+import { normalizeEditorLinkHref } from '../../shared/text/links';
 import type { AtticusElement, AtticusNode } from './atticusRead';
 
 /** What an element of a book becomes. */

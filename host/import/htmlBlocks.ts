@@ -1,13 +1,13 @@
-import { countWords } from '../../shared/countWords';
-import { type HtmlElement, type HtmlNode, parseHtmlFragment } from '../../shared/htmlFragment';
-import { normalizeEditorLinkHref } from '../../shared/links';
 import { escapePrintHtml } from '../../shared/publication/xml';
+import { countWords } from '../../shared/text/countWords';
+import { type HtmlElement, type HtmlNode, parseHtmlFragment } from '../../shared/text/htmlFragment';
+import { normalizeEditorLinkHref } from '../../shared/text/links';
 import {
   getEditorSceneBreakText,
   isEditorSceneBreakStyle,
   type SceneBreakStyle,
   sceneBreakStyles,
-} from '../../shared/sceneBreaks';
+} from '../../shared/text/sceneBreaks';
 
 /** What the Markdown of an exported book tells about the part whose heading follows. */
 export interface PartMetadata {

@@ -1,7 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { assertLocationHierarchy, type LocationHierarchyRow } from '../../shared/locationHierarchy';
 import { escapePrintHtml } from '../../shared/publication/xml';
 import type { CharacterRecord, DocumentRecord } from '../../shared/records';
+import {
+  assertLocationHierarchy,
+  type LocationHierarchyRow,
+} from '../../shared/storybible/locationHierarchy';
 import type { Value } from '../database/engine';
 import { countWordsOfHtml } from '../database/import/textHtml';
 import {

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
-import { escapeText } from '../../shared/htmlFragment';
-import { htmlToText } from '../../shared/htmlToText';
+import { escapeText } from '../../shared/text/htmlFragment';
+import { htmlToText } from '../../shared/text/htmlToText';
 import { archiveNote } from './archive';
 import { type FileCopies, portableArticleSourceExtension } from './copies';
 import { fail, isFilled, isRecord, label, type PortableRow, parseJson, snake } from './format';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { buildFullPageImageContent } from '../../shared/authorImage';
+import { buildFullPageImageContent } from '../../shared/text/authorImage';
 import { parsePortableYaml, portableName, portableYaml, safePath } from './format';
 import { normalizePortableEditorHtml } from './html';
 import { Names } from './names';

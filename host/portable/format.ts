@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { isAbsolute, relative } from 'node:path';
-import { escapeText } from '../../shared/htmlFragment';
+import { escapeText } from '../../shared/text/htmlFragment';
 import type { Row, Value } from '../database/engine';
 
 export type PortableRow = Row;

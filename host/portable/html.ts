@@ -1,7 +1,7 @@
 import { posix } from 'node:path';
 import { parseFragment, serialize, type DefaultTreeAdapterTypes as Tree } from 'parse5';
-import { normalizeEditorLinkHref } from '../../shared/links';
 import { isLinkEntityType } from '../../shared/records';
+import { normalizeEditorLinkHref } from '../../shared/text/links';
 import { htmlToMarkdown } from '../export/markdown/blocks';
 import { encodePortableComponent, fail, isFilled, safePath } from './format';
 

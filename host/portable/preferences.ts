@@ -1,4 +1,4 @@
-import { isBuiltInBookManuscriptKind } from '../../shared/manuscriptKinds';
+import { isBuiltInBookManuscriptKind } from '../../shared/books/manuscriptKinds';
 import type { PortableValidationDetails } from '../../shared/portableFailures';
 import type { PortableAuthorPreferences } from '../../shared/records';
 import { type PortableData, rowsOf } from './data';

@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join, posix } from 'node:path';
-import { validateLocationHierarchy } from '../../shared/locationHierarchy';
 import type { PortableValidationDetails } from '../../shared/portableFailures';
 import type {
   PortableAuthorPreferences,
   PortableLocationProblem,
   ReferenceEntryRecord,
 } from '../../shared/records';
+import { validateLocationHierarchy } from '../../shared/storybible/locationHierarchy';
 import type { Database, Params, Value } from '../database/engine';
 import { countImportedWords } from '../import/htmlBlocks';
 import { derivedReferenceColumns } from '../storybible/references/save';

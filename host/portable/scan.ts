@@ -1,7 +1,7 @@
 import { lstat, readdir, realpath } from 'node:fs/promises';
 import { posix } from 'node:path';
 import type { RichEntityType } from '../../shared/records';
-import { entityRichPlainText } from '../../shared/richText';
+import { entityRichPlainText } from '../../shared/text/richText';
 import { ENTITY_RICH_FIELDS, isRichEntityType } from '../storybible/richText/sidecar';
 import type { LegacyUpgradeState } from '../storybible/tags/legacy/state';
 import { incompleteness } from './copies';

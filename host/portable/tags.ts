@@ -1,6 +1,6 @@
+import { normalizeTagName } from '../../shared/library/tagNames';
 import type { PortableValidationDetails } from '../../shared/portableFailures';
 import { TAG_COLOR_KEYS } from '../../shared/records/enumerations';
-import { normalizeTagName } from '../../shared/tagNames';
 import type { Database } from '../database/engine';
 import { parseLegacyTags } from '../storybible/tags/legacy/parse';
 import {

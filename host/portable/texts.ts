@@ -1,6 +1,6 @@
 /** The files of a portable folder that are there for people alone. */
 import { posix } from 'node:path';
-import { escapeText } from '../../shared/htmlFragment';
+import { escapeText } from '../../shared/text/htmlFragment';
 import { markdownLabel, type PortableRow, portableYaml, titleFor } from './format';
 import { encodedPath } from './html';
 

@@ -1,7 +1,7 @@
 import { isAbsolute, join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type DefaultTreeAdapterMap, parseFragment } from 'parse5';
-import { parseAuthorMediaFilePath } from '../../shared/authorImage';
+import { parseAuthorMediaFilePath } from '../../shared/text/authorImage';
 import { type Database, MemoryDatabase } from '../database/engine';
 import { validateTagIntegrity } from '../storybible/tags/integrity';
 import { NATIVE_FOLDERS, ownedRelative, safe } from './bundleRules';

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { parseFragment, serialize } from 'parse5';
-import { toAuthorMediaUrl } from '../../shared/authorImage';
+import { toAuthorMediaUrl } from '../../shared/text/authorImage';
 import type { Database } from '../database/engine';
 import { attributesOf, filePathOf, IS_LIBRARY_IMPORT } from './bundleDatabase';
 import { NATIVE_FOLDERS, ownedRelative } from './bundleRules';

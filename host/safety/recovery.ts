@@ -1,8 +1,8 @@
 import { existsSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { APP_VERSION_CHECK_URL } from '../../shared/identity';
-import { normalizeEditorLinkHref } from '../../shared/links';
 import type { ActionAnswer, RecoveryCandidate, RecoveryStatus } from '../../shared/records';
+import { normalizeEditorLinkHref } from '../../shared/text/links';
 import { normalizeWorkspacePath, pathsMatch } from '../database/registry/workspacePaths';
 import { readDiscoveryDiagnostics } from './diagnostics';
 import { candidateDisplayName, legacyPlace, managedPlaces, toCandidate } from './discovery';

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { toAuthorMediaUrl } from '../../shared/authorImage';
 import type { NativeAuthorState } from '../../shared/records';
+import { toAuthorMediaUrl } from '../../shared/text/authorImage';
 import type { LorewickDatabase } from '../database/lorewickDatabase';
 
 /** The smallest picture that counts as one for the application. */

@@ -1,6 +1,6 @@
-import { resolveEffectiveConnectionBookScopes } from '../../shared/connectionScopes';
-import { documentIndex, resolveDocumentManuscriptId } from '../../shared/documentBooks';
+import { documentIndex, resolveDocumentManuscriptId } from '../../shared/books/documentBooks';
 import type { LinkEntityType, LinkRecord } from '../../shared/records';
+import { resolveEffectiveConnectionBookScopes } from '../../shared/storybible/connectionScopes';
 import { getPlaces, type Place } from '../database/documents/read';
 import { mapLink } from '../database/rows/mappers';
 import { nullableString } from '../database/rows/readers';

@@ -1,5 +1,5 @@
-import { getBookStoryContext, getBookStoryDocumentIds } from '../../shared/bookStory';
-import type { BookStorySource } from '../../shared/referenceMentions';
+import { getBookStoryContext, getBookStoryDocumentIds } from '../../shared/books/bookStory';
+import type { BookStorySource } from '../../shared/library/referenceMentions';
 import { getDocumentOutlines } from '../database/documents/read';
 import type { Database } from '../database/engine';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';

@@ -1,5 +1,5 @@
 /** What the assistant may know of a book, and where a request came from. */
-import { type AIBookScope, resolveAIBookScope } from '../../shared/bookStory';
+import { type AIBookScope, resolveAIBookScope } from '../../shared/books/bookStory';
 import type { DocumentRecord, StoryMemoryRecord, StyleProfileRecord } from '../../shared/records';
 
 /** An answer that arrives after the author went elsewhere is recognised by it, and dropped. */

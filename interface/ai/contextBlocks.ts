@@ -1,8 +1,8 @@
 /** The texts through which a book enters a prompt, each of limited length. */
-import type { AIBookScope } from '../../shared/bookStory';
-import { buildBookStructure, flattenBookChapters } from '../../shared/bookStructure';
-import { htmlToText } from '../../shared/htmlToText';
+import type { AIBookScope } from '../../shared/books/bookStory';
+import { buildBookStructure, flattenBookChapters } from '../../shared/books/bookStructure';
 import type { DocumentRecord, ProjectRecord, StyleProfileRecord } from '../../shared/records';
+import { htmlToText } from '../../shared/text/htmlToText';
 
 const MAX_CHAPTER_CHARS = 14_000;
 const MAX_BOOK_SECTION_EXCERPT = 900;

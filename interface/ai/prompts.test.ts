@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { resolveAIBookScope } from '../../shared/bookStory';
+import { resolveAIBookScope } from '../../shared/books/bookStory';
 import type { DocumentRecord, StoryMemoryRecord, StyleProfileRecord } from '../../shared/records';
 import { newDocument } from '../shell/standIn/sample';
 import { canUseBookScope } from './context';

@@ -1,4 +1,4 @@
-import type { AIBookScope } from '../../shared/bookStory';
+import type { AIBookScope } from '../../shared/books/bookStory';
 import { APP_NAME } from '../../shared/identity';
 import type {
   DocumentRecord,

@@ -1,8 +1,8 @@
 import { type CSSProperties, memo, type RefObject, useLayoutEffect, useRef } from 'react';
-import { buildEditorColorExportCss } from '../../shared/editorColors';
 import { getMirroredPrintPadding } from '../../shared/publication/folios';
 import type { BookLayoutSettings } from '../../shared/publication/layoutSettings';
 import type { PreviewPreset } from '../../shared/publication/presets';
+import { buildEditorColorExportCss } from '../../shared/text/editorColors';
 import { classes } from '../ui';
 import {
   getDrawnTextArea,

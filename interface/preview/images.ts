@@ -1,4 +1,4 @@
-import { parseAuthorMediaFilePath, toAuthorMediaUrl } from '../../shared/authorImage';
+import { parseAuthorMediaFilePath, toAuthorMediaUrl } from '../../shared/text/authorImage';
 import { loadImageDataUrl } from '../editor/images/imageDataUrls';
 
 /** An image as a page shows it. Its size is known before a page is filled: a copy just made measures nothing. */

@@ -6,12 +6,12 @@ import { insertDocument, type NewDocument } from '../../host/database/documents/
 import { LorewickDatabase } from '../../host/database/lorewickDatabase';
 import { ensureManuscriptCoverStored } from '../../host/database/media/bookCovers';
 import { WorkspaceManager } from '../../host/database/registry/workspaceManager';
-import { getBookSectionDefaultContent, getBookSectionDefaultTitle } from '../../shared/bookSections';
-import { serializePartSettings } from '../../shared/bookStructure';
-import { countWords } from '../../shared/countWords';
+import { getBookSectionDefaultContent, getBookSectionDefaultTitle } from '../../shared/books/bookSections';
+import { serializePartSettings } from '../../shared/books/bookStructure';
 import { workspaceFeatures } from '../../shared/features/tables';
-import { htmlToText } from '../../shared/htmlToText';
 import type { SectionKind } from '../../shared/records';
+import { countWords } from '../../shared/text/countWords';
+import { htmlToText } from '../../shared/text/htmlToText';
 import { BOOKS, type SampleBook } from './books';
 import { drawCover } from './covers';
 import { offerFonts } from './fonts';

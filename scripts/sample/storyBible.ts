@@ -9,7 +9,7 @@ import type {
   TagColorKey,
   TagEntityType,
 } from '../../shared/records';
-import { storyBibleColorAt } from '../../shared/storyBibleColors';
+import { storyBibleColorAt } from '../../shared/storybible/storyBibleColors';
 import type { MadeBook } from './library';
 import { drawPortrait, type Ground, type Look } from './portraits';
 import { Prose, shortName } from './prose';

@@ -1,4 +1,4 @@
-import { type AIBookScope, getBookLinkedEntityIds, isEntityInBookStoryContext } from '../bookStory';
+import { type AIBookScope, getBookLinkedEntityIds, isEntityInBookStoryContext } from '../books/bookStory';
 import type { ItemRecord, LinkRecord } from '../records';
 
 const MOST_ITEMS = 4;

@@ -1,6 +1,6 @@
 /** What a document of a book is in print: its layout, and whether it opens, is or closes the book. */
-import { bookSectionDefinitions } from '../bookSections';
-import { getBookChildren } from '../bookStructure';
+import { bookSectionDefinitions } from '../books/bookSections';
+import { getBookChildren } from '../books/bookStructure';
 import type { DocumentRecord } from '../records';
 
 export type PrintLayout =

@@ -1,5 +1,5 @@
 /** The small rules of a printed page: its number and its margins. */
-import { toRoman } from '../bookStructure';
+import { toRoman } from '../books/bookStructure';
 import type { PrintLayout } from './bookMatter';
 
 const WITHOUT_FOLIO: readonly PrintLayout[] = ['blank', 'title', 'full_page_image'];

@@ -1,8 +1,8 @@
 /** A book in reading order, as the preview and every export show it. */
-import { type BookStructureNode, buildBookStructure, getPartPresentation } from '../bookStructure';
-import { documentIndex, resolveManuscriptId } from '../documentBooks';
-import { htmlToText } from '../htmlToText';
+import { type BookStructureNode, buildBookStructure, getPartPresentation } from '../books/bookStructure';
+import { documentIndex, resolveManuscriptId } from '../books/documentBooks';
 import type { BookCoverRole, DocumentRecord } from '../records';
+import { htmlToText } from '../text/htmlToText';
 import {
   type PrintBreak,
   type PrintLayout,

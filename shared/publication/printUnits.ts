@@ -1,5 +1,5 @@
 /** The pieces of a printed book that start on a page of their own, and the HTML of each. */
-import { type HtmlElement, type HtmlNode, parseHtmlFragment } from '../htmlFragment';
+import { type HtmlElement, type HtmlNode, parseHtmlFragment } from '../text/htmlFragment';
 import { isCustomTitlePageContent, type PrintLayout, type PrintRole } from './bookMatter';
 import type { PreviewBook, PreviewSection } from './previewBook';
 import { buildTitlePageInnerHtml, type TitlePageBook } from './titlePage';

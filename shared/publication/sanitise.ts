@@ -2,10 +2,10 @@
  * The one door between a stored text and a book: previews and every export show only what passes here. The result
  * is valid XHTML, whatever was stored.
  */
-import { normalizeAuthorImageBlocksInHtml } from '../authorImage';
-import { editorColorOptions } from '../editorColors';
-import { parseHtmlFragment } from '../htmlFragment';
-import { normalizeEditorLinkHref } from '../links';
+import { normalizeAuthorImageBlocksInHtml } from '../text/authorImage';
+import { editorColorOptions } from '../text/editorColors';
+import { parseHtmlFragment } from '../text/htmlFragment';
+import { normalizeEditorLinkHref } from '../text/links';
 import {
   classNames,
   containsElement,

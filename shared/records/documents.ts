@@ -1,4 +1,4 @@
-import type { ArticleKind, ManuscriptKind } from '../manuscriptKinds';
+import type { ArticleKind, ManuscriptKind } from '../books/manuscriptKinds';
 import type {
   ActivityKind,
   DocumentStatus,

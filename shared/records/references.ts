@@ -1,4 +1,4 @@
-import type { ManuscriptKind } from '../manuscriptKinds';
+import type { ManuscriptKind } from '../books/manuscriptKinds';
 import type { DocumentType, LinkEntityType, ReferenceType } from './enumerations';
 
 export interface ReferenceBookRecord {

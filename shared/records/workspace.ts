@@ -1,5 +1,5 @@
+import type { ManuscriptKind } from '../books/manuscriptKinds';
 import type { AppLocale } from '../locales';
-import type { ManuscriptKind } from '../manuscriptKinds';
 import type { AIProviderRecord, StyleProfileRecord } from './ai';
 import type { DocumentRecord, ProjectRecord } from './documents';
 import type { CharacterRecord, ItemRecord, LocationRecord, TimelineEventRecord } from './storyBible';

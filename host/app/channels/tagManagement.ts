@@ -1,7 +1,7 @@
 import type { Lorewick } from '../../../shared/bridge';
 import { isPlainRecord } from '../../../shared/bridge/wire';
+import { normalizeTagName } from '../../../shared/library/tagNames';
 import type { TagApiError, TagApiResult } from '../../../shared/records';
-import { normalizeTagName } from '../../../shared/tagNames';
 import type { LorewickDatabase } from '../../database/lorewickDatabase';
 import { tagColor, tagId } from '../../storybible/tags/rules';
 import type { TagStore } from '../../storybible/tags/store';

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { getBookCoverMediaIds, parseSettings } from '../../../shared/bookStructure';
+import { getBookCoverMediaIds, parseSettings } from '../../../shared/books/bookStructure';
 import type { BookCoverRole, DocumentAnswer } from '../../../shared/records';
 import { saveColumn } from '../documents/save';
 import { getMediaAsset, imageType } from '../media/assets';

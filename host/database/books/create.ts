@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { buildFullPageImageContent } from '../../../shared/authorImage';
-import { getBookSectionDefaultContent, getBookSectionDefaultTitle } from '../../../shared/bookSections';
-import { getNextBookPartTitle, serializePartSettings } from '../../../shared/bookStructure';
+import { getBookSectionDefaultContent, getBookSectionDefaultTitle } from '../../../shared/books/bookSections';
+import { getNextBookPartTitle, serializePartSettings } from '../../../shared/books/bookStructure';
 import type { DocumentAnswer, DocumentRecord } from '../../../shared/records';
 import { parseManuscriptStatus } from '../../../shared/records/enumerations';
+import { buildFullPageImageContent } from '../../../shared/text/authorImage';
 import { writeNewDocument } from '../documents/create';
 import type { NewDocument } from '../documents/insert';
 import { getNextSortOrder, requirePlace, withProjectList } from '../documents/read';

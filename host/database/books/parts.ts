@@ -1,4 +1,4 @@
-import { partDescriptionToHtml, serializePartSettings } from '../../../shared/bookStructure';
+import { partDescriptionToHtml, serializePartSettings } from '../../../shared/books/bookStructure';
 import type { DocumentAnswer } from '../../../shared/records';
 import { getDocumentById, requirePlace, withProjectList } from '../documents/read';
 import type { WorkspaceDatabase } from '../workspaceDatabase';

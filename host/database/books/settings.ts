@@ -1,5 +1,5 @@
-import { getBookCoverMediaIds, parseSettings } from '../../../shared/bookStructure';
-import { parseManuscriptKind } from '../../../shared/manuscriptKinds';
+import { getBookCoverMediaIds, parseSettings } from '../../../shared/books/bookStructure';
+import { parseManuscriptKind } from '../../../shared/books/manuscriptKinds';
 import type { DocumentAnswer, DocumentRecord } from '../../../shared/records';
 import { parseManuscriptStatus } from '../../../shared/records/enumerations';
 import { getDocumentById, getDocuments } from '../documents/read';

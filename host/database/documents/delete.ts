@@ -1,4 +1,4 @@
-import type { PlacedDocument } from '../../../shared/documentBooks';
+import type { PlacedDocument } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { logDocumentActivity } from '../history/activity';
 import type { WorkspaceDatabase } from '../workspaceDatabase';

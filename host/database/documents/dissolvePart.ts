@@ -1,4 +1,4 @@
-import { compareDocuments } from '../../../shared/bookStructure';
+import { compareDocuments } from '../../../shared/books/bookStructure';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { type Place, requirePlace } from './read';
 

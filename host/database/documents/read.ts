@@ -1,5 +1,5 @@
-import { getBookCoverMediaIds } from '../../../shared/bookStructure';
-import { findBook, type PlacedDocument } from '../../../shared/documentBooks';
+import { getBookCoverMediaIds } from '../../../shared/books/bookStructure';
+import { findBook, type PlacedDocument } from '../../../shared/books/documentBooks';
 import type { DocumentAnswer, DocumentOutline, DocumentRecord } from '../../../shared/records';
 import { TagStore } from '../../storybible/tags/store';
 import type { Row } from '../engine';

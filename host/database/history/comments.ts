@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { extractCommentIdsFromHtml } from '../../../shared/comments';
 import type { DocumentCommentRecord } from '../../../shared/records';
+import { extractCommentIdsFromHtml } from '../../../shared/text/comments';
 import { findPlace } from '../documents/read';
 import { mapDocumentComment } from '../rows/mappers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';

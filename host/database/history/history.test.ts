@@ -1,5 +1,5 @@
 import { describe, expect } from 'vitest';
-import { extractCommentIdsFromHtml } from '../../../shared/comments';
+import { extractCommentIdsFromHtml } from '../../../shared/text/comments';
 import type { LorewickDatabase } from '../lorewickDatabase';
 import { openAgain, tamper, test } from '../testWorkspace';
 

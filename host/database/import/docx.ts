@@ -6,7 +6,7 @@ import {
   parseHtmlFragment,
   writeElement,
   writeLink,
-} from '../../../shared/htmlFragment';
+} from '../../../shared/text/htmlFragment';
 
 /** The text of a Word document with the formatting that documents know, and without its pictures. */
 export async function docxToHtml(filePath: string): Promise<string> {

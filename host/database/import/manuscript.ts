@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { serializePartSettings } from '../../../shared/bookStructure';
+import { serializePartSettings } from '../../../shared/books/bookStructure';
 import type { DocumentRecord, SectionKind } from '../../../shared/records';
 import { countImportedWords } from '../../import/htmlBlocks';
 import { getDocumentById, getDocuments, getNextSortOrder } from '../documents/read';

@@ -1,6 +1,6 @@
 import { parse } from 'node:path';
-import { countWords } from '../../../shared/countWords';
-import { escapeHtml } from '../../../shared/plainText';
+import { countWords } from '../../../shared/text/countWords';
+import { escapeHtml } from '../../../shared/text/plainText';
 
 /** The few marks of Markdown that library documents know; everything else stays text. */
 export function markdownToHtml(markdown: string): string {

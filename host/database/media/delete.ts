@@ -1,6 +1,6 @@
-import { stripAuthorImagesFromHtml } from '../../../shared/authorImage';
-import { getBookCoverMediaIds, parseSettings } from '../../../shared/bookStructure';
+import { getBookCoverMediaIds, parseSettings } from '../../../shared/books/bookStructure';
 import type { MediaAssetDeleteResult, MediaAssetRecord } from '../../../shared/records';
+import { stripAuthorImagesFromHtml } from '../../../shared/text/authorImage';
 import type { Params } from '../engine';
 import { countWordsOfHtml } from '../import/textHtml';
 import { tryGetActiveProject } from '../projects';

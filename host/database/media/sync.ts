@@ -1,6 +1,6 @@
 import { access } from 'node:fs/promises';
 import { parse } from 'node:path';
-import { extractAuthorImageFilePaths } from '../../../shared/authorImage';
+import { extractAuthorImageFilePaths } from '../../../shared/text/authorImage';
 import { asString } from '../rows/readers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { registerMediaAsset } from './assets';

@@ -1,5 +1,5 @@
-import { DEFAULT_AI_PROVIDER } from '../../../shared/aiProvider';
-import { parseArticleKind, parseManuscriptKind } from '../../../shared/manuscriptKinds';
+import { DEFAULT_AI_PROVIDER } from '../../../shared/ai/aiProvider';
+import { parseArticleKind, parseManuscriptKind } from '../../../shared/books/manuscriptKinds';
 import type {
   ActivityRecord,
   AIProviderRecord,

@@ -1,10 +1,10 @@
-import { toAuthorMediaUrl } from '../../../shared/authorImage';
 import { getBookFontCss, parseBookLayoutSettings } from '../../../shared/publication/layoutSettings';
 import { getPreviewPreset, inchToMicrons, type PreviewPreset } from '../../../shared/publication/presets';
 import { printExportSections } from '../../../shared/publication/printUnits';
 import { parsePublicationHtml } from '../../../shared/publication/sanitise';
 import { escapeHtml, writeXhtml } from '../../../shared/publication/xml';
 import type { DocumentRecord } from '../../../shared/records';
+import { toAuthorMediaUrl } from '../../../shared/text/authorImage';
 import { replaceFile, writeWhole } from '../../database/atomicFile';
 import { embedImages, withMediaAddresses } from '../bookImages';
 import { readBookCoverImage } from '../images';

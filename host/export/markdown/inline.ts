@@ -1,5 +1,5 @@
-import { normalizeEditorLinkHref } from '../../../shared/links';
 import { type HtmlElement, type HtmlNode, isElement, textContent } from '../../../shared/publication/tree';
+import { normalizeEditorLinkHref } from '../../../shared/text/links';
 import { escapeMarkdownText, HARD_BREAK, inlineCode, withMarks } from './text';
 
 /** Names of one meaning, and what stands around such a text. */

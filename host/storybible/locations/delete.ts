@@ -1,5 +1,5 @@
-import { assertLocationHierarchy } from '../../../shared/locationHierarchy';
 import type { LocationDeleteInput } from '../../../shared/records';
+import { assertLocationHierarchy } from '../../../shared/storybible/locationHierarchy';
 import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
 import { removeLinksOf } from '../links';
 import { getLocations } from '../lists';

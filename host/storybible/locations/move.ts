@@ -1,5 +1,5 @@
-import { getLocationDescendantIds } from '../../../shared/locationHierarchy';
 import type { LocationMoveInput } from '../../../shared/records';
+import { getLocationDescendantIds } from '../../../shared/storybible/locationHierarchy';
 import { hasBookManuscript } from '../../database/documents/read';
 import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
 import { getLocations } from '../lists';

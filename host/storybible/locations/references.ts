@@ -1,4 +1,4 @@
-import { documentIndex, resolveDocumentManuscriptId } from '../../../shared/documentBooks';
+import { documentIndex, resolveDocumentManuscriptId } from '../../../shared/books/documentBooks';
 import type { LinkEntityType } from '../../../shared/records';
 import { getPlaces, type Place } from '../../database/documents/read';
 import { nullableString } from '../../database/rows/readers';

@@ -2,7 +2,7 @@ import {
   assertLocationHierarchy,
   type LocationHierarchyProposal,
   type LocationHierarchyRow,
-} from '../../../shared/locationHierarchy';
+} from '../../../shared/storybible/locationHierarchy';
 import { mapLocation } from '../../database/rows/mappers';
 import { nullableString } from '../../database/rows/readers';
 import type { WorkspaceDatabase } from '../../database/workspaceDatabase';

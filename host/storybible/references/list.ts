@@ -1,3 +1,8 @@
+import {
+  normalizeReferenceSearch,
+  referenceDisplayTitle,
+  referencePreview,
+} from '../../../shared/library/referenceText';
 import type {
   ReferenceBookRecord,
   ReferenceEntryRecord,
@@ -8,11 +13,6 @@ import type {
   ReferenceType,
 } from '../../../shared/records';
 import { REFERENCE_TYPES } from '../../../shared/records/enumerations';
-import {
-  normalizeReferenceSearch,
-  referenceDisplayTitle,
-  referencePreview,
-} from '../../../shared/referenceText';
 import type { Database, Params, Row } from '../../database/engine';
 
 export const isReferenceType = (value: unknown): value is ReferenceType =>

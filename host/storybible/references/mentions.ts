@@ -1,14 +1,14 @@
+import { referenceMentionTargets } from '../../../shared/library/referenceHtml';
+import {
+  type BookStorySource,
+  referenceMentionKey,
+  resolveReferenceMention,
+} from '../../../shared/library/referenceMentions';
 import type {
   ReferenceEntryRecord,
   ReferenceMentionTarget,
   ResolvedReferenceMention,
 } from '../../../shared/records';
-import { referenceMentionTargets } from '../../../shared/referenceHtml';
-import {
-  type BookStorySource,
-  referenceMentionKey,
-  resolveReferenceMention,
-} from '../../../shared/referenceMentions';
 import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
 import { readBookStory } from '../projectStory';
 import { listBooks } from './list';

@@ -1,10 +1,10 @@
-import type { ReferenceEntryRecord, ReferenceSaveInput } from '../../../shared/records';
-import { sanitizeReferenceHtml } from '../../../shared/referenceHtml';
+import { sanitizeReferenceHtml } from '../../../shared/library/referenceHtml';
 import {
   normalizeReferenceSearch,
   referenceDisplayTitle,
   referencePlainText,
-} from '../../../shared/referenceText';
+} from '../../../shared/library/referenceText';
+import type { ReferenceEntryRecord, ReferenceSaveInput } from '../../../shared/records';
 import type { Database } from '../../database/engine';
 import { isReferenceType } from './list';
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { readReferenceMention } from '../../../shared/mentions';
+import { buildReferenceMentionCandidates } from '../../../shared/library/referenceMentions';
 import type {
   ReferenceBookRecord,
   ReferenceEntryRecord,
@@ -11,7 +11,7 @@ import type {
   ReferenceScope,
   ResolvedReferenceMention,
 } from '../../../shared/records';
-import { buildReferenceMentionCandidates } from '../../../shared/referenceMentions';
+import { readReferenceMention } from '../../../shared/text/mentions';
 import type { Database } from '../../database/engine';
 import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
 import { readBookStory } from '../projectStory';

@@ -1,6 +1,10 @@
 import { createHash } from 'node:crypto';
 import type { EntityRichResolution, RichEntityType } from '../../../shared/records';
-import { canonicalEntityRichHtml, entityRichMentions, entityRichPlainText } from '../../../shared/richText';
+import {
+  canonicalEntityRichHtml,
+  entityRichMentions,
+  entityRichPlainText,
+} from '../../../shared/text/richText';
 import type { Database } from '../../database/engine';
 import { parseJson } from '../../database/rows/readers';
 

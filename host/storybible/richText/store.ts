@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { findBook, type PlacedDocument } from '../../../shared/documentBooks';
-import { type EntityRichMention, entityRichMentionKey } from '../../../shared/mentions';
+import { findBook, type PlacedDocument } from '../../../shared/books/documentBooks';
 import type {
   EntityRichAnswer,
   EntityRichExpectation,
@@ -8,7 +7,12 @@ import type {
   EntityRichResolution,
   LinkEntityType,
 } from '../../../shared/records';
-import { canonicalEntityRichHtml, entityRichMentions, entityRichPlainText } from '../../../shared/richText';
+import { type EntityRichMention, entityRichMentionKey } from '../../../shared/text/mentions';
+import {
+  canonicalEntityRichHtml,
+  entityRichMentions,
+  entityRichPlainText,
+} from '../../../shared/text/richText';
 import type { Database } from '../../database/engine';
 import { mapDocument } from '../../database/rows/mappers';
 import { nullableString } from '../../database/rows/readers';

@@ -1,4 +1,4 @@
-import { normalizeTagName } from '../../../shared/tagNames';
+import { normalizeTagName } from '../../../shared/library/tagNames';
 import type { Database, Row } from '../../database/engine';
 import { TAG_ENTITY_TABLES, tagColor, tagEntityType, tagId } from './rules';
 

@@ -1,3 +1,4 @@
+import { normalizeTagName } from '../../../shared/library/tagNames';
 import type { TagColorKey } from '../../../shared/records/enumerations';
 import type {
   LegacyUpgradeReview,
@@ -10,7 +11,6 @@ import type {
   TagOwner,
   TagRecord,
 } from '../../../shared/records/tags';
-import { normalizeTagName } from '../../../shared/tagNames';
 import type { Database } from '../../database/engine';
 import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
 import { assignedTagIds, isOwner, requireOwner, writeAssignments } from './assignments';

@@ -1,5 +1,5 @@
 /** Checks for wording that needs no language model. They know English; a text in another language is left alone. */
-import { countWords } from '../../../shared/countWords';
+import { countWords } from '../../../shared/text/countWords';
 import type { WritingIssue } from '../../i18n';
 import { cutSentences } from './sentences';
 

@@ -1,5 +1,5 @@
 /** Looks at the rhythm of a text: the lengths and beginnings of its sentences, and paragraphs of a word or two. */
-import { countWords } from '../../../shared/countWords';
+import { countWords } from '../../../shared/text/countWords';
 import type { WritingIssue } from '../../i18n';
 import { beginningOf, LONGEST_EXCERPT } from './grammar';
 import { cutParagraphs, cutSentences, type Passage } from './sentences';

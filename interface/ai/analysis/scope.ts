@@ -1,7 +1,7 @@
-import { buildBookStructure } from '../../../shared/bookStructure';
-import { resolveManuscriptId } from '../../../shared/documentBooks';
-import { htmlToText } from '../../../shared/htmlToText';
+import { buildBookStructure } from '../../../shared/books/bookStructure';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord, StyleProfileRecord } from '../../../shared/records';
+import { htmlToText } from '../../../shared/text/htmlToText';
 import { COPYRIGHT_KINDS, getBookWritingRegions } from '../../books/tree/regions';
 
 export type WritingAnalysisScope = 'chapter' | 'book';

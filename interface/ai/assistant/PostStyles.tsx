@@ -1,5 +1,5 @@
 import { Sparkles } from 'lucide-react';
-import { htmlToText } from '../../../shared/htmlToText';
+import { htmlToText } from '../../../shared/text/htmlToText';
 import { useTranslation } from '../../i18n';
 import { Button } from '../../ui';
 import styles from './AssistantPanel.module.css';

@@ -1,5 +1,5 @@
 /** What the assistant does for the open document. Nothing changes in it before the author says so. */
-import { countWords } from '../../../shared/countWords';
+import { countWords } from '../../../shared/text/countWords';
 import {
   chapterNeedsMetadata,
   isCompleteChapterMetadata,

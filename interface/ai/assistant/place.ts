@@ -1,7 +1,7 @@
 /** Where the author is, and what a request from there is about. */
-import { type AIBookScope, resolveAIBookScope } from '../../../shared/bookStory';
-import { htmlToText } from '../../../shared/htmlToText';
+import { type AIBookScope, resolveAIBookScope } from '../../../shared/books/bookStory';
 import type { DocumentRecord, ProjectRecord, StyleProfileRecord, Terminology } from '../../../shared/records';
+import { htmlToText } from '../../../shared/text/htmlToText';
 import { isPostStyleDocument } from '../../books/kinds/classification';
 import {
   type AIRequestOrigin,

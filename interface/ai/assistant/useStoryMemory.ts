@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import type { AIBookScope } from '../../../shared/bookStory';
+import type { AIBookScope } from '../../../shared/books/bookStory';
 import type { StoryMemoryCategory, StoryMemoryRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { useToast } from '../../shell/toasts';

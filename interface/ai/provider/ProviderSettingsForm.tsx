@@ -8,7 +8,7 @@ import {
   TriangleAlert,
 } from 'lucide-react';
 import { type FormEvent, useEffect, useState } from 'react';
-import { DEFAULT_AI_PROVIDER } from '../../../shared/aiProvider';
+import { DEFAULT_AI_PROVIDER } from '../../../shared/ai/aiProvider';
 import type { AppLocale } from '../../../shared/locales';
 import type { AIProviderRecord } from '../../../shared/records';
 import { useLocale } from '../../i18n';

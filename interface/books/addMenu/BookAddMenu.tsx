@@ -9,7 +9,7 @@ import {
   Scroll,
 } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { bookSectionDefinitions } from '../../../shared/bookSections';
+import { bookSectionDefinitions } from '../../../shared/books/bookSections';
 import type { DocumentAnswer, SectionKind, Terminology } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';

@@ -1,7 +1,7 @@
 import { Image } from 'lucide-react';
 import { useState } from 'react';
-import { toAuthorMediaUrl } from '../../../shared/authorImage';
 import type { DocumentAnswer } from '../../../shared/records';
+import { toAuthorMediaUrl } from '../../../shared/text/authorImage';
 import { MediaLibraryPickerDialog } from '../../editor/images/MediaLibraryPickerDialog';
 import { useTranslation } from '../../i18n';
 import { useToast } from '../../shell/toasts';

@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { getBookCoverMediaIds } from '../../../shared/bookStructure';
+import { getBookCoverMediaIds } from '../../../shared/books/bookStructure';
 import type { BookCoverRole, DocumentRecord } from '../../../shared/records';
 import { MediaLibraryPickerDialog } from '../../editor/images/MediaLibraryPickerDialog';
 import { useTranslation } from '../../i18n';

@@ -1,6 +1,6 @@
 import { Folder } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
-import { flattenBookChapters } from '../../../shared/bookStructure';
+import { flattenBookChapters } from '../../../shared/books/bookStructure';
 import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { classes } from '../../ui';

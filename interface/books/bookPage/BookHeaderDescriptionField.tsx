@@ -1,7 +1,7 @@
 import { FilePenLine } from 'lucide-react';
 import { type KeyboardEvent, useState } from 'react';
-import { htmlToText } from '../../../shared/htmlToText';
-import { textToHtml } from '../../../shared/plainText';
+import { htmlToText } from '../../../shared/text/htmlToText';
+import { textToHtml } from '../../../shared/text/plainText';
 import { useTranslation } from '../../i18n';
 import { Button, IconButton, TextArea } from '../../ui';
 import { goToEnd } from './HeaderLine';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { BookStoryContext } from '../../../shared/bookStory';
+import type { BookStoryContext } from '../../../shared/books/bookStory';
 import type { LinkEntityType } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Button, Card, Skeleton, StatusCallout } from '../../ui';

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
-import { type BookStoryContext, getBookStoryContext } from '../../../shared/bookStory';
+import { type BookStoryContext, getBookStoryContext } from '../../../shared/books/bookStory';
 import type { DocumentRecord, LinkRecord } from '../../../shared/records';
 
 async function readStory(projectId: string, manuscriptId: string) {

@@ -1,6 +1,6 @@
 import { Pin } from 'lucide-react';
 import { useMemo } from 'react';
-import { flattenBookChapters } from '../../../shared/bookStructure';
+import { flattenBookChapters } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { IconButton } from '../../ui';

@@ -1,5 +1,5 @@
-import { flattenBookChapters } from '../../../shared/bookStructure';
-import { resolveManuscriptId } from '../../../shared/documentBooks';
+import { flattenBookChapters } from '../../../shared/books/bookStructure';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { isNewsletterManuscript } from '../kinds/classification';
 

@@ -3,7 +3,7 @@ import {
   type ManuscriptKind,
   NEWSLETTER_MANUSCRIPT_KIND,
   parseManuscriptKind,
-} from '../../../shared/manuscriptKinds';
+} from '../../../shared/books/manuscriptKinds';
 import { useTranslation } from '../../i18n';
 import { Button, Chip, Dialog, StatusCallout, TextField, tooltip, useEscape } from '../../ui';
 import { BookCover } from '../covers/BookCover';

@@ -1,6 +1,6 @@
 import { Pencil, Plus, Trash2 } from 'lucide-react';
 import { type FormEvent, type ReactNode, useState } from 'react';
-import { isBuiltInBookManuscriptKind } from '../../../shared/manuscriptKinds';
+import { isBuiltInBookManuscriptKind } from '../../../shared/books/manuscriptKinds';
 import type { CustomManuscriptKind } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Button, Dialog, IconButton, StatusCallout, TextField } from '../../ui';

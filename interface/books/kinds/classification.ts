@@ -1,6 +1,6 @@
 /** Which manuscripts are books and which are newsletters; which documents are posts and which are issues. */
-import { documentIndex, resolveManuscriptId } from '../../../shared/documentBooks';
-import { ARTICLE_KIND_NEWSLETTER, NEWSLETTER_MANUSCRIPT_KIND } from '../../../shared/manuscriptKinds';
+import { documentIndex, resolveManuscriptId } from '../../../shared/books/documentBooks';
+import { ARTICLE_KIND_NEWSLETTER, NEWSLETTER_MANUSCRIPT_KIND } from '../../../shared/books/manuscriptKinds';
 import type { DocumentRecord, ProjectType } from '../../../shared/records';
 
 type Documents = readonly DocumentRecord[];

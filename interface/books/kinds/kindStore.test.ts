@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest';
-import { MANUSCRIPT_KINDS } from '../../../shared/manuscriptKinds';
+import { MANUSCRIPT_KINDS } from '../../../shared/books/manuscriptKinds';
 import { createTranslator, getLocalizedManuscriptKindLabel, getLocalizedManuscriptKinds } from '../../i18n';
 import * as kinds from './kindStore';
 

@@ -5,7 +5,7 @@ import {
   isBuiltInBookManuscriptKind,
   isCustomManuscriptKindId,
   MANUSCRIPT_KINDS,
-} from '../../../shared/manuscriptKinds';
+} from '../../../shared/books/manuscriptKinds';
 import type { CustomManuscriptKind } from '../../../shared/records';
 
 export interface ManuscriptKindOption {

@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
-import { type ArticleStatus, toArticleStatus } from '../../../shared/articleStatus';
+import { type ArticleStatus, toArticleStatus } from '../../../shared/books/articleStatus';
 import { getLocalizedArticleStatusOptions, useTranslation } from '../../i18n';
 import { classes } from '../../ui';
 import look from '../status/BookStatusPicker.module.css';

@@ -1,6 +1,6 @@
 import { FileText, Folders, Mail, Plus, ScrollText } from 'lucide-react';
 import { useCallback, useDeferredValue, useLayoutEffect, useMemo, useState } from 'react';
-import { isArticleCompleted } from '../../../shared/articleStatus';
+import { isArticleCompleted } from '../../../shared/books/articleStatus';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import type { PostsPageProperties } from '../../shell/pages/pageProperties';

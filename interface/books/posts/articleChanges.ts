@@ -1,4 +1,4 @@
-import { type ArticleStatus, fromArticleStatus } from '../../../shared/articleStatus';
+import { type ArticleStatus, fromArticleStatus } from '../../../shared/books/articleStatus';
 import type { DocumentRecord } from '../../../shared/records';
 
 // Only what changes is sent. A title sent along with a status, or a text along with either, would take back whatever

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import type { ArticleStatus } from '../../../shared/articleStatus';
+import type { ArticleStatus } from '../../../shared/books/articleStatus';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import type { PostsPageProperties } from '../../shell/pages/pageProperties';

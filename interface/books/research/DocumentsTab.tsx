@@ -1,6 +1,6 @@
 import { ChevronDown, ExternalLink, FileText, Plus, Search, Trash2 } from 'lucide-react';
 import { useMemo, useState } from 'react';
-import { getBookStoryDocuments } from '../../../shared/bookStory';
+import { getBookStoryDocuments } from '../../../shared/books/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
 import { type Translator, useTranslation } from '../../i18n';
 import { deleteWithEditorGuard } from '../../shell/navigation/deletion';

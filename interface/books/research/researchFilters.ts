@@ -1,4 +1,4 @@
-import { researchBook } from '../../../shared/documentBooks';
+import { researchBook } from '../../../shared/books/documentBooks';
 import type { DocumentRecord, LinkRecord } from '../../../shared/records';
 
 type Documents = readonly DocumentRecord[];

@@ -1,5 +1,5 @@
 import { type DragEvent, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
-import { type BookStructureNode, buildBookStructure } from '../../../shared/bookStructure';
+import { type BookStructureNode, buildBookStructure } from '../../../shared/books/bookStructure';
 import { useTranslation } from '../../i18n';
 import { MatterRegionLabel } from '../../shell/small/CaptionLabels';
 import type { FrameViewProperties } from '../../shell/views';

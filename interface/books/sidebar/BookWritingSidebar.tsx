@@ -1,6 +1,6 @@
 import { List as ListIcon, PenLine } from 'lucide-react';
 import { useState } from 'react';
-import { resolveManuscriptId } from '../../../shared/documentBooks';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import { useTranslation } from '../../i18n';
 import { MainNavList } from '../../shell/sidebar/MainNavList';
 import { SidebarFooter } from '../../shell/sidebar/MainSidebar';

@@ -1,6 +1,6 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
 import { Children, type ReactNode } from 'react';
-import { getPartPresentation } from '../../../shared/bookStructure';
+import { getPartPresentation } from '../../../shared/books/bookStructure';
 import { useTranslation } from '../../i18n';
 import { IconButton, List, Row, tooltip } from '../../ui';
 import pages from '../tree/bookPages.module.css';

@@ -4,7 +4,7 @@ import {
   type BookStructureNode,
   buildBookStructure,
   flattenBookChapters,
-} from '../../../shared/bookStructure';
+} from '../../../shared/books/bookStructure';
 import type { DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { getLocalizedBookSectionDefinitions } from '../../i18n/labels/books';

@@ -11,7 +11,7 @@ import {
   Trash2,
 } from 'lucide-react';
 import { type KeyboardEvent, useState } from 'react';
-import { type BookStructureNode, getPartPresentation } from '../../../shared/bookStructure';
+import { type BookStructureNode, getPartPresentation } from '../../../shared/books/bookStructure';
 import type { DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
 import { type Translator, useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';

@@ -1,4 +1,4 @@
-import { type BookStructureNode, buildBookStructure } from '../../../shared/bookStructure';
+import { type BookStructureNode, buildBookStructure } from '../../../shared/books/bookStructure';
 import type { BookStructureItem, DocumentRecord } from '../../../shared/records';
 import { buildBookOrderItems, type DropTarget, reorderBookStructureNodes } from './bookTree';
 

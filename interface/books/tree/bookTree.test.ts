@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
-import { type BookStructureNode, buildBookStructure } from '../../../shared/bookStructure';
+import { type BookStructureNode, buildBookStructure } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
 import { newDocument } from '../../shell/standIn/sample';
 import { getSidebarDropTarget, type SidebarPlace } from '../sidebar/sidebarDropTargets';

@@ -1,5 +1,5 @@
 /** Moves in the two levels of a book: parts, sections and chapters, and the chapters inside the parts. */
-import type { BookStructureNode } from '../../../shared/bookStructure';
+import type { BookStructureNode } from '../../../shared/books/bookStructure';
 import type { BookStructureItem, DocumentRecord } from '../../../shared/records';
 
 export type DropPosition = 'before' | 'after' | 'inside';

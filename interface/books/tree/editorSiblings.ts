@@ -1,5 +1,5 @@
-import { getBookChildren } from '../../../shared/bookStructure';
-import { resolveManuscriptId } from '../../../shared/documentBooks';
+import { getBookChildren } from '../../../shared/books/bookStructure';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 
 /** The documents among which the editor goes to the previous and the next one. */

@@ -1,4 +1,4 @@
-import { type BookStructureNode, buildBookStructure } from '../../../shared/bookStructure';
+import { type BookStructureNode, buildBookStructure } from '../../../shared/books/bookStructure';
 import {
   type BookMatterRegion,
   isEmptyTitlePageDocument,

@@ -1,4 +1,4 @@
-import { documentIndex, resolveManuscriptId } from '../../../shared/documentBooks';
+import { documentIndex, resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 
 export {

@@ -1,6 +1,6 @@
 import { type DragEvent, type KeyboardEvent, useState } from 'react';
-import type { BookStructureNode } from '../../../shared/bookStructure';
-import { documentIndex } from '../../../shared/documentBooks';
+import type { BookStructureNode } from '../../../shared/books/bookStructure';
+import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { createBookOrder, type OrderedBook } from './bookOrder';
 import { type DropTarget, getStepTarget } from './bookTree';

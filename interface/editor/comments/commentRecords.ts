@@ -1,5 +1,5 @@
-import { extractCommentIdsFromHtml } from '../../../shared/comments';
 import type { DocumentCommentRecord, DocumentRecord } from '../../../shared/records';
+import { extractCommentIdsFromHtml } from '../../../shared/text/comments';
 import type { SaveSession, StoredContent } from '../saving/saveSession';
 
 export interface CommentHistoryChange {

@@ -1,6 +1,6 @@
 import { Ellipsis, IndentIncrease, TextAlignStart } from 'lucide-react';
 import { useId, useState } from 'react';
-import { fromArticleStatus } from '../../../shared/articleStatus';
+import { fromArticleStatus } from '../../../shared/books/articleStatus';
 import {
   DOCUMENT_STATUSES,
   type DocumentStatus,

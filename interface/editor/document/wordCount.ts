@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model';
-import { countWords } from '../../../shared/countWords';
+import { countWords } from '../../../shared/text/countWords';
 
 interface Contents {
   text: string;

@@ -7,7 +7,7 @@ import {
   getAuthorImageBlockClassName,
   normalizeImageWrap,
   resolveAuthorImageAlignChange,
-} from '../../../shared/authorImage';
+} from '../../../shared/text/authorImage';
 import { useTranslation } from '../../i18n';
 import { classes, tooltip } from '../../ui';
 import { imageAlignOptions } from './imageAlignments';

@@ -8,7 +8,7 @@ import {
   DEFAULT_EXIT_FULL_WIDTH_PERCENT,
   normalizeImageWrap,
   resolveAuthorImageAlignChange,
-} from '../../../shared/authorImage';
+} from '../../../shared/text/authorImage';
 import { useTranslation } from '../../i18n';
 import { Button, TextField, tooltip } from '../../ui';
 import { getSelectedAuthorImage } from '../schema/authorImage';

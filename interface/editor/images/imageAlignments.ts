@@ -1,5 +1,5 @@
 import { type LucideIcon, Maximize2, TextAlignCenter, TextAlignEnd, TextAlignStart } from 'lucide-react';
-import type { AuthorImageAlign } from '../../../shared/authorImage';
+import type { AuthorImageAlign } from '../../../shared/text/authorImage';
 
 /** The alignment buttons of an image, in their order. */
 export const imageAlignOptions: readonly { value: AuthorImageAlign; icon: LucideIcon }[] = [

@@ -6,7 +6,7 @@ import {
   clampImageWidthPercent,
   isAuthorImageAlign,
   parseAuthorMediaFilePath,
-} from '../../../shared/authorImage';
+} from '../../../shared/text/authorImage';
 
 export interface AuthorImageAttributes {
   mediaId: string | null;

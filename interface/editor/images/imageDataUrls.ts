@@ -1,4 +1,4 @@
-import { parseAuthorMediaFilePath } from '../../../shared/authorImage';
+import { parseAuthorMediaFilePath } from '../../../shared/text/authorImage';
 
 /** Images read from disk as data addresses: one for each file while the window lives, however many views show it. */
 const dataUrls = new Map<string, string>();

@@ -2,7 +2,7 @@ import {
   normalizeAuthorImageBlocksInHtml,
   parseAuthorMediaFilePath,
   toAuthorMediaUrl,
-} from '../../../shared/authorImage';
+} from '../../../shared/text/authorImage';
 import { loadImageDataUrl, peekCachedImageDataUrl } from './imageDataUrls';
 
 interface PreviewImage {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { parseAuthorMediaFilePath, toAuthorMediaUrl } from '../../../shared/authorImage';
+import { parseAuthorMediaFilePath, toAuthorMediaUrl } from '../../../shared/text/authorImage';
 import { loadImageDataUrl } from './imageDataUrls';
 
 interface Shown {

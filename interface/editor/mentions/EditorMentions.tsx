@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
-import { resolveManuscriptId } from '../../../shared/documentBooks';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { ItemRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { useStore } from '../../shell/session/observable';

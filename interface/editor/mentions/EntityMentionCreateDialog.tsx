@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import type { StoryEntityMentionItem } from '../../../shared/mentionItems';
 import type { DocumentRecord, LocationRecord } from '../../../shared/records';
+import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionItems';
 import { useTranslation } from '../../i18n';
 import { Button, Dialog, Select } from '../../ui';
 import styles from './EntityMentionCreateDialog.module.css';

@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { type CSSProperties, useContext, useLayoutEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
-import type { StoryEntityMentionItem } from '../../../shared/mentionItems';
+import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionItems';
 import { useTranslation } from '../../i18n';
 import { PopupLayer } from '../../ui';
 import styles from './EntityMentionMenu.module.css';

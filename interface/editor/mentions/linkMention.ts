@@ -1,6 +1,6 @@
-import type { StoryEntityMentionItem } from '../../../shared/mentionItems';
 import type { CharacterRecord, LocationRecord } from '../../../shared/records';
-import { storyBibleColorAt } from '../../../shared/storyBibleColors';
+import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionItems';
+import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
 import type { MentionedEntity } from '../schema/entityMention';
 
 /** Where the mention is written: the document, which is linked to the record, and the book of a new record. */

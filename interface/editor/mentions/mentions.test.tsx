@@ -2,8 +2,8 @@
 import type { Editor } from '@tiptap/core';
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { StoryEntityMentionItem } from '../../../shared/mentionItems';
 import type { CharacterRecord, DocumentRecord, LocationRecord } from '../../../shared/records';
+import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionItems';
 import { createTranslator } from '../../i18n';
 import { newDocument } from '../../shell/standIn/sample';
 import { createStandIn, createStandInState } from '../../shell/standIn/standIn';

@@ -1,5 +1,5 @@
-import type { StoryEntityMentionItem } from '../../../shared/mentionItems';
 import type { DocumentType, LinkEntityType } from '../../../shared/records';
+import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionItems';
 import type { Translator } from '../../i18n';
 
 const MENU = 'editor.entityPicker.mentionMenu';

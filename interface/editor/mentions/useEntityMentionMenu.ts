@@ -1,6 +1,5 @@
 import type { Editor } from '@tiptap/core';
 import { useEffect, useMemo, useRef } from 'react';
-import { buildStoryEntityMentionItems, type StoryEntityMentionItem } from '../../../shared/mentionItems';
 import type {
   CharacterRecord,
   DocumentRecord,
@@ -8,6 +7,10 @@ import type {
   LocationRecord,
   TimelineEventRecord,
 } from '../../../shared/records';
+import {
+  buildStoryEntityMentionItems,
+  type StoryEntityMentionItem,
+} from '../../../shared/storybible/mentionItems';
 import { createStore, useStore } from '../../shell/session/observable';
 import { CLOSED, MentionSession, type MentionSources } from './mentionSession';
 

@@ -1,6 +1,6 @@
 import { Link2 } from 'lucide-react';
 import { type FormEvent, useMemo, useRef, useState } from 'react';
-import { documentIndex } from '../../../shared/documentBooks';
+import { documentIndex } from '../../../shared/books/documentBooks';
 import { useTranslation } from '../../i18n';
 import { Button, Select, useEscape } from '../../ui';
 import type { ToolProperties } from '../panel/tools';

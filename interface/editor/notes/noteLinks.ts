@@ -1,4 +1,4 @@
-import { documentIndex, resolveManuscriptId } from '../../../shared/documentBooks';
+import { documentIndex, resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
 
 const GROUPS = ['manuscript', 'chapter', 'article'] as const;

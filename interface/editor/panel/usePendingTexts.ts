@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { useEffect, useRef } from 'react';
-import { textToHtml } from '../../../shared/plainText';
+import { textToHtml } from '../../../shared/text/plainText';
 import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
 import type { PendingInsertion } from '../../shell/session/store';
 import { readHtml } from '../document/readHtml';

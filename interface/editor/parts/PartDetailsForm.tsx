@@ -1,5 +1,5 @@
 import { type FormEvent, useEffect, useMemo, useState } from 'react';
-import { getPartPresentation } from '../../../shared/bookStructure';
+import { getPartPresentation } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import type {} from '../../shell/session/pageHooks';

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { partDescriptionToHtml, serializePartSettings } from '../../../shared/bookStructure';
+import { partDescriptionToHtml, serializePartSettings } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
 import { newDocument } from '../../shell/standIn/sample';
 import { button, click, drawPage, enter, field, redraw } from '../../testPage';

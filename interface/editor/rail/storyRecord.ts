@@ -3,9 +3,8 @@ import {
   getBookLinkedEntityIds,
   getBookStoryDocumentIds,
   isEntityInBookStoryContext,
-} from '../../../shared/bookStory';
-import { characterLinkTarget, isCharacterConnectionTargetInScope } from '../../../shared/connectionScopes';
-import { documentIndex } from '../../../shared/documentBooks';
+} from '../../../shared/books/bookStory';
+import { documentIndex } from '../../../shared/books/documentBooks';
 import type {
   CharacterRecord,
   DocumentRecord,
@@ -16,6 +15,10 @@ import type {
   SecretRecord,
   TimelineEventRecord,
 } from '../../../shared/records';
+import {
+  characterLinkTarget,
+  isCharacterConnectionTargetInScope,
+} from '../../../shared/storybible/connectionScopes';
 
 export interface StoryRecords {
   character: CharacterRecord;

@@ -1,4 +1,4 @@
-import { canonicalEntityRichHtml } from '../../../shared/richText';
+import { canonicalEntityRichHtml } from '../../../shared/text/richText';
 import { StatusCallout } from '../../ui';
 import '../schema/prose.css';
 import './richField.css';

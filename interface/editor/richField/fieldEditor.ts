@@ -1,6 +1,6 @@
 import { Editor } from '@tiptap/core';
-import { richTextInputToHtml } from '../../../shared/plainText';
-import { canonicalEntityRichHtml } from '../../../shared/richText';
+import { richTextInputToHtml } from '../../../shared/text/plainText';
+import { canonicalEntityRichHtml } from '../../../shared/text/richText';
 import { loadHtml } from '../document/readHtml';
 import { serializeRichTextHtml } from '../document/writeHtml';
 import { createRichTextExtensions } from '../schema/createRichTextExtensions';

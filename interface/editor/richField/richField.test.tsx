@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core';
 import { act, useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { EntityRichAnswer, EntityRichRequest, RichFieldEdit } from '../../../shared/records';
-import { canonicalEntityRichHtml, entityRichPlainText } from '../../../shared/richText';
+import { canonicalEntityRichHtml, entityRichPlainText } from '../../../shared/text/richText';
 import { createStandIn, createStandInState } from '../../shell/standIn/standIn';
 import { button, click, drawPage, field, redraw } from '../../testPage';
 import { EntityRichFieldNotice } from './EntityRichFieldNotice';

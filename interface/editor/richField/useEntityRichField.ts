@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { richTextInputToHtml } from '../../../shared/plainText';
 import type { EntityRichRequest } from '../../../shared/records';
-import { canonicalEntityRichHtml, entityRichPlainText } from '../../../shared/richText';
+import { richTextInputToHtml } from '../../../shared/text/plainText';
+import { canonicalEntityRichHtml, entityRichPlainText } from '../../../shared/text/richText';
 import { useTranslation } from '../../i18n';
 import { useStore } from '../../shell/session/observable';
 import { isInConflict, RichFieldSession, richFieldKey } from './richFieldSession';

@@ -1,4 +1,4 @@
-import { normalizeArticlePublicationTarget } from '../../../shared/articleStatus';
+import { normalizeArticlePublicationTarget } from '../../../shared/books/articleStatus';
 import type {
   DocumentRecord,
   DocumentSaveInput,

@@ -6,7 +6,7 @@ import {
   getAuthorImageBlockClassName,
   getAuthorImageWidthStyle,
   normalizeImageWrap,
-} from '../../../shared/authorImage';
+} from '../../../shared/text/authorImage';
 import { EditorImageNodeView } from '../images/EditorImageNodeView';
 import { type AuthorImageAttributes, changeImage, readFigureAttrs } from '../images/imageAttributes';
 import { insertBlock } from './insertBlock';

@@ -1,5 +1,5 @@
 import { type Editor, getMarkAttributes, Mark } from '@tiptap/core';
-import { type EditorColorId, isEditorColorId } from '../../../shared/editorColors';
+import { type EditorColorId, isEditorColorId } from '../../../shared/text/editorColors';
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {

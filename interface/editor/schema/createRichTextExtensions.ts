@@ -5,7 +5,7 @@ import { Link } from '@tiptap/extension-link';
 import { OrderedList } from '@tiptap/extension-list';
 import { Placeholder } from '@tiptap/extensions';
 import { StarterKit } from '@tiptap/starter-kit';
-import { normalizeEditorLinkHref } from '../../../shared/links';
+import { normalizeEditorLinkHref } from '../../../shared/text/links';
 import { AuthorImage } from './authorImage';
 import { EditorHighlightColor, EditorTextColor } from './colors';
 import { EscapeKey } from './escapeKey';

@@ -1,12 +1,12 @@
 import { Mark, mergeAttributes } from '@tiptap/core';
 import { TextSelection } from '@tiptap/pm/state';
+import type { DocumentType, LinkEntityType } from '../../../shared/records';
 import {
   type EntityRichMention,
   entityRichMentionAttributes,
   readEntityRichMention,
   readReferenceMention,
-} from '../../../shared/mentions';
-import type { DocumentType, LinkEntityType } from '../../../shared/records';
+} from '../../../shared/text/mentions';
 
 export interface MentionedEntity {
   entityType: LinkEntityType;

@@ -10,7 +10,7 @@ import {
   parseEditorLineSeparatorStyle,
   resolveEditorSceneBreakStyle,
   type SceneBreakStyle,
-} from '../../../shared/sceneBreaks';
+} from '../../../shared/text/sceneBreaks';
 import { insertBlock } from './insertBlock';
 
 declare module '@tiptap/core' {

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import { useEditorState } from '@tiptap/react';
 import { Palette } from 'lucide-react';
-import { type EditorColorId, editorColorOptions } from '../../../shared/editorColors';
+import { type EditorColorId, editorColorOptions } from '../../../shared/text/editorColors';
 import { useTranslation } from '../../i18n';
 import { MenuItem, MenuLabel, MenuSeparator, tooltip } from '../../ui';
 import { getActiveColorId } from '../schema/colors';

@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core';
 import { useEditorState } from '@tiptap/react';
 import { Link } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
-import { normalizeEditorLinkHref } from '../../../shared/links';
+import { normalizeEditorLinkHref } from '../../../shared/text/links';
 import { useTranslation } from '../../i18n';
 import { Button, IconButton, TextField } from '../../ui';
 import type { TextRange } from '../document/rewrite';

@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import { Minus } from 'lucide-react';
-import { lineSeparatorStyles } from '../../../shared/sceneBreaks';
+import { lineSeparatorStyles } from '../../../shared/text/sceneBreaks';
 import { useTranslation } from '../../i18n';
 import { MenuItem } from '../../ui';
 import { type MenuVariant, ToolbarMenu } from './ToolbarMenu';

@@ -1,4 +1,4 @@
-import { ARTICLE_STATUSES, type ArticleStatus, toArticleStatus } from '../../../shared/articleStatus';
+import { ARTICLE_STATUSES, type ArticleStatus, toArticleStatus } from '../../../shared/books/articleStatus';
 import type { PublicationTarget } from '../../../shared/records';
 import type { Translator } from '../translate';
 

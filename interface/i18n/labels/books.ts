@@ -1,9 +1,9 @@
-import { type BookSectionDefinition, bookSectionDefinitions } from '../../../shared/bookSections';
+import { type BookSectionDefinition, bookSectionDefinitions } from '../../../shared/books/bookSections';
 import {
   isBuiltInBookManuscriptKind,
   MANUSCRIPT_KINDS,
   NEWSLETTER_MANUSCRIPT_KIND,
-} from '../../../shared/manuscriptKinds';
+} from '../../../shared/books/manuscriptKinds';
 import { getPreviewPreset, type PreviewPreset, previewPresets } from '../../../shared/publication/presets';
 import {
   type ManuscriptKindOption,

@@ -1,6 +1,6 @@
 /** What counts as a book in the figures: newsletters don't, nor does anything that stands outside a book. */
-import { flattenBookChapters } from '../../../shared/bookStructure';
-import { documentIndex, resolveManuscriptId } from '../../../shared/documentBooks';
+import { flattenBookChapters } from '../../../shared/books/bookStructure';
+import { documentIndex, resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { matchesManuscriptSectionVariant } from '../../books/kinds/classification';
 

@@ -8,8 +8,8 @@ import {
   Upload,
 } from 'lucide-react';
 import { type DragEvent, useMemo, useState } from 'react';
-import { htmlToText } from '../../../shared/htmlToText';
 import type { DocumentRecord } from '../../../shared/records';
+import { htmlToText } from '../../../shared/text/htmlToText';
 import { useTranslation } from '../../i18n';
 import type { LibraryPageProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';

@@ -1,5 +1,5 @@
-import { stripAuthorImagesFromHtml } from '../../../shared/authorImage';
 import type { MediaAssetRecord } from '../../../shared/records';
+import { stripAuthorImagesFromHtml } from '../../../shared/text/authorImage';
 import { changeUnsavedTexts } from '../../editor/saving/workspaceSession';
 import { createStore } from '../../shell/session/observable';
 import { flushEditor } from '../../shell/session/pageHooks';

@@ -1,7 +1,7 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { memo, useEffect, useMemo, useRef, useState } from 'react';
-import { flattenBookChapters } from '../../../shared/bookStructure';
-import { documentIndex } from '../../../shared/documentBooks';
+import { flattenBookChapters } from '../../../shared/books/bookStructure';
+import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { deleteWithEditorGuard } from '../../shell/navigation/deletion';

@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import { useEffect, useMemo } from 'react';
-import { resolveManuscriptId } from '../../../shared/documentBooks';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { EntityMentionMenu } from '../../editor/mentions/EntityMentionMenu';
 import { useEntityMentionMenu } from '../../editor/mentions/useEntityMentionMenu';

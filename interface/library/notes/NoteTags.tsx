@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { getBookNotes } from '../../../shared/bookNotes';
+import { getBookNotes } from '../../../shared/books/bookNotes';
 import type { DocumentRecord } from '../../../shared/records';
 import { registerPendingSaves } from '../../editor/saving/pageHooks';
 import { useTranslation } from '../../i18n';

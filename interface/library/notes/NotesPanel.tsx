@@ -1,6 +1,6 @@
 import { ChevronDown, Funnel, Link2, Plus, Tag } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { documentIndex } from '../../../shared/documentBooks';
+import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord, NoteColorId, ProjectRecord, Terminology } from '../../../shared/records';
 import { type Translator, useTranslation } from '../../i18n';
 import { deleteWithEditorGuard } from '../../shell/navigation/deletion';

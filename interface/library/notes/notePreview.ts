@@ -1,4 +1,4 @@
-import { type HtmlNode, parseHtmlFragment } from '../../../shared/htmlFragment';
+import { type HtmlNode, parseHtmlFragment } from '../../../shared/text/htmlFragment';
 
 /** Enough for what a card shows of the longest text. */
 const READ_LENGTH = 4000;

@@ -1,4 +1,4 @@
-import { getBookStoryDocuments } from '../../../shared/bookStory';
+import { getBookStoryDocuments } from '../../../shared/books/bookStory';
 import type { DocumentRecord, LinkRecord } from '../../../shared/records';
 
 export interface NoteScope {

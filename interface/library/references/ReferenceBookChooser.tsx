@@ -1,7 +1,7 @@
 import { Plus, Search } from 'lucide-react';
 import { useRef, useState } from 'react';
+import { normalizeReferenceSearch } from '../../../shared/library/referenceText';
 import type { ReferenceBookRecord } from '../../../shared/records';
-import { normalizeReferenceSearch } from '../../../shared/referenceText';
 import { useTranslation } from '../../i18n';
 import { Button, Checkbox, Chip, Popup, TextField, tooltip } from '../../ui';
 import styles from './ReferenceBookChooser.module.css';

@@ -1,6 +1,6 @@
 import { ArrowLeft, Library, Plus, Quote, Trash2 } from 'lucide-react';
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
-import { referenceDisplayTitle } from '../../../shared/referenceText';
+import { referenceDisplayTitle } from '../../../shared/library/referenceText';
 import { useTranslation } from '../../i18n';
 import { registerReferenceLeaveGuard } from '../../shell/navigation/leaveSlots';
 import type { ReferenceLibraryWorkspaceProperties } from '../../shell/pages/pageProperties';

@@ -1,8 +1,8 @@
 import type { Editor } from '@tiptap/core';
 import { EditorContent, useEditorState } from '@tiptap/react';
 import { type Ref, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
-import { readReferenceMention } from '../../../shared/mentions';
 import type { ReferenceMentionCandidate, ReferenceMentionTarget } from '../../../shared/records';
+import { readReferenceMention } from '../../../shared/text/mentions';
 import { activatedMention } from '../../editor/mentions/activation';
 import { EntityMentionMenu } from '../../editor/mentions/EntityMentionMenu';
 import { useEntityMentionMenu } from '../../editor/mentions/useEntityMentionMenu';

@@ -1,8 +1,8 @@
 import { Editor } from '@tiptap/core';
 import { StarterKit } from '@tiptap/starter-kit';
-import { escapeText } from '../../../shared/htmlFragment';
+import { sanitizeReferenceHtml } from '../../../shared/library/referenceHtml';
 import type { ReferenceEntryRecord } from '../../../shared/records';
-import { sanitizeReferenceHtml } from '../../../shared/referenceHtml';
+import { escapeText } from '../../../shared/text/htmlFragment';
 import { loadHtml } from '../../editor/document/readHtml';
 import { serializeRichTextHtml } from '../../editor/document/writeHtml';
 import { cleanPastedField } from '../../editor/richField/fieldEditor';

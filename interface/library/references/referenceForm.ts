@@ -1,5 +1,5 @@
+import { referencePlainText } from '../../../shared/library/referenceText';
 import type { ReferenceEntryRecord, ReferenceListEntry } from '../../../shared/records';
-import { referencePlainText } from '../../../shared/referenceText';
 
 /** What the author edits of an entry. As JSON it tells whether something was changed, so the order is fixed. */
 export type ReferenceForm = Pick<

@@ -1,8 +1,8 @@
 import type { Editor } from '@tiptap/core';
 import { useEffect, useRef, useState } from 'react';
+import { referenceMentionKey } from '../../../shared/library/referenceMentions';
+import { normalizeReferenceSearch } from '../../../shared/library/referenceText';
 import type { ReferenceMentionCandidate } from '../../../shared/records';
-import { referenceMentionKey } from '../../../shared/referenceMentions';
-import { normalizeReferenceSearch } from '../../../shared/referenceText';
 import type { MentionRange } from '../../editor/mentions/trigger';
 
 /** Where a mention may come from: the books that the entry is associated with at this moment. */

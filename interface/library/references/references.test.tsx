@@ -2,6 +2,7 @@
 import type { Editor } from '@tiptap/core';
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { referenceDisplayTitle, referencePreview } from '../../../shared/library/referenceText';
 import type {
   ReferenceBookRecord,
   ReferenceEntryRecord,
@@ -9,7 +10,6 @@ import type {
   ReferenceMentionTarget,
   ReferenceSaveInput,
 } from '../../../shared/records';
-import { referenceDisplayTitle, referencePreview } from '../../../shared/referenceText';
 import { confirmReferenceLeave } from '../../shell/navigation/leaveSlots';
 import { button, click, drawPage, enter, field, press, redraw } from '../../testPage';
 import { ReferenceLibraryWorkspace } from './ReferenceLibraryWorkspace';

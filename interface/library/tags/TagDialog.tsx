@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
+import { foldTagName, normalizeTagName } from '../../../shared/library/tagNames';
 import {
   TAG_COLOR_KEYS,
   type TagApiError,
@@ -8,7 +9,6 @@ import {
   type TagListEntry,
   type TagRecord,
 } from '../../../shared/records';
-import { foldTagName, normalizeTagName } from '../../../shared/tagNames';
 import { useTranslation } from '../../i18n';
 import { Button, Dialog, StatusCallout, TextField, tooltip } from '../../ui';
 import { tagColors, useTagSwatches } from './swatches';

@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { type ComponentType, type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { foldTagName } from '../../../shared/library/tagNames';
 import type { TagListEntry } from '../../../shared/records';
-import { foldTagName } from '../../../shared/tagNames';
 import { useTranslation } from '../../i18n';
 import { List, Row, TextField } from '../../ui';
 import { forEachTagColor } from './swatches';

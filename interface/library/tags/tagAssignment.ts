@@ -1,5 +1,5 @@
+import { normalizeTagName } from '../../../shared/library/tagNames';
 import type { TagAssignmentEdit, TagAssignmentState, TagListEntry, TagOwner } from '../../../shared/records';
-import { normalizeTagName } from '../../../shared/tagNames';
 import { registerTagAssignmentPending } from '../../shell/navigation/leaveSlots';
 import { createStore } from '../../shell/session/observable';
 import { answered } from './answered';

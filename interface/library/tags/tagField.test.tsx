@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { normalizeTagName } from '../../../shared/library/tagNames';
 import type {
   TagApiResult,
   TagAssignmentEdit,
@@ -8,7 +9,6 @@ import type {
   TagListEntry,
   TagOwner,
 } from '../../../shared/records';
-import { normalizeTagName } from '../../../shared/tagNames';
 import { confirmTagAssignmentLeave, tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
 import { TagWorkspaceContext } from '../../shell/session/tagContexts';
 import { button, click, drawPage, enter, field, press, redraw } from '../../testPage';

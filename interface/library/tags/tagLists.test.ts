@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { normalizeTagName } from '../../../shared/library/tagNames';
 import type { TaggedEntity, TagListEntry } from '../../../shared/records';
-import { normalizeTagName } from '../../../shared/tagNames';
 import { groupTaggedEntities, type TagSort, visibleTags } from './tagLists';
 
 const tag = (name: string, usageCount = 0, createdAt = '2026'): TagListEntry => ({

@@ -1,5 +1,5 @@
+import { foldForTagSearch } from '../../../shared/library/tagNames';
 import type { TagEntityType, TaggedEntity, TagListEntry } from '../../../shared/records';
-import { foldForTagSearch } from '../../../shared/tagNames';
 
 /** The kinds under which a tag's page shows what carries it, in this order. The host says which is whose. */
 export const TAG_GROUPS = [

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { normalizeTagName } from '../../../shared/library/tagNames';
 import type { TaggedEntity, TagListEntry } from '../../../shared/records';
-import { normalizeTagName } from '../../../shared/tagNames';
 import { button, click, drawPage, enter, field } from '../../testPage';
 import { TagsWorkspace } from './TagsWorkspace';
 

@@ -1,6 +1,7 @@
 /** What can be chosen for each format of an export. */
-import { EXPORT_EXTENSIONS, sanitizeExportFileName } from '../../../shared/exportFileName';
+
 import { isExtensionPluginEnabled } from '../../../shared/features/sections';
+import { EXPORT_EXTENSIONS, sanitizeExportFileName } from '../../../shared/publication/exportFileName';
 import type { PreviewPreset } from '../../../shared/publication/presets';
 import type { ContributorRecord, ExportFormat } from '../../../shared/records';
 

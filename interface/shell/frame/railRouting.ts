@@ -1,6 +1,6 @@
 /** Where links lead that are followed inside a page: beside it where that can be shown, else to a page of its own. */
-import { resolveEditorNoteLink } from '../../../shared/bookNotes';
-import { resolveCharacterConnectionNote } from '../../../shared/connectionScopes';
+import { resolveEditorNoteLink } from '../../../shared/books/bookNotes';
+import { resolveCharacterConnectionNote } from '../../../shared/storybible/connectionScopes';
 import { railPanels } from '../../editor/rail/railPanels';
 import type { EditorRailMode } from '../../editor/viewPreferences';
 import { LEAVE_ORDER, mayLeave } from '../navigation/guards';

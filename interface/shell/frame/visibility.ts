@@ -1,4 +1,4 @@
-import { resolveManuscriptId } from '../../../shared/documentBooks';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentType, Terminology } from '../../../shared/records';
 import { isPostStyleDocument } from '../../books/kinds/classification';
 import {

@@ -1,5 +1,5 @@
-import { flattenBookChapters, getBookChildren } from '../../../shared/bookStructure';
-import { resolveManuscriptId } from '../../../shared/documentBooks';
+import { flattenBookChapters, getBookChildren } from '../../../shared/books/bookStructure';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { collectNewsletterPublicationIssues, isNewsletterManuscript } from '../../books/kinds/classification';
 import { getBookWritingDocuments, resolveBookMatterRegion } from '../../books/tree/regions';

@@ -1,4 +1,4 @@
-import { resolveManuscriptId } from '../../../shared/documentBooks';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { flushBeforeBookNavigation } from '../../books/home/writingDestination';
 import { isNewsletterArticle, isNewsletterManuscript } from '../../books/kinds/classification';

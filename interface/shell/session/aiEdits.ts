@@ -1,7 +1,7 @@
 /** Carries what the assistant wrote into documents, and asks it for a rewrite of a selection. */
-import { resolveAIBookScope } from '../../../shared/bookStory';
-import { htmlToText } from '../../../shared/htmlToText';
+import { resolveAIBookScope } from '../../../shared/books/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
+import { htmlToText } from '../../../shared/text/htmlToText';
 import { resolveWritingAnalysisDocuments, type WritingAnalysisScope } from '../../ai/analysis/scope';
 import { createAIRequestOrigin, isDocumentInAIBookScope, isSameAIRequestOrigin } from '../../ai/context';
 import { buildRewritePrompt } from '../../ai/prompts';

@@ -2,7 +2,7 @@
  * Lists of records are replaced, never edited, and a record that did not change stays the same object: views compare
  * by identity and redraw only what differs. None of these functions changes what it is given.
  */
-import { documentIndex } from '../../../shared/documentBooks';
+import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 
 const COMPARED = [

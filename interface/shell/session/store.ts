@@ -1,4 +1,4 @@
-import { documentIndex } from '../../../shared/documentBooks';
+import { documentIndex } from '../../../shared/books/documentBooks';
 import type {
   DocumentRecord,
   ProjectRecord,

@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { resolveManuscriptId } from '../../../shared/documentBooks';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import { selectDocumentFromShell } from '../frame/documentSelection';
 import { mayLeave } from '../navigation/guards';
 import { type SessionState, selectedDocument } from '../session/store';

@@ -1,5 +1,5 @@
-import { htmlToText } from '../../../shared/htmlToText';
 import type { DocumentRecord } from '../../../shared/records';
+import { htmlToText } from '../../../shared/text/htmlToText';
 
 type Text = Pick<DocumentRecord, 'id' | 'content'>;
 

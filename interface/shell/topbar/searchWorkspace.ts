@@ -1,5 +1,5 @@
 /** Finds records by a plain text. A pure computation over what the interface holds; the host finds the references. */
-import { documentIndex } from '../../../shared/documentBooks';
+import { documentIndex } from '../../../shared/books/documentBooks';
 import type {
   CharacterRecord,
   DocumentRecord,

@@ -1,5 +1,5 @@
-import { characterMatchesQuery } from '../../../shared/mentionItems';
 import type { CharacterRecord, CharacterRole, CharacterStoryStatus } from '../../../shared/records';
+import { characterMatchesQuery } from '../../../shared/storybible/mentionItems';
 import type { EntryContext } from '../../shell/pages/pageProperties';
 import { compareTexts } from '../fields/sorting';
 

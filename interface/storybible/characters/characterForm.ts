@@ -5,7 +5,7 @@ import type {
   RichFieldEdit,
   TagAssignmentEdit,
 } from '../../../shared/records';
-import { storyBibleColorOptions } from '../../../shared/storyBibleColors';
+import { storyBibleColorOptions } from '../../../shared/storybible/storyBibleColors';
 import type { TextParams, Translator } from '../../i18n';
 
 const POINTERS = [

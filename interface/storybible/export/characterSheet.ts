@@ -1,5 +1,5 @@
 import type { CharacterRecord, EntityRichAnswer } from '../../../shared/records';
-import { canonicalEntityRichHtml, entityRichPlainText } from '../../../shared/richText';
+import { canonicalEntityRichHtml, entityRichPlainText } from '../../../shared/text/richText';
 import { splitCharacterValues } from '../characters/characterForm';
 import { type CustomFieldDef, storyBibleFieldLabel } from '../fields';
 import { characterSheetStyle } from './characterSheetStyle';

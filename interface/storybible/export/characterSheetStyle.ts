@@ -1,4 +1,4 @@
-import { buildEditorColorExportCss } from '../../../shared/editorColors';
+import { buildEditorColorExportCss } from '../../../shared/text/editorColors';
 
 const SCREEN = `
 * { box-sizing: border-box; }

@@ -1,5 +1,5 @@
 import type { CSSProperties } from 'react';
-import { storyBibleColorOptions } from '../../../shared/storyBibleColors';
+import { storyBibleColorOptions } from '../../../shared/storybible/storyBibleColors';
 import { useTranslation } from '../../i18n';
 import styles from './fields.module.css';
 

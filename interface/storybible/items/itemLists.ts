@@ -1,10 +1,10 @@
-import { isCharacterConnectionTargetInScope } from '../../../shared/connectionScopes';
 import type {
   CharacterConnectionTarget,
   ItemRecord,
   LinkEntityType,
   LinkRecord,
 } from '../../../shared/records';
+import { isCharacterConnectionTargetInScope } from '../../../shared/storybible/connectionScopes';
 import { byName } from '../fields';
 import { onceFor } from '../locations/tree';
 

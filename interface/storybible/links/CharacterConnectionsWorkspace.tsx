@@ -1,6 +1,5 @@
 import { Plus, Search } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
-import { characterLinkTarget } from '../../../shared/connectionScopes';
 import type {
   CharacterRecord,
   DocumentRecord,
@@ -9,6 +8,7 @@ import type {
   LocationRecord,
   MediaAssetRecord,
 } from '../../../shared/records';
+import { characterLinkTarget } from '../../../shared/storybible/connectionScopes';
 import { useTranslation } from '../../i18n';
 import { Button, StatusCallout, TextField } from '../../ui';
 import { CharacterConnectionGroups } from './CharacterConnectionGroups';

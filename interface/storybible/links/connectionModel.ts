@@ -1,6 +1,5 @@
 import { BookOpen, FileText, type LucideIcon } from 'lucide-react';
-import { characterLinkTarget, isCharacterConnectionTargetInScope } from '../../../shared/connectionScopes';
-import { documentIndex, resolveManuscriptId } from '../../../shared/documentBooks';
+import { documentIndex, resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type {
   CharacterRecord,
   DocumentRecord,
@@ -9,6 +8,10 @@ import type {
   LinkRecord,
   CharacterConnectionTarget as StoredTarget,
 } from '../../../shared/records';
+import {
+  characterLinkTarget,
+  isCharacterConnectionTargetInScope,
+} from '../../../shared/storybible/connectionScopes';
 import { compareTexts } from '../fields/sorting';
 import { storyKinds } from './storyKinds';
 

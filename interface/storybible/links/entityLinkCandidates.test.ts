@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { AIBookScope } from '../../../shared/bookStory';
+import type { AIBookScope } from '../../../shared/books/bookStory';
 import type { CharacterRecord, LinkRecord, LocationRecord } from '../../../shared/records';
 import { detectStoryEntityLinkIntent, findStoryEntityLinkCandidates } from './entityLinkCandidates';
 

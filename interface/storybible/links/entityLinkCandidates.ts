@@ -3,9 +3,9 @@ import {
   type AIBookScope,
   getBookLinkedEntityIds,
   isEntityInBookStoryContext,
-} from '../../../shared/bookStory';
-import { parseAliasList } from '../../../shared/mentionItems';
+} from '../../../shared/books/bookStory';
 import type { CharacterRecord, LinkEntityType, LinkRecord, LocationRecord } from '../../../shared/records';
+import { parseAliasList } from '../../../shared/storybible/mentionItems';
 import { compareTexts } from '../fields/sorting';
 import { collapseWhiteSpace, findWholePhraseOccurrences } from './wholePhrases';
 

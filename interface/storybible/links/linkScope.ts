@@ -1,4 +1,4 @@
-import { resolveManuscriptId } from '../../../shared/documentBooks';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 
 /** What a links panel may offer and show. */

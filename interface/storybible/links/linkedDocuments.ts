@@ -1,4 +1,4 @@
-import { documentIndex } from '../../../shared/documentBooks';
+import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord, LinkEntityType, LinkRecord } from '../../../shared/records';
 import { byTitle } from '../fields/sorting';
 

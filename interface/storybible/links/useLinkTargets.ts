@@ -1,6 +1,6 @@
-import { resolveEffectiveConnectionBookScopes } from '../../../shared/connectionScopes';
-import { resolveManuscriptId } from '../../../shared/documentBooks';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { CharacterRecord, DocumentRecord, LinkEntityType, LinkRecord } from '../../../shared/records';
+import { resolveEffectiveConnectionBookScopes } from '../../../shared/storybible/connectionScopes';
 import { isDocumentInLinkScope, isRecordInLinkScope, type LinkScope } from './linkScope';
 import { type StoryEntityType, type StoryRecords, storyKinds } from './storyKinds';
 import { useLoaded } from './useLoaded';

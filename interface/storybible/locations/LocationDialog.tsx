@@ -1,8 +1,8 @@
 import { useRef, useState } from 'react';
-import type { LocationHierarchyProposal } from '../../../shared/locationHierarchy';
-import { validateLocationHierarchy } from '../../../shared/locationHierarchy';
 import type { DocumentRecord, LocationRecord, MediaAssetRecord } from '../../../shared/records';
-import { storyBibleColorAt } from '../../../shared/storyBibleColors';
+import type { LocationHierarchyProposal } from '../../../shared/storybible/locationHierarchy';
+import { validateLocationHierarchy } from '../../../shared/storybible/locationHierarchy';
+import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
 import { useTranslation } from '../../i18n';
 import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
 import { useHeldWindow } from '../../shell/navigation/useHeldWindow';

@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { validateLocationHierarchy } from '../../../shared/locationHierarchy';
 import type { DocumentRecord } from '../../../shared/records';
+import { validateLocationHierarchy } from '../../../shared/storybible/locationHierarchy';
 import { useTranslation } from '../../i18n';
 import { Button, Dialog, StatusCallout } from '../../ui';
 import {

@@ -1,6 +1,9 @@
 import { Pencil } from 'lucide-react';
-import type { LocationHierarchyIssue, LocationHierarchyProposal } from '../../../shared/locationHierarchy';
 import type { DocumentRecord, LocationRecord } from '../../../shared/records';
+import type {
+  LocationHierarchyIssue,
+  LocationHierarchyProposal,
+} from '../../../shared/storybible/locationHierarchy';
 import { type Translator, useTranslation } from '../../i18n';
 import { Button, StatusCallout } from '../../ui';
 import { explainLocationHierarchy, type HierarchyNotice, plannedScope } from './hierarchyNotice';

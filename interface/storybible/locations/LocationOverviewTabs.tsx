@@ -1,6 +1,6 @@
 import { CalendarDays, Layers, LayoutGrid, List as ListIcon, Plus, Signpost, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { resolveManuscriptId } from '../../../shared/documentBooks';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import { useTranslation } from '../../i18n';
 import { TagAssignmentField } from '../../library/tags';
 import { Button, EmptyState, IconButton, SegmentedControl, Tabs } from '../../ui';

@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
-import { type LocationHierarchyProposal, validateLocationHierarchy } from '../../../shared/locationHierarchy';
+import {
+  type LocationHierarchyProposal,
+  validateLocationHierarchy,
+} from '../../../shared/storybible/locationHierarchy';
 import { explainLocationHierarchy, isCompatibleParent } from './hierarchyNotice';
 import { place, places } from './testPlaces';
 

@@ -1,11 +1,12 @@
 /** What stands in the way of a location's place in the tree, and which changes would clear it. */
+
+import type { LocationRecord } from '../../../shared/records';
 import {
   type LocationHierarchyIssue,
   type LocationHierarchyProposal,
   type LocationHierarchyResult,
   validateLocationHierarchy,
-} from '../../../shared/locationHierarchy';
-import type { LocationRecord } from '../../../shared/records';
+} from '../../../shared/storybible/locationHierarchy';
 import { locationIndex, onceFor } from './tree';
 
 type Locations = readonly LocationRecord[];

@@ -1,5 +1,5 @@
 /** The edit pane's part of the screen: opening a draft, and changing its place in the tree. */
-import type { LocationHierarchyProposal } from '../../../shared/locationHierarchy';
+import type { LocationHierarchyProposal } from '../../../shared/storybible/locationHierarchy';
 import type { LocationEditSession } from './locationEditSession';
 import type { LocationsScreen } from './locationsScreen';
 import { findDuplicateLocationName } from './tree';

@@ -1,4 +1,3 @@
-import { type LocationHierarchyProposal, validateLocationHierarchy } from '../../../shared/locationHierarchy';
 import type {
   CharacterRecord,
   LocationDeleteInput,
@@ -8,6 +7,10 @@ import type {
   MediaAssetRecord,
   TimelineEventRecord,
 } from '../../../shared/records';
+import {
+  type LocationHierarchyProposal,
+  validateLocationHierarchy,
+} from '../../../shared/storybible/locationHierarchy';
 import type { Translator } from '../../i18n';
 import type { LocationsTabProperties } from '../../shell/pages/pageProperties';
 import { createStore } from '../../shell/session/observable';

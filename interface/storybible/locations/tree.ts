@@ -1,6 +1,7 @@
 /** Where locations stand: who is above and below whom, and which of them a screen shows. Damaged trees do no harm. */
-import { getLocationDescendantIds } from '../../../shared/locationHierarchy';
+
 import type { LocationRecord } from '../../../shared/records';
+import { getLocationDescendantIds } from '../../../shared/storybible/locationHierarchy';
 import type { EntryContext } from '../../shell/pages/pageProperties';
 import { byName } from '../fields/sorting';
 import { aliasesText, customTypeLabel } from './locationForm';

@@ -1,5 +1,5 @@
 /** Scans a book, and links what was found. The page may be left or show another book meanwhile: the signal says so. */
-import { type AIBookScope, resolveAIBookScope } from '../../../shared/bookStory';
+import { type AIBookScope, resolveAIBookScope } from '../../../shared/books/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
 import { linkEntityToDocument } from '../../editor/mentions/linkMention';
 import { flushEditor, hasPendingSave } from '../../shell/session/pageHooks';

@@ -3,8 +3,7 @@ import {
   type AIBookScope,
   getBookLinkedEntityIds,
   isEntityInBookStoryContext,
-} from '../../../shared/bookStory';
-import { parseAliasList } from '../../../shared/mentionItems';
+} from '../../../shared/books/bookStory';
 import type {
   CharacterRecord,
   LinkRecord,
@@ -13,6 +12,7 @@ import type {
   SecretRecord,
   TimelineEventRecord,
 } from '../../../shared/records';
+import { parseAliasList } from '../../../shared/storybible/mentionItems';
 import { collapseWhiteSpace } from '../links/wholePhrases';
 
 export type ScannedEntityType = 'character' | 'location' | 'timeline_event' | 'organization' | 'secret';

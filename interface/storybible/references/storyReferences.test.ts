@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { resolveAIBookScope } from '../../../shared/bookStory';
+import { resolveAIBookScope } from '../../../shared/books/bookStory';
 import type { DocumentRecord, LinkRecord } from '../../../shared/records';
 import { newDocument } from '../../shell/standIn/sample';
 import { applyStoryReferenceMarksToHtml } from './chapterHtml';

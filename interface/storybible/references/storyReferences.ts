@@ -1,5 +1,5 @@
 /** Finds where a book names its story-bible records in plain text. Nothing here asks the host or changes anything. */
-import type { AIBookScope } from '../../../shared/bookStory';
+import type { AIBookScope } from '../../../shared/books/bookStory';
 import { compareTexts } from '../fields/sorting';
 import { collapseWhiteSpace } from '../links/wholePhrases';
 import { extractStoryReferenceTextSegments, type StoryReferenceTextSegment } from './chapterHtml';

@@ -1,5 +1,5 @@
 import type { TimelineEventRecord, TimelineEventSaveInput } from '../../../shared/records';
-import { storyBibleColorAt } from '../../../shared/storyBibleColors';
+import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
 import { compareTexts } from '../fields';
 import { onceFor } from '../locations/tree';
 import type { RecordKind } from '../organizations/recordEditing';

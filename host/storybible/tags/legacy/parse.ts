@@ -1,4 +1,4 @@
-import { normalizeTagName } from '../../../../shared/tagNames';
+import { normalizeTagName } from '../../../../shared/library/tagNames';
 
 /** How a column holds its tags; "array" is a list that an earlier upgrade has left over. */
 export type LegacyTagFormat = 'comma' | 'comma-newline' | 'array';

@@ -1,4 +1,4 @@
-import { findBook, type PlacedDocument } from '../../../../shared/documentBooks';
+import { findBook, type PlacedDocument } from '../../../../shared/books/documentBooks';
 import { DOCUMENT_TYPES, type DocumentType } from '../../../../shared/records/enumerations';
 import type { Database, Row } from '../../../database/engine';
 import { type LegacyTagFormat, parseLegacyTags } from './parse';

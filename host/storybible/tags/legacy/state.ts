@@ -1,5 +1,5 @@
+import { hasControlCharacters } from '../../../../shared/library/tagNames';
 import type { TagEntityType } from '../../../../shared/records/tags';
-import { hasControlCharacters } from '../../../../shared/tagNames';
 import type { Database } from '../../../database/engine';
 
 export const LEGACY_TAG_UPGRADE_KEY = 'tags_legacy_upgrade_v1';

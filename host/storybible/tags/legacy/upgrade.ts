@@ -1,5 +1,5 @@
+import { normalizeTagName } from '../../../../shared/library/tagNames';
 import type { LegacyUpgradeReview } from '../../../../shared/records/tags';
-import { normalizeTagName } from '../../../../shared/tagNames';
 import type { Database } from '../../../database/engine';
 import { assign } from '../assignments';
 import { validateTagIntegrity } from '../integrity';

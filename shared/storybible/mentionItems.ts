@@ -8,7 +8,7 @@ import type {
   OrganizationRecord,
   SecretRecord,
   TimelineEventRecord,
-} from './records';
+} from '../records';
 
 /** One line of the menu that offers story records to mention. */
 export interface StoryEntityMentionItem {

@@ -1,10 +1,3 @@
-import {
-  documentIndex,
-  findBook,
-  type PlacedDocument,
-  researchBook,
-  resolveDocumentManuscriptId,
-} from './documentBooks';
 import type {
   CharacterRecord,
   DocumentRecord,
@@ -15,7 +8,14 @@ import type {
   OrganizationRecord,
   SecretRecord,
   TimelineEventRecord,
-} from './records';
+} from '../records';
+import {
+  documentIndex,
+  findBook,
+  type PlacedDocument,
+  researchBook,
+  resolveDocumentManuscriptId,
+} from './documentBooks';
 
 type LinkEnds = Pick<LinkRecord, 'projectId' | 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
 type StoryEntityType = Exclude<LinkEntityType, 'document'>;

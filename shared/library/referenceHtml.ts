@@ -1,3 +1,4 @@
+import type { ReferenceMentionTarget } from '../records';
 import {
   DROPPED_ELEMENTS,
   escapeText,
@@ -8,9 +9,8 @@ import {
   storedName,
   writeElement,
   writeLink,
-} from './htmlFragment';
-import { readReferenceMention } from './mentions';
-import type { ReferenceMentionTarget } from './records';
+} from '../text/htmlFragment';
+import { readReferenceMention } from '../text/mentions';
 
 /** Elements that end a line of the text. */
 export const REFERENCE_BLOCKS: ReadonlySet<string> = new Set(['p', 'blockquote', 'ul', 'ol', 'li']);

@@ -1,4 +1,4 @@
-import type { ExportFormat } from './records';
+import type { ExportFormat } from '../records';
 
 /** The formats that a book can be exported to, and the ends of their files' names. */
 export const EXPORT_EXTENSIONS: Record<ExportFormat, string> = {

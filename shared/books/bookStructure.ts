@@ -1,4 +1,4 @@
-import type { DocumentRecord } from './records';
+import type { DocumentRecord } from '../records';
 
 export interface BookStructureNode {
   id: string;

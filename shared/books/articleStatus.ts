@@ -1,4 +1,4 @@
-import type { DocumentStatus, PublicationTarget } from './records';
+import type { DocumentStatus, PublicationTarget } from '../records';
 
 /** Posts and issues know three of the stored document statuses, under names of their own. */
 export const ARTICLE_STATUSES = ['draft', 'writing', 'completed'] as const;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isAppLocale } from './locales';
+import { isAppLocale } from '../locales';
 import { isBuiltInBookManuscriptKind, parseArticleKind, parseManuscriptKind } from './manuscriptKinds';
 
 test.each([

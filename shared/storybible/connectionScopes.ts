@@ -1,5 +1,5 @@
-import { documentIndex, type PlacedDocument, resolveManuscriptId } from './documentBooks';
-import type { LinkEntityType, LinkRecord } from './records';
+import { documentIndex, type PlacedDocument, resolveManuscriptId } from '../books/documentBooks';
+import type { LinkEntityType, LinkRecord } from '../records';
 
 type LinkEnds = Pick<LinkRecord, 'projectId' | 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
 

@@ -1,4 +1,4 @@
-import type { DocumentRecord } from './records';
+import type { DocumentRecord } from '../records';
 
 /** The part of a document that tells where it stands. */
 export type PlacedDocument = Pick<DocumentRecord, 'id' | 'parentId' | 'type' | 'projectId'>;

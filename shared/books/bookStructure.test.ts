@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { DocumentRecord } from '../records';
 import {
   buildBookStructure,
   flattenBookChapters,
@@ -8,7 +9,6 @@ import {
   serializePartSettings,
 } from './bookStructure';
 import { resolveDocumentManuscriptId, resolveManuscriptId } from './documentBooks';
-import type { DocumentRecord } from './records';
 
 /** "chapter two < part" : type, id and parent; the place in the list is the sort order. */
 const book = (...lines: string[]) =>

@@ -1,5 +1,5 @@
 /** Mentions of story records inside stored HTML, read from and written as the attributes of a span. */
-import { isLinkEntityType, type LinkEntityType, type ReferenceMentionTarget } from './records';
+import { isLinkEntityType, type LinkEntityType, type ReferenceMentionTarget } from '../records';
 
 type Attributes = Readonly<Record<string, string | null | undefined>>;
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
-import { buildStoryEntityMentionItems } from './mentionItems';
-import type { CharacterRecord, ItemRecord } from './records';
+import type { CharacterRecord, ItemRecord } from '../records';
+import { buildStoryEntityMentionItems } from '../storybible/mentionItems';
 import { referenceMentionTargets, sanitizeReferenceHtml } from './referenceHtml';
 import { normalizeReferenceSearch, referenceDisplayTitle, referencePlainText } from './referenceText';
 

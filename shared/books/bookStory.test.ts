@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { CharacterRecord, DocumentRecord, LinkRecord } from '../records';
 import { getBookStoryContext, getBookStoryDocuments, resolveAIBookScope } from './bookStory';
-import type { CharacterRecord, DocumentRecord, LinkRecord } from './records';
 
 const document = (id: string, type: string, parentId: string | null = null) =>
   ({ id, type, parentId, projectId: 'p' }) as DocumentRecord;

@@ -1,12 +1,12 @@
-import type { BookStoryContext } from './bookStory';
-import { buildStoryEntityMentionItems, mentionableDocumentTypes } from './mentionItems';
+import type { BookStoryContext } from '../books/bookStory';
 import type {
   DocumentOutline,
   ReferenceBookRecord,
   ReferenceMentionCandidate,
   ReferenceMentionTarget,
   ResolvedReferenceMention,
-} from './records';
+} from '../records';
+import { buildStoryEntityMentionItems, mentionableDocumentTypes } from '../storybible/mentionItems';
 
 /** The story of one book, as far as a reference may mention it. */
 export type BookStorySource = Pick<

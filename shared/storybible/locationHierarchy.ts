@@ -1,4 +1,4 @@
-import type { LocationRecord } from './records';
+import type { LocationRecord } from '../records';
 
 /** A location as far as its place in the tree is concerned. */
 export type LocationHierarchyRow = Pick<

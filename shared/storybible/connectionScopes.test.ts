@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import type { DocumentType, LinkEntityType } from '../records';
 import { resolveEffectiveConnectionBookScopes } from './connectionScopes';
-import type { DocumentType, LinkEntityType } from './records';
 
 const document = (id: string, type: DocumentType, projectId = 'p') => ({
   id,

@@ -1,5 +1,5 @@
-import { type HtmlNode, parseHtmlFragment } from './htmlFragment';
-import type { ReferenceEntryRecord } from './records';
+import type { ReferenceEntryRecord } from '../records';
+import { type HtmlNode, parseHtmlFragment } from '../text/htmlFragment';
 import { REFERENCE_BLOCKS, sanitizeReferenceHtml } from './referenceHtml';
 
 type Format = ReferenceEntryRecord['contentFormat'];

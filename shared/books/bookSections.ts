@@ -1,4 +1,4 @@
-import type { SectionKind } from './records';
+import type { SectionKind } from '../records';
 
 export interface BookSectionDefinition {
   kind: SectionKind;
