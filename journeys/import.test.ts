@@ -56,3 +56,47 @@ test('an author looks at a manuscript before it goes into the book', async () =>
   ]);
   removeFolder(folder);
 });
+
+test('a preview is good for one import into its own book, until the workspace is left', async () => {
+  const application = await sharedApplication();
+  const { page } = application;
+  const folder = temporaryFolder();
+  const manuscript = join(folder, 'ebb.md');
+  writeFileSync(manuscript, '# Chapter 1\n\nThe tide went out.\n');
+  await application.startWorkspace('Previews');
+  const chosen = { title: 'Import manuscript', answer: manuscript };
+  application.answerDialogs(chosen, chosen, chosen);
+  const answers = await page.evaluate(async () => {
+    const { documents, workspace } = window.lorewick;
+    const { snapshot } = await workspace.createFirstBook({ title: 'Ebb' });
+    const book = { projectId: snapshot.project?.id ?? '', manuscriptId: snapshot.documents[0]?.id ?? '' };
+    const analyze = async (format: 'md' | 'docx') =>
+      (await documents.analyzeBookManuscript({ ...book, format }))?.analysisId ?? '';
+    const confirm = (analysisId: string, change: object = {}) =>
+      documents.confirmBookManuscriptImport({ ...book, analysisId, mode: 'detected', ...change }).then(
+        (all) => `${all.length} documents`,
+        ({ message }: Error) => message,
+      );
+
+    const first = await analyze('md');
+    const second = await analyze('md');
+    return [
+      await analyze('docx').catch(({ message }: Error) => message),
+      await confirm(first, { manuscriptId: 'another' }),
+      await confirm(first, { mode: 'all' }),
+      await confirm(first),
+      await confirm(first),
+      await workspace.create({ name: 'Elsewhere' }).then(() => confirm(second)),
+    ];
+  });
+  const expired = 'This import preview expired. Choose the file again.';
+  expect(answers.map((answer) => answer.replace(/^.*Error: /, ''))).toEqual([
+    'Choose the selected file format.',
+    expired,
+    'Invalid import mode.',
+    '2 documents',
+    expired,
+    expired,
+  ]);
+  removeFolder(folder);
+});
