@@ -418,7 +418,7 @@ export const elBook: typeof enBook = {
     noFormatsHint: 'Ενεργοποιήστε την εξαγωγή HTML, PDF ή ePUB στη σελίδα «Πρόσθετα».',
     close: 'Κλείσιμο',
     exportLabel: 'Εξαγωγή: {manuscript}',
-    exportDescription: 'Εξαγάγετε αυτό το {manuscript} και τα {chapters} του στη μορφή που προτιμάτε.',
+    exportDescription: 'Επιλέξτε σε ποια μορφή θα εξαχθούν {manuscript} και {chapters}.',
     format: 'Μορφή',
     author: 'Συγγραφέας',
     trimSize: 'Διαστάσεις σελίδας',

@@ -10,8 +10,8 @@ export const elEditor: typeof enEditor = {
     empty: {
       title: 'Δεν έχετε ανοίξει κάποιο έγγραφο',
       description:
-        'Ανοίξτε ένα {chapter}, μια σημείωση ή ένα άρθρο από τις συλλογές σας, ή δημιουργήστε κάτι νέο για να αρχίσετε να γράφετε.',
-      browseManuscripts: 'Δείτε τα {manuscripts}',
+        'Ανοίξτε {chapter}, σημείωση ή ανάρτηση από τις συλλογές σας, ή δημιουργήστε κάτι νέο για να αρχίσετε να γράφετε.',
+      browseManuscripts: 'Περιήγηση σε {manuscripts}',
       openLibrary: 'Άνοιγμα βιβλιοθήκης',
     },
     title: {
@@ -193,7 +193,7 @@ export const elEditor: typeof enEditor = {
       character: 'Χαρακτήρας',
       location: 'Τοποθεσία',
       event: 'Γεγονός',
-      blogPost: 'Άρθρο blog',
+      blogPost: 'Ανάρτηση',
       newsletter: 'Newsletter',
       note: 'Σημείωση',
       chapter: 'Κεφάλαιο',
