@@ -1,0 +1,7 @@
+import type { enArticleStatus } from '../en/articleStatus';
+
+export const elArticleStatus: typeof enArticleStatus = {
+  draft: 'Προσχέδιο',
+  writing: 'Σε συγγραφή',
+  completed: 'Ολοκληρωμένο',
+};
