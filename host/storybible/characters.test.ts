@@ -1,24 +1,16 @@
 import { describe, expect } from 'vitest';
 import type { CharacterSaveInput } from '../../shared/records';
+import { blankCharacter } from '../../shared/storybible/blankCharacter';
 import type { LorewickDatabase } from '../database/lorewickDatabase';
 import { openAgain, tamper } from '../database/testWorkspace';
 import { expectRefused, test } from './testStory';
 
 const ANN: CharacterSaveInput = {
+  ...blankCharacter,
   projectId: 'p',
   name: ' Ann ',
   role: 'mentor',
-  description: '',
   biography: 'Born at sea.',
-  personality: '',
-  appearance: '',
-  goals: '',
-  fears: '',
-  flaws: '',
-  arc: '',
-  povNotes: '',
-  aliases: '',
-  tags: '',
   color: '#fff',
 };
 

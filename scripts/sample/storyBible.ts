@@ -9,6 +9,7 @@ import type {
   TagColorKey,
   TagEntityType,
 } from '../../shared/records';
+import { blankCharacter } from '../../shared/storybible/blankCharacter';
 import { storyBibleColorAt } from '../../shared/storybible/storyBibleColors';
 import type { MadeBook } from './library';
 import { drawPortrait, type Ground, type Look } from './portraits';
@@ -159,21 +160,11 @@ const ROLES: CharacterRole[] = ['protagonist', 'antagonist', 'supporting', 'ment
 
 const blankLocation = { atmosphere: '', rules: '', tags: '', color: storyBibleColorAt(5) };
 
-const blankCharacter = (projectId: string, name: string, role: CharacterRole): CharacterSaveInput => ({
+const newCharacter = (projectId: string, name: string, role: CharacterRole): CharacterSaveInput => ({
+  ...blankCharacter,
   projectId,
   name,
   role,
-  description: '',
-  biography: '',
-  personality: '',
-  appearance: '',
-  goals: '',
-  fears: '',
-  flaws: '',
-  arc: '',
-  povNotes: '',
-  aliases: '',
-  tags: '',
   color: storyBibleColorAt(name.length),
 });
 
@@ -285,7 +276,7 @@ async function addOrrinmere(
   const people: string[] = [];
   for (const [name, role, storyStatus, occupation, description, tags] of ORRINMERE) {
     const { character } = await ws.saveCharacter({
-      ...blankCharacter(projectId, name, role),
+      ...newCharacter(projectId, name, role),
       manuscriptId,
       description,
       storyStatus,
@@ -354,7 +345,7 @@ async function addCastOf(
   });
   for (const [at, [person]] of cast.entries())
     await ws.saveCharacter({
-      ...blankCharacter(projectId, person.replace(/^the /, 'The '), ROLES[at] ?? 'minor'),
+      ...newCharacter(projectId, person.replace(/^the /, 'The '), ROLES[at] ?? 'minor'),
       manuscriptId,
       description: prose.sentence(),
       portraitMediaId: portraits.get(person) ?? null,

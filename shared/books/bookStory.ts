@@ -50,18 +50,13 @@ export interface AIBookScope {
 
 const HOLDS_DOCUMENTS = ['part', 'chapter', 'section', 'scene'];
 
-/** The book, its whole structure, and whatever is attached to any of it. */
-export function getBookStoryDocumentIds(
-  projectId: string,
+/** The book's id and those of all documents below it, nearest first. */
+export function getManuscriptDocumentIds(
   manuscriptId: string,
-  documents: readonly PlacedDocument[],
-): Set<string> {
-  const isBook = (document: PlacedDocument) =>
-    document.id === manuscriptId && document.projectId === projectId && document.type === 'manuscript';
-  if (!documents.some(isBook)) return new Set();
-  const children = new Map<string, PlacedDocument[]>();
+  documents: readonly Pick<DocumentRecord, 'id' | 'parentId' | 'type'>[],
+): string[] {
+  const children = new Map<string | null, Pick<DocumentRecord, 'id' | 'type'>[]>();
   for (const document of documents) {
-    if (document.projectId !== projectId || !document.parentId) continue;
     const siblings = children.get(document.parentId);
     if (siblings) siblings.push(document);
     else children.set(document.parentId, [document]);
@@ -74,7 +69,20 @@ export function getBookStoryDocumentIds(
       ids.add(child.id);
       if (HOLDS_DOCUMENTS.includes(child.type)) queue.push(child.id);
     }
-  return ids;
+  return [...ids];
+}
+
+/** The book, its whole structure, and whatever is attached to any of it. */
+export function getBookStoryDocumentIds(
+  projectId: string,
+  manuscriptId: string,
+  documents: readonly PlacedDocument[],
+): Set<string> {
+  const isBook = (document: PlacedDocument) =>
+    document.id === manuscriptId && document.projectId === projectId && document.type === 'manuscript';
+  if (!documents.some(isBook)) return new Set();
+  const ofProject = documents.filter((document) => document.projectId === projectId);
+  return new Set(getManuscriptDocumentIds(manuscriptId, ofProject));
 }
 
 export function getBookStoryDocuments<Placed extends PlacedDocument>(input: BookStoryInput<Placed>) {

@@ -6,6 +6,7 @@ import {
   type HtmlNode,
   listStart,
   parseHtmlFragment,
+  readSpans,
   storedName,
   writeElement,
   writeLink,
@@ -61,12 +62,5 @@ function writeMention({ attributes }: HtmlElement, body: string): string {
 }
 
 /** What every mention in the text points to, in the order of the text. */
-export function referenceMentionTargets(html: string): ReferenceMentionTarget[] {
-  const find = (nodes: HtmlNode[]): ReferenceMentionTarget[] =>
-    nodes.flatMap((node) => {
-      if (typeof node === 'string') return [];
-      const target = node.name === 'span' ? readReferenceMention(node.attributes) : null;
-      return [...(target ? [target] : []), ...find(node.children)];
-    });
-  return find(parseHtmlFragment(html));
-}
+export const referenceMentionTargets = (html: string): ReferenceMentionTarget[] =>
+  readSpans(parseHtmlFragment(html), readReferenceMention);

@@ -1,25 +1,14 @@
 import type { ReferenceEntryRecord } from '../records';
-import { type HtmlNode, parseHtmlFragment } from '../text/htmlFragment';
+import { parseHtmlFragment, readLines } from '../text/htmlFragment';
 import { REFERENCE_BLOCKS, sanitizeReferenceHtml } from './referenceHtml';
 
 type Format = ReferenceEntryRecord['contentFormat'];
 
 /** What an entry of the reference library says, without its formatting. */
-export function referencePlainText(content: string, format: Format = 'plain'): string {
-  if (format === 'plain') return content;
-  return readText(parseHtmlFragment(sanitizeReferenceHtml(content, true)))
-    .replace(/\n{3,}/g, '\n\n')
-    .trim();
-}
-
-const readText = (nodes: HtmlNode[]): string =>
-  nodes
-    .map((node) => {
-      if (typeof node === 'string') return node;
-      if (node.name === 'br') return '\n';
-      return readText(node.children) + (REFERENCE_BLOCKS.has(node.name) ? '\n' : '');
-    })
-    .join('');
+export const referencePlainText = (content: string, format: Format = 'plain'): string =>
+  format === 'plain'
+    ? content
+    : readLines(parseHtmlFragment(sanitizeReferenceHtml(content, true)), REFERENCE_BLOCKS);
 
 export const referencePreview = (content: string, format: Format = 'plain'): string =>
   referencePlainText(content, format).trim().slice(0, 400);

@@ -23,6 +23,32 @@ const readNodes = (nodes: Tree.ChildNode[]): HtmlNode[] =>
     return [{ name: node.tagName, attributes, children: readNodes(node.childNodes) }];
   });
 
+/** What the fragment says, a line for each of the given blocks, with no more than one empty line between two. */
+export function readLines(nodes: readonly HtmlNode[], blocks: ReadonlySet<string>): string {
+  const read = (inner: readonly HtmlNode[]): string =>
+    inner
+      .map((node) => {
+        if (typeof node === 'string') return node;
+        if (node.name === 'br') return '\n';
+        return read(node.children) + (blocks.has(node.name) ? '\n' : '');
+      })
+      .join('');
+  return read(nodes)
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+}
+
+/** What `read` makes of the spans' attributes, in the order of the text; null leaves a span out. */
+export const readSpans = <Found>(
+  nodes: readonly HtmlNode[],
+  read: (attributes: HtmlElement['attributes']) => Found | null,
+): Found[] =>
+  nodes.flatMap((node) => {
+    if (typeof node === 'string') return [];
+    const found = node.name === 'span' ? read(node.attributes) : null;
+    return [...(found ? [found] : []), ...readSpans(node.children, read)];
+  });
+
 /** Removed with everything inside, wherever restricted HTML is stored. */
 export const DROPPED_ELEMENTS: ReadonlySet<string> = new Set([
   'script',

@@ -6,6 +6,8 @@ import {
   type HtmlNode,
   listStart,
   parseHtmlFragment,
+  readLines,
+  readSpans,
   storedName,
   writeElement,
   writeLink,
@@ -85,26 +87,8 @@ export const safeColor = (value: string): boolean => COLOR.test(value) && !NO_CO
 
 /** What a formatted field says, as its record's ordinary column holds it. */
 export const entityRichPlainText = (html: string): string =>
-  readText(parseHtmlFragment(canonicalEntityRichHtml(html)))
-    .replace(/\n{3,}/g, '\n\n')
-    .trim();
-
-const readText = (nodes: HtmlNode[]): string =>
-  nodes
-    .map((node) => {
-      if (typeof node === 'string') return node;
-      if (node.name === 'br') return '\n';
-      return readText(node.children) + (BLOCKS.has(node.name) ? '\n' : '');
-    })
-    .join('');
+  readLines(parseHtmlFragment(canonicalEntityRichHtml(html)), BLOCKS);
 
 /** The records that a formatted field mentions, in the order of the text, repeats included. */
-export function entityRichMentions(html: string): EntityRichMention[] {
-  const find = (nodes: HtmlNode[]): EntityRichMention[] =>
-    nodes.flatMap((node) => {
-      if (typeof node === 'string') return [];
-      const mention = node.name === 'span' ? readEntityRichMention(node.attributes) : null;
-      return [...(mention ? [mention] : []), ...find(node.children)];
-    });
-  return find(parseHtmlFragment(canonicalEntityRichHtml(html)));
-}
+export const entityRichMentions = (html: string): EntityRichMention[] =>
+  readSpans(parseHtmlFragment(canonicalEntityRichHtml(html)), readEntityRichMention);

@@ -1,4 +1,5 @@
 import type { CharacterRecord, LocationRecord } from '../../../shared/records';
+import { blankCharacter } from '../../../shared/storybible/blankCharacter';
 import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionItems';
 import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
 import type { MentionedEntity } from '../schema/entityMention';
@@ -58,19 +59,8 @@ async function saveCharacter({
     id,
     projectId,
     manuscriptId,
+    ...blankCharacter,
     name: name.trim(),
-    role: 'supporting',
-    description: '',
-    biography: '',
-    personality: '',
-    appearance: '',
-    goals: '',
-    fears: '',
-    flaws: '',
-    arc: '',
-    povNotes: '',
-    aliases: '',
-    tags: '',
     color: storyBibleColorAt(colorIndex),
   });
   return character;

@@ -1,6 +1,7 @@
 import type { LocationRecord } from '../../../shared/records';
 import type { Translator } from '../../i18n';
-import type { StoryDetail, StoryRecords } from './storyRecord';
+import type { StoryRecords } from '../../storybible/links/storyKinds';
+import type { StoryDetail } from './storyRecord';
 
 const LONGEST_ITEM_DESCRIPTION = 1200;
 

@@ -5,31 +5,16 @@ import {
   isEntityInBookStoryContext,
 } from '../../../shared/books/bookStory';
 import { documentIndex } from '../../../shared/books/documentBooks';
-import type {
-  CharacterRecord,
-  DocumentRecord,
-  ItemRecord,
-  LinkRecord,
-  LocationRecord,
-  OrganizationRecord,
-  SecretRecord,
-  TimelineEventRecord,
-} from '../../../shared/records';
+import type { CharacterRecord, DocumentRecord, LinkRecord, LocationRecord } from '../../../shared/records';
 import {
   characterLinkTarget,
   isCharacterConnectionTargetInScope,
 } from '../../../shared/storybible/connectionScopes';
+import { type StoryEntityType, type StoryRecords, storyKinds } from '../../storybible/links/storyKinds';
 
-export interface StoryRecords {
-  character: CharacterRecord;
-  location: LocationRecord;
-  timeline_event: TimelineEventRecord;
-  organization: OrganizationRecord;
-  secret: SecretRecord;
-  item: ItemRecord;
-}
-export type StoryType = keyof StoryRecords;
-export type StoryRecord = { [Type in StoryType]: { type: Type; record: StoryRecords[Type] } }[StoryType];
+type StoryRecord = {
+  [Type in StoryEntityType]: { type: Type; record: StoryRecords[Type] };
+}[StoryEntityType];
 
 export interface StoryRecordRequest {
   type: string;
@@ -47,29 +32,16 @@ export type StoryDetail = StoryRecord & {
   character?: CharacterRecord;
 };
 
-type Lists = { [Type in StoryType]: (request: StoryRecordRequest) => Promise<StoryRecords[Type][]> };
-
-const LISTS: Lists = {
-  character: ({ projectId }) => window.lorewick.characters.list(projectId),
-  location: ({ projectId }) => window.lorewick.locations.list(projectId),
-  timeline_event: ({ projectId }) => window.lorewick.timeline.list(projectId),
-  organization: ({ projectId }) => window.lorewick.organizations.list(projectId),
-  secret: ({ projectId }) => window.lorewick.secrets.list(projectId),
-  item: ({ projectId, manuscriptId, connectionCharacterId }) =>
-    connectionCharacterId
-      ? window.lorewick.items.listProject(projectId)
-      : window.lorewick.items.list({ projectId, manuscriptId }),
-};
-
-const isStoryType = (type: string): type is StoryType => Object.hasOwn(LISTS, type);
+const isStoryType = (type: string): type is StoryEntityType => Object.hasOwn(storyKinds, type);
 
 /** null when there is no such record. */
 export async function loadStoryRecord(request: StoryRecordRequest): Promise<StoryDetail | null> {
-  const { type, id, projectId, connectionCharacterId } = request;
+  const { type, id, projectId, manuscriptId, connectionCharacterId } = request;
   if (!isStoryType(type)) return null;
+  const isBookItem = type === 'item' && !connectionCharacterId;
   const hasPlaces = type === 'character' || type === 'location';
   const [records, links, locations, characters] = await Promise.all([
-    LISTS[type](request),
+    isBookItem ? window.lorewick.items.list({ projectId, manuscriptId }) : storyKinds[type].list(projectId),
     window.lorewick.links.listProject(projectId),
     hasPlaces ? window.lorewick.locations.list(projectId) : [],
     connectionCharacterId ? window.lorewick.characters.list(projectId) : [],

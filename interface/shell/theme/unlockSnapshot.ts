@@ -1,5 +1,5 @@
+import { getBookLinkedEntityIds, getManuscriptDocumentIds } from '../../../shared/books/bookStory';
 import type { DocumentRecord, LinkRecord, ProjectRecord, TimelineEventRecord } from '../../../shared/records';
-import { filterTimelineEventsForBook } from '../../journey/bookScope';
 import { getAuthorRank } from '../../journey/levels';
 import { getGlobalWritingWordTotal } from '../../journey/lifetimeWords';
 import { readAuthorJourneyProfile } from '../../journey/profile';
@@ -7,6 +7,20 @@ import { loadWorkspaceStoryBibleCounts } from '../../journey/storyBibleCounts';
 import type { ThemeUnlockSnapshot } from './unlocks';
 
 const isCompleted = ({ status }: DocumentRecord) => status === 'final' || status === 'archived';
+
+/** The events of the book or of no book, and those that a document of the book is linked to. */
+function filterTimelineEventsForBook(
+  events: readonly TimelineEventRecord[],
+  book: DocumentRecord,
+  documents: readonly DocumentRecord[],
+  links: readonly LinkRecord[],
+): TimelineEventRecord[] {
+  const inBook = new Set(getManuscriptDocumentIds(book.id, documents));
+  const linked = getBookLinkedEntityIds(book.projectId, inBook, links).get('timeline_event');
+  return events.filter(
+    ({ id, manuscriptId }) => manuscriptId === null || manuscriptId === book.id || linked?.has(id),
+  );
+}
 
 export function buildThemeUnlockSnapshot(input: {
   documents: readonly DocumentRecord[];
@@ -19,7 +33,7 @@ export function buildThemeUnlockSnapshot(input: {
   const { documents, characterCount, locationCount, events, links, authorLevel = 1 } = input;
   const books = documents.filter((document) => document.type === 'manuscript');
   const eventsByBook = books.map(
-    (book) => filterTimelineEventsForBook(events, book.id, documents, links).length,
+    (book) => filterTimelineEventsForBook(events, book, documents, links).length,
   );
   return {
     manuscriptCount: books.length,

@@ -1,5 +1,6 @@
 import { Sparkles } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { getManuscriptDocumentIds } from '../../../shared/books/bookStory';
 import type {
   CharacterRecord,
   DocumentRecord,
@@ -10,7 +11,6 @@ import { buildCharacterSketchPrompt } from '../../ai/prompts';
 import { EntityRichFieldNotice } from '../../editor/richField/EntityRichFieldNotice';
 import { useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
-import { getManuscriptDocumentIds } from '../../journey/bookScope';
 import { TagAssignmentField } from '../../library/tags';
 import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
 import { useHeldWindow } from '../../shell/navigation/useHeldWindow';

@@ -5,6 +5,7 @@ import type {
   RichFieldEdit,
   TagAssignmentEdit,
 } from '../../../shared/records';
+import { blankCharacter } from '../../../shared/storybible/blankCharacter';
 import { storyBibleColorOptions } from '../../../shared/storybible/storyBibleColors';
 import type { TextParams, Translator } from '../../i18n';
 
@@ -24,20 +25,9 @@ export type CharacterForm = Omit<CharacterRecord, Fixed | Pointer> &
   Record<Pointer, string> & { tagEdit?: TagAssignmentEdit };
 
 export const createEmptyCharacterForm = (defaultColor: string): CharacterForm => ({
+  ...blankCharacter,
   name: '',
-  role: 'supporting',
   manuscriptId: '',
-  description: '',
-  biography: '',
-  personality: '',
-  appearance: '',
-  goals: '',
-  fears: '',
-  flaws: '',
-  arc: '',
-  povNotes: '',
-  aliases: '',
-  tags: '',
   color: defaultColor,
   portraitMediaId: '',
   age: '',

@@ -1,5 +1,5 @@
+import { getManuscriptDocumentIds } from '../../../shared/books/bookStory';
 import type { CharacterRecord, DocumentRecord, LinkRecord } from '../../../shared/records';
-import { getManuscriptDocumentIds } from '../../journey/bookScope';
 
 /** The documents that each character is linked with, from one pass over the links. */
 function linkedDocuments(links: readonly LinkRecord[]): Map<string, Set<string>> {

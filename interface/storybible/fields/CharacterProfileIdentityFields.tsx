@@ -1,3 +1,4 @@
+import { getManuscriptDocumentIds } from '../../../shared/books/bookStory';
 import type {
   CharacterRole,
   CharacterStoryStatus,
@@ -6,7 +7,6 @@ import type {
   MediaAssetRecord,
 } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { getManuscriptDocumentIds } from '../../journey/bookScope';
 import { TextField } from '../../ui';
 import { BookSelect } from './BookSelect';
 import { ColorSwatches } from './ColorSwatches';
