@@ -3,7 +3,7 @@ import type { AppLocale } from '../../shared/locales';
 import { interpolate, translate } from './translate';
 
 test.each([
-  ['a text', 'common.save', 'Save'],
+  ['a name', 'common.appName', 'The Lorewick'],
   ['a key without a text', 'common.nothing', 'common.nothing'],
   ['a group of texts', 'common', 'common'],
   ['a key that goes on after a text', 'common.save.more', 'common.save.more'],
@@ -15,6 +15,11 @@ test.each([
   expect(translate('fr' as AppLocale, key)).toBe(shown);
 });
 
+test('a text is in the language of the interface, and English stands in for others', () => {
+  const save = (locale: string) => translate(locale as AppLocale, 'common.save');
+  expect([save('en'), save('el'), save('fr')]).toEqual(['Save', 'Αποθήκευση', 'Save']);
+});
+
 test.each([
   ['zero is a number', '{days}d ago', { days: 0 }, '0d ago'],
   ['null fills nothing', 'Search {items}…', { items: null }, 'Search {items}…'],
@@ -24,4 +29,14 @@ test.each([
   ['inherited names fill nothing', '{constructor}', {}, '{constructor}'],
 ])('%s', (_, template, params, filled) => {
   expect(interpolate(template, params)).toBe(filled);
+});
+
+test.each([
+  ['en', 0, '0 words'],
+  ['en', 1, '1 word'],
+  ['en', '1', '1 word'],
+  ['en', 21, '21 words'],
+  ['el', 1, '1 λέξη'],
+] as const)('in %s %s counts as "%s"', (locale, count, shown) => {
+  expect(translate(locale, 'editor.panel.words', { count })).toBe(shown);
 });
