@@ -52,7 +52,7 @@ export const pages: Components<PageProperties> = {
   ItemsWorkspace: lazy(async () => ({
     default: (await import('../storybible/items/ItemsWorkspace')).ItemsWorkspace,
   })),
-  GraphViewPage: null,
+  GraphViewPage: lazy(async () => ({ default: (await import('../graph/GraphViewPage')).GraphViewPage })),
   LocationsTab: lazy(async () => ({
     default: (await import('../storybible/locations/LocationsTab')).LocationsTab,
   })),

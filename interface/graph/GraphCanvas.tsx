@@ -1,0 +1,148 @@
+import { Maximize2, Minimize2, Minus, Plus, Scan } from 'lucide-react';
+import { type ReactNode, useMemo } from 'react';
+import type { GraphEdge, GraphNode, GraphSnapshot } from '../../shared/records';
+import { useTranslation } from '../i18n';
+import { IconButton } from '../ui';
+import { collectNeighbors, keyOf } from './filter';
+import { buildGraphFrame, computeHubKeys } from './frame';
+import styles from './GraphCanvas.module.css';
+import { Discs, Edges, Labels } from './GraphDrawing';
+import { useGraphGestures } from './useGraphGestures';
+import { useGraphLayout } from './useGraphLayout';
+import { useGraphView } from './useGraphView';
+import { GRAPH_ZOOM_MAX, GRAPH_ZOOM_MIN } from './view';
+
+const ZOOM_PER_PRESS = 1.3;
+const LABEL_SIZES = { minCssPx: 14, maxCssPx: 18 };
+const NO_EDGES: GraphEdge[] = [];
+
+export interface GraphCanvasProperties {
+  snapshot: GraphSnapshot;
+  /** Drawn as the selected one. */
+  focusHighlightKey: string | null;
+  selectedNodeKey: string | null;
+  /** Comes into the middle as soon as it has a place; then `onCentered` is called. */
+  pendingCenterKey: string | null;
+  showLabels: boolean;
+  linkThickness: number;
+  /** Name, type and books of a node in one line. */
+  describe(node: GraphNode): string;
+  onSelect(nodeKey: string): void;
+  onOpen(node: GraphNode): void;
+  onCentered(): void;
+  isFullscreen: boolean;
+  onFullscreenChange(isFullscreen: boolean): void;
+  /** Height at the top, in pixels, over which something else lies: the whole graph is shown below it. */
+  coveredTop: number;
+  /** Stands in the place of the drawing, which keeps its view meanwhile. */
+  emptyState: ReactNode;
+}
+
+export function GraphCanvas(properties: GraphCanvasProperties) {
+  const { snapshot, focusHighlightKey, isFullscreen } = properties;
+  const { nodes, edges } = snapshot;
+  const t = useTranslation();
+  const layout = useGraphLayout(snapshot);
+  const { degrees, isSettled } = layout;
+  const look = useGraphView({ ...properties, nodes, layout });
+  const { view, width, height } = look;
+  const open = (nodeKey: string) => {
+    const node = nodes.find((candidate) => keyOf(candidate) === nodeKey);
+    if (node) properties.onOpen(node);
+  };
+  const gestures = useGraphGestures({ ...look, onSelect: properties.onSelect, onOpen: open });
+
+  const hubKeys = useMemo(() => computeHubKeys(degrees), [degrees]);
+  const neighbors = useMemo(() => collectNeighbors(edges), [edges]);
+  // A disc that is gone takes its focus and the pointer along without a word.
+  const ifShown = (key: string | null) => (key !== null && degrees.has(key) ? key : null);
+  const activeKey = ifShown(gestures.keyboardKey) ?? ifShown(gestures.hoveredKey) ?? focusHighlightKey;
+  const neighborKeys = useMemo(
+    () => (activeKey ? new Set([activeKey, ...(neighbors.get(activeKey) ?? [])]) : null),
+    [activeKey, neighbors],
+  );
+  const frame = useMemo(
+    () =>
+      buildGraphFrame({
+        nodes,
+        // Lines and names wait until each node has its place.
+        edges: isSettled ? edges : NO_EDGES,
+        positions: look.positions,
+        degrees,
+        view,
+        canvasWidth: width,
+        canvasHeight: height,
+        labelSizeOptions: LABEL_SIZES,
+        activeKey,
+        focusedKey: focusHighlightKey,
+        neighborKeys,
+        hubKeys,
+      }),
+    [
+      nodes,
+      edges,
+      isSettled,
+      look.positions,
+      degrees,
+      view,
+      width,
+      height,
+      activeKey,
+      focusHighlightKey,
+      neighborKeys,
+      hubKeys,
+    ],
+  );
+
+  return (
+    <div ref={look.area} className={styles.area}>
+      {properties.emptyState ?? (
+        <>
+          {nodes.length > 0 && edges.length === 0 && (
+            <p className={styles.notice}>{t('misc.graphView.isolatedNodes')}</p>
+          )}
+          <div className={styles.controls}>
+            <IconButton
+              label={t('misc.graphView.zoomIn')}
+              icon={Plus}
+              disabled={view.k >= GRAPH_ZOOM_MAX}
+              onClick={() => look.zoom(ZOOM_PER_PRESS)}
+            />
+            <IconButton
+              label={t('misc.graphView.zoomOut')}
+              icon={Minus}
+              disabled={view.k <= GRAPH_ZOOM_MIN}
+              onClick={() => look.zoom(1 / ZOOM_PER_PRESS)}
+            />
+            <IconButton label={t('misc.graphView.resetView')} icon={Scan} onClick={look.reset} />
+            <IconButton
+              label={t(isFullscreen ? 'misc.graphView.exitFullscreen' : 'misc.graphView.fullscreen')}
+              icon={isFullscreen ? Minimize2 : Maximize2}
+              onClick={() => properties.onFullscreenChange(!isFullscreen)}
+            />
+          </div>
+          {/* biome-ignore lint/a11y/useSemanticElements: a fieldset cannot stand in a drawing */}
+          <svg
+            {...gestures.handlers}
+            role="group"
+            aria-label={t('misc.graphView.graphAria')}
+            viewBox={`0 0 ${width} ${height}`}
+            data-panning={gestures.isPanning || undefined}
+            className={styles.drawing}
+          >
+            <rect width={width} height={height} className={styles.ground} />
+            <g transform={`translate(${view.x} ${view.y}) scale(${view.k})`}>
+              <Edges frame={frame} thickness={properties.linkThickness} />
+              <Discs
+                {...{ frame, view, width, height }}
+                selectedNodeKey={properties.selectedNodeKey}
+                describe={properties.describe}
+              />
+            </g>
+            {properties.showLabels && isSettled && <Labels frame={frame} />}
+          </svg>
+        </>
+      )}
+    </div>
+  );
+}

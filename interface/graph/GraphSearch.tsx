@@ -1,0 +1,71 @@
+import { Search, X } from 'lucide-react';
+import type { KeyboardEvent } from 'react';
+import type { GraphNode } from '../../shared/records';
+import { useTranslation } from '../i18n';
+import { Button, IconButton, List, Row, TextField } from '../ui';
+import { keyOf } from './filter';
+import styles from './GraphViewPage.module.css';
+
+const MOST_RESULTS = 12;
+
+export interface GraphSearchProperties {
+  query: string;
+  onChange(query: string): void;
+  matches: GraphNode[];
+  /** Type and books of a node. */
+  describePlace(node: GraphNode): string;
+  onChoose(node: GraphNode): void;
+}
+
+export function GraphSearch({ query, onChange, matches, describePlace, onChoose }: GraphSearchProperties) {
+  const t = useTranslation();
+  const [first] = matches;
+  const chooseFirst = () => first && onChoose(first);
+
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.key === 'Enter' && !event.nativeEvent.isComposing) chooseFirst();
+    if (event.key !== 'Escape' || !query) return;
+    event.preventDefault();
+    onChange('');
+  }
+
+  return (
+    <div className={styles.search}>
+      <TextField
+        label={t('misc.graphView.searchPlaceholder')}
+        hideLabel
+        placeholder={t('misc.graphView.searchPlaceholder')}
+        icon={Search}
+        value={query}
+        onChange={onChange}
+        onKeyDown={onKeyDown}
+        end={
+          query && (
+            <IconButton
+              size="small"
+              label={t('misc.graphView.clearSearch')}
+              icon={X}
+              onClick={() => onChange('')}
+            />
+          )
+        }
+      />
+      <Button disabled={!first} onClick={chooseFirst}>
+        {t('misc.graphView.focus')}
+      </Button>
+      {query.trim() && (
+        <List label={t('misc.graphView.searchResults', { count: matches.length })} className={styles.results}>
+          {first ? (
+            matches.slice(0, MOST_RESULTS).map((node) => (
+              <Row key={keyOf(node)} detail={describePlace(node)} onClick={() => onChoose(node)}>
+                {node.label}
+              </Row>
+            ))
+          ) : (
+            <p className={styles.nothing}>{t('misc.graphView.noSearchResults')}</p>
+          )}
+        </List>
+      )}
+    </div>
+  );
+}

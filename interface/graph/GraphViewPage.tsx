@@ -1,0 +1,242 @@
+import { GitFork } from 'lucide-react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import type { GraphEntityType, GraphNode, GraphSnapshot } from '../../shared/records';
+import { getLocalizedGraphEntityLabels, useTranslation } from '../i18n';
+import { TAG_CHANGED_EVENT, type TagSwatchMap, useTagSwatches } from '../library/tags';
+import type { GraphViewPageProperties } from '../shell/pages/pageProperties';
+import { classes, Select, StatusCallout, useEscape } from '../ui';
+import {
+  collectGraphNeighborhoodKeys,
+  DEFAULT_GRAPH_ENTITY_TYPES,
+  filterGraphSnapshotByKeys,
+  filterGraphSnapshotByTypes,
+  findGraphSearchMatches,
+  getGraphNodeConnections,
+  keyOf,
+} from './filter';
+import { graphNodeBookLabel } from './frame';
+import { GraphCanvas } from './GraphCanvas';
+import { GraphSettings, TypeFilter } from './GraphPanels';
+import { GraphSearch } from './GraphSearch';
+import { type ConnectionDepth, GraphSelectionBar } from './GraphSelectionBar';
+import styles from './GraphViewPage.module.css';
+import { useGraphSnapshot } from './useGraphSnapshot';
+
+interface Selection {
+  nodeKey: string | null;
+  /** Waits for the canvas to bring it into the middle. */
+  pendingCenterKey: string | null;
+  depth: ConnectionDepth;
+}
+
+/** With the space above it; it lies over the graph. */
+const SELECTION_BAR_HEIGHT = 64;
+const NOTHING_SELECTED: Selection = { nodeKey: null, pendingCenterKey: null, depth: 0 };
+
+/** The story records of the workspace, or of one book, and what connects them. */
+export function GraphViewPage({
+  workspaceKey,
+  tagsEnabled = true,
+  focusEntity,
+  onTagNavigate,
+  onGraphNodeNavigate,
+  onReferenceNavigate,
+  onFocusHandled,
+}: GraphViewPageProperties) {
+  const t = useTranslation();
+  const swatches = useTagSwatches();
+  const [bookSelection, setBookSelection] = useState({ workspace: workspaceKey, id: '' });
+  const [enabledTypes, setEnabledTypes] = useState<ReadonlySet<GraphEntityType>>(
+    () => new Set(DEFAULT_GRAPH_ENTITY_TYPES),
+  );
+  const [query, setQuery] = useState('');
+  const [showLabels, setShowLabels] = useState(true);
+  const [linkThickness, setLinkThickness] = useState(1);
+  const [isFullscreen, setIsFullscreen] = useState(false);
+  useEscape(() => setIsFullscreen(false), isFullscreen);
+
+  const bookId = bookSelection.workspace === workspaceKey ? bookSelection.id : '';
+  const withReferences = enabledTypes.has('reference');
+  const loaded = useGraphSnapshot({ workspaceKey, bookId, withReferences, tagsEnabled });
+  const { scope, snapshot, books, isLoading, reload } = loaded;
+  useTagChanges(workspaceKey, reload);
+
+  const filtered = useMemo(() => {
+    const shownTypes = new Set(enabledTypes);
+    if (!tagsEnabled) shownTypes.delete('tag');
+    return filterGraphSnapshotByTypes(withTagColors(snapshot, swatches), shownTypes);
+  }, [snapshot, swatches, enabledTypes, tagsEnabled]);
+  const matches = useMemo(() => findGraphSearchMatches(filtered.nodes, query), [filtered, query]);
+
+  // What was selected in another graph is no selection in this one.
+  const [held, setHeld] = useState({ ...NOTHING_SELECTED, scope });
+  const selection: Selection = held.scope === scope ? held : NOTHING_SELECTED;
+  const select = useCallback(
+    (change: Partial<Selection>) =>
+      setHeld((last) => ({ ...(last.scope === scope ? last : NOTHING_SELECTED), ...change, scope })),
+    [scope],
+  );
+  const show = (nodeKey: string) => select({ nodeKey, pendingCenterKey: nodeKey });
+  const clearSelection = () => select(NOTHING_SELECTED);
+  const isGone =
+    !isLoading &&
+    selection.nodeKey !== null &&
+    !filtered.nodes.some((node) => keyOf(node) === selection.nodeKey);
+  if (isGone) clearSelection();
+
+  const focusKey = focusEntity && keyOf(focusEntity as GraphNode);
+  const isFocusLoaded = useMemo(
+    () => focusKey !== null && snapshot.nodes.some((node) => keyOf(node) === focusKey),
+    [snapshot, focusKey],
+  );
+  useEffect(() => {
+    if (!isFocusLoaded || !focusKey) return;
+    select({ nodeKey: focusKey, pendingCenterKey: focusKey });
+    onFocusHandled();
+  }, [isFocusLoaded, focusKey, select, onFocusHandled]);
+
+  const { nodeKey, depth } = selection;
+  const centreKey = depth > 0 ? (nodeKey ?? focusKey) : null;
+  const visible = useMemo(
+    () =>
+      centreKey
+        ? filterGraphSnapshotByKeys(filtered, collectGraphNeighborhoodKeys(filtered.edges, centreKey, depth))
+        : filtered,
+    [filtered, centreKey, depth],
+  );
+  const selectedNode = useMemo(
+    () => snapshot.nodes.find((node) => keyOf(node) === nodeKey),
+    [snapshot, nodeKey],
+  );
+  const connections = useMemo(
+    () => (nodeKey ? getGraphNodeConnections(filtered, nodeKey) : []),
+    [filtered, nodeKey],
+  );
+
+  const describePlace = useCallback(
+    (node: GraphNode) => {
+      const type = getLocalizedGraphEntityLabels(t)[node.type];
+      return `${type} · ${graphNodeBookLabel(node, t('misc.graphView.workspace'))}`;
+    },
+    [t],
+  );
+  const describe = useCallback(
+    (node: GraphNode) => `${node.label} · ${describePlace(node)}`,
+    [describePlace],
+  );
+
+  function openNode(node: GraphNode) {
+    // What keeps it from opening is said in the window, over which the full screen lies.
+    setIsFullscreen(false);
+    if (node.type === 'tag') {
+      if (tagsEnabled) onTagNavigate(node.id);
+    } else if (node.type === 'reference') onReferenceNavigate(node.id);
+    else void onGraphNodeNavigate(node);
+  }
+
+  return (
+    <section className={classes(styles.view, isFullscreen && styles.fullscreen)}>
+      <header className={styles.toolbar}>
+        <h1 className="visually-hidden">{t('misc.graphView.title')}</h1>
+        <GitFork className={styles.mark} />
+        <GraphSearch
+          query={query}
+          onChange={setQuery}
+          matches={matches}
+          describePlace={describePlace}
+          onChoose={(node) => {
+            setQuery('');
+            select({ nodeKey: keyOf(node), pendingCenterKey: keyOf(node), depth: 0 });
+          }}
+        />
+        <Select
+          label={t('misc.graphView.bookFilter')}
+          hideLabel
+          value={bookId}
+          onChange={(id) => setBookSelection({ workspace: workspaceKey, id })}
+          options={[
+            { value: '', label: t('misc.graphView.allBooks') },
+            ...books.map(({ id, title, projectName }) => ({ value: id, label: `${title} · ${projectName}` })),
+          ]}
+          className={styles.book}
+        />
+        <TypeFilter {...{ enabledTypes, tagsEnabled }} onChange={setEnabledTypes} nodes={snapshot.nodes} />
+        <GraphSettings
+          {...{ showLabels, linkThickness, isLoading }}
+          onShowLabelsChange={setShowLabels}
+          onLinkThicknessChange={setLinkThickness}
+          onRefresh={reload}
+        />
+      </header>
+      <div className={styles.body}>
+        {selectedNode && (
+          <GraphSelectionBar
+            node={selectedNode}
+            {...{ describePlace, connections, depth }}
+            onDepthChange={(next) => select({ depth: next })}
+            onOpen={() => openNode(selectedNode)}
+            onChoose={show}
+            onClear={clearSelection}
+          />
+        )}
+        {loaded.error && (
+          <StatusCallout variant="error" className={styles.error}>
+            {loaded.error}
+          </StatusCallout>
+        )}
+        <GraphCanvas
+          snapshot={visible}
+          focusHighlightKey={nodeKey ?? focusKey ?? (matches[0] ? keyOf(matches[0]) : null)}
+          selectedNodeKey={nodeKey}
+          pendingCenterKey={selection.pendingCenterKey}
+          {...{ showLabels, linkThickness, describe, isFullscreen }}
+          onSelect={(key) => select({ nodeKey: key })}
+          onOpen={openNode}
+          onCentered={() => select({ pendingCenterKey: null })}
+          onFullscreenChange={setIsFullscreen}
+          coveredTop={selectedNode ? SELECTION_BAR_HEIGHT : 0}
+          emptyState={
+            !isLoading && visible.nodes.length === 0 ? (
+              <NothingShown isFiltered={snapshot.nodes.length > 0} />
+            ) : null
+          }
+        />
+      </div>
+    </section>
+  );
+}
+
+function NothingShown({ isFiltered }: { isFiltered: boolean }) {
+  const t = useTranslation();
+  const text = isFiltered ? 'misc.graphView.noVisibleEntities' : 'misc.graphView.noConnections';
+  return (
+    <div className={styles.empty}>
+      <GitFork />
+      <h2>{t(text)}</h2>
+      <p>{t(`${text}Desc`)}</p>
+    </div>
+  );
+}
+
+function useTagChanges(workspaceKey: string, onChanged: () => void): void {
+  useEffect(() => {
+    const listener = (event: Event) => {
+      const { workspacePath } = (event as CustomEvent<{ workspacePath: string }>).detail;
+      if (workspacePath === workspaceKey) onChanged();
+    };
+    window.addEventListener(TAG_CHANGED_EVENT, listener);
+    return () => window.removeEventListener(TAG_CHANGED_EVENT, listener);
+  }, [workspaceKey, onChanged]);
+}
+
+/** Tags take the colours that their chips have in the present theme. */
+function withTagColors({ nodes, edges }: GraphSnapshot, swatches: TagSwatchMap): GraphSnapshot {
+  const colorOf = ({ tagColorKey, color }: GraphNode) => {
+    if (!tagColorKey) return color;
+    return `rgb(${swatches[tagColorKey]['--tag-swatch'] ?? 'var(--aurora-500)'})`;
+  };
+  return {
+    nodes: nodes.map((node) => (node.type === 'tag' ? { ...node, color: colorOf(node) } : node)),
+    edges,
+  };
+}

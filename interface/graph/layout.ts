@@ -1,0 +1,254 @@
+// biome-ignore-all lint/style/noNonNullAssertion: the loops over flat arrays stay inside them
+/**
+ * Where the nodes of the graph stand. Linked nodes attract each other and all others repel, while a falling limit on
+ * each step lets the picture come to rest. Nothing is random: the same graph always gives the same picture.
+ */
+import { getNodeKey } from '../../shared/graph';
+import type { GraphEdge, GraphNode } from '../../shared/records';
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+export interface GraphLayout {
+  positions: ReadonlyMap<string, Point>;
+  /** How many edges each node has. */
+  degrees: ReadonlyMap<string, number>;
+}
+
+export interface LayoutFrame {
+  targetWidth: number;
+  targetHeight: number;
+}
+
+export type LayoutNode = Pick<GraphNode, 'type' | 'id'>;
+export type LayoutEdge = Pick<GraphEdge, 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
+
+/** Coordinates and links by the nodes' places in their list. */
+interface Bodies {
+  keys: string[];
+  x: Float64Array;
+  y: Float64Array;
+  degrees: Uint32Array;
+  /** Source and target of each link, one after the other. */
+  links: number[];
+  /** How far the seed reaches from its centre. */
+  spread: number;
+}
+
+const PADDING = 80;
+const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5));
+/** From here on a layout takes so long that rounding may differ a little for the sake of half the time. */
+const MANY_NODES = 800;
+
+const clampRadius = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
+
+/** The room that a disc takes while overlaps are removed; discs are drawn by the rules of the frame. */
+export const graphNodeRadius = (degree: number): number => clampRadius(3 + Math.sqrt(degree) * 1.8, 3, 14);
+
+export function computeGraphLayout(
+  nodes: readonly LayoutNode[],
+  edges: readonly LayoutEdge[],
+  frame: LayoutFrame,
+): GraphLayout {
+  const bodies = seed(nodes, edges);
+  if (nodes.length > 1) {
+    settle(bodies);
+    removeOverlaps(bodies);
+  }
+  return fitIntoFrame(bodies, frame);
+}
+
+/** The nodes as they stand before anything has moved: quickly made, for the time until the layout is there. */
+export const seedGraphLayout = (
+  nodes: readonly LayoutNode[],
+  edges: readonly LayoutEdge[],
+  frame: LayoutFrame,
+): GraphLayout => fitIntoFrame(seed(nodes, edges), frame);
+
+/** A spiral like that of a sunflower, which spreads any number of nodes evenly. */
+function seed(nodes: readonly LayoutNode[], edges: readonly LayoutEdge[]): Bodies {
+  const count = nodes.length;
+  const keys = nodes.map(({ type, id }) => getNodeKey(type, id));
+  const spread = Math.max(40, 22 * Math.sqrt(count));
+  const x = new Float64Array(count);
+  const y = new Float64Array(count);
+  for (let i = 0; i < count; i++) {
+    const distance = spread * Math.sqrt((i + 0.5) / count);
+    x[i] = Math.cos(i * GOLDEN_ANGLE) * distance;
+    y[i] = Math.sin(i * GOLDEN_ANGLE) * distance;
+  }
+  return { keys, x, y, spread, ...connect(keys, edges) };
+}
+
+function connect(keys: string[], edges: readonly LayoutEdge[]): Pick<Bodies, 'degrees' | 'links'> {
+  const places = new Map(keys.map((key, place) => [key, place]));
+  const degrees = new Uint32Array(keys.length);
+  const links: number[] = [];
+  for (const edge of edges) {
+    const source = places.get(getNodeKey(edge.sourceType, edge.sourceId));
+    const target = places.get(getNodeKey(edge.targetType, edge.targetId));
+    if (source === undefined || target === undefined || source === target) continue;
+    links.push(source, target);
+    for (const end of [source, target]) degrees[end] = (degrees[end] ?? 0) + 1;
+  }
+  return { degrees, links };
+}
+
+function settle(bodies: Bodies): void {
+  const { x, y, spread } = bodies;
+  const count = x.length;
+  const ideal = Math.max(36, 0.85 * spread);
+  const rounds = Math.min(120, 50 + 2 * count);
+  const pushX = new Float64Array(count);
+  const pushY = new Float64Array(count);
+  const repel = count > MANY_NODES ? repelMany : repelFew;
+  let limit = 0.35 * spread;
+  const cooling = limit / (rounds + 1);
+  for (let round = 0; round < rounds; round++) {
+    pushX.fill(0);
+    pushY.fill(0);
+    repel(bodies, pushX, pushY, ideal * ideal);
+    attract(bodies, pushX, pushY, ideal);
+    for (let i = 0; i < count; i++) {
+      const dx = pushX[i]! - 0.04 * x[i]!;
+      const dy = pushY[i]! - 0.04 * y[i]!;
+      const length = Math.sqrt(dx * dx + dy * dy) || 0.01;
+      const step = Math.min(length, limit);
+      x[i]! += (dx / length) * step;
+      y[i]! += (dy / length) * step;
+    }
+    limit = Math.max(limit - cooling, 1);
+  }
+}
+
+function repelFew(
+  { x, y, degrees }: Bodies,
+  pushX: Float64Array,
+  pushY: Float64Array,
+  idealSquared: number,
+): void {
+  for (let i = 0; i < x.length; i++)
+    for (let j = i + 1; j < x.length; j++) {
+      let dx = x[i]! - x[j]!;
+      let dy = y[i]! - y[j]!;
+      let distance = Math.sqrt(dx * dx + dy * dy);
+      if (distance < 0.01) {
+        dx = distance = 0.05;
+        dy = 0;
+      }
+      const strength = degrees[i] === 0 || degrees[j] === 0 ? 0.1 : 1;
+      const force = (strength * idealSquared) / distance;
+      pushX[i]! += (dx / distance) * force;
+      pushY[i]! += (dy / distance) * force;
+      pushX[j]! -= (dx / distance) * force;
+      pushY[j]! -= (dy / distance) * force;
+    }
+}
+
+/** The same forces without the square root, and with the sums of one node kept out of the arrays. */
+function repelMany(
+  { x, y, degrees }: Bodies,
+  pushX: Float64Array,
+  pushY: Float64Array,
+  idealSquared: number,
+): void {
+  const count = x.length;
+  const strengths = Float64Array.from(degrees, (degree) => (degree === 0 ? 0.1 : 1));
+  for (let i = 0; i < count; i++) {
+    const xi = x[i]!;
+    const yi = y[i]!;
+    const strength = strengths[i]!;
+    let sumX = 0;
+    let sumY = 0;
+    for (let j = i + 1; j < count; j++) {
+      let dx = xi - x[j]!;
+      let dy = yi - y[j]!;
+      let squared = dx * dx + dy * dy;
+      if (squared < 0.0001) {
+        dx = 0.05;
+        dy = 0;
+        squared = 0.0025;
+      }
+      const pull = (Math.min(strength, strengths[j]!) * idealSquared) / squared;
+      dx *= pull;
+      dy *= pull;
+      sumX += dx;
+      sumY += dy;
+      pushX[j]! -= dx;
+      pushY[j]! -= dy;
+    }
+    pushX[i]! += sumX;
+    pushY[i]! += sumY;
+  }
+}
+
+function attract({ x, y, links }: Bodies, pushX: Float64Array, pushY: Float64Array, ideal: number): void {
+  for (let link = 0; link < links.length; link += 2) {
+    const a = links[link]!;
+    const b = links[link + 1]!;
+    const dx = x[a]! - x[b]!;
+    const dy = y[a]! - y[b]!;
+    const distance = Math.sqrt(dx * dx + dy * dy) || 0.01;
+    const force = (distance * distance) / ideal;
+    pushX[a]! -= (dx / distance) * force;
+    pushY[a]! -= (dy / distance) * force;
+    pushX[b]! += (dx / distance) * force;
+    pushY[b]! += (dy / distance) * force;
+  }
+}
+
+function removeOverlaps({ x, y, degrees }: Bodies): void {
+  const radii = Float64Array.from(degrees, graphNodeRadius);
+  for (let pass = 0, hasMoved = true; pass < 8 && hasMoved; pass++) {
+    hasMoved = false;
+    for (let i = 0; i < x.length; i++)
+      for (let j = i + 1; j < x.length; j++) {
+        const dx = x[i]! - x[j]!;
+        const dy = y[i]! - y[j]!;
+        const apart = (radii[i]! + radii[j]!) * 2.5 + 12;
+        const squared = dx * dx + dy * dy;
+        if (squared >= apart * apart) continue;
+        const distance = Math.sqrt(squared);
+        const push = (apart - distance) / 2;
+        const unitX = distance === 0 ? 1 : dx / distance;
+        const unitY = distance === 0 ? 0 : dy / distance;
+        x[i]! += unitX * push;
+        y[i]! += unitY * push;
+        x[j]! -= unitX * push;
+        y[j]! -= unitY * push;
+        hasMoved = true;
+      }
+  }
+}
+
+function fitIntoFrame(
+  { keys, x, y, degrees }: Bodies,
+  { targetWidth, targetHeight }: LayoutFrame,
+): GraphLayout {
+  const [left, right] = extent(x);
+  const [top, bottom] = extent(y);
+  const scale = Math.min(
+    (targetWidth - 2 * PADDING) / Math.max(right - left, 1),
+    (targetHeight - 2 * PADDING) / Math.max(bottom - top, 1),
+  );
+  const place = (i: number): Point => ({
+    x: (x[i]! - (left + right) / 2) * scale + targetWidth / 2,
+    y: (y[i]! - (top + bottom) / 2) * scale + targetHeight / 2,
+  });
+  return {
+    positions: new Map(keys.map((key, i) => [key, place(i)])),
+    degrees: new Map(keys.map((key, i) => [key, degrees[i] ?? 0])),
+  };
+}
+
+function extent(values: Float64Array): [min: number, max: number] {
+  let min = Number.POSITIVE_INFINITY;
+  let max = Number.NEGATIVE_INFINITY;
+  for (const value of values) {
+    if (value < min) min = value;
+    if (value > max) max = value;
+  }
+  return [min, max];
+}

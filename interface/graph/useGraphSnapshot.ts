@@ -1,0 +1,62 @@
+import { useCallback, useEffect, useState } from 'react';
+import type { GraphSnapshot, ReferenceBookRecord, WorkspaceGraphSnapshot } from '../../shared/records';
+import { useTranslation } from '../i18n';
+
+export const EMPTY_GRAPH: GraphSnapshot = { nodes: [], edges: [] };
+const NO_BOOKS: ReferenceBookRecord[] = [];
+
+export interface GraphRequest {
+  workspaceKey: string;
+  /** "" for the whole workspace. */
+  bookId: string;
+  withReferences: boolean;
+  tagsEnabled: boolean;
+}
+
+interface Answer {
+  request: string;
+  graph?: WorkspaceGraphSnapshot | null;
+  error?: string;
+}
+
+/**
+ * Loads the graph whenever the request changes. An answer is shown for as long as it answers the present request, so
+ * that no graph of another workspace or book ever stands on the page.
+ */
+export function useGraphSnapshot({ workspaceKey, bookId, withReferences, tagsEnabled }: GraphRequest) {
+  const t = useTranslation();
+  const [attempt, setAttempt] = useState(0);
+  const reload = useCallback(() => setAttempt((last) => last + 1), []);
+  const [answer, setAnswer] = useState<Answer | null>(null);
+  const [catalog, setCatalog] = useState({ workspaceKey, books: NO_BOOKS });
+  const scope = JSON.stringify([workspaceKey, bookId, withReferences, tagsEnabled]);
+  const request = `${attempt} ${scope}`;
+
+  useEffect(() => {
+    let isWanted = true;
+    window.lorewick.graph.getWorkspaceSnapshot(workspaceKey, bookId || undefined, withReferences).then(
+      (graph) => {
+        if (!isWanted) return;
+        setAnswer({ request, graph });
+        setCatalog({ workspaceKey, books: graph?.books ?? NO_BOOKS });
+      },
+      (error: unknown) => {
+        if (isWanted) setAnswer({ request, error: error instanceof Error ? error.message : '' });
+      },
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [request, workspaceKey, bookId, withReferences]);
+
+  const current = answer?.request === request ? answer : null;
+  return {
+    /** Changes with everything that the author or the shell chose, and not when the same is loaded again. */
+    scope,
+    snapshot: current?.graph ?? EMPTY_GRAPH,
+    books: catalog.workspaceKey === workspaceKey ? catalog.books : NO_BOOKS,
+    isLoading: current === null,
+    error: current?.error === undefined ? null : current.error || t('misc.graphView.loadFailed'),
+    reload,
+  };
+}

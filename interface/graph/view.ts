@@ -1,0 +1,77 @@
+/** Moving over the graph: fitting it into the canvas, zooming and centring. */
+import type { GraphNode } from '../../shared/records';
+import { keyOf } from './filter';
+import { type GraphView, readableGraphLabelOpacity, readableGraphScreenRadius } from './frame';
+import type { GraphLayout, Point } from './layout';
+
+export const GRAPH_ZOOM_MIN = 0.025;
+export const GRAPH_ZOOM_MAX = 32;
+/** A graph of few nodes is not blown up further than this. */
+const GRAPH_INITIAL_MAX = 8;
+export const DEFAULT_GRAPH_WIDTH = 1200;
+export const DEFAULT_GRAPH_HEIGHT = 760;
+/** A centred node comes nearer than the whole graph stands. */
+const CENTERING = { closerThanFit: 1.7, atLeast: 1.15 };
+
+const clampZoom = (zoom: number) => Math.min(GRAPH_ZOOM_MAX, Math.max(GRAPH_ZOOM_MIN, zoom));
+
+/** The largest zoom at which all nodes and their labels are on the canvas, with the graph in its middle. */
+export function fitGraphViewport(
+  nodes: readonly GraphNode[],
+  positions: GraphLayout['positions'],
+  degrees: GraphLayout['degrees'],
+  width: number,
+  height: number,
+  purpose: 'all' | 'initial' = 'all',
+): GraphView {
+  const placed = nodes.flatMap((node) => {
+    const position = positions.get(keyOf(node));
+    return position ? { ...position, degree: degrees.get(keyOf(node)) ?? 0, label: node.label } : [];
+  });
+  if (placed.length === 0 || width <= 0 || height <= 0) return { x: 0, y: 0, k: 1 };
+
+  const extentsAt = (zoom: number) => {
+    const hasLabels = readableGraphLabelOpacity(zoom, 'visible') >= 0.03;
+    const extents = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity };
+    for (const { x, y, degree, label } of placed) {
+      const radius = readableGraphScreenRadius(degree, zoom, true) + 4;
+      const labelWidth = hasLabels ? Math.min(0.8 * width, Math.min(32, label.length) * 8) : 0;
+      const halfWidth = Math.max(radius, labelWidth / 2);
+      extents.left = Math.min(extents.left, x * zoom - halfWidth);
+      extents.right = Math.max(extents.right, x * zoom + halfWidth);
+      extents.top = Math.min(extents.top, y * zoom - radius);
+      extents.bottom = Math.max(extents.bottom, y * zoom + radius + (hasLabels ? 28 : 0));
+    }
+    return extents;
+  };
+
+  const padding = Math.min(purpose === 'initial' ? 48 : 32, 0.1 * width, 0.1 * height);
+  let fits = GRAPH_ZOOM_MIN;
+  let tooLarge = GRAPH_INITIAL_MAX;
+  for (let halving = 0; halving < 24; halving++) {
+    const zoom = (fits + tooLarge) / 2;
+    const { left, right, top, bottom } = extentsAt(zoom);
+    if (right - left <= width - 2 * padding && bottom - top <= height - 2 * padding) fits = zoom;
+    else tooLarge = zoom;
+  }
+  const { left, right, top, bottom } = extentsAt(fits);
+  return { k: fits, x: width / 2 - (left + right) / 2, y: height / 2 - (top + bottom) / 2 };
+}
+
+/** The point of the graph under (x, y) stays there. */
+export function zoomGraphAt(view: GraphView, factor: number, x: number, y: number): GraphView {
+  const k = clampZoom(view.k * factor);
+  const scale = k / view.k;
+  return { k, x: x - (x - view.x) * scale, y: y - (y - view.y) * scale };
+}
+
+/** Never zooms out: the author came as near as that on purpose. */
+export function centerGraphAt(
+  view: GraphView,
+  point: Point,
+  fitZoom: number,
+  canvas: { width: number; height: number },
+): GraphView {
+  const k = clampZoom(Math.max(view.k, fitZoom * CENTERING.closerThanFit, CENTERING.atLeast));
+  return { k, x: canvas.width / 2 - k * point.x, y: canvas.height / 2 - k * point.y };
+}
