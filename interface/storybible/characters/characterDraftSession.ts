@@ -1,6 +1,7 @@
 import type { CharacterRecord } from '../../../shared/records';
 import type { EntityRichField } from '../../editor/richField/useEntityRichField';
 import type { Translator } from '../../i18n';
+import { HeldDraft } from '../../shell/navigation/heldDraft';
 import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
 import { createStore } from '../../shell/session/observable';
 import {
@@ -21,7 +22,6 @@ interface DraftState {
   saving: boolean;
   error: string;
   errorField: keyof CharacterForm | null;
-  /** Where the author was going when the draft held them back. */
   pending: (() => void) | null;
 }
 
@@ -41,7 +41,7 @@ export interface DraftSurroundings {
  * Edits one character where it is read. What was typed stays until it is saved or the author gives it up: neither a
  * failed save nor a way out of the page drops it.
  */
-export class CharacterDraftSession {
+export class CharacterDraftSession extends HeldDraft {
   readonly store = createStore<DraftState>({
     draft: null,
     saving: false,
@@ -50,7 +50,21 @@ export class CharacterDraftSession {
     pending: null,
   });
 
-  constructor(private readonly around: () => DraftSurroundings) {}
+  constructor(private readonly around: () => DraftSurroundings) {
+    super();
+  }
+
+  get pending(): (() => void) | null {
+    return this.store.getState().pending;
+  }
+
+  set pending(pending: (() => void) | null) {
+    this.store.setState({ pending });
+  }
+
+  get saving(): boolean {
+    return this.store.getState().saving;
+  }
 
   /** The draft, when it is the one of the character that is shown. */
   private editable(): CharacterWorkspaceDraft | null {
@@ -58,7 +72,7 @@ export class CharacterDraftSession {
     return draft && belongsToShown(draft, this.around()) ? draft : null;
   }
 
-  private isDirty(): boolean {
+  get dirty(): boolean {
     const { draft } = this.store.getState();
     return draft !== null && (characterWorkspaceDraftDirty(draft) || this.around().biography.edited);
   }
@@ -72,19 +86,19 @@ export class CharacterDraftSession {
 
   update = <Field extends keyof CharacterForm>(field: Field, value: CharacterForm[Field]): void => {
     const draft = this.editable();
-    if (!draft || this.store.getState().saving) return;
+    if (!draft || this.saving) return;
     this.store.setState({ draft: { ...draft, form: { ...draft.form, [field]: value } } });
   };
 
   updateBiography = (html: string): void => {
     const { biography } = this.around();
-    if (!this.editable() || this.store.getState().saving || biography.disabled) return;
+    if (!this.editable() || this.saving || biography.disabled) return;
     biography.update(html);
     this.update('biography', biography.project(html));
   };
 
   cancel = (): void => {
-    if (this.store.getState().saving || tagAssignmentsBusy()) return;
+    if (this.saving || tagAssignmentsBusy()) return;
     this.store.setState({ draft: null, error: '', errorField: null });
   };
 
@@ -119,43 +133,8 @@ export class CharacterDraftSession {
     }
   };
 
-  /** Refused, the way out is remembered and opens once the author has saved or discarded; the first one counts. */
-  canLeave = (resume: () => void): boolean => {
-    const { saving, pending } = this.store.getState();
-    if (saving || tagAssignmentsBusy()) return false;
-    if (this.isDirty()) {
-      this.store.setState({ pending: pending ?? resume });
-      return false;
-    }
-    this.cancel();
-    return true;
-  };
-
-  requestLeave = (resume: () => void): void => {
-    if (this.canLeave(resume)) resume();
-  };
-
-  stay = (): void => this.store.setState({ pending: null });
-
-  discardAndLeave = (): void => {
-    if (this.store.getState().saving || tagAssignmentsBusy()) return;
-    this.cancel();
-    this.leave();
-  };
-
-  saveAndLeave = async (): Promise<void> => {
-    if (await this.save()) this.leave();
-  };
-
-  /** The way out asks every guard anew, so the draft must be gone before. */
-  private leave(): void {
-    const { pending } = this.store.getState();
-    this.store.setState({ pending: null });
-    pending?.();
-  }
-
   holdWindow = (event: BeforeUnloadEvent): void => {
-    if (!this.store.getState().saving && !this.isDirty()) return;
+    if (!this.saving && !this.dirty) return;
     event.preventDefault();
     this.store.setState({ error: this.around().t('storyBible.characters.saveBeforeClosing') });
   };

@@ -1,4 +1,5 @@
 import type { LocationRecord, LocationSaveInput } from '../../../shared/records';
+import { HeldDraft } from '../../shell/navigation/heldDraft';
 import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
 import {
   type LocationForm,
@@ -34,13 +35,12 @@ const sameOwner = (one: LocationEditOwner, other: LocationEditOwner): boolean =>
  * Edits one location at a time. What was typed stays until it is saved or the author gives it up: neither a failed save
  * nor a way out of the screen drops it.
  */
-export class LocationEditSession {
+export class LocationEditSession extends HeldDraft {
   draft: LocationEditDraft | null = null;
   saving = false;
   /** A code such as "LOCATION_NAME_REQUIRED", or the host's own message with such a code in it. */
   error: string | null = null;
-  /** Where the author was going when the draft held them back. */
-  pending: (() => void) | null = null;
+  private held: (() => void) | null = null;
   /** Moves on with every draft that ends, so that a late answer finds nobody. */
   private generation = 0;
 
@@ -49,8 +49,19 @@ export class LocationEditSession {
     private readonly currentOwner: () => LocationEditOwner,
     private readonly persist: (input: LocationSaveInput) => Promise<LocationSaveResult>,
     private readonly saved: (result: LocationSaveResult) => void,
-    private readonly blocked: () => boolean = () => false,
-  ) {}
+    protected override readonly blocked: () => boolean = () => false,
+  ) {
+    super();
+  }
+
+  get pending(): (() => void) | null {
+    return this.held;
+  }
+
+  set pending(pending: (() => void) | null) {
+    this.held = pending;
+    this.changed();
+  }
 
   get dirty(): boolean {
     return this.draft !== null && locationFormsDiffer(this.draft.baseline, this.draft.form);
@@ -107,7 +118,6 @@ export class LocationEditSession {
     return false;
   }
 
-  /** Answers whether nothing is left to save. */
   save = async (): Promise<boolean> => {
     const { draft } = this;
     if (!draft || this.saving || tagAssignmentsBusy()) return false;
@@ -139,44 +149,6 @@ export class LocationEditSession {
     }
   };
 
-  /** Refused, the way out is remembered and opens once the author has saved or discarded; the first one counts. */
-  canLeave = (resume: () => void): boolean => {
-    if (this.saving || this.blocked() || tagAssignmentsBusy()) return false;
-    if (this.dirty) {
-      this.pending ??= resume;
-      this.changed();
-      return false;
-    }
-    if (this.draft) this.cancel();
-    return true;
-  };
-
-  requestLeave = (resume: () => void): void => {
-    if (this.canLeave(resume)) resume();
-  };
-
-  stay = (): void => {
-    this.pending = null;
-    this.changed();
-  };
-
-  discardAndLeave = (): void => {
-    if (this.saving || tagAssignmentsBusy()) return;
-    this.cancel();
-    this.leave();
-  };
-
-  saveAndLeave = async (): Promise<void> => {
-    if (await this.save()) this.leave();
-  };
-
-  /** The way out asks every guard anew, so the draft must be gone before. */
-  private leave(): void {
-    const { pending } = this;
-    this.stay();
-    pending?.();
-  }
-
   /** The window neither closes nor reloads over unsaved changes. */
   holdWindow = (event: Event): void => {
     if (!this.dirty && !this.saving) return;
@@ -186,7 +158,7 @@ export class LocationEditSession {
 
   dispose = (): void => {
     this.generation += 1;
-    this.pending = null;
+    this.held = null;
   };
 }
 
