@@ -1,8 +1,9 @@
-import { ChevronDown, LoaderCircle, type LucideIcon } from 'lucide-react';
+import { ChevronDown, type LucideIcon } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import styles from './Button.module.css';
 import { classes } from './classes';
 import { tooltip } from './tooltip';
+import { Spinner } from './Waiting';
 
 export interface ButtonProps extends ComponentProps<'button'> {
   /** Ghost by default; one "accent" in a view; "plain" inside bars and cards; "danger" for what cannot be undone. */
@@ -34,7 +35,7 @@ export function Button({
       aria-busy={busy || undefined}
       className={classes(styles.button, styles[tone], styles[size], className)}
     >
-      {busy ? <LoaderCircle className={styles.turning} /> : Icon && <Icon />}
+      {busy ? <Spinner /> : Icon && <Icon />}
       {children}
       {EndIcon && <EndIcon />}
     </button>
@@ -67,6 +68,8 @@ export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'childre
   /** Its name, and its tooltip. */
   label: string;
   icon: LucideIcon;
+  /** Shows a turning icon and takes no clicks. */
+  busy?: boolean;
   /** 24, 28 or 32 px: inside rows, in toolbars and cards, in the top bar. */
   size?: 'small' | 'medium' | 'large';
   /** For a button that stays on. */
@@ -83,6 +86,8 @@ export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'childre
 export function IconButton({
   label,
   icon: Icon,
+  busy,
+  disabled,
   size = 'medium',
   pressed,
   drop,
@@ -97,6 +102,8 @@ export function IconButton({
       type="button"
       aria-pressed={pressed}
       {...rest}
+      disabled={disabled || busy}
+      aria-busy={busy || undefined}
       {...tooltip(label, shortcut)}
       aria-label={label}
       className={classes(
@@ -107,7 +114,7 @@ export function IconButton({
         className,
       )}
     >
-      <Icon />
+      {busy ? <Spinner /> : <Icon />}
       {drop && <ChevronDown />}
       {badge}
     </button>

@@ -39,3 +39,4 @@ export {
 } from './StatusCallout';
 export { type Choice, SegmentedControl, Tabs } from './Tabs';
 export { tooltip } from './tooltip';
+export { Spinner, Waiting } from './Waiting';

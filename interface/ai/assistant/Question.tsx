@@ -1,4 +1,4 @@
-import { Info, LoaderCircle, SendHorizontal, Sparkles } from 'lucide-react';
+import { Info, SendHorizontal, Sparkles } from 'lucide-react';
 import type { AIProviderRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Button, IconButton, SegmentedControl, TextArea } from '../../ui';
@@ -66,11 +66,11 @@ export function Question({
           </Button>
         )}
         <IconButton
-          icon={isBusy ? LoaderCircle : SendHorizontal}
+          icon={SendHorizontal}
+          busy={isBusy}
           size="large"
           label={t('ai.assistant.sendPrompt')}
-          aria-busy={isBusy || undefined}
-          disabled={isBusy || prompt.trim() === ''}
+          disabled={prompt.trim() === ''}
           onClick={() => void send(assistant)}
           className={styles.send}
         />

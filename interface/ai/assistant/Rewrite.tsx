@@ -1,7 +1,7 @@
-import { Copy, LoaderCircle, X } from 'lucide-react';
+import { Copy, X } from 'lucide-react';
 import { useTranslation } from '../../i18n';
 import type { RewriteState } from '../../shell/session/store';
-import { Button, Card, IconButton } from '../../ui';
+import { Button, Card, IconButton, Waiting } from '../../ui';
 import styles from './AssistantPanel.module.css';
 
 /** The selected passage in other words, to be put in its place. */
@@ -25,10 +25,7 @@ export function Rewrite({
         <IconButton size="small" icon={X} label={t('common.close')} onClick={onDismiss} />
       </header>
       {isLoading ? (
-        <p role="status" className={styles.waiting}>
-          <LoaderCircle />
-          {t('ai.assistant.rewriting')}
-        </p>
+        <Waiting>{t('ai.assistant.rewriting')}</Waiting>
       ) : (
         <>
           <blockquote className={styles.quote}>{rewrittenText}</blockquote>

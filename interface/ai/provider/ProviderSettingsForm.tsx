@@ -1,19 +1,11 @@
-import {
-  CircleCheck,
-  Eye,
-  EyeOff,
-  LoaderCircle,
-  type LucideIcon,
-  RadioTower,
-  TriangleAlert,
-} from 'lucide-react';
-import { type FormEvent, useEffect, useState } from 'react';
+import { CircleCheck, Eye, EyeOff, RadioTower, TriangleAlert } from 'lucide-react';
+import { type ComponentType, type FormEvent, useEffect, useState } from 'react';
 import { DEFAULT_AI_PROVIDER } from '../../../shared/ai/aiProvider';
 import type { AppLocale } from '../../../shared/locales';
 import type { AIProviderRecord } from '../../../shared/records';
 import { useLocale } from '../../i18n';
 import { openHelpArticle } from '../../settings/help/helpRequest';
-import { Button, Chip, classes, IconButton, SegmentedControl, Select, TextField } from '../../ui';
+import { Button, Chip, classes, IconButton, SegmentedControl, Select, Spinner, TextField } from '../../ui';
 import styles from './ProviderSettingsForm.module.css';
 import { API_PROVIDER_PRESETS, getApiProviderPreset, matchApiProviderPreset } from './presets';
 
@@ -38,10 +30,10 @@ const draftOf = ({ providerType, baseUrl, model }: AIProviderRecord): Draft => (
 
 type Status = 'idle' | 'saving' | 'testing' | 'ok' | 'error';
 
-const STATUS_ICONS: Record<Status, LucideIcon> = {
+const STATUS_ICONS: Record<Status, ComponentType> = {
   idle: RadioTower,
-  saving: LoaderCircle,
-  testing: LoaderCircle,
+  saving: Spinner,
+  testing: Spinner,
   ok: CircleCheck,
   error: TriangleAlert,
 };

@@ -1,8 +1,8 @@
-import { FileCode, FileText, LoaderCircle, Upload } from 'lucide-react';
+import { FileCode, FileText, Upload } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import type { DocumentRecord, ManuscriptImportPreview } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, CardButton, classes, Dialog, StatusCallout, tooltip } from '../../ui';
+import { Button, CardButton, classes, Dialog, StatusCallout, tooltip, Waiting } from '../../ui';
 import styles from './ImportManuscriptDialog.module.css';
 import { type ImportMode, useManuscriptImport } from './useManuscriptImport';
 
@@ -79,12 +79,7 @@ function OpenDialog({
             </CardButton>
           </div>
         )}
-        {busy && (
-          <p role="status" className={styles.status}>
-            <LoaderCircle />
-            {text(preview ? 'importing' : 'analyzing')}
-          </p>
-        )}
+        {busy && <Waiting>{text(preview ? 'importing' : 'analyzing')}</Waiting>}
         {error && <StatusCallout variant="error">{error}</StatusCallout>}
       </div>
     </Dialog>

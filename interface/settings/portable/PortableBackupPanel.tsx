@@ -1,4 +1,4 @@
-import { Download, FolderOpen, LoaderCircle, Upload, X } from 'lucide-react';
+import { Download, FolderOpen, Upload, X } from 'lucide-react';
 import type {
   PortableExportResult,
   PortableImportPreview,
@@ -6,7 +6,7 @@ import type {
   WorkspaceSnapshot,
 } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, StatusCallout, TextField } from '../../ui';
+import { Button, StatusCallout, TextField, Waiting } from '../../ui';
 import { SettingsSection } from '../general/settingsParts';
 import styles from './PortableBackupPanel.module.css';
 import { type PortableBackup, usePortableBackup } from './usePortableBackup';
@@ -59,12 +59,7 @@ export function PortableBackupPanel(properties: {
       }
     >
       <p className={styles.note}>{t('settings.portable.disclosure')}</p>
-      {isBusy && (
-        <p role="status" className={styles.working}>
-          <LoaderCircle />
-          {t('settings.portable.working')}
-        </p>
-      )}
+      {isBusy && <Waiting className={styles.working}>{t('settings.portable.working')}</Waiting>}
       <Trouble backup={backup} canOpenLocation={properties.onOpenLocation !== undefined} />
       {preview && <Preview preview={preview} backup={backup} />}
       <Result backup={backup} />

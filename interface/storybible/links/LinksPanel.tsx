@@ -1,9 +1,9 @@
-import { Link2, LoaderCircle, Plus, Trash2 } from 'lucide-react';
+import { Link2, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { LinkEntityType, LinkRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { confirmDestructiveAction } from '../../shell/toasts';
-import { Button, classes, IconButton, StatusCallout } from '../../ui';
+import { Button, classes, IconButton, StatusCallout, Waiting } from '../../ui';
 import { LinkForm } from './LinkForm';
 import type { LinkScope } from './linkScope';
 import styles from './links.module.css';
@@ -118,10 +118,7 @@ export function LinksPanel(panel: LinksPanelProps) {
         </StatusCallout>
       )}
       {isLoading ? (
-        <p role="status" className={styles.notice}>
-          <LoaderCircle />
-          {t('links.loading')}
-        </p>
+        <Waiting>{t('links.loading')}</Waiting>
       ) : visible.length > 0 ? (
         <ul>
           {visible.map((link) => (

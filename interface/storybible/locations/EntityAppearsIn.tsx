@@ -1,7 +1,7 @@
-import { FileText, LoaderCircle } from 'lucide-react';
+import { FileText } from 'lucide-react';
 import type { DocumentRecord, LinkEntityType } from '../../../shared/records';
 import { useLocale } from '../../i18n';
-import { List, Row } from '../../ui';
+import { List, Row, Waiting } from '../../ui';
 import { getLinkedDocumentsForEntity } from '../links';
 import { LinksFailed, useEntityLinks } from './entityLinks';
 import styles from './relations.module.css';
@@ -32,12 +32,7 @@ export function EntityAppearsIn({ documents, onOpenDocument, ...entity }: Entity
         </div>
       </header>
       <LinksFailed loaded={loaded} />
-      {loaded.isLoading && (
-        <p role="status" className={styles.loading}>
-          <LoaderCircle />
-          {t('storyBible.shared.loadingLinkedChapters')}
-        </p>
-      )}
+      {loaded.isLoading && <Waiting>{t('storyBible.shared.loadingLinkedChapters')}</Waiting>}
       {loaded.value && linked.length === 0 && (
         <p className={styles.none}>{t('storyBible.entity.appearsInEmpty')}</p>
       )}

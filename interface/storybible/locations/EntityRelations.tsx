@@ -1,10 +1,10 @@
 /** The links of a location to people and to other places, each with a word on how they belong together. */
-import { LoaderCircle, type LucideIcon, Map as MapIcon, Plus, Users } from 'lucide-react';
+import { type LucideIcon, Map as MapIcon, Plus, Users } from 'lucide-react';
 import { useRef, useState } from 'react';
 import type { CharacterRecord, LinkRecord, LocationRecord } from '../../../shared/records';
 import { type Translator, useTranslation } from '../../i18n';
 import { useToast } from '../../shell/toasts';
-import { Button, List, Row, Select, TextField } from '../../ui';
+import { Button, List, Row, Select, TextField, Waiting } from '../../ui';
 import { byName } from '../fields/sorting';
 import { StoryBibleLinkRowActions, StoryBibleTargetPicker } from '../links';
 import { LinksFailed, useEntityLinks } from './entityLinks';
@@ -147,12 +147,7 @@ function Relations({
         )}
       </header>
       <LinksFailed loaded={loaded} />
-      {loaded.isLoading && (
-        <p role="status" className={styles.loading}>
-          <LoaderCircle />
-          {t('common.loading')}
-        </p>
-      )}
+      {loaded.isLoading && <Waiting>{t('common.loading')}</Waiting>}
       {loaded.value && (
         <AddForm
           key={locationId}
