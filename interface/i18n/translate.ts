@@ -1,6 +1,7 @@
 import type { AppLocale } from '../../shared/locales';
 import { el } from './catalogues/el';
 import { en } from './catalogues/en';
+import { takeSingulars } from './singular';
 
 export type TextParams = Record<string, string | number | null | undefined>;
 export type Translator = (key: string, params?: TextParams) => string;
@@ -31,7 +32,12 @@ export function interpolate(template: string, params?: TextParams): string {
 /** A key without Greek text shows the English one; a key without any text shows itself. */
 export function translate(locale: AppLocale, key: string, params?: TextParams): string {
   const message = getNestedValue(catalogs[locale], key) ?? getNestedValue(en, key) ?? key;
-  return interpolate(message, params);
+  return params
+    ? interpolate(
+        takeSingulars(message, (name) => String(params[name]) === '1'),
+        params,
+      )
+    : message;
 }
 
 export function createTranslator(locale: AppLocale): Translator {

@@ -29,7 +29,7 @@ export function BookFigures({
   return (
     <span className="meta number">
       {kind && `${kind} · `}
-      {chapterCount} {name} · {wordCount.toLocaleString()} {t('common.words')}
+      {chapterCount} {name} · {t('editor.panel.words', { count: wordCount.toLocaleString() })}
     </span>
   );
 }

@@ -91,7 +91,7 @@ function PostReadingStats({ wordCount }: { wordCount: number }) {
   const minutes = estimateReadTimeMinutes(wordCount);
   return (
     <p className="meta number">
-      {wordCount.toLocaleString()} {t('misc.posts.words')}
+      {t('editor.panel.words', { count: wordCount.toLocaleString() })}
       {minutes > 0 && ` · ${t('misc.posts.readTimeShort', { count: minutes })}`}
     </p>
   );

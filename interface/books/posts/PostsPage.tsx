@@ -144,7 +144,7 @@ export function PostsPage({
           <>
             {text('summary', { showing: found.length, total: all.length })}
             {filter === 'active' && completed > 0 && text('completedHidden', { count: completed })}
-            {` · ${words.toLocaleString()} ${text('words')}`}
+            {` · ${t('editor.panel.words', { count: words.toLocaleString() })}`}
           </>
         }
       >

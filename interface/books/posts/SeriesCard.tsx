@@ -91,7 +91,7 @@ function SeriesCard({
         <Icon />
         <h3>{manuscript.title}</h3>
         <p className="meta number">
-          {items.length} {name} · {sumWords(items).toLocaleString()} {t('common.words')}
+          {items.length} {name} · {t('editor.panel.words', { count: sumWords(items).toLocaleString() })}
         </p>
       </header>
       {children}

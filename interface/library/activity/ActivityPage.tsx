@@ -174,9 +174,7 @@ function ActivityRow({
           {restoredAt && <span>{t('pages.activity.restoredLabel')}</span>}
           <time dateTime={createdAt}>{formatActivityWhen(createdAt, t, dateLocale)}</time>
           {wordCount !== null && (
-            <span>
-              {wordCount.toLocaleString()} {t('common.words')}
-            </span>
+            <span>{t('editor.panel.words', { count: wordCount.toLocaleString() })}</span>
           )}
         </p>
       </div>

@@ -54,7 +54,7 @@ export function getDocumentMeta(
   section: DocumentSectionId,
   t: Translator,
 ): string {
-  const words = `${wordCount.toLocaleString()} ${t('common.words')}`;
+  const words = t('editor.panel.words', { count: wordCount.toLocaleString() });
   if (section === 'imported') return `${sourceType} · ${words}`;
   return `${words} · ${section === 'posts' ? getLocalizedArticleStatusLabel(status, t) : status}`;
 }

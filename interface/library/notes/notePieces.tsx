@@ -113,7 +113,9 @@ export function NoteMeta({ note: { wordCount, updatedAt } }: { note: DocumentRec
   return (
     <p className={styles.meta}>
       <span>
-        {wordCount > 0 ? `${wordCount.toLocaleString()} ${t('common.words')}` : t('common.noContentYet')}
+        {wordCount > 0
+          ? t('editor.panel.words', { count: wordCount.toLocaleString() })
+          : t('common.noContentYet')}
       </span>
       <span>{formatRelativeDate(updatedAt, t)}</span>
     </p>

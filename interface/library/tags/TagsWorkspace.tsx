@@ -241,7 +241,7 @@ function TagRow({
       style={tagColors(useTagSwatches(), colorKey)}
       start={<TagDot colorKey={colorKey} label={t(`tags.colors.${colorKey}`)} />}
       detail={kinds
-        .map(([type, count]) => `${count.toLocaleString()} ${t(`tags.groups.${GROUP_OF_TYPE[type]}`)}`)
+        .map(([type, count]) => `${t(`tags.groups.${GROUP_OF_TYPE[type]}`)} ${count.toLocaleString()}`)
         .join(' · ')}
       end={t(usageCount === 1 ? 'tags.use' : 'tags.uses', { count: usageCount.toLocaleString() })}
       onClick={onOpen}

@@ -32,7 +32,8 @@ const kind: StoryListKind<OrganizationRecord, OrganizationForm> = {
   remove: (organizationId) => window.lorewick.organizations.delete({ organizationId }),
   texts: {
     loading: 'Loading organizations…',
-    counted: 'organizations',
+    one: 'organization',
+    many: 'organizations',
     empty: 'No organizations yet.',
     unnamed: UNNAMED,
     unselected: 'Select an organization or create one.',

@@ -29,7 +29,7 @@ export interface StoryListKind<Stored extends StoryRecord, Form extends StoryFor
   /** Answers those that are left. */
   remove(id: string): Promise<Stored[]>;
   /** The same in every language. */
-  texts: Record<'loading' | 'counted' | 'empty' | 'unnamed' | 'unselected' | 'deleted', string>;
+  texts: Record<'loading' | 'one' | 'many' | 'empty' | 'unnamed' | 'unselected' | 'deleted', string>;
   Form: ComponentType<StoryFormProps<Stored, Form>>;
 }
 
@@ -79,7 +79,7 @@ export function StoryListTab<Stored extends StoryRecord, Form extends StoryForm>
         <>
           <div className={styles.count}>
             <p className="meta number">
-              {visible.length} {texts.counted}
+              {visible.length} {visible.length === 1 ? texts.one : texts.many}
             </p>
             <Button
               size="small"

@@ -29,7 +29,8 @@ const kind: StoryListKind<SecretRecord, SecretForm> = {
   remove: (secretId) => window.lorewick.secrets.delete({ secretId }),
   texts: {
     loading: 'Loading secrets…',
-    counted: 'secrets',
+    one: 'secret',
+    many: 'secrets',
     empty: 'No secrets yet.',
     unnamed: UNTITLED,
     unselected: 'Select a secret or create one.',
