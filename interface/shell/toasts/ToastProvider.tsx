@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
-import { enqueueToast, TOAST_TIMEOUT_MS, type Toast, type ToastTone } from './queue';
+import { ACHIEVEMENT_TURN_MS, enqueueToast, TOAST_TIMEOUT_MS, type Toast, type ToastTone } from './queue';
 import { ToastStack } from './ToastStack';
 
 /** It never changes, so that no view is drawn again because a toast comes or goes. */
@@ -22,12 +22,27 @@ export function ToastProvider({ children }: { children: ReactNode }) {
   const [toasts, setToasts] = useState<readonly Toast[]>([]);
   const value = useMemo<ToastContextValue>(() => {
     const dismissToast = (id: string) => setToasts((shown) => shown.filter((toast) => toast.id !== id));
+    const show = (toast: Toast) => {
+      setToasts((shown) => enqueueToast(shown, toast));
+      setTimeout(() => dismissToast(toast.id), TOAST_TIMEOUT_MS[toast.tone]);
+    };
+    const achievements: Toast[] = [];
+    let isTurnTaken = false;
+    const showNextAchievement = () => {
+      const next = achievements.shift();
+      isTurnTaken = next !== undefined;
+      if (!next) return;
+      show(next);
+      setTimeout(showNextAchievement, ACHIEVEMENT_TURN_MS);
+    };
     return {
       dismissToast,
       showToast: (message, tone = 'info', { variant, dedupeKey } = {}) => {
-        const id = newToastId();
-        setToasts((shown) => enqueueToast(shown, { id, message, tone, variant, dedupeKey }));
-        setTimeout(() => dismissToast(id), TOAST_TIMEOUT_MS[tone]);
+        const toast = { id: newToastId(), message, tone, variant, dedupeKey };
+        if (variant !== 'achievement') return show(toast);
+        if (dedupeKey && achievements.some((waiting) => waiting.dedupeKey === dedupeKey)) return;
+        achievements.push(toast);
+        if (!isTurnTaken) showNextAchievement();
       },
     };
   }, []);

@@ -13,9 +13,13 @@ export interface Toast {
 /** Milliseconds until a toast goes by itself. */
 export const TOAST_TIMEOUT_MS: Record<ToastTone, number> = { success: 10_000, info: 9_000, error: 12_000 };
 
+/** One chapter can bring many achievements at once. Each has this long before the next one takes its place. */
+export const ACHIEVEMENT_TURN_MS = 4_000;
+
 export const limitVisibleToasts = (toasts: readonly Toast[]): readonly Toast[] => toasts.slice(-4);
 
-export const enqueueToast = (toasts: readonly Toast[], toast: Toast): readonly Toast[] =>
-  toast.dedupeKey && toasts.some((shown) => shown.dedupeKey === toast.dedupeKey)
-    ? toasts
-    : limitVisibleToasts([...toasts, toast]);
+export function enqueueToast(toasts: readonly Toast[], toast: Toast): readonly Toast[] {
+  if (toast.dedupeKey && toasts.some((shown) => shown.dedupeKey === toast.dedupeKey)) return toasts;
+  const stay = toasts.filter(({ variant }) => !variant || variant !== toast.variant);
+  return limitVisibleToasts([...stay, toast]);
+}

@@ -49,3 +49,19 @@ test('a repeated notice is shown once and keeps its own time', () => {
   act(() => document.querySelector<HTMLButtonElement>('[aria-label="Close"]')?.click());
   expect(shown()).toEqual([]);
 });
+
+test('achievements of one moment take turns and leave the other notices alone', () => {
+  const achieve = (message: string) =>
+    toasts.showToast(message, 'success', { variant: 'achievement', dedupeKey: message });
+  act(() => {
+    toasts.showToast('Saved');
+    for (const message of ['First words', 'First day', 'First day']) achieve(message);
+  });
+  expect(shown()).toEqual(['Saved', 'First words']);
+  act(() => vi.advanceTimersByTime(4_000));
+  expect(shown()).toEqual(['Saved', 'First day']);
+  act(() => vi.advanceTimersByTime(10_000));
+  expect(shown()).toEqual([]);
+  act(() => achieve('First chapter'));
+  expect(shown()).toEqual(['First chapter']);
+});
