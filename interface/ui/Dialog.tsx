@@ -79,7 +79,7 @@ export function Dialog({
           onKeyDown={keepTabInside}
           className={classes(styles.dialog, styles[size], className)}
         >
-          <header>
+          <div className={styles.head}>
             <div>
               <h2 id={`${id}-title`}>{title}</h2>
               {line && <p id={`${id}-line`}>{line}</p>}
@@ -92,9 +92,9 @@ export function Dialog({
                 onClick={onClose}
               />
             )}
-          </header>
+          </div>
           {children && <div className={styles.body}>{children}</div>}
-          {actions && <footer>{actions}</footer>}
+          {actions && <div className={styles.actions}>{actions}</div>}
         </div>
       </PopupLayer>
     </div>,

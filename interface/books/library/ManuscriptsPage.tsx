@@ -94,7 +94,7 @@ export function ManuscriptsPage({
         icon={BookOpen}
         eyebrow={terms.manuscripts}
         title={text('yourLibrary')}
-        line={`${books.length} ${bookWord} · ${words.toLocaleString()} ${t('common.words')}`}
+        line={`${books.length} ${bookWord} · ${t('editor.panel.words', { count: words.toLocaleString() })}`}
       >
         {newBook('accent')}
       </PageHead>
@@ -130,6 +130,7 @@ export function ManuscriptsPage({
         />
       </div>
 
+      <h2 className="visually-hidden">{terms.manuscripts}</h2>
       {found.length === 0 ? (
         <EmptyState icon={BookOpen} action={newBook('ghost')}>
           {t(`pages.manuscripts.${books.length ? 'noMatch' : 'noManuscripts'}`, {

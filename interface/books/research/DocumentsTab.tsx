@@ -123,6 +123,7 @@ export function DocumentsTab({
           }}
         />
       </div>
+      <h2 className="visually-hidden">{text('researchItems')}</h2>
       {shown.length === 0 ? (
         <EmptyState
           icon={FileText}
@@ -185,9 +186,7 @@ function Entry({
         </h3>
         <p className={styles.preview}>{preview || t('misc.documentsTab.emptyResearch')}</p>
         <p className={styles.facts}>
-          <span>
-            {document.wordCount.toLocaleString()} {t('common.words')}
-          </span>
+          <span>{t('editor.panel.words', { count: document.wordCount.toLocaleString() })}</span>
           <span>{formatRelativeDate(document.updatedAt, t)}</span>
           <span>{books.map(({ title }) => title).join(', ') || t('tags.workspaceScope')}</span>
           {document.sourceUrl && (

@@ -197,6 +197,7 @@ export function NotesPanel(panel: NotesPanelProperties) {
           })}
         </p>
       )}
+      <h2 className="visually-hidden">{t('pages.notes.eyebrow')}</h2>
       {items.length > 0 ? (
         <NotesView
           mode={mode}

@@ -1,4 +1,5 @@
 import { Suspense } from 'react';
+import { useTranslation } from '../../i18n';
 import { PageSwitch } from '../pages/PageSwitch';
 import { useFrameState, useSession, useSessionState } from '../session/useSession';
 import { PanelResizeHandle } from '../sidebar/PanelResizeHandle';
@@ -14,6 +15,7 @@ import { useFrameView } from './useFrameView';
 
 /** The window: a desk with one page on it, a sidebar at the left and a rail at the right. */
 export function AppShell() {
+  const t = useTranslation();
   const session = useSession();
   const { frame, layout } = session;
   const view = useFrameView();
@@ -47,12 +49,10 @@ export function AppShell() {
       </div>
       <div className={styles.desk}>
         {view.leftSidebarShown && (
-          <>
-            <aside className={styles.sidebar} style={{ width: view.widths.left }}>
-              <Sidebar />
-            </aside>
+          <aside className={styles.sidebar} style={{ width: view.widths.left }}>
+            <Sidebar />
             <PanelResizeHandle onDrag={layout.resizeLeft} onDragEnd={layout.persistLayout} />
-          </>
+          </aside>
         )}
         <main
           className={styles.page}
@@ -61,14 +61,16 @@ export function AppShell() {
           <PageSwitch />
         </main>
         {view.rightSidebarShown && (
-          <>
+          <aside
+            aria-label={t('settings.editorRightSidebar')}
+            className={styles.sidebar}
+            style={{ width: view.widths.right }}
+          >
             <PanelResizeHandle invert onDrag={layout.resizeRight} onDragEnd={layout.persistLayout} />
-            <aside className={styles.sidebar} style={{ width: view.widths.right }}>
-              <Suspense>
-                <Rail view={view} />
-              </Suspense>
-            </aside>
-          </>
+            <Suspense>
+              <Rail view={view} />
+            </Suspense>
+          </aside>
         )}
       </div>
     </div>

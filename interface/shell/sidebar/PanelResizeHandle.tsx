@@ -11,7 +11,7 @@ export interface PanelResizeHandleProps {
   invert?: boolean;
 }
 
-/** The splitter between a sidebar and the page. */
+/** The splitter between a sidebar and the page, at the sidebar's edge. */
 export function PanelResizeHandle({ onDrag, onDragEnd, invert = false }: PanelResizeHandleProps) {
   const t = useTranslation();
   const [isDragging, setIsDragging] = useState(false);
@@ -57,7 +57,7 @@ export function PanelResizeHandle({ onDrag, onDragEnd, invert = false }: PanelRe
       aria-orientation="vertical"
       aria-label={t('editor.resizeHandle.ariaLabel')}
       onMouseDown={start}
-      className={classes(styles.handle, isDragging && styles.dragging)}
+      className={classes(styles.handle, invert && styles.inverted, isDragging && styles.dragging)}
     />
   );
 }

@@ -95,7 +95,7 @@ function Head({ screen, state, lists, location, onOpenGraph }: SelectedLocationP
             {locationTypeLabel(t, location)}
           </span>
         </div>
-        <nav className={styles.way}>
+        <nav aria-label={t('nav.worldbuilding')} className={styles.way}>
           {way.map((part, index) => (
             <span key={part.id}>
               {index > 0 && <ChevronRight />}
