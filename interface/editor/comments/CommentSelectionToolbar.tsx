@@ -182,7 +182,7 @@ function FloatingPanel({
   );
 }
 
-/** Centred above the passage, below it where there is no room, and always whole. */
+/** Centred above the passage, below it where there is no room, and always whole and over the page. */
 function placeAbove(
   panel: HTMLElement,
   { view }: Editor,
@@ -191,7 +191,7 @@ function placeAbove(
 ): void {
   const start = view.coordsAtPos(from);
   const end = view.coordsAtPos(Math.max(from, to - 1));
-  const page = findScrollParent(view.dom)?.getBoundingClientRect() ?? { top: 0, bottom: window.innerHeight };
+  const page = (findScrollParent(view.dom) ?? document.body).getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = panel;
   const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
 
@@ -201,7 +201,7 @@ function placeAbove(
   const isInSight = end.bottom > page.top && start.top < page.bottom;
   Object.assign(panel.style, {
     top: `${within(top, page.top + GAP, window.innerHeight - GAP - height)}px`,
-    left: `${within(left, GAP, window.innerWidth - GAP - width)}px`,
+    left: `${within(left, page.left + GAP, page.right - GAP - width)}px`,
     visibility: isInSight || stays ? '' : 'hidden',
   });
 }
