@@ -1,7 +1,7 @@
 import { EditorContent } from '@tiptap/react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
-import { type Translator, useTranslation } from '../../i18n';
+import { getLocalizedDocumentTypeLabel, type Translator, useTranslation } from '../../i18n';
 import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
 import { useStore } from '../../shell/session/observable';
 import { classes } from '../../ui';
@@ -26,7 +26,10 @@ import { usePendingTexts } from './usePendingTexts';
 export function EditorPanel(panel: EditorPanelProperties) {
   const { terms } = panel;
   const t = useTranslation();
-  const { saving, text } = useSaveSession({ ...panel, placeholder: placeholderFor(terms, t) });
+  const { saving, text } = useSaveSession({
+    ...panel,
+    placeholder: placeholderFor(panel.document, terms, t),
+  });
   const document = useShownDocument(panel.document, saving);
   const editor = useStore(text.store, (state) => state.editor);
   const paragraphStyle = useDocumentField(saving, 'paragraphStyle');
@@ -90,8 +93,12 @@ function useShownDocument(chosen: DocumentRecord | null, saving: SaveSession): D
   return shown.current;
 }
 
-const placeholderFor = ({ chapter }: Terminology, t: Translator): string =>
-  t('editor.panel.placeholder', { chapter: chapter.toLocaleLowerCase() });
+/** Notes and research have a name of their own; all else is a chapter in the project's words. */
+function placeholderFor(document: DocumentRecord | null, { chapter }: Terminology, t: Translator): string {
+  const isOther = document?.type === 'note' || document?.type === 'research';
+  const name = isOther ? getLocalizedDocumentTypeLabel(document.type, t) : chapter;
+  return t('editor.panel.placeholder', { chapter: name.toLocaleLowerCase() });
+}
 
 /** The settings change it while the editor is open. */
 function useFullWidth(): boolean {
