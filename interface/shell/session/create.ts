@@ -92,7 +92,6 @@ async function openFirstChapter(
   });
 }
 
-/** Rejects when the host does: the caller's own view says so. */
 export function createChapter(ctx: SessionContext, bookId: string, parentId?: string | null): Promise<void> {
   if (!mayLeave(LEAVE_ORDER.everything, () => void createChapter(ctx, bookId, parentId)))
     return Promise.resolve();
@@ -107,15 +106,21 @@ export function createChapter(ctx: SessionContext, bookId: string, parentId?: st
   const isPost = isNewsletter || project.projectType === 'blog';
   return once(ctx, 'chapter', async () => {
     const isCurrent = stillSameProject(ctx.store);
-    const answer = await ctx.bridge.documents.createChapter({
-      projectId: project.id,
-      manuscriptId: bookId,
-      parentId: parentId ?? bookId,
-      title: isPost ? ctx.t('common.draftTitle') : `${ctx.terms().chapter} ${count + 1}`,
-    });
-    if (!answer || !isCurrent()) return;
-    pushNavFrame(ctx.store);
-    openCreated(ctx, answer, 'editor', { activeBookId: isNewsletter ? null : bookId });
+    try {
+      const answer = await ctx.bridge.documents.createChapter({
+        projectId: project.id,
+        manuscriptId: bookId,
+        parentId: parentId ?? bookId,
+        title: isPost ? ctx.t('common.draftTitle') : `${ctx.terms().chapter} ${count + 1}`,
+      });
+      if (!answer || !isCurrent()) return;
+      pushNavFrame(ctx.store);
+      openCreated(ctx, answer, 'editor', { activeBookId: isNewsletter ? null : bookId });
+    } catch (error) {
+      // Here, because the buttons for it stand on many pages, and none waits for the answer.
+      const message = error instanceof Error ? error.message : '';
+      if (isCurrent()) ctx.showToast(message || ctx.t('common.error'), 'error');
+    }
   });
 }
 

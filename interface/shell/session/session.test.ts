@@ -91,9 +91,11 @@ describe('the first load', () => {
     return session.state();
   };
 
-  test('leads to recovery when the host refuses', async () => {
+  test.each<[string, () => Promise<WorkspaceSnapshot>]>([
+    ['refuses', () => Promise.reject(new Error('damaged'))],
+    ['answers nothing', async () => null as unknown as WorkspaceSnapshot],
+  ])('leads to recovery when the host %s', async (_, getInitialDocument) => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
-    const getInitialDocument = () => Promise.reject(new Error('damaged'));
     expect(await start({ documents: { getInitialDocument } })).toMatchObject({
       workspaceError: 'Could not load the local The Lorewick workspace.',
       pluginStatus: 'error',
@@ -147,6 +149,14 @@ describe('creating', () => {
     if (document) created.answer({ document, documents: session.host.documents });
     await creation;
     expect(session.state()).toMatchObject({ documents: [], selectedDocumentId: null, activeSection: 'home' });
+  });
+
+  test('a chapter that could not be made is told of', async () => {
+    const refuse = () => Promise.reject(new Error('The disk is full.'));
+    const { ctx, told, state } = openTestSession({}, { documents: { createChapter: refuse } });
+    await createSessionCallbacks(ctx).onCreateChapter('low-water');
+    expect(told).toEqual(['The disk is full.']);
+    expect(state()).toMatchObject({ activeSection: 'home', navStack: [] });
   });
 
   test('the first book is greeted, and a later one is not', async () => {

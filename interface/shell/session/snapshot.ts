@@ -15,8 +15,8 @@ export function applyWorkspaceSnapshot(
   also: Partial<SessionState> = {},
 ): unknown {
   const failure = restoreAuthorState(snapshot);
-  work.pluginRevision += 1;
   store.setState((state) => ({ ...readSnapshot(state, snapshot), ...also }));
+  work.pluginRevision += 1; // only now: a first load that fails here still leads to recovery
   return failure;
 }
 
