@@ -172,7 +172,7 @@ export const elAi: typeof enAi = {
     styleAnalysis: 'Ανάλυση ύφους',
   },
   rightSidebar: {
-    modes: 'Λειτουργίες',
+    modes: 'Όψεις',
     assistant: 'Βοηθός',
     writingAnalysis: 'Έλεγχος',
     stats: 'Στατιστικά',

@@ -3,5 +3,5 @@ import type { enArticleStatus } from '../en/articleStatus';
 export const elArticleStatus: typeof enArticleStatus = {
   draft: 'Προσχέδιο',
   writing: 'Σε συγγραφή',
-  completed: 'Ολοκληρωμένο',
+  completed: 'Ολοκληρώθηκε',
 };

@@ -40,7 +40,7 @@ export const elCommon: typeof enCommon = {
   pin: 'Καρφίτσωμα',
   unpin: 'Ξεκαρφίτσωμα',
   pinned: 'Καρφιτσωμένα',
-  standalone: 'Αυτοτελές',
+  standalone: 'Αυτοτελής',
   words: 'λέξεις',
   word: 'λέξη',
   today: 'Σήμερα',

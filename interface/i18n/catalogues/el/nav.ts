@@ -36,7 +36,7 @@ export const elNav: typeof enNav = {
   thisProject: 'Αυτό το έργο',
   allProjects: 'Όλα τα έργα',
   noMatchingResults: 'Δεν βρέθηκαν αποτελέσματα.',
-  searchPlaceholder: 'Αναζήτηση σε {items}…',
+  searchPlaceholder: 'Βρείτε {items}…',
   expandSection: 'Ανάπτυξη ενότητας',
   collapseSection: 'Σύμπτυξη ενότητας',
   loadFailed: 'Η φόρτωση της πλοήγησης απέτυχε.',

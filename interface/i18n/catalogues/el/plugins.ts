@@ -142,39 +142,39 @@ export const elPlugins: typeof enPlugins = {
   features: {
     items: {
       name: 'Αντικείμενα',
-      description: 'Θυμηθείτε τα αντικείμενα που μετρούν στην ιστορία σας.',
+      description: 'Τα αντικείμενα που μετρούν.',
     },
     manuscripts: {
       name: 'Βιβλία',
-      description: 'Γράψτε τα βιβλία σας μέρος το μέρος, κεφάλαιο το κεφάλαιο.',
+      description: 'Γράψτε βιβλία, κεφάλαιο το κεφάλαιο.',
     },
     blogPosts: {
       name: 'Αναρτήσεις blog',
-      description: 'Γράψτε αναρτήσεις, αυτοτελείς ή μέσα σε σειρές.',
+      description: 'Αναρτήσεις, αυτοτελείς ή σε σειρές.',
     },
     newsletters: {
       name: 'Newsletters',
-      description: 'Σχεδιάστε τα newsletters σας και γράψτε κάθε τεύχος.',
+      description: 'Σχεδιάστε και γράψτε κάθε τεύχος.',
     },
     worldbuilding: {
       name: 'Τοποθεσίες',
-      description: 'Χτίστε τους τόπους, τις ομάδες και τα μυστικά του κόσμου σας.',
+      description: 'Τόποι, ομάδες, μυστικά του κόσμου.',
     },
     characters: {
       name: 'Χαρακτήρες',
-      description: 'Γνωρίστε τους χαρακτήρες σας και όσα τους ενώνουν.',
+      description: 'Τα πρόσωπα και όσα τα ενώνουν.',
     },
     authors: {
       name: 'Συγγραφείς',
-      description: 'Αναφέρετε όσους φτιάχνουν τα βιβλία μαζί σας.',
+      description: 'Όσοι φτιάχνουν τα βιβλία μαζί σας.',
     },
     timeline: {
       name: 'Γεγονότα',
-      description: 'Κρατήστε τα γεγονότα της ιστορίας σε σειρά.',
+      description: 'Τα γεγονότα της ιστορίας σε σειρά.',
     },
     research: {
       name: 'Έρευνα',
-      description: 'Συγκεντρώστε πηγές και υλικό για τα βιβλία σας.',
+      description: 'Πηγές και υλικό για τα βιβλία σας.',
     },
     notes: {
       name: 'Σημειώσεις',
