@@ -6,6 +6,7 @@ export * from './labels/features';
 export * from './labels/legal';
 export * from './labels/navigation';
 export {
+  getDateLocale,
   getLocaleDateLocale,
   getStoredLocale,
   hasStoredLocalePreference,

@@ -2,7 +2,13 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, test } from 'vitest';
-import { hasStoredLocalePreference, LocaleProvider, type Translator, useLocale } from './index';
+import {
+  getDateLocale,
+  hasStoredLocalePreference,
+  LocaleProvider,
+  type Translator,
+  useLocale,
+} from './index';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -32,6 +38,7 @@ test('the language is remembered, and lists are rebuilt exactly when it changes'
 
   act(() => context?.setLocale('el'));
   expect([context?.dateLocale, translators.size]).toEqual(['el-GR', 2]);
+  expect((2_194_319).toLocaleString(getDateLocale())).toBe('2.194.319');
   expect(document.documentElement.lang).toBe('el');
   expect(localStorage.getItem('lorewick-locale')).toBe('el');
   act(() => root.unmount());

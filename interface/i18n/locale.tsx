@@ -32,6 +32,9 @@ export function storeLocale(locale: AppLocale): void {
 /** Language tag for formatting dates and numbers. */
 export const getLocaleDateLocale = (locale: string): string => (locale === 'el' ? 'el-GR' : 'en-US');
 
+/** The same for the language that the interface shows. */
+export const getDateLocale = (): string => getLocaleDateLocale(getStoredLocale());
+
 export interface LocaleContextValue {
   locale: AppLocale;
   dateLocale: string;

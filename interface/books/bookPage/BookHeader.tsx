@@ -2,7 +2,7 @@ import { Folder } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { flattenBookChapters } from '../../../shared/books/bookStructure';
 import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { classes } from '../../ui';
 import { BookCover } from '../covers/BookCover';
 import { BookCoverMediaDialog } from '../covers/BookCoverMediaDialog';
@@ -135,7 +135,7 @@ function WordSummary({
     <p className="meta number">
       {t('book.projectPage.wordSummary', {
         chapters: `${chapters.length} ${name.toLocaleLowerCase()}`,
-        words: words.toLocaleString(),
+        words: words.toLocaleString(getDateLocale()),
       })}
     </p>
   );

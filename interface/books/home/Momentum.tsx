@@ -1,6 +1,6 @@
 import { ChartLine } from 'lucide-react';
 import type { CSSProperties } from 'react';
-import { useLocale } from '../../i18n';
+import { getDateLocale, useLocale } from '../../i18n';
 import { Button } from '../../ui';
 import styles from './DashboardPage.module.css';
 import type { WritingFigures } from './journeyWidgets';
@@ -36,7 +36,7 @@ export function Momentum({ session, onOpenHistory }: { session: WritingFigures; 
       </ol>
       <p className="meta number">
         {today > 0
-          ? t('pages.home.wordsWrittenToday', { count: today.toLocaleString() })
+          ? t('pages.home.wordsWrittenToday', { count: today.toLocaleString(getDateLocale()) })
           : t('pages.home.noWordsToday')}
       </p>
     </Widget>

@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { getDateLocale } from '../../i18n';
 import { classes } from '../../ui';
 import styles from './DashboardPage.module.css';
 
@@ -46,7 +47,7 @@ export function CompactStat({
     <div className={classes(styles.stat, className)}>
       <dd>
         <Icon />
-        {value.toLocaleString()}
+        {value.toLocaleString(getDateLocale())}
         {suffix && <small>{suffix}</small>}
       </dd>
       <dt>{label}</dt>

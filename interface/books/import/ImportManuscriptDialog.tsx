@@ -1,7 +1,7 @@
 import { FileCode, FileText, Upload } from 'lucide-react';
 import { useEffect, useRef } from 'react';
 import type { DocumentRecord, ManuscriptImportPreview } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { Button, CardButton, classes, Dialog, StatusCallout, tooltip, Waiting } from '../../ui';
 import styles from './ImportManuscriptDialog.module.css';
 import { type ImportMode, useManuscriptImport } from './useManuscriptImport';
@@ -115,7 +115,7 @@ function Preview({
             {fileName}
           </p>
           <p className="meta number">
-            {text('summary', { parts, chapters, matter, words: wordCount.toLocaleString() })}
+            {text('summary', { parts, chapters, matter, words: wordCount.toLocaleString(getDateLocale()) })}
           </p>
         </div>
       </div>

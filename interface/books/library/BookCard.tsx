@@ -1,6 +1,6 @@
 import { Trash2 } from 'lucide-react';
 import type { DocumentRecord, ManuscriptStatus, Terminology } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
 import { Button, IconButton } from '../../ui';
 import type { BookStats } from './bookStats';
@@ -29,7 +29,7 @@ export function BookFigures({
   return (
     <span className="meta number">
       {kind && `${kind} · `}
-      {chapterCount} {name} · {t('editor.panel.words', { count: wordCount.toLocaleString() })}
+      {chapterCount} {name} · {t('editor.panel.words', { count: wordCount.toLocaleString(getDateLocale()) })}
     </span>
   );
 }

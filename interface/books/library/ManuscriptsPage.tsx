@@ -1,6 +1,6 @@
 import { BookOpen, LayoutGrid, LibraryBig, List as ListIcon, Plus } from 'lucide-react';
 import { useMemo, useState } from 'react';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import type { ManuscriptsPageProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
 import { Button, EmptyState, PageHead, SegmentedControl } from '../../ui';
@@ -94,7 +94,7 @@ export function ManuscriptsPage({
         icon={BookOpen}
         eyebrow={terms.manuscripts}
         title={text('yourLibrary')}
-        line={`${books.length} ${bookWord} · ${t('editor.panel.words', { count: words.toLocaleString() })}`}
+        line={`${books.length} ${bookWord} · ${t('editor.panel.words', { count: words.toLocaleString(getDateLocale()) })}`}
       >
         {newBook('accent')}
       </PageHead>

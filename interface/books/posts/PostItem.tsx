@@ -1,7 +1,7 @@
 import { FileText, type LucideIcon, Pencil, ScrollText, Trash2 } from 'lucide-react';
 import { memo, type ReactNode } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { Card, classes, IconButton, Row } from '../../ui';
 import { views } from '../bookPage/views';
 import { ArticleStatusPicker } from './ArticleStatusPicker';
@@ -91,7 +91,7 @@ function PostReadingStats({ wordCount }: { wordCount: number }) {
   const minutes = estimateReadTimeMinutes(wordCount);
   return (
     <p className="meta number">
-      {t('editor.panel.words', { count: wordCount.toLocaleString() })}
+      {t('editor.panel.words', { count: wordCount.toLocaleString(getDateLocale()) })}
       {minutes > 0 && ` · ${t('misc.posts.readTimeShort', { count: minutes })}`}
     </p>
   );
@@ -136,7 +136,7 @@ export const IssueRow = memo(function IssueRow(post: PostProperties) {
   return (
     <Row
       icon={FileText}
-      end={`${article.wordCount.toLocaleString()}w`}
+      end={`${article.wordCount.toLocaleString(getDateLocale())}w`}
       current={selected}
       onClick={() => actions.open(article.id)}
       actions={<PostItemActions {...post} variant="row" />}

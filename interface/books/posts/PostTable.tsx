@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import type { Terminology } from '../../../shared/records';
+import { getDateLocale } from '../../i18n';
 import { classes } from '../../ui';
 import { type PostProperties, PostStatus, RenameAndDelete } from './PostItem';
 import styles from './PostTable.module.css';
@@ -53,7 +54,7 @@ const PostTableRow = memo(function PostTableRow({
       <td className={styles.status}>
         <PostStatus {...post} />
       </td>
-      <td className={styles.words}>{article.wordCount.toLocaleString()}</td>
+      <td className={styles.words}>{article.wordCount.toLocaleString(getDateLocale())}</td>
       <td className={styles.actions}>
         <RenameAndDelete {...post} />
       </td>

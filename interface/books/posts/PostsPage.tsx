@@ -2,7 +2,7 @@ import { FileText, Folders, Mail, Plus, ScrollText } from 'lucide-react';
 import { useCallback, useDeferredValue, useLayoutEffect, useMemo, useState } from 'react';
 import { isArticleCompleted } from '../../../shared/books/articleStatus';
 import type { DocumentRecord } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import type { PostsPageProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
 import { Button, classes, EmptyState, PageHead } from '../../ui';
@@ -144,7 +144,7 @@ export function PostsPage({
           <>
             {text('summary', { showing: found.length, total: all.length })}
             {filter === 'active' && completed > 0 && text('completedHidden', { count: completed })}
-            {` · ${t('editor.panel.words', { count: words.toLocaleString() })}`}
+            {` · ${t('editor.panel.words', { count: words.toLocaleString(getDateLocale()) })}`}
           </>
         }
       >

@@ -1,7 +1,7 @@
 import { Folder, type LucideIcon, Mail, Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { Button, Card, List } from '../../ui';
 import { IssueRow, type PostProperties } from './PostItem';
 import { sumWords } from './postsView';
@@ -91,7 +91,8 @@ function SeriesCard({
         <Icon />
         <h3>{manuscript.title}</h3>
         <p className="meta number">
-          {items.length} {name} · {t('editor.panel.words', { count: sumWords(items).toLocaleString() })}
+          {items.length} {name} ·{' '}
+          {t('editor.panel.words', { count: sumWords(items).toLocaleString(getDateLocale()) })}
         </p>
       </header>
       {children}

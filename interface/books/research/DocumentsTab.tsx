@@ -2,7 +2,7 @@ import { ChevronDown, ExternalLink, FileText, Plus, Search, Trash2 } from 'lucid
 import { useMemo, useState } from 'react';
 import { getBookStoryDocuments } from '../../../shared/books/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
-import { type Translator, useTranslation } from '../../i18n';
+import { getDateLocale, type Translator, useTranslation } from '../../i18n';
 import { deleteWithEditorGuard } from '../../shell/navigation/deletion';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
 import { Button, EmptyState, IconButton, Select, TextField } from '../../ui';
@@ -186,7 +186,9 @@ function Entry({
         </h3>
         <p className={styles.preview}>{preview || t('misc.documentsTab.emptyResearch')}</p>
         <p className={styles.facts}>
-          <span>{t('editor.panel.words', { count: document.wordCount.toLocaleString() })}</span>
+          <span>
+            {t('editor.panel.words', { count: document.wordCount.toLocaleString(getDateLocale()) })}
+          </span>
           <span>{formatRelativeDate(document.updatedAt, t)}</span>
           <span>{books.map(({ title }) => title).join(', ') || t('tags.workspaceScope')}</span>
           {document.sourceUrl && (
@@ -227,6 +229,6 @@ export function formatRelativeDate(date: string, t: Translator): string {
   if (days < 1) return t('misc.documentsTab.updatedToday');
   if (days === 1) return t('misc.documentsTab.updatedYesterday');
   if (days < 7) return t('misc.documentsTab.updatedDaysAgo', { days });
-  const day = new Date(date).toLocaleDateString(undefined, { month: 'short', day: 'numeric' });
+  const day = new Date(date).toLocaleDateString(getDateLocale(), { month: 'short', day: 'numeric' });
   return t('misc.documentsTab.updatedOn', { date: day });
 }

@@ -1,7 +1,7 @@
 import { Copyright, FileText, Image, Layers, Scroll, Sparkles, Trash2 } from 'lucide-react';
 import { memo } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
 import { IconButton, Row } from '../../ui';
 import pages from '../tree/bookPages.module.css';
@@ -101,7 +101,7 @@ function PageDetail({ document: { type, sectionKind, wordCount, status } }: { do
   const stage = STAGES.includes(status) ? status : 'draft';
   return (
     <>
-      {t('book.writingSidebar.wordCountShort', { count: wordCount.toLocaleString() })}
+      {t('book.writingSidebar.wordCountShort', { count: wordCount.toLocaleString(getDateLocale()) })}
       {' · '}
       <span className={styles.stage} data-stage={stage}>
         {t(`editor.panel.status.${stage}`)}

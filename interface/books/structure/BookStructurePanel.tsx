@@ -6,7 +6,7 @@ import {
   flattenBookChapters,
 } from '../../../shared/books/bookStructure';
 import type { DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { getLocalizedBookSectionDefinitions } from '../../i18n/labels/books';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
 import { Button, EmptyState, List, MenuItem, MenuSeparator, PopupMenu } from '../../ui';
@@ -113,7 +113,7 @@ export function BookStructurePanel(properties: BookStructurePanelProperties) {
             {text('summary', {
               chapterCount: String(chapters.length),
               chapters: getChapterWord(chapters.length, terms),
-              words: words.toLocaleString(),
+              words: words.toLocaleString(getDateLocale()),
             })}
           </p>
         </div>

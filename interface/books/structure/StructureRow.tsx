@@ -13,7 +13,7 @@ import {
 import { type KeyboardEvent, useState } from 'react';
 import { type BookStructureNode, getPartPresentation } from '../../../shared/books/bookStructure';
 import type { DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
-import { type Translator, useTranslation } from '../../i18n';
+import { getDateLocale, type Translator, useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
 import { useToast } from '../../shell/toasts';
 import { IconButton, Row, TextField, tooltip } from '../../ui';
@@ -145,7 +145,7 @@ export function StructureRow({
 const describePage = ({ type, sectionKind, wordCount }: DocumentRecord, t: Translator): string =>
   type === 'section'
     ? getLocalizedBookSectionLabel(t, sectionKind)
-    : t('book.structurePanel.words', { count: wordCount.toLocaleString() });
+    : t('book.structurePanel.words', { count: wordCount.toLocaleString(getDateLocale()) });
 
 /** Takes the place of the part's row while its label is typed. */
 function PartLabelField({

@@ -1,7 +1,7 @@
 import { MessageSquare, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { DocumentCommentRecord } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { useToast } from '../../shell/toasts';
 import { Button, EmptyState, IconButton, TextArea, useEscape } from '../../ui';
 import styles from './CommentsPanel.module.css';
@@ -157,7 +157,7 @@ function CommentCard({ comment, isFocused, draft, onDraft, onFocus, onSave, onDe
           <p className={styles.body}>{comment.body}</p>
           <footer>
             <time dateTime={comment.createdAt} className="meta number">
-              {new Date(comment.createdAt).toLocaleString(undefined, TIME)}
+              {new Date(comment.createdAt).toLocaleString(getDateLocale(), TIME)}
             </time>
             <span className={styles.actions}>
               <Button tone="plain" size="small" onClick={() => onDraft(comment.body)}>

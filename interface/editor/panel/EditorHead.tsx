@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core';
 import type { ReactNode } from 'react';
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
 import { StatusCallout } from '../../ui';
 import type { SaveSession } from '../saving/saveSession';
@@ -92,5 +92,7 @@ export function EditorHead({
 function WordLine({ saving }: { saving: SaveSession }) {
   const t = useTranslation();
   const words = useOpenDocument(saving, ({ wordCount }) => wordCount) ?? 0;
-  return <p className={styles.meta}>{t('editor.panel.words', { count: words.toLocaleString() })}</p>;
+  return (
+    <p className={styles.meta}>{t('editor.panel.words', { count: words.toLocaleString(getDateLocale()) })}</p>
+  );
 }

@@ -2,7 +2,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type ReactNode, useMemo } from 'react';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { getBookEditorSiblings } from '../../books/tree/editorSiblings';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { IconButton } from '../../ui';
 import type { SaveSession } from '../saving/saveSession';
 import { useOpenDocument } from '../saving/useSaveSession';
@@ -67,9 +67,11 @@ function WordCount({ saving }: { saving: SaveSession }) {
   const atOpening = useOpenDocument(saving, ({ wordCountAtOpening }) => wordCountAtOpening) ?? 0;
   return (
     <>
-      <span>{t('editor.panel.wordsShort', { count: words.toLocaleString() })}</span>
+      <span>{t('editor.panel.wordsShort', { count: words.toLocaleString(getDateLocale()) })}</span>
       {words > atOpening && (
-        <span>{t('editor.panel.sessionWords', { count: (words - atOpening).toLocaleString() })}</span>
+        <span>
+          {t('editor.panel.sessionWords', { count: (words - atOpening).toLocaleString(getDateLocale()) })}
+        </span>
       )}
     </>
   );

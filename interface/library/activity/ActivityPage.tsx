@@ -2,7 +2,7 @@ import { ChevronDown, History, RotateCcw, Trash2 } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { hostSentence } from '../../../shared/bridge/wire';
 import type { ActivityRecord } from '../../../shared/records';
-import { useLocale, useTranslation } from '../../i18n';
+import { getDateLocale, useLocale, useTranslation } from '../../i18n';
 import type { ActivityPageProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
 import { confirmDestructiveAction } from '../../shell/toasts';
@@ -174,7 +174,7 @@ function ActivityRow({
           {restoredAt && <span>{t('pages.activity.restoredLabel')}</span>}
           <time dateTime={createdAt}>{formatActivityWhen(createdAt, t, dateLocale)}</time>
           {wordCount !== null && (
-            <span>{t('editor.panel.words', { count: wordCount.toLocaleString() })}</span>
+            <span>{t('editor.panel.words', { count: wordCount.toLocaleString(getDateLocale()) })}</span>
           )}
         </p>
       </div>

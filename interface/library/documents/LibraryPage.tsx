@@ -10,7 +10,7 @@ import {
 import { type DragEvent, useMemo, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { htmlToText } from '../../../shared/text/htmlToText';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import type { LibraryPageProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
 import { useToast } from '../../shell/toasts';
@@ -49,8 +49,8 @@ export function LibraryPage({
         eyebrow={t('pages.library.title')}
         title={t('pages.library.allDocuments')}
         line={t('pages.library.summary', {
-          documents: documents.length.toLocaleString(),
-          words: words.toLocaleString(),
+          documents: documents.length.toLocaleString(getDateLocale()),
+          words: words.toLocaleString(getDateLocale()),
         })}
       >
         <Button tone="accent" icon={Upload} onClick={chooseFiles}>
@@ -163,7 +163,7 @@ function DocumentGridSection({
         <Button tone="plain" aria-expanded={isExpanded} onClick={() => setIsExpanded(!isExpanded)}>
           {isExpanded
             ? t('pages.library.showLess')
-            : t('pages.library.viewMore', { count: hidden.toLocaleString() })}
+            : t('pages.library.viewMore', { count: hidden.toLocaleString(getDateLocale()) })}
         </Button>
       )}
     </section>

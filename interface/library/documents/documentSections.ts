@@ -1,5 +1,5 @@
 import type { DocumentRecord, Terminology } from '../../../shared/records';
-import { getLocalizedArticleStatusLabel, type Translator } from '../../i18n';
+import { getDateLocale, getLocalizedArticleStatusLabel, type Translator } from '../../i18n';
 
 export type DocumentSectionId = 'imported' | 'chapters' | 'posts' | 'research';
 
@@ -54,7 +54,7 @@ export function getDocumentMeta(
   section: DocumentSectionId,
   t: Translator,
 ): string {
-  const words = t('editor.panel.words', { count: wordCount.toLocaleString() });
+  const words = t('editor.panel.words', { count: wordCount.toLocaleString(getDateLocale()) });
   if (section === 'imported') return `${sourceType} · ${words}`;
   return `${words} · ${section === 'posts' ? getLocalizedArticleStatusLabel(status, t) : status}`;
 }

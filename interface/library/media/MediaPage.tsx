@@ -2,7 +2,7 @@ import { ChevronDown, ImageIcon, Pencil, Plus, Trash2, Upload } from 'lucide-rea
 import { useEffect, useState } from 'react';
 import type { MediaAssetRecord } from '../../../shared/records';
 import { MediaAssetThumbnail } from '../../editor/images/MediaAssetThumbnail';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import type { MediaPageProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
 import { useStore } from '../../shell/session/observable';
@@ -48,7 +48,7 @@ function Page({ projectId, workspaceKey, onDocumentsOutdated }: MediaPagePropert
         icon={ImageIcon}
         eyebrow={t('pages.media.title')}
         title={t('pages.media.images')}
-        line={t('pages.media.summary', { count: total.toLocaleString() })}
+        line={t('pages.media.summary', { count: total.toLocaleString(getDateLocale()) })}
       >
         <Button tone="accent" icon={isImporting ? Upload : Plus} busy={isImporting} onClick={onImport}>
           {t('pages.media.importImages')}
@@ -89,8 +89,8 @@ function Page({ projectId, workspaceKey, onDocumentsOutdated }: MediaPagePropert
           <footer className={styles.more}>
             <p className="meta number">
               {t('pages.media.loadedSummary', {
-                shown: assets.length.toLocaleString(),
-                total: total.toLocaleString(),
+                shown: assets.length.toLocaleString(getDateLocale()),
+                total: total.toLocaleString(getDateLocale()),
               })}
             </p>
             {assets.length < total && (
@@ -140,7 +140,7 @@ function ImageCard({
       </button>
       <h2 title={title}>{title}</h2>
       <p className="meta number">
-        {mimeType ?? 'image'} · {new Date(updatedAt).toLocaleDateString()}
+        {mimeType ?? 'image'} · {new Date(updatedAt).toLocaleDateString(getDateLocale())}
       </p>
       <div>
         <Button

@@ -1,6 +1,6 @@
 import { StickyNote } from 'lucide-react';
 import { type ComponentType, useMemo } from 'react';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { classes, tooltip } from '../../ui';
 import { TagChipList, useTagsEnabled } from '../tags';
 import { getNoteColorStyles } from './noteColors';
@@ -187,7 +187,7 @@ function NoteColorfulCard({ item: { note, connections }, actions }: ItemProperti
       )}
       <dl>
         <dt>{t('pages.notes.totalWords')}</dt>
-        <dd>{note.wordCount.toLocaleString()}</dd>
+        <dd>{note.wordCount.toLocaleString(getDateLocale())}</dd>
         <dt>{t(parent?.origin === 'context' ? 'pages.notes.contextLabel' : 'pages.notes.linkedLabel')}</dt>
         <dd>
           {parent ? (

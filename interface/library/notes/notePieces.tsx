@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react';
 import type { MouseEvent } from 'react';
 import type { DocumentRecord, NoteColorId } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { classes, IconButton, tooltip } from '../../ui';
 import { TagChipList } from '../tags';
 import type { NoteConnection } from './noteConnections';
@@ -114,7 +114,7 @@ export function NoteMeta({ note: { wordCount, updatedAt } }: { note: DocumentRec
     <p className={styles.meta}>
       <span>
         {wordCount > 0
-          ? t('editor.panel.words', { count: wordCount.toLocaleString() })
+          ? t('editor.panel.words', { count: wordCount.toLocaleString(getDateLocale()) })
           : t('common.noContentYet')}
       </span>
       <span>{formatRelativeDate(updatedAt, t)}</span>

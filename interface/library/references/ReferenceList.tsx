@@ -2,7 +2,7 @@ import { ChevronLeft, ChevronRight, Search, Star } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
 import type { ReferenceListEntry, ReferenceListPage } from '../../../shared/records';
 import { REFERENCE_TYPES } from '../../../shared/records/enumerations';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { useStore } from '../../shell/session/observable';
 import { Checkbox, IconButton, Select, Skeleton, TextField, tooltip } from '../../ui';
 import styles from './ReferenceList.module.css';
@@ -170,7 +170,9 @@ function Pages({ screen, page }: { screen: ReferencesScreen; page: ReferenceList
   return (
     <footer className={styles.pages}>
       <span role="status" className="meta number">
-        {t(total === 1 ? 'references.totalOne' : 'references.total', { count: total.toLocaleString() })}
+        {t(total === 1 ? 'references.totalOne' : 'references.total', {
+          count: total.toLocaleString(getDateLocale()),
+        })}
       </span>
       {total > limit && (
         <>

@@ -15,7 +15,7 @@ import {
 import { useEffect, useState } from 'react';
 import type { TagDetail, TaggedEntity } from '../../../shared/records';
 import { BookCover } from '../../books/covers/BookCover';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { useSessionState } from '../../shell/session/useSession';
 import { StoryBibleEntityAvatar } from '../../storybible/fields';
 import { useLoaded } from '../../storybible/links/useLoaded';
@@ -130,7 +130,7 @@ function Tagged({
     change();
     setLimit(STEP);
   };
-  const number = (value: number) => value.toLocaleString();
+  const number = (value: number) => value.toLocaleString(getDateLocale());
 
   return (
     <>
@@ -256,7 +256,8 @@ function TaggedRows({
     <section className={styles.group}>
       <h2>
         <Icon />
-        {t(`tags.groups.${group}`)} <span className="meta number">{total.toLocaleString()}</span>
+        {t(`tags.groups.${group}`)}{' '}
+        <span className="meta number">{total.toLocaleString(getDateLocale())}</span>
       </h2>
       <ul>
         {rows.map((entity) => (

@@ -9,7 +9,7 @@ import {
   type TagListEntry,
   type TagRecord,
 } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { Button, Dialog, StatusCallout, TextField, tooltip } from '../../ui';
 import { tagColors, useTagSwatches } from './swatches';
 import styles from './TagDialog.module.css';
@@ -158,7 +158,7 @@ export function TagDialog({
         {kind === 'delete' && (
           <p>
             {tag && tag.usageCount > 0
-              ? t('tags.deleteUsed', { count: tag.usageCount.toLocaleString() })
+              ? t('tags.deleteUsed', { count: tag.usageCount.toLocaleString(getDateLocale()) })
               : t('tags.deleteUnused')}{' '}
             {t('tags.deleteSafe')}
           </p>

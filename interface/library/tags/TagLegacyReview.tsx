@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { useLoaded } from '../../storybible/links/useLoaded';
 import { Button, Dialog, StatusCallout } from '../../ui';
 import { answered } from './answered';
@@ -33,7 +33,7 @@ export function TagLegacyReview({ workspacePath, revision }: { workspacePath: st
         <p>
           {issues.length === 1
             ? t('tags.olderCountOne')
-            : t('tags.olderCount', { count: issues.length.toLocaleString() })}
+            : t('tags.olderCount', { count: issues.length.toLocaleString(getDateLocale()) })}
         </p>
       </div>
       <Button size="small" onClick={() => setIsOpen(true)}>

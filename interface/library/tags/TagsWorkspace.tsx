@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight, Ellipsis, Plus, Search, Tags, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { TagListEntry } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import type { TagsWorkspaceProperties } from '../../shell/pages/pageProperties';
 import { useLoaded } from '../../storybible/links/useLoaded';
 import {
@@ -241,9 +241,14 @@ function TagRow({
       style={tagColors(useTagSwatches(), colorKey)}
       start={<TagDot colorKey={colorKey} label={t(`tags.colors.${colorKey}`)} />}
       detail={kinds
-        .map(([type, count]) => `${t(`tags.groups.${GROUP_OF_TYPE[type]}`)} ${count.toLocaleString()}`)
+        .map(
+          ([type, count]) =>
+            `${t(`tags.groups.${GROUP_OF_TYPE[type]}`)} ${count.toLocaleString(getDateLocale())}`,
+        )
         .join(' · ')}
-      end={t(usageCount === 1 ? 'tags.use' : 'tags.uses', { count: usageCount.toLocaleString() })}
+      end={t(usageCount === 1 ? 'tags.use' : 'tags.uses', {
+        count: usageCount.toLocaleString(getDateLocale()),
+      })}
       onClick={onOpen}
       button={{ 'aria-label': name }}
       actions={
