@@ -2,7 +2,7 @@ import type { enEditor } from '../en/editor';
 
 export const elEditor: typeof enEditor = {
   panel: {
-    placeholder: 'Ξεκινήστε να γράφετε το {chapter} σας…',
+    placeholder: 'Εδώ αρχίζει κάθε {chapter}…',
     importedFrom: 'Εισαγωγή από',
     words: '{count} λέξεις',
     wordsShort: '{count} λ.',

@@ -256,7 +256,7 @@ export const elPages: typeof enPages = {
     open: 'Άνοιγμα',
     restoredLabel: 'Επαναφέρθηκε',
     justNow: 'Μόλις τώρα',
-    minutesAgo: 'πριν από {minutes} λ.',
+    minutesAgo: 'πριν από {minutes} λεπτά',
     kinds: {
       created: 'Δημιουργήθηκε',
       edited: 'Άλλαξε',
@@ -275,7 +275,7 @@ export const elPages: typeof enPages = {
     research: 'Έρευνα',
     posts: 'Αναρτήσεις',
     importedDesc: 'Αρχεία που φέρατε από αλλού.',
-    chaptersDesc: '{chapters}: όσα ανήκουν σε {manuscripts}.',
+    chaptersDesc: '{chapters} που ανήκουν σε {manuscripts}.',
     postsDesc: 'Αυτοτελείς αναρτήσεις και άρθρα.',
     researchDesc: 'Υλικό αναφοράς και σημειώσεις από πηγές.',
     dropToImport: 'Αφήστε τα αρχεία για εισαγωγή',

@@ -33,7 +33,7 @@ export const elReferences: typeof enReferences = {
   search: 'Αναζήτηση αναφορών',
   sort: 'Ταξινόμηση αναφορών',
   sorts: {
-    updated: 'Πρόσφατα ενημερωμένες',
+    updated: 'Πρόσφατη αλλαγή',
     newest: 'Νεότερες',
     title: 'Τίτλος',
   },
