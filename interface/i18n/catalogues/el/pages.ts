@@ -58,7 +58,7 @@ export const elPages: typeof enPages = {
     noWordsToday: 'Δεν γράψατε ακόμη σήμερα. Λίγες γραμμές αρκούν για να κρατήσετε το σερί σας.',
     todayFocusGoal: '{title}: απομένουν {words} λέξεις',
     todayFocusMomentum: 'Κρατήστε τον ρυθμό σας: {title}',
-    todayFocusCreateFirst: 'Δημιουργήστε το πρώτο σας {manuscript} για να αρχίσετε',
+    todayFocusCreateFirst: 'Για να αρχίσετε, δημιουργήστε {manuscript}',
     noManuscriptsYet: 'Δεν υπάρχουν ακόμη {manuscripts}.',
     runStyleAnalysisInsights: 'Κάντε μια ανάλυση ύφους για να δείτε τι κοινό έχουν οι προτάσεις σας.',
     styleProfileActive: 'Το προφίλ ύφους σας είναι ενεργό. Η μέση πρότασή σας έχει {length} λέξεις.',

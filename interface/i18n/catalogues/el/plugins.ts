@@ -62,7 +62,7 @@ export const elPlugins: typeof enPlugins = {
       name: 'Ιστορίες σε συνέχειες',
       description: 'Γράψτε μια ιστορία σε επεισόδια, χωρίς να μπερδεύετε πρόσωπα και γεγονότα.',
       manuscripts: {
-        name: 'Σειρές',
+        name: 'Αναγνώσματα',
         description: 'Γράψτε και βάλτε σε σειρά τα επεισόδια κάθε ιστορίας.',
       },
       characters: {

@@ -43,13 +43,13 @@ export const elTerminology: typeof enTerminology = {
   },
   serial: {
     projectLabel: 'Ιστορία σε συνέχειες',
-    manuscript: 'Σειρά',
-    manuscripts: 'Σειρές',
+    manuscript: 'Ανάγνωσμα',
+    manuscripts: 'Αναγνώσματα',
     chapter: 'Κεφάλαιο',
     chapters: 'Κεφάλαια',
-    newManuscript: 'Νέα σειρά',
+    newManuscript: 'Νέο ανάγνωσμα',
     newChapter: 'Νέο κεφάλαιο',
-    draftRoom: 'Γραφείο σειράς',
+    draftRoom: 'Γραφείο συγγραφής',
   },
   other: {
     projectLabel: 'Συγγραφικό έργο',
