@@ -98,12 +98,13 @@ test('an author writes, formats and illustrates a chapter', async () => {
   await page.locator('[role="dialog"] button:not(:disabled)::-p-text(Insert selected)').click();
   await page.locator('.author-image-frame img').click();
   await page.locator('[aria-label="Caption for this image"]').fill('The quay at night');
+  await page.locator('[aria-label="Image"] button::-p-text(75%)').click();
   await page.waitForFunction(() => !window.__lorewickHasPendingSave?.());
   removeFolder(folder);
 
   const [ebb] = await application.rows(`SELECT content, word_count FROM documents WHERE title = 'Ebb'`);
   expect(ebb?.content).toMatch(
-    /^<p>The lamp was <strong>red<\/strong>\.<\/p><figure data-author-image="".*alt="Harbour".*<figcaption>The quay at night<\/figcaption><\/figure>/,
+    /^<p>The lamp was <strong>red<\/strong>\.<\/p><figure data-author-image="".*data-width-percent="75".*alt="Harbour".*<figcaption>The quay at night<\/figcaption><\/figure>/,
   );
   expect(ebb?.word_count).toBe(4);
 });

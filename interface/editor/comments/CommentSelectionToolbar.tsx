@@ -196,12 +196,21 @@ function placeAbove(
   const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
 
   const above = Math.min(start.top, end.top) - GAP - height;
-  const top = above >= page.top + GAP ? above : Math.max(start.bottom, end.bottom) + GAP;
+  const least = Math.max(
+    page.top + GAP,
+    ...barsOver(view.dom).map((bar) => bar.getBoundingClientRect().bottom),
+  );
+  const top = above >= least ? above : Math.max(start.bottom, end.bottom) + GAP;
   const left = (start.left + end.right - width) / 2;
   const isInSight = end.bottom > page.top && start.top < page.bottom;
   Object.assign(panel.style, {
-    top: `${within(top, page.top + GAP, window.innerHeight - GAP - height)}px`,
+    top: `${within(top, least, window.innerHeight - GAP - height)}px`,
     left: `${within(left, page.left + GAP, page.right - GAP - width)}px`,
     visibility: isInSight || stays ? '' : 'hidden',
   });
 }
+
+/** The toolbars stay over the text while it scrolls: what they offer for the passage must not be covered. */
+const barsOver = (text: Element): Element[] => [
+  ...(text.closest('.editor-column')?.querySelectorAll('[role="toolbar"]') ?? []),
+];
