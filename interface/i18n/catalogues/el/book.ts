@@ -271,8 +271,7 @@ export const elBook: typeof enBook = {
     pageOf: 'Σελίδα {current} από {total}',
     spread: 'Δισέλιδο',
     spreadView: 'Δύο σελίδες δίπλα δίπλα',
-    emptyState:
-      'Κάθε {manuscript} εμφανίζεται εδώ μόλις αποκτήσει {chapters} ή προκαταρκτικές σελίδες.',
+    emptyState: 'Κάθε {manuscript} εμφανίζεται εδώ μόλις αποκτήσει {chapters} ή προκαταρκτικές σελίδες.',
     willUpdateOnPause: 'Η προεπισκόπηση θα ενημερωθεί μόλις σταματήσετε να γράφετε…',
     updating: 'Ενημέρωση προεπισκόπησης…',
   },
