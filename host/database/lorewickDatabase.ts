@@ -99,8 +99,6 @@ export type LorewickDatabase = WorkspaceDatabase &
   Bound<AllOf<Area['coordinated']>> &
   Bound<AllOf<Area['direct']>>;
 
-export const WORKSPACE_DATABASE_OPERATIONS: string[] = AREAS.flatMap((area) => Object.keys(area.coordinated));
-
 class AssembledDatabase extends WorkspaceDatabase {
   constructor(workspacePath: string) {
     super(workspacePath);

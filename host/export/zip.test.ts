@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import JSZip from 'jszip';
 import { afterAll, expect, test } from 'vitest';
-import { buildZipArchive, crc32, writeZipArchive } from './zip';
+import { crc32, writeZipArchive } from './zip';
 
 const folder = await mkdtemp(join(tmpdir(), 'lorewick-'));
 afterAll(() => rm(folder, { recursive: true }));
@@ -27,8 +27,9 @@ test('another program reads the archive back, name for name', async () => {
 
 test('an empty archive is its end record; what does not fit is refused, and the old file stays', async () => {
   expect(crc32(Buffer.from('123456789'))).toBe(0xcbf43926);
-  expect(buildZipArchive([])).toEqual(Buffer.concat([Buffer.from('PK\x05\x06'), Buffer.alloc(18)]));
   const path = join(folder, 'kept.zip');
+  await writeZipArchive(path, []);
+  expect(await readFile(path)).toEqual(Buffer.concat([Buffer.from('PK\x05\x06'), Buffer.alloc(18)]));
   await writeFile(path, 'old');
   const entry = { path: 'a'.repeat(65_536), data: Buffer.alloc(1), compression: 'store' } as const;
   await expect(writeZipArchive(path, [entry])).rejects.toThrow('so long a name');

@@ -78,9 +78,6 @@ function* zipPieces(entries: readonly ZipEntry[]): Generator<Uint8Array> {
   );
 }
 
-export const buildZipArchive = (entries: readonly ZipEntry[]): Buffer =>
-  Buffer.concat([...zipPieces(entries)]);
-
 /** Compresses while it writes, in this thread. */
 export const writeZipArchive = (outputPath: string, entries: readonly ZipEntry[]): Promise<void> =>
   replaceFile(outputPath, (file) => {

@@ -91,11 +91,6 @@ function isTag(tag: unknown): boolean {
   );
 }
 
-export function validatePortableTags(data: PortableData): void {
-  const found = findTagIssue(data);
-  if (found) throw new PortableValidationError(found);
-}
-
 // The scanner compares what the writer wrote: both must sort alike.
 const { compare } = new Intl.Collator('en');
 const names = new WeakMap<PortableData, Map<string, string[]>>();

@@ -6,16 +6,6 @@ type Environment = Record<string, string | undefined>;
 export const isSnapPackage = (platform: string, env: Environment): boolean =>
   platform === 'linux' && Boolean(env.SNAP);
 
-/** Inside a Snap the browser cannot set up a sandbox of its own. */
-export function configureSnapSandbox(
-  platform: string,
-  env: Environment,
-  packaged: boolean,
-  commandLine: string[],
-): void {
-  if (packaged && isSnapPackage(platform, env)) commandLine.push('--no-sandbox');
-}
-
 export interface FirstRunChoice {
   platform: string;
   env: Environment;

@@ -88,11 +88,10 @@ test('nothing may read a workspace before there is a verdict', async () => {
   vi.resetModules();
   const fresh = await import('./state');
   expect(fresh.isLibrarySafetyBlocked()).toBe(true);
-  expect(fresh.assertLibrarySafetyOrThrow).toThrow('blocked startup (unknown)');
   fresh.markLibrarySafetyBlocked(['G3', 'G4']);
-  expect(fresh.assertLibrarySafetyOrThrow).toThrow('blocked startup (G3, G4)');
+  expect(fresh.isLibrarySafetyBlocked()).toBe(true);
   fresh.markLibrarySafetyPassed();
-  expect(fresh.assertLibrarySafetyOrThrow).not.toThrow();
+  expect(fresh.isLibrarySafetyBlocked()).toBe(false);
   fresh.markStartupFailure('no error object');
   expect(fresh.getStartupFailure()).toEqual({ failed: true, error: 'The workspace could not be loaded.' });
 });

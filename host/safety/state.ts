@@ -9,7 +9,6 @@ export interface StartupFailure {
   error: string | null;
 }
 
-export const getLibrarySafetyStatus = () => librarySafetyStatus;
 export const getLibrarySafetyFailedChecks = (): string[] => [...lastFailedChecks];
 export const isLibrarySafetyBlocked = (): boolean => librarySafetyStatus !== 'passed';
 
@@ -21,12 +20,6 @@ export function recordLibrarySafetyVerdict(passed: boolean, failedChecks: readon
 export const markLibrarySafetyPassed = (): void => recordLibrarySafetyVerdict(true, []);
 export const markLibrarySafetyBlocked = (failedChecks: readonly string[]): void =>
   recordLibrarySafetyVerdict(false, failedChecks);
-
-export function assertLibrarySafetyOrThrow(): void {
-  if (!isLibrarySafetyBlocked()) return;
-  const checks = lastFailedChecks.join(', ') || 'unknown';
-  throw new Error(`Library safety gate blocked startup (${checks}). Open Recovery to choose a library.`);
-}
 
 /** The author confirmed that an empty library may be started. */
 export const getAcknowledgeEmptyLibrary = (): boolean => acknowledgeEmptyLibrary;

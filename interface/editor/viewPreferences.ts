@@ -63,13 +63,6 @@ export function writeEditorRailPreferences(preferences: EditorRailPreferences): 
   window.dispatchEvent(new Event(EDITOR_RAIL_PREFERENCES_CHANGED_EVENT));
 }
 
-export function toggleEditorRailPreference(mode: EditorRailMode): EditorRailPreferences {
-  const preferences = readEditorRailPreferences();
-  const changed = { ...preferences, [mode]: !preferences[mode] };
-  writeEditorRailPreferences(changed);
-  return changed;
-}
-
 /** The mode to show: the chosen one while it is offered, else the first that is. */
 export const resolveEditorRailTab = (
   active: EditorRailMode,

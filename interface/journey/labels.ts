@@ -32,9 +32,6 @@ export const formatMilestoneLabel = (
     formatMilestoneLabelParams(labelParams, dateLocale, (rank) => t(`authorJourney.ranks.${rank}`)),
   );
 
-export const formatMilestoneName = (milestone: Labelled, t: Translator, dateLocale: string): string =>
-  formatMilestoneLabel(t, milestone, dateLocale);
-
 /**
  * A stored title may be a milestone's id or, from earlier versions, its label, which several share: then the one that
  * the author reached last is meant.

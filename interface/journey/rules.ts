@@ -121,9 +121,6 @@ export function measureBooks(documents: readonly JourneyDocument[]): BookFigures
   return [...books.values()];
 }
 
-export const getManuscriptWordCount = (manuscriptId: string, documents: readonly JourneyDocument[]): number =>
-  sumWords(documents.filter(({ parentId, type }) => parentId === manuscriptId && BOOK_WORDS.includes(type)));
-
 /** Null while the book isn't finished. */
 export function getManuscriptStatusKey(
   manuscript: Pick<DocumentRecord, 'status' | 'manuscriptStatus'>,
@@ -139,12 +136,6 @@ export function getManuscriptStatusKey(
 
 export const getBookStatusKey = ({ book, words, completedChapters, chapters }: BookFigures) =>
   getManuscriptStatusKey(book, words, completedChapters, chapters);
-
-export const countManuscriptsFinished = (documents: readonly JourneyDocument[]): number =>
-  measureBooks(documents).filter(getBookStatusKey).length;
-
-export const getMaxManuscriptWords = (documents: readonly JourneyDocument[]): number =>
-  measureBooks(documents).reduce((most, { words }) => Math.max(most, words), 0);
 
 /** Parts with a chapter directly in them that has words. */
 export function countPartsCompleted(documents: readonly JourneyDocument[]): number {

@@ -24,15 +24,12 @@ export function formatSeasonLabel(seasonId: string, t: Translator): string {
 }
 
 const BADGES = [
-  { from: 8000, tier: 'gold', key: 'seasonGoldQuill' },
-  { from: 4000, tier: 'silver', key: 'seasonSilverQuill' },
-  { from: 1500, tier: 'bronze', key: 'seasonBronzeQuill' },
-  { from: Number.NEGATIVE_INFINITY, tier: 'none', key: 'seasonStarter' },
+  { from: 8000, key: 'seasonGoldQuill' },
+  { from: 4000, key: 'seasonSilverQuill' },
+  { from: 1500, key: 'seasonBronzeQuill' },
+  { from: Number.NEGATIVE_INFINITY, key: 'seasonStarter' },
 ] as const;
-type Badge = (typeof BADGES)[number];
 
-const badgeFor = (seasonXp: number): Badge => BADGES.find(({ from }) => seasonXp >= from) ?? BADGES[3];
-
-export const getSeasonBadgeTier = (seasonXp: number): Badge['tier'] => badgeFor(seasonXp).tier;
 /** Under "authorJourney.season". */
-export const getSeasonBadgeKey = (seasonXp: number): Badge['key'] => badgeFor(seasonXp).key;
+export const getSeasonBadgeKey = (seasonXp: number): (typeof BADGES)[number]['key'] =>
+  (BADGES.find(({ from }) => seasonXp >= from) ?? BADGES[3]).key;

@@ -2,7 +2,6 @@ import { getPackDefaultFeatureIds, normalizeEnabledPluginIds } from './rules';
 import {
   extensionPlugins,
   getStandaloneById,
-  getWorkspaceFeatureByNavKey,
   pluginPacks,
   resolveFeatureIdFromPluginId,
   standalonePlugins,
@@ -74,11 +73,6 @@ export function buildEnabledPluginIdsFromSelection(selectedPackAndToolIds: reado
 export const isWorkspaceFeatureEnabled = (featureId: string, ids: readonly string[]): boolean =>
   normalizeEnabledPluginIds(ids).includes(featureId);
 
-export function isNavFeatureEnabled(navKey: string, ids: readonly string[]): boolean {
-  const feature = getWorkspaceFeatureByNavKey(navKey);
-  return feature !== undefined && isWorkspaceFeatureEnabled(feature.id, ids);
-}
-
 export function getEnabledWorkspaceFeatures(ids: readonly string[]): WorkspaceFeature[] {
   const enabled = new Set(normalizeEnabledPluginIds(ids));
   return workspaceFeatures.filter((feature) => enabled.has(feature.id));
@@ -109,9 +103,6 @@ export const canUseStandalonePlugin = (pluginId: string, ids: readonly string[])
 
 export const isExtensionPluginEnabled = (pluginId: string, ids: readonly string[]): boolean =>
   ids.includes(pluginId);
-
-export const isStyleAnalyzerEnabled = (ids: readonly string[]): boolean =>
-  isExtensionPluginEnabled('style-analyzer', ids);
 
 /** What kind of project the workspace is set up for; "other" when it mixes kinds of writing. */
 export function getActiveWorkflowMode(ids: readonly string[]): WorkflowMode {

@@ -452,9 +452,6 @@ export const getWorkspaceFeatureIds = (): string[] => workspaceFeatures.map((fea
 export const getDefaultWorkspaceFeatureIds = (): string[] =>
   workspaceFeatures.filter((feature) => feature.defaultEnabled).map((feature) => feature.id);
 
-export const resolveLegacyPluginIdsForFeature = (featureId: string): readonly string[] =>
-  featureById.get(featureId)?.legacyPluginIds ?? [];
-
 /** The feature that an id stands for: itself, or the one that took over a pack's sub-feature. */
 export const resolveFeatureIdFromPluginId = (pluginId: string): string | undefined =>
   pluginId.startsWith('feature:') ? featureById.get(pluginId)?.id : legacyToFeatureId.get(pluginId);

@@ -4,9 +4,9 @@ import { getMirroredPrintPadding, toRomanNumeral } from './folios';
 import { applyLivePreviewContent, resolvePreviewBook } from './previewBook';
 import {
   applyParagraphClasses,
-  buildPrintExportBodyHtml,
   buildPrintUnits,
   type PrintUnitOptions,
+  printExportSections,
   renderPrintUnitHtml,
 } from './printUnits';
 
@@ -180,14 +180,14 @@ test('an exported book sets every paragraph but a scene break in its style', () 
 
 test('an exported book links its contents and keeps the back of the title page empty', () => {
   const withChapter = resolve([book(), ...inBook(chapter('Tom & "Ann"'))]);
-  expect(buildPrintExportBodyHtml(withChapter, { includeToc: true }).split('\n').slice(-2)).toEqual([
+  expect([...printExportSections(withChapter, { includeToc: true })].slice(-2)).toEqual([
     '<section id="publication-3" class="print-unit print-unit--toc print-break-before"><div class="print-toc">' +
       '<h2 class="print-section-heading">Contents</h2><div class="print-toc-row">' +
       '<a class="print-toc-title" href="#publication-4">Tom &amp; &quot;Ann&quot;</a></div></div></section>',
     '<section id="publication-4" class="print-unit print-unit--chapter print-break-before print-break-before--recto">' +
       '<h2 class="print-chapter-opener">Tom &amp; &quot;Ann&quot;</h2><p class="preview-paragraph-spaced">x</p></section>',
   ]);
-  expect(buildPrintExportBodyHtml(resolve([book()]), {})).toContain(
+  expect([...printExportSections(resolve([book()]), {})].join()).toContain(
     '<section id="publication-3" class="print-unit print-unit--prose print-break-before"><p',
   );
 });

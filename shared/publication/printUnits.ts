@@ -249,9 +249,6 @@ export function* printExportSections(
   }
 }
 
-export const buildPrintExportBodyHtml = (...request: Parameters<typeof printExportSections>): string =>
-  [...printExportSections(...request)].join('\n');
-
 /** A table of contents whose rows are links. */
 export function buildStaticExportTocHtml(
   units: readonly PrintUnit[],

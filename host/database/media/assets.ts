@@ -12,8 +12,6 @@ const MIME_TYPES: ReadonlyMap<string, string> = new Map([
   ['.webp', 'image/webp'],
 ]);
 
-export const IMAGE_EXTENSIONS = [...MIME_TYPES.keys()];
-
 /** The media type of a file by its name; null for what is no image. */
 export const imageType = (filePath: string): string | null =>
   MIME_TYPES.get(extname(filePath).toLowerCase()) ?? null;

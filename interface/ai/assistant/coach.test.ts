@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { createTranslator } from '../../i18n';
-import type { AuthorJourney, JourneyMission } from '../../journey';
+import type { AuthorJourney } from '../../journey/context';
+import type { JourneyMission } from '../../journey/missions';
 import { type CoachFigures, suggestNext, summarizeJourney, summarizeStats } from './coach';
 
 const t = createTranslator('en');

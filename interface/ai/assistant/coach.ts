@@ -1,12 +1,10 @@
 /** What the coach beside the statistics knows of the author: a summary for its prompts, and a brief to read. */
 import type { Translator } from '../../i18n';
-import {
-  type AuthorJourney,
-  formatMilestoneLabel,
-  formatWritingDuration,
-  type JourneyMission,
-  MILESTONE_CATALOG,
-} from '../../journey';
+import { MILESTONE_CATALOG } from '../../journey/catalogue';
+import type { AuthorJourney } from '../../journey/context';
+import { formatWritingDuration } from '../../journey/dates';
+import { formatMilestoneLabel } from '../../journey/labels';
+import type { JourneyMission } from '../../journey/missions';
 import type { WritingAnalytics } from '../../journey/stats';
 import { grouped } from '../contextBlocks';
 

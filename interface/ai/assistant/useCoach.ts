@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useLocale } from '../../i18n';
-import { useAuthorJourneyOptional, useWorkspaceKey } from '../../journey';
+import { useAuthorJourneyOptional, useWorkspaceKey } from '../../journey/context';
 import { computeWritingAnalytics, computeWritingScore } from '../../journey/stats';
 import { readStatsJourneyTab, STATS_JOURNEY_TAB_CHANGED_EVENT } from '../../journey/statsTab';
 import type { StatsJourneyPromptContext } from '../taskPrompts';

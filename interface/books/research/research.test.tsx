@@ -6,7 +6,7 @@ import { newDocument } from '../../shell/standIn/sample';
 import { createStandIn, createStandInState } from '../../shell/standIn/standIn';
 import { button, click, drawPage, enter, field } from '../../testPage';
 import { DocumentsTab, formatRelativeDate } from './DocumentsTab';
-import { filterResearch, researchBooks } from './researchFilters';
+import { filterResearch, researchBookFinder } from './researchFilters';
 
 const make = (id: string, type: DocumentRecord['type'], more: Partial<DocumentRecord> = {}) =>
   newDocument({ id, type, title: id, projectId: 'p', ...more });
@@ -26,7 +26,8 @@ const documents = [make('Neap', 'manuscript'), make('Ebb', 'manuscript'), bells,
 const links = [link('Neap', 'Bells'), link('Rope', 'Neap', { projectId: 'other' })];
 
 test('research belongs to the book that holds it and to those it is linked to', () => {
-  const titles = (document: DocumentRecord) => researchBooks(document, documents, links).map(({ id }) => id);
+  const booksOf = researchBookFinder(documents, links);
+  const titles = (document: DocumentRecord) => booksOf(document).map(({ id }) => id);
   expect([bells, rope].map(titles)).toEqual([['Neap', 'Ebb'], []]);
 });
 

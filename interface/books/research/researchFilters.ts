@@ -26,9 +26,6 @@ export function researchBookFinder(documents: Documents, links: Links) {
   };
 }
 
-export const researchBooks = (document: DocumentRecord, documents: Documents, links: Links) =>
-  researchBookFinder(documents, links)(document);
-
 /** Records never change in place, so each is made ready for searching once and not for every letter typed. */
 const searchTexts = new WeakMap<DocumentRecord, string>();
 

@@ -7,8 +7,6 @@ import {
 import type { DocumentRecord } from '../../../shared/records';
 
 export {
-  BACK_MATTER_KINDS,
-  type BookMatterRegion,
   COPYRIGHT_KINDS,
   isBackMatterSectionKind,
   isCopyrightSectionKind,

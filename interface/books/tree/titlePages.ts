@@ -4,8 +4,6 @@ import type { DocumentRecord } from '../../../shared/records';
 export {
   isCustomTitlePageContent,
   isCustomTitlePageDocument,
-  isEmptyTitlePageDocument,
-  isTitlePageSection,
   listCustomTitlePageDocuments,
   listTitlePageDocuments,
 } from '../../../shared/publication/bookMatter';

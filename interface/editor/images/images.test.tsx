@@ -8,7 +8,7 @@ import { editorWith } from '../document/testEditor';
 import { serializeRichTextHtml } from '../document/writeHtml';
 import { ImageSelectionToolbar } from './ImageSelectionToolbar';
 import { loadImageDataUrl } from './imageDataUrls';
-import { applyCachedAuthorImagesInHtml, resolveAuthorImagesInHtml } from './previewImages';
+import { applyCachedAuthorImagesInHtml } from './previewImages';
 
 const media = { get: vi.fn(), readImageDataUrl: vi.fn() };
 beforeEach(() => {
@@ -34,7 +34,7 @@ test('a preview shows images at once by their address, and from the cache when t
     '<p><img src="data:x" data-file-path=""></p><figure data-author-image="" data-file-path="/a &amp; b.png"><img src="old"></figure>';
   const source = (shown: string) => /<figure.*<img src="([^"]*)"/.exec(shown)?.[1];
   expect(source(applyCachedAuthorImagesInHtml(html))).toBe('lorewick-media://asset/%2Fa%20%26%20b.png');
-  expect(source(await resolveAuthorImagesInHtml(html))).toBe('data:image/png,/a &amp; b.png');
+  await loadImageDataUrl('/a & b.png');
   expect(source(applyCachedAuthorImagesInHtml(html))).toBe('data:image/png,/a &amp; b.png');
   expect(applyCachedAuthorImagesInHtml(html)).toContain('<img src="data:x"');
   expect(applyCachedAuthorImagesInHtml('<img src=a>')).toBe('<img src=a>');

@@ -3,7 +3,7 @@ import {
   parseAuthorMediaFilePath,
   toAuthorMediaUrl,
 } from '../../../shared/text/authorImage';
-import { loadImageDataUrl, peekCachedImageDataUrl } from './imageDataUrls';
+import { peekCachedImageDataUrl } from './imageDataUrls';
 
 interface PreviewImage {
   image: HTMLImageElement;
@@ -26,27 +26,12 @@ function findImages(html: string): { body: HTMLElement; images: PreviewImage[] }
   return { body, images };
 }
 
-/** The last step of every preview: figures in the one form that exports show. */
-export const finalizeAuthorImagePreviewHtml = normalizeAuthorImageBlocksInHtml;
-
-/** Shows what is known at once; other images come through their media address. */
+/** Shows what is known at once; other images come through their media address. Figures get the form of exports. */
 export function applyCachedAuthorImagesInHtml(html: string): string {
   const found = findImages(html);
   if (!found) return html;
   for (const { image, path } of found.images) {
     image.setAttribute('src', peekCachedImageDataUrl(path) ?? toAuthorMediaUrl(path));
   }
-  return finalizeAuthorImagePreviewHtml(found.body.innerHTML);
-}
-
-export async function resolveAuthorImagesInHtml(html: string): Promise<string> {
-  const found = findImages(html);
-  if (!found) return html;
-  await Promise.all(
-    found.images.map(async ({ image, path }) => {
-      const dataUrl = await loadImageDataUrl(path);
-      if (dataUrl) image.setAttribute('src', dataUrl);
-    }),
-  );
-  return finalizeAuthorImagePreviewHtml(found.body.innerHTML);
+  return normalizeAuthorImageBlocksInHtml(found.body.innerHTML);
 }

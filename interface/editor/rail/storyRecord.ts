@@ -10,6 +10,7 @@ import {
   characterLinkTarget,
   isCharacterConnectionTargetInScope,
 } from '../../../shared/storybible/connectionScopes';
+import { linkedDocumentIds } from '../../storybible/links/linkedDocuments';
 import { type StoryEntityType, type StoryRecords, storyKinds } from '../../storybible/links/storyKinds';
 
 type StoryRecord = {
@@ -89,12 +90,7 @@ export function linkedDocuments(
   if (!manuscriptId) return [];
   const inBook = getBookStoryDocumentIds(projectId, manuscriptId, documents);
   const find = documentIndex(documents);
-  const ids = new Set<string>();
-  for (const { sourceType, sourceId, targetType, targetId } of links) {
-    if (sourceType === type && sourceId === record.id && targetType === 'document') ids.add(targetId);
-    if (targetType === type && targetId === record.id && sourceType === 'document') ids.add(sourceId);
-  }
-  return [...ids]
+  return [...linkedDocumentIds(links, type, record.id)]
     .filter((id) => inBook.has(id))
     .flatMap((id) => find(id) ?? [])
     .slice(0, MOST_DOCUMENTS);

@@ -5,7 +5,6 @@ import { createRichTextExtensions } from './createRichTextExtensions';
 import { DropCap } from './dropCap';
 import { EntityMentionMark } from './entityMention';
 
-export const navigableDocumentTypes: ReadonlySet<DocumentType> = new Set(['chapter', 'article', 'scene']);
 export const commentDocumentTypes: ReadonlySet<DocumentType> = new Set(['chapter', 'scene', 'article']);
 export const dropCapDocumentTypes: ReadonlySet<DocumentType> = new Set([
   'chapter',

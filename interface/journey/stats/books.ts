@@ -33,8 +33,6 @@ export const getBookScenes = (documents: Documents): DocumentRecord[] =>
 export const sumWords = (documents: readonly Pick<DocumentRecord, 'wordCount'>[]): number =>
   documents.reduce((sum, { wordCount }) => sum + wordCount, 0);
 
-export const getBookWordTotal = (documents: Documents): number => sumWords(getBookChapters(documents));
-
 /** A manuscript has the words of its chapters, whatever was stored with itself. */
 export const getDocumentWordCount = (document: DocumentRecord, documents: Documents): number =>
   document.type === 'manuscript' ? sumWords(flattenBookChapters(document.id, documents)) : document.wordCount;

@@ -64,5 +64,5 @@ export function getThemeUnlockHint(
   return AMOUNTS[mode] ? t(AMOUNTS[mode].how) : '';
 }
 
-export const getThemeUnlockToastKey = (mode: string): string | null =>
-  isUnlockableTheme(mode) ? `themes.${mode}UnlockedToast` : null;
+export const getThemeUnlockToastKey = (mode: unknown): string | null =>
+  typeof mode === 'string' && isUnlockableTheme(mode) ? `themes.${mode}UnlockedToast` : null;

@@ -1,6 +1,5 @@
 import { useId } from 'react';
 import { useTranslation } from '../../i18n';
-import { shouldShowAnalyticsPrompt } from '../../shell/small/updatePrompt';
 import type { DialogProperties } from '../../shell/views';
 import { Button } from '../../ui';
 import styles from './AnalyticsConsentPrompt.module.css';
@@ -11,7 +10,7 @@ export function AnalyticsConsentPrompt({ eligible, onPrivacy }: DialogProperties
   const t = useTranslation();
   const id = useId();
   const { consent, isSaving, change } = useAnalyticsConsent(eligible);
-  if (!shouldShowAnalyticsPrompt(eligible, consent)) return null;
+  if (!eligible || !consent || consent.choiceShown) return null;
   return (
     <section aria-labelledby={id} className={styles.card}>
       <h2 id={id}>{t('settings.analytics.title')}</h2>

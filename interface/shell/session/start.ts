@@ -1,4 +1,5 @@
 import { rememberWritingDestination } from '../../books/home/writingDestination';
+import { getThemeUnlockToastKey } from '../../journey/themes/texts';
 import { changeSection, openTagFromEvent } from '../navigation/moves';
 import { leaveRewrite } from './aiEdits';
 import type { SessionContext } from './context';
@@ -94,7 +95,6 @@ const reactions: { fields: (keyof SessionState)[]; react(ctx: SessionContext, st
 
 /** Only the themes that are earned have such a text. */
 function announceTheme({ t, showToast }: SessionContext, theme: unknown): void {
-  const key = `themes.${theme}UnlockedToast`;
-  const text = t(key);
-  if (text !== key) showToast(text, 'success');
+  const key = getThemeUnlockToastKey(theme);
+  if (key) showToast(t(key), 'success');
 }

@@ -3,8 +3,6 @@ export const MENU_GAP = 6;
 export const SUBMENU_GAP = 4;
 export const SUBMENU_WIDTH = 208;
 export const VIEWPORT_MARGIN = 8;
-export const SUBMENU_ITEM_HEIGHT = 36;
-export const SUBMENU_PADDING = 10;
 export const MAIN_MENU_ITEM_HEIGHT = 36;
 export const MAIN_MENU_EXTRA = 18;
 
@@ -13,9 +11,6 @@ type VerticalStyle = { top: number } | { bottom: number };
 
 /** What the main menu is taken for until it has been measured. */
 export const estimateMainMenuHeight = (): number => 6 * MAIN_MENU_ITEM_HEIGHT + MAIN_MENU_EXTRA;
-
-export const estimateSubmenuHeight = (itemCount: number): number =>
-  itemCount * SUBMENU_ITEM_HEIGHT + SUBMENU_PADDING;
 
 /** In a window too narrow for both margins, the left one holds. */
 export const clampHorizontal = (left: number, width: number): number =>
@@ -59,8 +54,5 @@ export function getSubmenuVerticalStyle(anchor: Rectangle, height: number): Vert
 
 export const getSubmenuStyle = (anchor: Rectangle, submenuHeight: number) => ({
   ...getSubmenuHorizontalStyle(anchor),
-  ...getSubmenuVerticalStyle(anchor, submenuHeight > 0 ? submenuHeight : estimateSubmenuHeight(1)),
+  ...getSubmenuVerticalStyle(anchor, submenuHeight),
 });
-
-export const getSubmenuStyleForItemCount = (anchor: Rectangle, itemCount: number, measuredHeight = 0) =>
-  getSubmenuStyle(anchor, measuredHeight > 0 ? measuredHeight : estimateSubmenuHeight(itemCount));

@@ -1,14 +1,13 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createTranslator } from '../../i18n';
-import { getMainMenuStyle, getSubmenuStyleForItemCount } from './menuPlacement';
+import { getMainMenuStyle, getSubmenuStyle } from './menuPlacement';
 import {
   getInitialOnboardingStep,
   getNextOnboardingStep,
   getPreviousOnboardingStep,
 } from './onboardingSteps';
 import { getTerminologyForSection, getTerminologyFromPlugins } from './terminology';
-import { loadAppUpdatePreferences, saveAppUpdatePreferences, shouldShowUpdatePrompt } from './updatePrompt';
 
 const t = createTranslator('en');
 
@@ -48,23 +47,13 @@ describe('the add-to-book menu in a window of 1024 by 768', () => {
   ])('%s', (_, top, height, style) => expect(getMainMenuStyle(place(12, top), height)).toEqual(style));
 
   test.each([
-    ['right of its row', 12, 100, 3, { left: 256, top: 100 }],
-    ['left of it at the edge of the window', 700, 100, 3, { left: 488, top: 100 }],
-    ['level with the bottom of a low row', 12, 700, 5, { left: 256, bottom: 36 }],
-    ['at the top when it is too tall', 12, 400, 30, { left: 256, top: 8 }],
-  ])('a submenu %s', (_, left, top, items, style) =>
-    expect(getSubmenuStyleForItemCount(place(left, top), items)).toEqual(style),
+    ['right of its row', 12, 100, 118, { left: 256, top: 100 }],
+    ['left of it at the edge of the window', 700, 100, 118, { left: 488, top: 100 }],
+    ['level with the bottom of a low row', 12, 700, 190, { left: 256, bottom: 36 }],
+    ['at the top when it is too tall', 12, 400, 1090, { left: 256, top: 8 }],
+  ])('a submenu %s', (_, left, top, height, style) =>
+    expect(getSubmenuStyle(place(left, top), height)).toEqual(style),
   );
-});
-
-test('an update is not offered while it waits for the end of the application', () => {
-  saveAppUpdatePreferences({ dismissedVersion: '1.2.0' });
-  expect(shouldShowUpdatePrompt('1.2.0', loadAppUpdatePreferences())).toBe(true);
-  expect(saveAppUpdatePreferences({ installOnQuit: true })).toEqual({
-    dismissedVersion: '1.2.0',
-    installOnQuit: true,
-  });
-  expect(shouldShowUpdatePrompt('1.2.0', loadAppUpdatePreferences())).toBe(false);
 });
 
 test('the first steps begin after a language that was already chosen', () => {

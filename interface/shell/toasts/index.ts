@@ -1,3 +1,3 @@
 export { confirmDestructiveAction } from './confirm';
-export type { ToastTone } from './queue';
+export type {} from './queue';
 export { type ToastContextValue, ToastProvider, useToast } from './ToastProvider';

@@ -3,10 +3,10 @@ import { htmlToText } from '../../../shared/text/htmlToText';
 
 type Text = Pick<DocumentRecord, 'id' | 'content'>;
 
-/** Each document's text, worked out once for each version of its content. */
-const plainTextCache = new Map<string, { content: string; text: string; lowerCase: string }>();
+/** Each document's text in lower case, worked out once for each version of its content. */
+const plainTextCache = new Map<string, { content: string; lowerCase: string }>();
 
-const NO_TEXT = { content: '', text: '', lowerCase: '' };
+const NO_TEXT = { content: '', lowerCase: '' };
 
 function readText({ id, content }: Text) {
   if (content === '') return NO_TEXT;
@@ -16,13 +16,10 @@ function readText({ id, content }: Text) {
     held.content = content;
     return held;
   }
-  const text = htmlToText(content);
-  const entry = { content, text, lowerCase: text.toLowerCase() };
+  const entry = { content, lowerCase: htmlToText(content).toLowerCase() };
   plainTextCache.set(id, entry);
   return entry;
 }
-
-export const getDocumentPlainText = (document: Text): string => readText(document).text;
 
 /** `query` is in lower case already. */
 export const bodyIncludes = (document: Text, query: string): boolean =>

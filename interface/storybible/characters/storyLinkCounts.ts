@@ -1,20 +1,6 @@
 import { getManuscriptDocumentIds } from '../../../shared/books/bookStory';
 import type { CharacterRecord, DocumentRecord, LinkRecord } from '../../../shared/records';
-
-/** The documents that each character is linked with, from one pass over the links. */
-function linkedDocuments(links: readonly LinkRecord[]): Map<string, Set<string>> {
-  const documents = new Map<string, Set<string>>();
-  const add = (characterId: string, documentId: string) => {
-    const known = documents.get(characterId);
-    if (known) known.add(documentId);
-    else documents.set(characterId, new Set([documentId]));
-  };
-  for (const { sourceType, sourceId, targetType, targetId } of links) {
-    if (sourceType === 'document' && targetType === 'character') add(targetId, sourceId);
-    if (sourceType === 'character' && targetType === 'document') add(sourceId, targetId);
-  }
-  return documents;
-}
+import { linkedDocumentsByEntity } from '../links/linkedDocuments';
 
 /** How many documents of its book each character is linked with; of all books, when it belongs to none. */
 export function countStoryLinks(
@@ -22,7 +8,7 @@ export function countStoryLinks(
   links: readonly LinkRecord[],
   documents: readonly DocumentRecord[],
 ): Map<string, number> {
-  const linked = linkedDocuments(links);
+  const linked = linkedDocumentsByEntity(links, 'character');
   const books = new Map<string, Set<string>>();
   const documentsOf = (bookId: string): Set<string> => {
     const known = books.get(bookId) ?? new Set(getManuscriptDocumentIds(bookId, documents));

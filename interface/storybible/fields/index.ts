@@ -1,9 +1,9 @@
 /**
  * What the screens of the story bible are made of. Lists of roles and states: `CHARACTER_ROLES`,
- * `CHARACTER_STORY_STATUSES`, `PLACE_STATUSES` of shared/records; colours: shared/storyBibleColors.
+ * `CHARACTER_STORY_STATUSES`, `PLACE_STATUSES` of shared/records; colours: shared/storybible/storyBibleColors.
  */
 
-/** Selects: a role or a state, the book of a record, a record that another one points to. */
+/** Selects: a role or a state, the book of a record. */
 export { BookSelect } from './BookSelect';
 /** Part of a profile in edit mode: name, role, portrait and so on, or with `pointers` home and appearances. */
 export {
@@ -15,14 +15,12 @@ export { ColorSwatches } from './ColorSwatches';
 /** The project's own fields and where their definitions are kept. */
 export {
   type CustomFieldDef,
-  MAX_FIELDS,
   readStoryBibleCustomFieldDefinitions,
   saveStoryBibleCustomFieldDefinitions,
 } from './customFieldStore';
 export { CharacterExtendedFieldsSection, LocationExtendedFieldsSection } from './ExtendedFieldsSection';
-/** Catalogue keys of a field's label and placeholder, by the record's field name. */
-export { storyBibleFieldLabel, storyBibleFieldPlaceholder } from './fieldTexts';
-export { PointerSelect } from './PointerSelect';
+/** The catalogue key of a field's label, by the record's field name. */
+export { storyBibleFieldLabel } from './fieldTexts';
 export { StatusSelect } from './StatusSelect';
 /** A group of fields under a heading that folds. */
 export { StoryBibleCollapsibleSection } from './StoryBibleCollapsibleSection';
@@ -30,6 +28,6 @@ export { StoryBibleCustomFieldsSection } from './StoryBibleCustomFieldsSection';
 /** The picture of a record, or the first letters of its name on its colour. */
 export { StoryBibleEntityAvatar } from './StoryBibleEntityAvatar';
 /** The same as a button that changes the picture, and its dialog. */
-export { StoryBibleMediaLibraryModal, StoryBiblePortraitPicker } from './StoryBiblePortraitPicker';
-/** `compareTexts` sorts names and titles as the author's language does; `manuscriptDocuments` can be appearances. */
-export { byName, byTitle, compareTexts, manuscriptDocuments } from './sorting';
+export { StoryBiblePortraitPicker } from './StoryBiblePortraitPicker';
+/** Names and titles in the order of the author's language. */
+export { byName, byTitle, compareTexts } from './sorting';

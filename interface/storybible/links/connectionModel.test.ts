@@ -5,11 +5,7 @@ import {
   connectionDocumentTargets,
   getCharacterConnections,
 } from './connectionModel';
-import {
-  countLinkedDocuments,
-  countLinkedDocumentsForEntity,
-  getLinkedDocumentsForEntity,
-} from './linkedDocuments';
+import { getLinkedDocumentsForEntity, linkedDocumentsByEntity } from './linkedDocuments';
 
 const document = (id: string, type: DocumentRecord['type'], parentId: string | null = null) =>
   ({ id, type, parentId, projectId: 'p', title: `The ${id}`, wordCount: 0 }) as DocumentRecord;
@@ -117,6 +113,6 @@ test('the texts that a record appears in', () => {
   );
   const appearances = getLinkedDocumentsForEntity(ends, 'character', 'ysa', documents);
   expect(appearances.map(({ id }) => id)).toEqual(['chapter', 'foreign']);
-  expect(countLinkedDocumentsForEntity(ends, 'character', 'ysa')).toBe(4);
-  expect(countLinkedDocuments(ends, 'character')).toEqual(new Map([['ysa', 4]]));
+  const all = new Set(['foreign', 'chapter', 'note', 'gone']);
+  expect(linkedDocumentsByEntity(ends, 'character')).toEqual(new Map([['ysa', all]]));
 });

@@ -6,7 +6,8 @@ export type LinkedDocumentSummary = Pick<DocumentRecord, 'id' | 'title' | 'type'
 
 type LinkEnds = Pick<LinkRecord, 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
 
-function linkedDocumentIds(links: readonly LinkEnds[], type: LinkEntityType, id: string): Set<string> {
+/** The documents that the record is linked to, in the order of the links. */
+export function linkedDocumentIds(links: readonly LinkEnds[], type: LinkEntityType, id: string): Set<string> {
   const ids = new Set<string>();
   for (const { sourceType, sourceId, targetType, targetId } of links) {
     if (sourceType === type && sourceId === id && targetType === 'document') ids.add(targetId);
@@ -32,18 +33,11 @@ export function getLinkedDocumentsForEntity(
     .sort(byTitle);
 }
 
-/** Documents of every type, each once. For many records of one list use `countLinkedDocuments`. */
-export const countLinkedDocumentsForEntity = (
+/** The documents of every record of one type, by its id: one pass over the links instead of one for each record. */
+export function linkedDocumentsByEntity(
   links: readonly LinkEnds[],
   entityType: LinkEntityType,
-  entityId: string,
-): number => linkedDocumentIds(links, entityType, entityId).size;
-
-/** The same for all records of one type at once, by id: one pass over the links instead of one for each record. */
-export function countLinkedDocuments(
-  links: readonly LinkEnds[],
-  entityType: LinkEntityType,
-): Map<string, number> {
+): Map<string, Set<string>> {
   const linked = new Map<string, Set<string>>();
   const add = (id: string, documentId: string) =>
     linked.set(id, (linked.get(id) ?? new Set()).add(documentId));
@@ -51,5 +45,5 @@ export function countLinkedDocuments(
     if (sourceType === entityType && targetType === 'document') add(sourceId, targetId);
     if (targetType === entityType && sourceType === 'document') add(targetId, sourceId);
   }
-  return new Map([...linked].map(([id, documents]) => [id, documents.size]));
+  return linked;
 }

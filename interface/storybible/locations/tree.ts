@@ -158,24 +158,6 @@ export const getLocationBreadcrumb = (location: LocationRecord, locations: Locat
     .map(({ name }) => name)
     .join(' › ');
 
-/** Whether a place may be offered as parent; its own chain of parents is for the hierarchy module to judge. */
-export function canUseLocationAsParent(
-  locationId: string | null,
-  candidateId: string,
-  manuscriptId: string | null,
-  locations: Locations,
-): boolean {
-  const candidate = locationIndex(locations).get(candidateId);
-  return candidate !== undefined && candidate.manuscriptId === manuscriptId && candidateId !== locationId;
-}
-
-export const getLocationParentCandidates = (
-  locationId: string | null,
-  manuscriptId: string | null,
-  locations: Locations,
-): LocationRecord[] =>
-  locations.filter(({ id }) => canUseLocationAsParent(locationId, id, manuscriptId, locations)).sort(byName);
-
 export const getLocationAliases = (location: LocationRecord): string[] =>
   aliasesText(location)
     .split(',')
