@@ -172,7 +172,7 @@ export const elAi: typeof enAi = {
     styleAnalysis: 'Ανάλυση ύφους',
   },
   rightSidebar: {
-    modes: 'Όψεις',
+    modes: 'Όψη',
     assistant: 'Βοηθός',
     writingAnalysis: 'Έλεγχος',
     stats: 'Στατιστικά',
