@@ -36,6 +36,7 @@ test('a name typed after "@" becomes a mention that is linked and opens its reco
   await page.locator('[role="dialog"] button::-p-text(Create)').click();
   await page.waitForSelector('.entity-mention--character');
   await page.keyboard.type('aboard');
+  await page.waitForSelector('section li ::-p-text(Jonas)'); // among the connections under the text
 
   await page.locator('.entity-mention--character').click();
   await page.waitForSelector('aside ::-p-text(Open full page)');

@@ -39,7 +39,7 @@ export function EditorMentions({ editor, text, document, panel: { documents } }:
     manuscriptId: bookId,
     items,
     documents,
-    onEntitiesChanged: loaded.load,
+    onEntitiesChanged: loaded.mention,
     onMentionError(message) {
       const known = { [ADD_FAILED]: 'addFailed', [CREATE_FAILED]: 'createFailed' }[message];
       showToast(known ? t(`editor.entityPicker.mentionErrors.${known}`) : message, 'error');

@@ -8,10 +8,11 @@ interface Lists {
 }
 
 const NONE: Lists = { characters: [], locations: [], timelineEvents: [] };
+const START = { ...NONE, mentioned: 0 };
 
 /** The records of a project that a text can mention. */
 class MentionRecords {
-  readonly store = createStore(NONE);
+  readonly store = createStore(START);
   private projectId: string | null = null;
 
   show(projectId: string): void {
@@ -20,6 +21,12 @@ class MentionRecords {
     this.store.setState(NONE);
     this.load();
   }
+
+  /** A mention was written: its record is linked with the document now, and may be new. */
+  mention = (): void => {
+    this.store.setState(({ mentioned }) => ({ mentioned: mentioned + 1 }));
+    this.load();
+  };
 
   /** A list that cannot be read stays as it was. */
   load = (): void => {

@@ -1,17 +1,23 @@
+import { mentionRecordsOf } from '../../editor/mentions/mentionRecords';
 import type { ToolProperties } from '../../editor/panel/tools';
+import { useStore } from '../../shell/session/observable';
 import { LinksPanel } from './LinksPanel';
 import styles from './links.module.css';
 
 /** Under a document's text: what it is linked with. */
-export const DocumentLinks = ({ document, panel }: ToolProperties) => (
-  <div className={styles.underText}>
-    <LinksPanel
-      compact
-      workspaceProjectId={document.projectId}
-      entityType="document"
-      entityId={document.id}
-      documents={panel.documents}
-      onNavigate={panel.onLinkNavigate}
-    />
-  </div>
-);
+export function DocumentLinks({ document, panel, text }: ToolProperties) {
+  const mentioned = useStore(mentionRecordsOf(text).store, (records) => records.mentioned);
+  return (
+    <div className={styles.underText}>
+      <LinksPanel
+        compact
+        workspaceProjectId={document.projectId}
+        entityType="document"
+        entityId={document.id}
+        documents={panel.documents}
+        occasion={`${mentioned}`}
+        onNavigate={panel.onLinkNavigate}
+      />
+    </div>
+  );
+}

@@ -32,8 +32,10 @@ export function LinksPanel(panel: LinksPanelProps) {
   const { workspaceProjectId, entityType, entityId, scopeManuscriptId, creationOnly } = panel;
   const t = useTranslation();
   const source = JSON.stringify([workspaceProjectId, entityType, entityId]);
-  const loaded = useLoaded(creationOnly ? null : source, () =>
-    window.lorewick.links.list({ projectId: workspaceProjectId, entityType, entityId }),
+  const loaded = useLoaded(
+    creationOnly ? null : source,
+    () => window.lorewick.links.list({ projectId: workspaceProjectId, entityType, entityId }),
+    panel.occasion,
   );
   const links = loaded.value ?? NO_LINKS;
   const [formFor, setFormFor] = useState(creationOnly ? source : null);

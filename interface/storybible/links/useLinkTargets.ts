@@ -12,6 +12,8 @@ export interface LinkSource {
   documents: readonly DocumentRecord[];
   /** Shown until the panel's own list has arrived. */
   characters?: readonly CharacterRecord[];
+  /** Whenever it changes, links and records are read again: others than the panel add them too. */
+  occasion?: string;
 }
 
 /** What a link of the source leads to. */
@@ -32,7 +34,7 @@ const useRecords = <Type extends StoryEntityType>(type: Type, source: LinkSource
   useLoaded(
     isNeeded ? source.workspaceProjectId : null,
     () => storyKinds[type].list(source.workspaceProjectId) as Promise<StoryRecords[Type][]>,
-    type === source.entityType ? source.entityId : '',
+    `${type === source.entityType ? source.entityId : ''} ${source.occasion}`,
   );
 
 /**
