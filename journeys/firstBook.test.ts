@@ -54,7 +54,7 @@ test('a new author writes a book with a part, arranges it, and finds it again', 
   await press(page, 'Continue');
   await press(page, 'Get started');
   await page.locator('::-p-aria([name="Title"][role="textbox"])').fill('Low Water');
-  await press(page, 'Create book');
+  await page.keyboard.press('Enter');
   await press(page, 'Create first chapter');
   await isOpen(page, 'Chapter 1');
   await write(page, 'Ebb', 'The tide went out.');

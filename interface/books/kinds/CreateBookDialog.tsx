@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type FormEvent, useId, useState } from 'react';
 import {
   type ManuscriptKind,
   NEWSLETTER_MANUSCRIPT_KIND,
@@ -71,7 +71,8 @@ function CreateBook({
     if (path) setCover(path);
   }
 
-  async function create() {
+  async function create(event: FormEvent) {
+    event.preventDefault();
     if (!title.trim()) return setError(text('enterTitle'));
     setIsCreating(true);
     setError('');
@@ -89,6 +90,7 @@ function CreateBook({
     setIsCreating(false);
   }
 
+  const form = { id: useId(), onSubmit: create };
   const titleField = (
     <TextField
       autoFocus
@@ -112,7 +114,7 @@ function CreateBook({
                 {t('common.cancel')}
               </Button>
             )}
-            <Button tone="accent" size="large" busy={isCreating} onClick={create}>
+            <Button tone="accent" size="large" type="submit" form={form.id} busy={isCreating}>
               {text(isCreating ? 'creating' : 'create')}
             </Button>
           </>
@@ -128,7 +130,7 @@ function CreateBook({
                 coverImagePath={cover}
                 onChooseCover={chooseCover}
               />
-              <div className={styles.fields}>
+              <form {...form} className={styles.fields}>
                 {titleField}
                 <TextField
                   label={text('subtitle')}
@@ -146,7 +148,7 @@ function CreateBook({
                     {text('removeCover')}
                   </Button>
                 )}
-              </div>
+              </form>
             </div>
             <fieldset className={styles.kinds} aria-label={text('type')}>
               <header>
@@ -165,7 +167,7 @@ function CreateBook({
             </fieldset>
           </>
         ) : (
-          titleField
+          <form {...form}>{titleField}</form>
         )}
         {error && (
           <StatusCallout variant="error" compact className={styles.error}>
