@@ -166,7 +166,7 @@ test('story memory goes along only when asked to, and belongs to its book', asyn
 test('linking the names of a chapter asks no model', async () => {
   await drawPage(panel('low-water-1'));
   await ask('Find the characters in this chapter');
-  expect([asked, shows('1 matches: Orrinmere')]).toEqual([[], true]);
+  expect([asked, shows('1 match: Orrinmere')]).toEqual([[], true]);
   await click(button('Link all'));
   expect(createLink.mock.lastCall?.[0]).toMatchObject({
     sourceId: 'low-water-1',
