@@ -68,7 +68,9 @@ function newDefaultProvider(): AIProviderRecord {
 /** The document to open first: the oldest chapter, else the oldest of any kind. */
 function getPreferredDocument(ws: WorkspaceDatabase, projectId: string): DocumentRecord | null {
   const row = ws.database.first(
-    `SELECT * FROM documents WHERE project_id = :projectId ORDER BY type <> 'chapter', created_at LIMIT 1`,
+    // Chosen by its id alone: sorting whole rows would read every text.
+    `SELECT * FROM documents WHERE id = (
+       SELECT id FROM documents WHERE project_id = :projectId ORDER BY type <> 'chapter', created_at LIMIT 1)`,
     { ':projectId': projectId },
   );
   return row && mapDocument(row);

@@ -1,6 +1,7 @@
 import type { Lorewick } from '../../shared/bridge';
 import { bridge } from '../../shared/bridge';
 import type { BridgeTree } from '../../shared/bridge/define';
+import { HeldDocuments } from '../../shared/bridge/documentLists';
 import { decode, encode, type HostMessage, isEvent, isRequest } from '../../shared/bridge/wire';
 
 interface Waiting {
@@ -10,6 +11,7 @@ interface Waiting {
 
 const waiting = new Map<number, Waiting>();
 const listeners = new Map<string, Set<(payload: unknown) => void>>();
+const documents = new HeldDocuments();
 let lastId = 0;
 
 /** Sends one request and answers as the host does. */
@@ -28,10 +30,15 @@ export function receive(text: string): void {
     for (const listener of [...(listeners.get(message.event) ?? [])]) listener(message.payload);
     return;
   }
+  // Before the request counts as answered: when a list cannot be put together, the host follows with a failure.
+  const answer =
+    'failure' in message || !message.documentsAt
+      ? undefined
+      : documents.unpack(message.answer, message.documentsAt);
   const request = waiting.get(message.id);
   waiting.delete(message.id);
   if ('failure' in message) request?.reject(new Error(message.failure));
-  else request?.resolve(message.answer);
+  else request?.resolve(answer ?? message.answer);
 }
 
 function subscribe(event: string, callback: (payload: unknown) => void): () => void {

@@ -1,11 +1,15 @@
 import type { BridgeTree, EventDeclaration, RequestDeclaration } from './define';
+import type { ListPlace } from './documentLists';
 
 /** What the page sends: its number for the request, the channel and the declared arguments. */
 export type RequestMessage = [id: number, channel: string, args: unknown[]];
 
 /** What the host sends: the answer or failure of a request, or an event of its own. */
 export type HostMessage =
-  { id: number; answer?: unknown } | { id: number; failure: string } | { event: string; payload?: unknown };
+  /** With `documentsAt` the answer holds a packed list of documents there. */
+  | { id: number; answer?: unknown; documentsAt?: ListPlace }
+  | { id: number; failure: string }
+  | { event: string; payload?: unknown };
 
 // JSON has no word for these, yet handlers tell an absent limit from null and refuse a number that is none.
 const markKey = '\u0000';

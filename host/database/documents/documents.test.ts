@@ -51,6 +51,35 @@ test('A project is listed by kind, place and age', async ({ ws }) => {
   ]);
 });
 
+test('A list read again holds what changed anew and everything else as it was', async ({ ws }) => {
+  await fill(ws);
+  const byId = () => new Map(ws.getDocuments('p').map((document) => [document.id, document]));
+  const before = byId();
+  ws.getDocuments('p').reverse();
+  expect([...byId().values()]).toEqual([...before.values()]);
+
+  await tamper(
+    ws,
+    "UPDATE documents SET sort_order = 7 WHERE id = 'one'; DELETE FROM documents WHERE id = 'y'",
+  );
+  const after = byId();
+  expect(after.get('one')).toMatchObject({ content: '<p>One</p>', sortOrder: 7 });
+  expect(after.has('y')).toBe(false);
+  expect([...after.values()].filter((document) => document !== before.get(document.id))).toHaveLength(1);
+
+  const undone = ws.coordinateWorkspaceMutation(async () => {
+    expect(() =>
+      ws.database.savepoint(() => {
+        ws.database.run("UPDATE documents SET content = '' WHERE id = 'one'");
+        expect(byId().get('one')?.content).toBe('');
+        throw new Error('Undone');
+      }),
+    ).toThrow('Undone');
+    expect(byId().get('one')).toBe(after.get('one'));
+  });
+  await undone;
+});
+
 describe('Saving', () => {
   test.for<[string, Partial<DocumentSaveInput>, Partial<DocumentRecord>]>([
     ['a blank title', { title: '  ' }, { title: 'Untitled Chapter' }],

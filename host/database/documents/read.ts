@@ -1,8 +1,9 @@
+import { isDeepStrictEqual } from 'node:util';
 import { getBookCoverMediaIds } from '../../../shared/books/bookStructure';
-import { findBook, type PlacedDocument } from '../../../shared/books/documentBooks';
+import { documentIndex, findBook, type PlacedDocument } from '../../../shared/books/documentBooks';
 import type { DocumentAnswer, DocumentOutline, DocumentRecord } from '../../../shared/records';
 import { TagStore } from '../../storybible/tags/store';
-import type { Row } from '../engine';
+import type { Database, Row } from '../engine';
 import { getMediaAsset } from '../media/assets';
 import { mapDocument } from '../rows/mappers';
 import { TABLES } from '../schema/tables';
@@ -25,8 +26,38 @@ const inStructureOrder = (rows: Row[]): Row[] =>
       compareTexts(one.created_at, other.created_at),
   );
 
-/** Every document of the project with its tags. */
-export const getDocuments = (ws: WorkspaceDatabase, projectId: string): DocumentRecord[] =>
+interface HeldList {
+  database: Database;
+  stamp: string;
+  documents: DocumentRecord[];
+}
+
+/** The lists last read, by project: reading those of a large library takes longer than saving it. */
+const heldLists = new WeakMap<WorkspaceDatabase, Map<string, HeldList>>();
+
+/**
+ * Every document of the project with its tags. A document that did not change is the same object as in the list
+ * before, so that its text need not be sent again.
+ */
+export function getDocuments(ws: WorkspaceDatabase, projectId: string): DocumentRecord[] {
+  const { database } = ws;
+  const { stamp, inTransaction } = database;
+  const lists = heldLists.get(ws) ?? new Map<string, HeldList>();
+  heldLists.set(ws, lists);
+  const held = lists.get(projectId);
+  if (held?.database === database && held.stamp === stamp && !inTransaction) return [...held.documents];
+
+  const find = documentIndex(held?.documents ?? []);
+  const documents = readDocuments(ws, projectId).map((document) => {
+    const old = find(document.id);
+    return isDeepStrictEqual(old, document) ? (old as DocumentRecord) : document;
+  });
+  // What a transaction changed may yet be undone, and the stamp would not tell.
+  if (!inTransaction) lists.set(projectId, { database, stamp, documents });
+  return [...documents];
+}
+
+const readDocuments = (ws: WorkspaceDatabase, projectId: string): DocumentRecord[] =>
   asListed(
     ws,
     projectId,

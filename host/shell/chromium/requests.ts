@@ -1,5 +1,6 @@
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { findDocuments, type ListPlace, SentDocuments } from '../../../shared/bridge/documentLists';
 import {
   decode,
   encode,
@@ -12,6 +13,7 @@ import type { DevtoolsSession } from './devtools';
 
 // The pipe to the browser carries about 10 MB a second; a file that the page reads takes 0.1 s for 20 MB.
 const longestMessage = 1_000_000;
+const notReceived = 'The answer did not reach the window.';
 
 export type Answerer = (channel: string, args: unknown[]) => Promise<unknown>;
 
@@ -20,6 +22,9 @@ export class PageConnection {
   /** The script context of the interface's top frame: it changes with each load. */
   private context: number | null = null;
   private lastFile = 0;
+  /** What the page holds, and the delivery that changes it. */
+  private documents = new SentDocuments();
+  private lastList: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly cdp: DevtoolsSession,
@@ -33,7 +38,9 @@ export class PageConnection {
     await mkdir(this.folder, { recursive: true, mode: 0o700 });
     this.cdp.on('Runtime.executionContextCreated', ({ context }) => {
       const isPage = context.auxData?.frameId === this.frameId && context.auxData.isDefault;
-      if (isPage && context.origin === origin) this.context = context.id;
+      if (!isPage || context.origin !== origin) return;
+      this.context = context.id;
+      this.documents = new SentDocuments();
     });
     this.cdp.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
       if (executionContextId === this.context) this.context = null;
@@ -52,13 +59,31 @@ export class PageConnection {
 
   private async receive(payload: string, context: number): Promise<void> {
     const [id, channel, args] = decode(payload) as RequestMessage;
-    let text: string;
     try {
-      text = encode({ id, answer: await this.answer(channel, args) });
+      const answer = await this.answer(channel, args);
+      const place = findDocuments(answer);
+      if (place) await this.deliverDocuments(id, answer, place, context);
+      else await this.deliver(encode({ id, answer }), context);
     } catch (error) {
-      text = encode({ id, failure: failureText(channel, error) });
+      await this.deliver(encode({ id, failure: failureText(channel, error) }), context);
     }
-    await this.deliver(text, context);
+  }
+
+  /** One after the other: each list tells only what differs from the one before. */
+  private deliverDocuments(id: number, answer: unknown, place: ListPlace, context: number): Promise<void> {
+    const delivery = this.lastList.then(async () => {
+      const { documents } = this;
+      try {
+        const packed = documents.pack(answer, place);
+        await this.deliver(encode({ id, answer: packed, documentsAt: place }), context);
+      } catch (error) {
+        // Whether the page has got it is unknown: the next list goes whole.
+        if (this.documents === documents) this.documents = new SentDocuments();
+        throw error;
+      }
+    });
+    this.lastList = delivery.catch(() => {});
+    return delivery;
   }
 
   /** Dropped when no interface is loaded. */
@@ -68,11 +93,12 @@ export class PageConnection {
 
   private async deliver(text: string, context: number): Promise<void> {
     if (text.length > longestMessage) return this.deliverAsFile(text, context);
-    await this.cdp.send('Runtime.callFunctionOn', {
+    const { exceptionDetails } = await this.cdp.send('Runtime.callFunctionOn', {
       functionDeclaration: 'function (text) { __lorewickReceive(text) }',
       executionContextId: context,
       arguments: [{ value: text }],
     });
+    if (exceptionDetails) throw new Error(notReceived);
   }
 
   private async deliverAsFile(text: string, context: number): Promise<void> {
@@ -87,11 +113,12 @@ export class PageConnection {
       });
       const objectId = result.objectId as string;
       await this.cdp.send('DOM.setFileInputFiles', { files: [path], objectId });
-      await this.cdp.send('Runtime.callFunctionOn', {
+      const { exceptionDetails } = await this.cdp.send('Runtime.callFunctionOn', {
         functionDeclaration: 'async function () { __lorewickReceive(await this.files[0].text()) }',
         objectId,
         awaitPromise: true,
       });
+      if (exceptionDetails) throw new Error(notReceived);
       await this.cdp.send('Runtime.releaseObject', { objectId });
     } finally {
       await rm(path, { force: true });

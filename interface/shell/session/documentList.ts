@@ -133,6 +133,7 @@ const keepList = (held: DocumentRecord[], next: DocumentRecord[]): DocumentRecor
   held.length === next.length && next.every((document, index) => document === held[index]) ? held : next;
 
 function isSameRecord(left: DocumentRecord, right: DocumentRecord): boolean {
+  if (left === right) return true;
   const fields = new Set([...Object.keys(left), ...Object.keys(right)]) as Set<keyof DocumentRecord>;
   return [...fields].every(
     (field) =>
