@@ -1,5 +1,4 @@
 import { APP_NAME } from '../../shared/identity';
-import { finish, flushAndQuitApp } from './quit';
 import { chosenDataFolder, session } from './session';
 import { windowSize } from './windowSize';
 
@@ -23,14 +22,20 @@ async function fail(error: unknown): Promise<never> {
 
 const report = (error: unknown) => console.error(error);
 
+/** Ending leads to the whole library's code: imported above, it would be loaded before the browser starts. */
+async function end(how: 'flushAndQuitApp' | 'finish'): Promise<void> {
+  const quit = await import('./quit');
+  await quit[how]();
+}
+
 async function run(): Promise<void> {
   // The desktop entry that the Linux installation writes: the desktop files our window under it.
   if (shell.platform === 'linux') process.env.CHROME_DESKTOP = 'the-lorewick.desktop';
   session.dataFolder = chosenDataFolder(shell);
   if (!(await shell.claimDataFolder(session.dataFolder))) return shell.exit(0);
-  shell.onQuitRequest(() => void flushAndQuitApp().catch(report));
+  shell.onQuitRequest(() => void end('flushAndQuitApp').catch(report));
   shell.onAllWindowsClosed(() => {
-    if (shell.platform !== 'darwin') finish().catch(report);
+    if (shell.platform !== 'darwin') end('finish').catch(report);
   });
   // The browser starts while everything else is still being loaded, and then while the library opens.
   shell.prepareWindow(windowSize);
