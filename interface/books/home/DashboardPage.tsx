@@ -139,7 +139,7 @@ function Saying() {
   const { text, attribution } = useMemo(() => getDailyQuote(locale), [locale]);
   return (
     <blockquote className={styles.saying}>
-      <p>“{text}”</p>
+      <p>{locale === 'el' ? `«${text}»` : `“${text}”`}</p>
       <footer className="meta">— {attribution}</footer>
     </blockquote>
   );

@@ -173,8 +173,8 @@ export const elPages: typeof enPages = {
     },
     stats: {
       manuscriptWords: 'Λέξεις βιβλίων',
-      characters: 'Σύνολο χαρακτήρων (εκτ.)',
-      pages: 'Σύνολο σελίδων (εκτ.)',
+      characters: 'Γράμματα και σημεία (εκτ.)',
+      pages: 'Σελίδες (εκτ.)',
       chaptersCompleted: 'Κεφάλαια με κείμενο',
       scenesCompleted: 'Σκηνές με κείμενο',
       manuscripts: 'Βιβλία',
