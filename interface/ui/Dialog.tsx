@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type ReactNode, useEffect, useId, useRef } from 'react';
+import { type MouseEvent, type ReactNode, useEffect, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../i18n';
 import { Button, IconButton } from './Button';
@@ -53,6 +53,7 @@ export function Dialog({
   const dialog = useRef<HTMLDivElement>(null);
   useEscape(() => closesOnEscape && !busy && onClose?.());
   useReturnFocus(dialog);
+  const presses = usePresses(() => closesOutside && !busy && onClose?.());
 
   useEffect(() => {
     const element = dialog.current;
@@ -62,11 +63,7 @@ export function Dialog({
   }, []);
 
   return createPortal(
-    <div
-      className={styles.scrim}
-      style={{ zIndex: `var(--z-${layer})` }}
-      onPointerDown={(event) => closesOutside && !busy && event.target === event.currentTarget && onClose?.()}
-    >
+    <div className={styles.scrim} style={{ zIndex: `var(--z-${layer})` }} {...presses}>
       <PopupLayer value={`calc(var(--z-${layer}) + 10)`}>
         <div
           ref={dialog}
@@ -100,6 +97,22 @@ export function Dialog({
     </div>,
     document.body,
   );
+}
+
+/** The second press of the double click that opened the dialog was meant for the button, not for what covers it now. */
+function usePresses(onPressOutside: () => void) {
+  const hasBegun = useRef(false);
+  const hold = (event: MouseEvent) => {
+    if (event.detail < 2) hasBegun.current = true;
+    if (hasBegun.current) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  return {
+    onMouseDownCapture: hold,
+    onClickCapture: hold,
+    onMouseDown: (event: MouseEvent) => event.target === event.currentTarget && onPressOutside(),
+  };
 }
 
 export interface ConfirmDialogProps {
