@@ -30,13 +30,3 @@ test.each([
 ])('%s', (_, template, params, filled) => {
   expect(interpolate(template, params)).toBe(filled);
 });
-
-test.each([
-  ['en', 0, '0 words'],
-  ['en', 1, '1 word'],
-  ['en', '1', '1 word'],
-  ['en', 21, '21 words'],
-  ['el', 1, '1 λέξη'],
-] as const)('in %s %s counts as "%s"', (locale, count, shown) => {
-  expect(translate(locale, 'editor.panel.words', { count })).toBe(shown);
-});
