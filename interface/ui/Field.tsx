@@ -1,4 +1,4 @@
-import { ChevronDown, type LucideIcon } from 'lucide-react';
+import { ChevronDown, type LucideIcon, Search } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useId } from 'react';
 import { classes } from './classes';
 import styles from './Field.module.css';
@@ -102,6 +102,15 @@ export function TextField({
     </Field>
   );
 }
+
+/** Its label stands inside it. */
+export const SearchField = ({
+  label,
+  placeholder = label,
+  ...rest
+}: Omit<TextFieldProps, 'hideLabel' | 'icon' | 'type'>) => (
+  <TextField hideLabel type="search" icon={Search} {...{ label, placeholder }} {...rest} />
+);
 
 export interface TextAreaProps extends Control<'textarea'> {
   value: string;

@@ -8,6 +8,7 @@ export {
   Checkbox,
   type CheckboxProps,
   Field,
+  SearchField,
   Select,
   type SelectOption,
   type SelectProps,

@@ -1,8 +1,8 @@
-import { Check, ImageIcon, Search, Upload } from 'lucide-react';
+import { Check, ImageIcon, Upload } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { MediaAssetRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, classes, Dialog, EmptyState, StatusCallout, TextField } from '../../ui';
+import { Button, classes, Dialog, EmptyState, SearchField, StatusCallout } from '../../ui';
 import { MediaAssetThumbnail } from './MediaAssetThumbnail';
 import styles from './MediaLibraryPickerDialog.module.css';
 
@@ -134,11 +134,9 @@ function Picker({
       }
     >
       <div className={styles.tools}>
-        <TextField
-          hideLabel
+        <SearchField
           label={t('editor.image.insert.searchLabel')}
           placeholder={t('editor.image.insert.searchPlaceholder')}
-          icon={Search}
           value={search}
           onChange={setSearch}
         />

@@ -1,9 +1,9 @@
-import { Plus, Search } from 'lucide-react';
+import { Plus } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { normalizeReferenceSearch } from '../../../shared/library/referenceText';
 import type { ReferenceBookRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, Checkbox, Chip, Popup, TextField, tooltip } from '../../ui';
+import { Button, Checkbox, Chip, Popup, SearchField, tooltip } from '../../ui';
 import styles from './ReferenceBookChooser.module.css';
 
 const STEP = 30;
@@ -79,12 +79,8 @@ function BookList({
   );
   return (
     <div className={styles.picker}>
-      <TextField
-        hideLabel
-        type="search"
-        icon={Search}
+      <SearchField
         label={t('references.searchBooks')}
-        placeholder={t('references.searchBooks')}
         value={query}
         onChange={(text) => {
           setQuery(text);

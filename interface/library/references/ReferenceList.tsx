@@ -1,10 +1,10 @@
-import { ChevronLeft, ChevronRight, Search, Star } from 'lucide-react';
+import { ChevronLeft, ChevronRight, Star } from 'lucide-react';
 import { useLayoutEffect, useRef } from 'react';
 import type { ReferenceListEntry, ReferenceListPage } from '../../../shared/records';
 import { REFERENCE_TYPES } from '../../../shared/records/enumerations';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { useStore } from '../../shell/session/observable';
-import { Checkbox, IconButton, Select, Skeleton, TextField, tooltip } from '../../ui';
+import { Checkbox, IconButton, SearchField, Select, Skeleton, tooltip } from '../../ui';
 import styles from './ReferenceList.module.css';
 import { referenceListPreview } from './referenceForm';
 import { isFiltered, type ReferencesScreen } from './referencesScreen';
@@ -59,12 +59,8 @@ function Filters({ screen }: { screen: ReferencesScreen }) {
   const { filter } = screen;
   return (
     <div className={styles.filters}>
-      <TextField
-        hideLabel
-        type="search"
-        icon={Search}
+      <SearchField
         label={t('references.search')}
-        placeholder={t('references.search')}
         value={query}
         onChange={(text) => filter({ query: text })}
       />

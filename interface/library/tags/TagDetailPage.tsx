@@ -9,7 +9,6 @@ import {
   Lock,
   type LucideIcon,
   MapPin,
-  Search,
   Users,
 } from 'lucide-react';
 import { useEffect, useState } from 'react';
@@ -19,7 +18,7 @@ import { getDateLocale, useTranslation } from '../../i18n';
 import { useSessionState } from '../../shell/session/useSession';
 import { StoryBibleEntityAvatar } from '../../storybible/fields';
 import { useLoaded } from '../../storybible/links/useLoaded';
-import { Button, Chip, EmptyState, Select, Skeleton, StatusCallout, TextField } from '../../ui';
+import { Button, Chip, EmptyState, SearchField, Select, Skeleton, StatusCallout } from '../../ui';
 import { answered } from './answered';
 import { TagChip, TagDot } from './TagChip';
 import styles from './TagDetailPage.module.css';
@@ -157,11 +156,8 @@ function Tagged({
             ))}
           </fieldset>
           <div className={styles.toolbar}>
-            <TextField
-              hideLabel
-              icon={Search}
+            <SearchField
               label={t('tags.searchWithin')}
-              placeholder={t('tags.searchWithin')}
               value={query}
               onChange={(text) => narrow(() => setQuery(text))}
             />

@@ -1,9 +1,9 @@
-import { ArrowLeft, ArrowRight, CircleHelp, ExternalLink, Search } from 'lucide-react';
+import { ArrowLeft, ArrowRight, CircleHelp, ExternalLink } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useId, useRef, useState } from 'react';
 import { APP_CONTACT_URL, APP_DOWNLOAD_URL, getLocalizedAppUrl } from '../../../shared/identity';
 import { useLocale, useTranslation } from '../../i18n';
 import page from '../../shell/pages/pages.module.css';
-import { Button, ButtonLink, CardButton, PageHead, TextField } from '../../ui';
+import { Button, ButtonLink, CardButton, PageHead, SearchField } from '../../ui';
 import { CopyDiagnosticsButton } from '../about/CopyDiagnosticsButton';
 import { HelpArticle } from './HelpArticles';
 import styles from './HelpPage.module.css';
@@ -78,12 +78,8 @@ function Hub({
   const t = useTranslation();
   return (
     <>
-      <TextField
-        hideLabel
-        type="search"
-        icon={Search}
+      <SearchField
         label={t('appInfo.helpSearch')}
-        placeholder={t('appInfo.helpSearch')}
         className={styles.search}
         value={query}
         onChange={onQueryChange}

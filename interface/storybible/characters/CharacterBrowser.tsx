@@ -9,7 +9,7 @@ import {
   type MediaAssetRecord,
 } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, Chip, EmptyState, IconButton, PageHead, Select, TextField } from '../../ui';
+import { Button, Chip, EmptyState, IconButton, PageHead, SearchField, Select } from '../../ui';
 import { CharacterCard, CharacterRow, CharacterViewToggle } from './CharacterListItems';
 import {
   CHARACTER_PAGE_SIZE,
@@ -115,13 +115,9 @@ export const CharacterBrowser = memo(function CharacterBrowser({
       </PageHead>
 
       <div className={styles.filters}>
-        <TextField
+        <SearchField
           ref={search}
-          hideLabel
-          icon={Search}
-          type="search"
           label={text('searchPlaceholder')}
-          placeholder={text('searchPlaceholder')}
           value={browsing.query}
           onChange={(typed) => onBrowse({ query: typed })}
           className={styles.search}

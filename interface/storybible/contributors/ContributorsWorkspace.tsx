@@ -5,7 +5,7 @@ import { useTranslation } from '../../i18n';
 import type { ContributorsWorkspaceProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
 import { useToast } from '../../shell/toasts';
-import { Button, EmptyState, PageHead, SegmentedControl, Select, StatusCallout, TextField } from '../../ui';
+import { Button, EmptyState, PageHead, SearchField, SegmentedControl, Select, StatusCallout } from '../../ui';
 import { StoryBibleLoading } from '../characters/StoryBibleLoading';
 import { byTitle } from '../fields';
 import { useLoaded } from '../links';
@@ -117,10 +117,7 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
       ) : (
         <>
           <div className={styles.filters}>
-            <TextField
-              hideLabel
-              icon={Search}
-              type="search"
+            <SearchField
               label={text('search')}
               placeholder={text('searchPlaceholder')}
               value={query}

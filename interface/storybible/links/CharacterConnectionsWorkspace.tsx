@@ -1,4 +1,4 @@
-import { Plus, Search } from 'lucide-react';
+import { Plus } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import type {
   CharacterRecord,
@@ -10,7 +10,7 @@ import type {
 } from '../../../shared/records';
 import { characterLinkTarget } from '../../../shared/storybible/connectionScopes';
 import { useTranslation } from '../../i18n';
-import { Button, StatusCallout, TextField } from '../../ui';
+import { Button, SearchField, StatusCallout } from '../../ui';
 import { CharacterConnectionGroups } from './CharacterConnectionGroups';
 import {
   type CharacterConnectionRow,
@@ -129,14 +129,7 @@ function Connections({
         />
       )}
       {hasSearch && (
-        <TextField
-          hideLabel
-          icon={Search}
-          label={t('storyBible.connections.search')}
-          placeholder={t('storyBible.connections.search')}
-          value={search}
-          onChange={setSearch}
-        />
+        <SearchField label={t('storyBible.connections.search')} value={search} onChange={setSearch} />
       )}
       {extra.hasFailed && <StatusCallout variant="error">{t('storyBible.connections.error')}</StatusCallout>}
       {isReady && rows.length === 0 && (

@@ -1,8 +1,8 @@
-import { ChevronsDownUp, ChevronsUpDown, PanelLeftClose, Plus, Search } from 'lucide-react';
+import { ChevronsDownUp, ChevronsUpDown, PanelLeftClose, Plus } from 'lucide-react';
 import { memo, type RefObject, useRef } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, IconButton, SegmentedControl, Select, TextField, tooltip } from '../../ui';
+import { Button, IconButton, SearchField, SegmentedControl, Select, tooltip } from '../../ui';
 import styles from './LocationExplorer.module.css';
 import { LocationRows } from './LocationRows';
 import { locationTypeOptions } from './LocationType';
@@ -87,12 +87,9 @@ function Filters({
   };
   return (
     <div className={styles.filters}>
-      <TextField
+      <SearchField
         ref={searchField}
-        hideLabel
         label={text('searchPlaceholder')}
-        placeholder={text('searchPlaceholder')}
-        icon={Search}
         value={search}
         onChange={(typed) => screen.set({ search: typed, allLimit: PAGE_SIZE })}
       />

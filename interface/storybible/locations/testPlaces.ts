@@ -1,4 +1,5 @@
 import type { LocationRecord } from '../../../shared/records';
+import { createEmptyLocationForm } from './locationForm';
 
 /** Places as "id<parent@book", the parent and the book left out where there is none; each is named like its id. */
 export const places = (...written: string[]): LocationRecord[] =>
@@ -7,36 +8,17 @@ export const places = (...written: string[]): LocationRecord[] =>
     return place({ id, name: id, parentLocationId: parent ?? null, manuscriptId: book ?? null });
   });
 
+const { customTypeLabel, aliases, ...blank } = createEmptyLocationForm('#22d3ee');
+
 export const place = (change: Partial<LocationRecord>): LocationRecord => ({
+  ...blank,
   id: 'place',
   projectId: 'p',
   manuscriptId: null,
   name: 'Place',
   locationType: 'town',
-  description: '',
   parentLocationId: null,
-  atmosphere: '',
-  rules: '',
-  tags: '',
-  color: '#22d3ee',
   imageMediaId: null,
-  scale: '',
-  population: '',
-  climateTerrain: '',
-  timeOfDayMood: '',
-  storyFunction: '',
-  threats: '',
-  accessRequirements: '',
-  placeStatus: 'intact',
-  rulerFaction: '',
-  economy: '',
-  pointsOfInterest: '',
-  interiorLayout: '',
-  realWorldInspiration: '',
-  timelineEventIds: [],
-  mapCoordinates: '',
-  continuityNotes: '',
-  customFields: {},
   createdAt: '',
   updatedAt: '',
   ...change,

@@ -1,7 +1,6 @@
-import { Search } from 'lucide-react';
 import type { Ref } from 'react';
 import { useTranslation } from '../../i18n';
-import { TextField } from '../../ui';
+import { SearchField } from '../../ui';
 
 export function StoryBibleSearchBar({
   value,
@@ -18,16 +17,5 @@ export function StoryBibleSearchBar({
 }) {
   const t = useTranslation();
   const label = placeholder ?? t('storyBible.shared.searchDefault');
-  return (
-    <TextField
-      ref={ref}
-      hideLabel
-      type="search"
-      icon={Search}
-      label={label}
-      placeholder={label}
-      value={value}
-      onChange={onChange}
-    />
-  );
+  return <SearchField ref={ref} label={label} value={value} onChange={onChange} />;
 }
