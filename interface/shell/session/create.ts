@@ -3,7 +3,7 @@ import { isNewsletterManuscript } from '../../books/kinds/classification';
 import { LEAVE_ORDER, mayLeave } from '../navigation/guards';
 import { pushNavFrame } from '../navigation/history';
 import type { SessionContext } from './context';
-import { findDocument, type SectionId, stillSameProject } from './store';
+import { findDocument, stillSameProject } from './store';
 
 const NEWSLETTER = 'newsletter';
 
@@ -115,7 +115,7 @@ export function createChapter(ctx: SessionContext, bookId: string, parentId?: st
       });
       if (!answer || !isCurrent()) return;
       pushNavFrame(ctx.store);
-      openCreated(ctx, answer, 'editor', { activeBookId: isNewsletter ? null : bookId });
+      openCreated(ctx, answer, isNewsletter ? null : bookId);
     } catch (error) {
       // Here, because the buttons for it stand on many pages, and none waits for the answer.
       const message = error instanceof Error ? error.message : '';
@@ -127,9 +127,8 @@ export function createChapter(ctx: SessionContext, bookId: string, parentId?: st
 const openCreated = (
   { store }: SessionContext,
   { document, documents }: DocumentAnswer,
-  activeSection: SectionId,
-  also: { activeBookId?: string | null } = {},
-) => store.setState({ documents, selectedDocumentId: document.id, activeSection, ...also });
+  activeBookId: string | null,
+) => store.setState({ documents, selectedDocumentId: document.id, activeBookId, activeSection: 'editor' });
 
 export function createArticle(ctx: SessionContext): Promise<void> {
   const project = openProject(ctx);
@@ -169,7 +168,8 @@ async function createPost(
     );
     if (!isCurrent()) return;
     if (ctx.store.getState().activeSection !== 'editor') pushNavFrame(ctx.store);
-    openCreated(ctx, answer, 'editor');
+    // It is in no book: the way back to the one before would lead nowhere.
+    openCreated(ctx, answer, null);
     if (succeeded) ctx.showToast(ctx.t(succeeded), 'success');
   } catch {
     if (isCurrent()) ctx.showToast(ctx.t(failed), 'error');

@@ -151,6 +151,12 @@ describe('creating', () => {
     expect(session.state()).toMatchObject({ documents: [], selectedDocumentId: null, activeSection: 'home' });
   });
 
+  test('a post leaves the book that was open before', async () => {
+    const { ctx, state } = openTestSession({ activeBookId: 'low-water' });
+    await createSessionCallbacks(ctx).onCreateArticle();
+    expect(state()).toMatchObject({ activeSection: 'editor', activeBookId: null });
+  });
+
   test('a chapter that could not be made is told of', async () => {
     const refuse = () => Promise.reject(new Error('The disk is full.'));
     const { ctx, told, state } = openTestSession({}, { documents: { createChapter: refuse } });
