@@ -98,6 +98,8 @@ function CreateBook({
       placeholder={text('titlePlaceholder')}
       value={title}
       onChange={setTitle}
+      // The first key takes the place of the proposed title.
+      onFocus={({ target }) => title === defaultTitle && target.select()}
     />
   );
   return (
