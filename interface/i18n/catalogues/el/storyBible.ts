@@ -109,8 +109,8 @@ export const elStoryBible: typeof enStoryBible = {
     antagonist: 'Ανταγωνιστής',
     love_interest: 'Ερωτικό ενδιαφέρον',
     mentor: 'Μέντορας',
-    supporting: 'Δευτερεύων',
-    minor: 'Περαστικός',
+    supporting: 'Δεύτερος ρόλος',
+    minor: 'Μικρός ρόλος',
   },
   characters: {
     profile: 'Προφίλ',
@@ -286,9 +286,9 @@ export const elStoryBible: typeof enStoryBible = {
   },
   storyStatus: {
     alive: 'Εν ζωή',
-    dead: 'Νεκρός',
-    missing: 'Αγνοούμενος',
-    unknown: 'Άγνωστη',
+    dead: 'Δεν ζει',
+    missing: 'Αγνοείται',
+    unknown: 'Άγνωστη τύχη',
     cut: 'Κόπηκε από το χειρόγραφο',
   },
   customFields: {
@@ -543,7 +543,7 @@ export const elStoryBible: typeof enStoryBible = {
     pointCount: '{count} στον χάρτη',
   },
   placeStatus: {
-    intact: 'Ακέραιος',
+    intact: 'Άθικτος',
     ruined: 'Ερειπωμένος',
     occupied: 'Κατεχόμενος',
     renamed: 'Μετονομασμένος',
