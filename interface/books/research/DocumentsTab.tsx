@@ -1,5 +1,5 @@
 import { ChevronDown, ExternalLink, FileText, Plus, Search, Trash2 } from 'lucide-react';
-import { useMemo, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { getBookStoryDocuments } from '../../../shared/books/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
@@ -23,6 +23,8 @@ interface DocumentsTabProperties
   documentType: 'research';
   /** A book: what goes with it, and where new documents go. Without one, the whole project. */
   parentId?: string;
+  /** The head of a page that consists of these documents, with the button for a new one in it. */
+  drawHead?(newDocument: ReactNode): ReactNode;
 }
 
 export function DocumentsTab({
@@ -33,6 +35,7 @@ export function DocumentsTab({
   onDocumentsChanged,
   onDocumentDeleted,
   onOpenDocument,
+  drawHead,
 }: DocumentsTabProperties) {
   const t = useTranslation();
   const text = (key: string) => t(`misc.documentsTab.${key}`);
@@ -85,16 +88,24 @@ export function DocumentsTab({
   }
   const ignoreFailure = () => {}; // nothing was changed, and the list shows it
 
+  const newResearch = (
+    <Button tone="accent" icon={Plus} onClick={() => create().catch(ignoreFailure)}>
+      {text('newResearch')}
+    </Button>
+  );
+  const count = (
+    <p className="meta number">
+      {results.length} {text(results.length === 1 ? 'researchItem' : 'researchItems')}
+    </p>
+  );
   return (
     <>
-      <header className={styles.head}>
-        <p className="meta number">
-          {results.length} {text(results.length === 1 ? 'researchItem' : 'researchItems')}
-        </p>
-        <Button tone="accent" icon={Plus} onClick={() => create().catch(ignoreFailure)}>
-          {text('newResearch')}
-        </Button>
-      </header>
+      {drawHead?.(newResearch) ?? (
+        <header className={styles.head}>
+          {count}
+          {newResearch}
+        </header>
+      )}
       <div className={styles.filters}>
         <TextField
           hideLabel
@@ -123,6 +134,7 @@ export function DocumentsTab({
           }}
         />
       </div>
+      {drawHead && count}
       <h2 className="visually-hidden">{text('researchItems')}</h2>
       {shown.length === 0 ? (
         <EmptyState

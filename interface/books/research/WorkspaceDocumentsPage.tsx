@@ -12,8 +12,14 @@ export function WorkspaceDocumentsPage({
 }: WorkspaceDocumentsPageProperties) {
   return (
     <div className={page.content}>
-      <PageHead icon={icon} eyebrow={eyebrow} title={title} line={subtitle} />
-      <DocumentsTab {...documents} />
+      <DocumentsTab
+        {...documents}
+        drawHead={(newResearch) => (
+          <PageHead icon={icon} eyebrow={eyebrow} title={title} line={subtitle}>
+            {newResearch}
+          </PageHead>
+        )}
+      />
     </div>
   );
 }

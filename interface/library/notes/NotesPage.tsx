@@ -13,18 +13,24 @@ export function NotesPage(properties: NotesPageProperties) {
   const count = documents.filter(({ type }) => type === 'note').length;
   return (
     <div className={page.content}>
-      <PageHead
-        icon={NotebookPen}
-        eyebrow={t('pages.notes.eyebrow')}
-        title={t('pages.notes.title')}
-        line={t('pages.notes.summary', {
-          count,
-          notes: t(count === 1 ? 'common.note' : 'common.notes'),
-          manuscripts: terms.manuscripts.toLocaleLowerCase(),
-          chapters: terms.chapters.toLocaleLowerCase(),
-        })}
+      <NotesPanel
+        {...properties}
+        drawHead={(newNote) => (
+          <PageHead
+            icon={NotebookPen}
+            eyebrow={t('pages.notes.eyebrow')}
+            title={t('pages.notes.title')}
+            line={t('pages.notes.summary', {
+              count,
+              notes: t(count === 1 ? 'common.note' : 'common.notes'),
+              manuscripts: terms.manuscripts.toLocaleLowerCase(),
+              chapters: terms.chapters.toLocaleLowerCase(),
+            })}
+          >
+            {newNote}
+          </PageHead>
+        )}
       />
-      <NotesPanel {...properties} />
     </div>
   );
 }

@@ -1,5 +1,5 @@
 import { ChevronDown, Funnel, Link2, Plus, Tag } from 'lucide-react';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord, NoteColorId, ProjectRecord, Terminology } from '../../../shared/records';
 import { type Translator, useTranslation } from '../../i18n';
@@ -41,6 +41,8 @@ export interface NotesPanelProperties
   activeSection?: string;
   /** Part of another page. */
   embedded?: boolean;
+  /** The head of a page that consists of the notes, with the button for a new one in it. */
+  drawHead?(newNote: ReactNode): ReactNode;
 }
 
 /** The notes of a project or a book: to find, colour, make and delete them. */
@@ -149,98 +151,105 @@ export function NotesPanel(panel: NotesPanelProperties) {
   const filters = noteFilters(terms, t);
   const filterLabel = filters.find(({ value }) => value === filter)?.label ?? '';
 
+  const newNote = (
+    <Button tone="accent" icon={Plus} onClick={() => create().catch(ignoreFailure)}>
+      {t('common.newNote')}
+    </Button>
+  );
+
   return (
-    <section className={styles.panel}>
-      <div className={styles.bar}>
-        <FilterMenu<NoteFilterKey>
-          label={filterLabel}
-          name={t('pages.notes.eyebrow')}
-          icon={Funnel}
-          options={filters}
-          value={filter}
-          isActive={filter !== 'all'}
-          onChange={setFilter}
-        />
-        {tags.length > 0 && (
-          <FilterMenu
-            label={tag ?? t('pages.notes.filterByTag')}
-            name={t('pages.notes.filterByTag')}
-            icon={Tag}
-            options={[
-              { value: '', label: t('pages.notes.allTags') },
-              ...tags.map((name) => ({ value: name, label: name })),
-            ]}
-            value={tag ?? ''}
-            isActive={tag !== null}
-            onChange={(name) => setTag(name || null)}
+    <>
+      {panel.drawHead?.(newNote)}
+      <section className={styles.panel}>
+        <div className={styles.bar}>
+          <FilterMenu<NoteFilterKey>
+            label={filterLabel}
+            name={t('pages.notes.eyebrow')}
+            icon={Funnel}
+            options={filters}
+            value={filter}
+            isActive={filter !== 'all'}
+            onChange={setFilter}
+          />
+          {tags.length > 0 && (
+            <FilterMenu
+              label={tag ?? t('pages.notes.filterByTag')}
+              name={t('pages.notes.filterByTag')}
+              icon={Tag}
+              options={[
+                { value: '', label: t('pages.notes.allTags') },
+                ...tags.map((name) => ({ value: name, label: name })),
+              ]}
+              value={tag ?? ''}
+              isActive={tag !== null}
+              onChange={(name) => setTag(name || null)}
+            />
+          )}
+          <SegmentedControl
+            label={t('pages.notes.eyebrow')}
+            value={mode}
+            onChange={(chosen) => {
+              setMode(chosen);
+              saveNotesViewMode(chosen);
+            }}
+            options={notesViewOptions.map((option) => ({ ...option, label: t(option.label) }))}
+            className={styles.views}
+          />
+          {!panel.drawHead && newNote}
+        </div>
+        {parentId && (
+          <p className="meta">
+            {t('pages.notes.bookScopeDescription', {
+              book: terms.manuscript.toLocaleLowerCase(),
+              chapters: terms.chapters.toLocaleLowerCase(),
+            })}
+          </p>
+        )}
+        <h2 className="visually-hidden">{t('pages.notes.eyebrow')}</h2>
+        {items.length > 0 ? (
+          <NotesView
+            mode={mode}
+            items={items}
+            actions={actions}
+            onBackgroundPointerDown={() => setHighlighted(null)}
+          />
+        ) : (
+          <EmptyState
+            icon={Link2}
+            action={
+              <Button onClick={() => create().catch(ignoreFailure)}>{t('common.createFirstNote')}</Button>
+            }
+            className={styles.empty}
+          >
+            {t(notes.length > 0 ? 'common.noNotesMatchFilter' : 'common.noNotesYet')}
+          </EmptyState>
+        )}
+        {items.length > 0 && (filter !== 'all' || tag !== null || passing.length > NOTES_PAGE_SIZE) && (
+          <footer className={styles.footer}>
+            {tag !== null && <p>{t('pages.notes.showingTagNotes', { tag })}</p>}
+            {tag === null && filter !== 'all' && (
+              <p>{t('common.showingFilterNotes', { filter: filterLabel.toLocaleLowerCase() })}</p>
+            )}
+            <p className={styles.count}>
+              {t('pages.notes.loadedSummary', { shown: items.length, total: passing.length })}
+            </p>
+            {items.length < passing.length && (
+              <Button size="small" icon={ChevronDown} onClick={() => setMore({ question, pages: pages + 1 })}>
+                {t('pages.notes.loadMore')}
+              </Button>
+            )}
+          </footer>
+        )}
+        {colorMenu && (
+          <NoteColorMenu
+            at={colorMenu}
+            currentColorId={colorOf(colorMenu.noteId)}
+            onSelect={(colorId) => void color(colorMenu.noteId, colorId).catch(ignoreFailure)}
+            onClose={() => setColorMenu(null)}
           />
         )}
-        <SegmentedControl
-          label={t('pages.notes.eyebrow')}
-          value={mode}
-          onChange={(chosen) => {
-            setMode(chosen);
-            saveNotesViewMode(chosen);
-          }}
-          options={notesViewOptions.map((option) => ({ ...option, label: t(option.label) }))}
-          className={styles.views}
-        />
-        <Button tone="accent" icon={Plus} onClick={() => create().catch(ignoreFailure)}>
-          {t('common.newNote')}
-        </Button>
-      </div>
-      {parentId && (
-        <p className="meta">
-          {t('pages.notes.bookScopeDescription', {
-            book: terms.manuscript.toLocaleLowerCase(),
-            chapters: terms.chapters.toLocaleLowerCase(),
-          })}
-        </p>
-      )}
-      <h2 className="visually-hidden">{t('pages.notes.eyebrow')}</h2>
-      {items.length > 0 ? (
-        <NotesView
-          mode={mode}
-          items={items}
-          actions={actions}
-          onBackgroundPointerDown={() => setHighlighted(null)}
-        />
-      ) : (
-        <EmptyState
-          icon={Link2}
-          action={
-            <Button onClick={() => create().catch(ignoreFailure)}>{t('common.createFirstNote')}</Button>
-          }
-          className={styles.empty}
-        >
-          {t(notes.length > 0 ? 'common.noNotesMatchFilter' : 'common.noNotesYet')}
-        </EmptyState>
-      )}
-      {items.length > 0 && (filter !== 'all' || tag !== null || passing.length > NOTES_PAGE_SIZE) && (
-        <footer className={styles.footer}>
-          {tag !== null && <p>{t('pages.notes.showingTagNotes', { tag })}</p>}
-          {tag === null && filter !== 'all' && (
-            <p>{t('common.showingFilterNotes', { filter: filterLabel.toLocaleLowerCase() })}</p>
-          )}
-          <p className={styles.count}>
-            {t('pages.notes.loadedSummary', { shown: items.length, total: passing.length })}
-          </p>
-          {items.length < passing.length && (
-            <Button size="small" icon={ChevronDown} onClick={() => setMore({ question, pages: pages + 1 })}>
-              {t('pages.notes.loadMore')}
-            </Button>
-          )}
-        </footer>
-      )}
-      {colorMenu && (
-        <NoteColorMenu
-          at={colorMenu}
-          currentColorId={colorOf(colorMenu.noteId)}
-          onSelect={(colorId) => void color(colorMenu.noteId, colorId).catch(ignoreFailure)}
-          onClose={() => setColorMenu(null)}
-        />
-      )}
-    </section>
+      </section>
+    </>
   );
 }
 
