@@ -44,14 +44,16 @@ export function EditorHead({
       {!isFocused && projectName && <p className="meta">{projectName}</p>}
       {!isFocused && type === 'note' && tool('NoteLinks')}
       <div className={styles.title}>
-        <HeadField
-          saving={saving}
-          name="title"
-          label={t('editor.panel.title.ariaLabel')}
-          placeholder={t('editor.panel.title.placeholder')}
-          // At once: the framework's own command waits for a frame, and the next letter would end the title.
-          onEnter={() => editor.view.focus()}
-        />
+        <h1>
+          <HeadField
+            saving={saving}
+            name="title"
+            label={t('editor.panel.title.ariaLabel')}
+            placeholder={t('editor.panel.title.placeholder')}
+            // At once: the framework's own command waits for a frame, and the next letter would end the title.
+            onEnter={() => editor.view.focus()}
+          />
+        </h1>
         <FocusButton isOn={isFocused} onToggle={toggleFocus} />
       </div>
       {!isFocused && type === 'article' && (
