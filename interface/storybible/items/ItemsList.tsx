@@ -1,4 +1,4 @@
-import { BookOpen, ChevronLeft, ChevronRight, Search } from 'lucide-react';
+import { BookOpen, Box, ChevronLeft, ChevronRight, Search } from 'lucide-react';
 import { useDeferredValue, useMemo, useState } from 'react';
 import type { DocumentRecord, ItemRecord } from '../../../shared/records';
 import { ContentViewToggle } from '../../books/research/ContentViewToggle';
@@ -68,7 +68,7 @@ export function ItemsList({ screen, state, items, books, connections }: ItemsLis
       {isLoading && items.length === 0 ? (
         <Skeleton label={t('common.loading')} />
       ) : found.length === 0 ? (
-        <EmptyState>{t(itemsEmptyState(scope, items.length))}</EmptyState>
+        <EmptyState icon={Box}>{t(itemsEmptyState(scope, items.length))}</EmptyState>
       ) : (
         <div className={styles[view]}>
           {found.slice(page * PAGE_SIZE, (page + 1) * PAGE_SIZE).map((item) => (
