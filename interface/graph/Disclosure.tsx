@@ -1,6 +1,6 @@
 import { ChevronDown, type LucideIcon } from 'lucide-react';
-import type { KeyboardEvent, ReactNode } from 'react';
-import { classes } from '../ui';
+import { type ReactNode, useRef, useState } from 'react';
+import { classes, tooltip, useEscape } from '../ui';
 import styles from './GraphViewPage.module.css';
 
 /** A panel that stays open over the graph, so that one sees what it changes; opening another one closes it. */
@@ -16,18 +16,25 @@ export function Disclosure({
   alignEnd?: boolean;
   children: ReactNode;
 }) {
-  function closeOnEscape(event: KeyboardEvent<HTMLDetailsElement>) {
-    const details = event.currentTarget;
-    if (event.key !== 'Escape' || !details.open) return;
-    event.preventDefault();
-    details.open = false;
-    details.querySelector('summary')?.focus();
-  }
+  const details = useRef<HTMLDetailsElement>(null);
+  const [isOpen, setIsOpen] = useState(false);
+  // Wherever the focus is: a button in the panel that is switched off by its own press loses it.
+  useEscape(() => {
+    if (!details.current) return;
+    details.current.open = false;
+    details.current.querySelector('summary')?.focus();
+  }, isOpen);
   return (
-    <details name="graph-panel" onKeyDown={closeOnEscape} className={styles.disclosure}>
-      <summary>
+    <details
+      ref={details}
+      name="graph-panel"
+      onToggle={(event) => setIsOpen(event.currentTarget.open)}
+      className={styles.disclosure}
+    >
+      {/* In a narrow page only the icon is left. */}
+      <summary {...tooltip(Icon && label)}>
         {Icon && <Icon />}
-        {label}
+        <span>{label}</span>
         <ChevronDown />
       </summary>
       <div className={classes(styles.panel, alignEnd && styles.panelAtEnd)}>{children}</div>

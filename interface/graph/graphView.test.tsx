@@ -82,9 +82,14 @@ test('hiding the type of the selected node ends the selection', async () => {
   await click(location?.control as HTMLElement);
   expect(bar()).toBeNull();
   expect(shown()).toHaveLength(4);
+  const filters = document.querySelector('summary');
+  await click(filters as HTMLElement);
   await click(button('Hide all'));
   expect(document.body.textContent).toContain('Nothing visible');
   expect(load).toHaveBeenLastCalledWith('/w', undefined, false);
+  await press('Escape');
+  expect(document.querySelector('details[open]')).toBeNull();
+  expect(document.activeElement).toBe(filters);
 });
 
 test('of two books chosen quickly only the second is ever shown', async () => {
