@@ -40,11 +40,13 @@ export function PageHead({
 /** What stands where nothing is yet: one sentence and the first step. */
 export function EmptyState({
   icon: Icon,
+  title,
   action,
   className,
   children,
 }: {
   icon?: LucideIcon;
+  title?: string;
   action?: ReactNode;
   className?: string;
   children: ReactNode;
@@ -52,7 +54,10 @@ export function EmptyState({
   return (
     <div className={classes(styles.empty, className)}>
       {Icon && <Icon />}
-      <p>{children}</p>
+      <p>
+        {title && <b>{title}</b>}
+        {children}
+      </p>
       {action}
     </div>
   );

@@ -220,11 +220,11 @@ export function PostsPage({
       )}
       {isEmpty && (
         <EmptyState
+          title={text('emptyTitle')}
           className={styles.none}
           icon={icon}
           action={<div className={styles.create}>{createButtons('ghost')}</div>}
         >
-          <b>{text('emptyTitle')}</b>
           {isBlog
             ? text('emptyDesc', { manuscript: terms.manuscript.toLocaleLowerCase() })
             : text('emptyDescNoPublications')}

@@ -130,11 +130,10 @@ export function BookStructurePanel(properties: BookStructurePanelProperties) {
         </div>
       ) : (
         <EmptyState
+          title={text('emptyTitle')}
           icon={BookOpen}
           action={<Button onClick={() => addSection('title_page')}>{text('startWithTitlePage')}</Button>}
         >
-          <strong>{text('emptyTitle')}</strong>
-          <br />
           {text('emptyDescription', { chapters: terms.chapters.toLowerCase() })}
         </EmptyState>
       )}

@@ -136,9 +136,7 @@ export function ActivityPage({
 function Nothing({ title, hint }: { title: string; hint: string }) {
   const t = useTranslation();
   return (
-    <EmptyState icon={History}>
-      <b>{t(title)}</b>
-      <br />
+    <EmptyState title={t(title)} icon={History}>
       {t(hint)}
     </EmptyState>
   );

@@ -66,11 +66,10 @@ function Page({ projectId, workspaceKey, onDocumentsOutdated }: MediaPagePropert
         !hasFailed && <Skeleton label={t('pages.media.loading')} className={styles.loading} />
       ) : assets.length === 0 ? (
         <EmptyState
+          title={t('pages.media.empty')}
           icon={ImageIcon}
           action={<Button onClick={onImport}>{t('pages.media.importImages')}</Button>}
         >
-          <b>{t('pages.media.empty')}</b>
-          <br />
           {t('pages.media.emptyDesc')}
         </EmptyState>
       ) : (

@@ -66,7 +66,7 @@ function Workspace({
     </StatusCallout>
   );
   return (
-    <div className={styles.workspace} data-selected={selected !== null}>
+    <div className={styles.workspace} data-open={selected !== null || undefined}>
       <div className={styles.side}>
         <PageHead icon={Library} eyebrow={t('nav.library')} title={t('references.titlePage')}>
           <Button

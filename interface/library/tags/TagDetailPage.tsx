@@ -181,10 +181,7 @@ function Tagged({
         </StatusCallout>
       )}
       {entities.length === 0 ? (
-        <EmptyState>
-          <b>{t('tags.emptyTag', { name: tag.name })}</b>
-          {t('tags.unassignedBody')}
-        </EmptyState>
+        <EmptyState title={t('tags.emptyTag', { name: tag.name })}>{t('tags.unassignedBody')}</EmptyState>
       ) : count === 0 ? (
         <p role="status" className={styles.none}>
           {t('tags.noResults')}

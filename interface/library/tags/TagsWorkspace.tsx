@@ -100,8 +100,11 @@ export function TagsWorkspace({
         ) : !list.value ? (
           <Skeleton label={t('tags.loading')} lines={6} />
         ) : list.value.length === 0 ? (
-          <EmptyState icon={Tags} action={<Button onClick={create}>{t('tags.first')}</Button>}>
-            <b>{t('tags.empty')}</b>
+          <EmptyState
+            title={t('tags.empty')}
+            icon={Tags}
+            action={<Button onClick={create}>{t('tags.first')}</Button>}
+          >
             {t('tags.emptyBody')}
           </EmptyState>
         ) : (

@@ -207,6 +207,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
 
       {scoped.length === 0 ? (
         <EmptyState
+          title={text('workspaceTitle')}
           icon={Users}
           action={
             <Button icon={Plus} onClick={onAdd}>
@@ -214,7 +215,6 @@ export const CharacterBrowser = memo(function CharacterBrowser({
             </Button>
           }
         >
-          <b className={styles.emptyTitle}>{text('workspaceTitle')}</b>
           {text('emptyWorkspace')}
         </EmptyState>
       ) : found.length === 0 ? (

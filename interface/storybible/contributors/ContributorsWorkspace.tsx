@@ -110,8 +110,7 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
         {add('accent')}
       </PageHead>
       {authors.length === 0 ? (
-        <EmptyState icon={UserRound} action={add('ghost')}>
-          <b className={styles.emptyTitle}>{text('emptyTitle')}</b>
+        <EmptyState title={text('emptyTitle')} icon={UserRound} action={add('ghost')}>
           {text('emptyDescription')}
         </EmptyState>
       ) : (

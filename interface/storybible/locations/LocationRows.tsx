@@ -14,6 +14,7 @@ export function EmptyLocations({ onAdd }: { onAdd(): void }) {
   const t = useTranslation();
   return (
     <EmptyState
+      title={t('storyBible.locations.noLocationsYet')}
       icon={MapPin}
       action={
         <Button icon={Plus} onClick={onAdd}>
@@ -21,7 +22,6 @@ export function EmptyLocations({ onAdd }: { onAdd(): void }) {
         </Button>
       }
     >
-      <b className={styles.emptyTitle}>{t('storyBible.locations.noLocationsYet')}</b>
       {t('storyBible.locations.noLocationsHint')}
     </EmptyState>
   );
