@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord, SectionKind } from '../../../shared/records';
+import { createTranslator } from '../../i18n';
 import { openTestSession } from '../session/testSession';
 import { newDocument } from '../standIn/sample';
 import { deleteDocument, deletionDestination } from './deletion';
@@ -64,6 +65,23 @@ test('deleting the open chapter opens the next one and forgets the way back to i
   expect(state().navStack.map(({ selectedDocumentId }) => selectedDocumentId)).not.toContain('low-water-2');
   expect(guard.commit).toHaveBeenCalledOnce();
 });
+
+test.each([
+  ['en', 'Delete "Low Water at Orrinmere"? This will also delete 3 chapters. This cannot be undone.'],
+  [
+    'el',
+    'Να διαγραφεί το «Low Water at Orrinmere»; Μαζί διαγράφονται: 3 κεφάλαια. Η ενέργεια δεν αναιρείται.',
+  ],
+] as const)(
+  'a book is not deleted before the author knows what goes with it (%s)',
+  async (locale, question) => {
+    const { ctx, state, told } = openTestSession({}, {}, { confirm: (asked) => told.push(asked) === 0 });
+    ctx.t = createTranslator(locale);
+    await deleteDocument(ctx, 'low-water');
+    expect(told).toEqual([question]);
+    expect(state().documents.some(({ id }) => id === 'low-water')).toBe(true);
+  },
+);
 
 test('a deletion that fails leaves the document, the draft and the place', async () => {
   const deletion = { deleteDocument: () => Promise.reject(new Error('disk full')) };

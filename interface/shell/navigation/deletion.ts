@@ -39,7 +39,7 @@ function question(ctx: SessionContext, document: DocumentRecord): string {
   return ctx.t('common.deleteGenericConfirm', { label });
 }
 
-/** What goes with a book. The catalogue has no text for it. */
+/** What goes with a book. */
 function contents(ctx: SessionContext, book: DocumentRecord): string {
   const { documents } = ctx.store.getState();
   const count = isNewsletterManuscript(book)
@@ -47,7 +47,7 @@ function contents(ctx: SessionContext, book: DocumentRecord): string {
     : flattenBookChapters(book.id, documents).length;
   const { chapter, chapters } = ctx.terms();
   const word = (count === 1 ? chapter : chapters).toLocaleLowerCase();
-  return count === 0 ? '' : ` This will also delete ${count} ${word}.`;
+  return count === 0 ? '' : ctx.t('common.deleteDocumentDetail', { count, word });
 }
 
 /** What is left of a document that was deleted without being open. */

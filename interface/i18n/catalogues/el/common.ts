@@ -86,6 +86,7 @@ export const elCommon: typeof enCommon = {
   pdfReviewHint: ' Αν χρειάζεται, ελέγξτε το κείμενο του PDF στον επεξεργαστή κειμένου.',
   documentFallback: 'έγγραφο',
   deleteDocumentConfirm: 'Να διαγραφεί το «{title}»;{detail} Η ενέργεια δεν αναιρείται.',
+  deleteDocumentDetail: ' Μαζί διαγράφονται: {count} {word}.',
   deleteGenericConfirm: 'Να διαγραφεί αυτό το στοιχείο ({label}); Η ενέργεια δεν αναιρείται.',
   aiRewriteFailed: 'Η αναδιατύπωση της επιλογής απέτυχε. Ελέγξτε τις ρυθμίσεις του παρόχου ΤΝ.',
   bytes: {

@@ -82,6 +82,7 @@ export const enCommon = {
   pdfReviewHint: ' Review PDF text in the editor if needed.',
   documentFallback: 'document',
   deleteDocumentConfirm: 'Delete "{title}"?{detail} This cannot be undone.',
+  deleteDocumentDetail: ' This will also delete {count} {word}.',
   deleteGenericConfirm: 'Delete this {label}? This cannot be undone.',
   aiRewriteFailed: 'Could not rewrite selection. Check your AI provider settings.',
   bytes: {
