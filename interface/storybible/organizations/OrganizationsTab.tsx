@@ -14,7 +14,6 @@ type OrganizationForm = Record<
 >;
 
 const PURPOSE = { entityType: 'organization', fieldKey: 'purpose' } as const;
-const UNNAMED = 'Unnamed Organization';
 
 const kind: StoryListKind<OrganizationRecord, OrganizationForm> = {
   entityType: 'organization',
@@ -28,17 +27,8 @@ const kind: StoryListKind<OrganizationRecord, OrganizationForm> = {
   list: (projectId) => window.lorewick.organizations.list(projectId),
   save: ({ id, projectId, customFields }, form, richField) =>
     save({ ...form, manuscriptId: form.manuscriptId || null, id, projectId, customFields, richField }),
-  create: (projectId, manuscriptId) => save({ projectId, manuscriptId, name: UNNAMED }),
+  create: (projectId, manuscriptId, name) => save({ projectId, manuscriptId, name }),
   remove: (organizationId) => window.lorewick.organizations.delete({ organizationId }),
-  texts: {
-    loading: 'Loading organizations…',
-    one: 'organization',
-    many: 'organizations',
-    empty: 'No organizations yet.',
-    unnamed: UNNAMED,
-    unselected: 'Select an organization or create one.',
-    deleted: 'Organization deleted.',
-  },
   Form: OrganizationFields,
 };
 
@@ -55,16 +45,18 @@ function OrganizationFields({
   record,
   editing,
   bind,
+  labelled,
   onBlur,
   onDiscard,
 }: StoryFormProps<OrganizationRecord, OrganizationForm>) {
   const t = useTranslation();
   const purpose = t('storyBible.richText.purpose');
+  const type = t('storyBible.shared.type');
   return (
     <>
       <div className={styles.pair}>
-        <TextField {...bind('organizationType')} label="Type" placeholder="Type" />
-        <TextField {...bind('leader')} label="Leader" placeholder="Leader" />
+        <TextField {...bind('organizationType')} label={type} placeholder={type} />
+        <TextField {...labelled('leader')} />
       </div>
       <RecordRichField
         {...{ record, editing, onBlur, onDiscard }}
@@ -75,8 +67,8 @@ function OrganizationFields({
         onChange={(text) => editing.update({ purpose: text })}
       />
       <div className={styles.pair}>
-        <TextArea {...bind('members')} label="Members" placeholder="Members" />
-        <TextArea {...bind('resources')} label="Resources" placeholder="Resources" />
+        <TextArea {...labelled('members')} />
+        <TextArea {...labelled('resources')} />
       </div>
     </>
   );

@@ -25,11 +25,9 @@ export interface StoryListKind<Stored extends StoryRecord, Form extends StoryFor
   icon: LucideIcon;
   nameField: keyof Stored & keyof Form;
   list(projectId: string): Promise<Stored[]>;
-  create(projectId: string, manuscriptId: string | null): Promise<SavedRecord<Stored>>;
+  create(projectId: string, manuscriptId: string | null, name: string): Promise<SavedRecord<Stored>>;
   /** Answers those that are left. */
   remove(id: string): Promise<Stored[]>;
-  /** The same in every language. */
-  texts: Record<'loading' | 'one' | 'many' | 'empty' | 'unnamed' | 'unselected' | 'deleted', string>;
   Form: ComponentType<StoryFormProps<Stored, Form>>;
 }
 
@@ -37,6 +35,8 @@ export interface StoryFormProps<Stored extends StoryRecord, Form extends StoryFo
   record: Stored;
   editing: RecordEditing<Stored, Form>;
   bind: BindField<Form>;
+  /** Binds a field that is called here as in the quick view. */
+  labelled(field: keyof Form): ReturnType<BindField<Form>> & { label: string; placeholder: string };
   /** A field was left. */
   onBlur(): void;
   /** Back to what is stored. */
@@ -49,9 +49,9 @@ export function StoryListTab<Stored extends StoryRecord, Form extends StoryForm>
   ...properties
 }: StoryListTabProperties & { kind: StoryListKind<Stored, Form> }) {
   const { projectId, manuscriptId } = properties;
-  const { texts } = kind;
+  const { entityType } = kind;
   const t = useTranslation();
-  const loaded = useRecordList(kind.entityType, projectId, () => kind.list(projectId));
+  const loaded = useRecordList(entityType, projectId, () => kind.list(projectId));
   const visible = useMemo(
     () =>
       (loaded.value ?? []).filter(
@@ -65,7 +65,7 @@ export function StoryListTab<Stored extends StoryRecord, Form extends StoryForm>
     ...{ kind, loaded, visible },
     texts: {
       saveFailed: t('common.saveFailed'),
-      deleted: texts.deleted,
+      deleted: t(`storyBible.${entityType}.deleted`),
       deleteFailed: t('common.couldNotDelete'),
     },
   });
@@ -74,22 +74,24 @@ export function StoryListTab<Stored extends StoryRecord, Form extends StoryForm>
   return (
     <RecordPanes
       loaded={loaded}
-      loadingLabel={texts.loading}
+      loadingLabel={t(`storyBible.${entityType}.loading`)}
       list={
         <>
           <div className={styles.count}>
-            <p className="meta number">
-              {visible.length} {visible.length === 1 ? texts.one : texts.many}
-            </p>
+            <p className="meta number">{t(`storyBible.${entityType}.count`, { count: visible.length })}</p>
             <Button
               size="small"
               icon={Plus}
-              onClick={() => void screen.add(() => kind.create(projectId, manuscriptId ?? null))}
+              onClick={() =>
+                void screen.add(() =>
+                  kind.create(projectId, manuscriptId ?? null, t(`storyBible.${entityType}.unnamed`)),
+                )
+              }
             >
               {t('storyBible.shared.add')}
             </Button>
           </div>
-          {visible.length === 0 && <p className={styles.none}>{texts.empty}</p>}
+          {visible.length === 0 && <p className={styles.none}>{t(`storyBible.${entityType}.empty`)}</p>}
           <Names {...{ kind, visible }} selectedId={screen.selectedId} onSelect={screen.select} />
         </>
       }
@@ -99,7 +101,7 @@ export function StoryListTab<Stored extends StoryRecord, Form extends StoryForm>
       ) : (
         loaded.isFresh && (
           <EmptyState icon={kind.icon} className={styles.unselected}>
-            {texts.unselected}
+            {t(`storyBible.${entityType}.unselected`)}
           </EmptyState>
         )
       )}
@@ -175,17 +177,21 @@ function RecordPage<Stored extends StoryRecord, Form extends StoryForm>({
   editing: RecordEditing<Stored, Form>;
 }) {
   const t = useTranslation();
-  const { entityType, nameField, texts } = kind;
+  const { entityType, nameField } = kind;
   const onBlur = () => void screen.save();
   const form = useStore(editing.store, (state) => state.form);
   const bind = bindFields(editing, form, onBlur);
+  const labelled = (field: keyof Form) => {
+    const label = t(`book.quickView.${String(field)}`);
+    return { ...bind(field), label, placeholder: label };
+  };
   const name = bind(nameField);
-  const question = `Delete "${selected[nameField]}"? This cannot be undone and removes their connections.`;
+  const question = t('storyBible.shared.deleteConfirm', { name: String(selected[nameField]) });
   return (
     <article className={styles.record}>
       <div>
         <header className={styles.head}>
-          <h2>{name.value || texts.unnamed}</h2>
+          <h2>{name.value || t(`storyBible.${entityType}.unnamed`)}</h2>
           <IconButton
             size="large"
             icon={Trash2}
@@ -207,7 +213,11 @@ function RecordPage<Stored extends StoryRecord, Form extends StoryForm>({
             label={t(`storyBible.shared.${String(nameField)}`)}
           />
           <div className={styles.named}>
-            <kind.Form {...{ editing, bind, onBlur }} record={selected} onDiscard={screen.discard} />
+            <kind.Form
+              {...{ editing, bind, labelled, onBlur }}
+              record={selected}
+              onDiscard={screen.discard}
+            />
           </div>
         </div>
       </div>

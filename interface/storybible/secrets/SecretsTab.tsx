@@ -12,8 +12,6 @@ type SecretForm = Record<
   string
 >;
 
-const UNTITLED = 'Untitled Secret';
-
 const kind: StoryListKind<SecretRecord, SecretForm> = {
   entityType: 'secret',
   icon: EyeOff,
@@ -25,17 +23,8 @@ const kind: StoryListKind<SecretRecord, SecretForm> = {
   list: (projectId) => window.lorewick.secrets.list(projectId),
   save: ({ id, projectId, customFields }, form) =>
     save({ ...form, manuscriptId: form.manuscriptId || null, id, projectId, customFields }),
-  create: (projectId, manuscriptId) => save({ projectId, manuscriptId, title: UNTITLED, description: '' }),
+  create: (projectId, manuscriptId, title) => save({ projectId, manuscriptId, title, description: '' }),
   remove: (secretId) => window.lorewick.secrets.delete({ secretId }),
-  texts: {
-    loading: 'Loading secrets…',
-    one: 'secret',
-    many: 'secrets',
-    empty: 'No secrets yet.',
-    unnamed: UNTITLED,
-    unselected: 'Select a secret or create one.',
-    deleted: 'Secret deleted.',
-  },
   Form: SecretFields,
 };
 
@@ -48,16 +37,16 @@ export const SecretsTab = (properties: StoryListTabProperties) => (
   <StoryListTab {...properties} kind={kind} />
 );
 
-function SecretFields({ bind }: StoryFormProps<SecretRecord, SecretForm>) {
+function SecretFields({ bind, labelled }: StoryFormProps<SecretRecord, SecretForm>) {
   const t = useTranslation();
   return (
     <>
       <TextArea {...bind('description')} hideLabel label={t('storyBible.shared.description')} rows={4} />
       <div className={styles.pair}>
-        <TextField {...bind('revealPoint')} label="Reveal point" placeholder="Reveal point" />
-        <TextField {...bind('knownBy')} label="Known by" placeholder="Known by" />
+        <TextField {...labelled('revealPoint')} />
+        <TextField {...labelled('knownBy')} />
       </div>
-      <TextField {...bind('hiddenFrom')} label="Hidden from" placeholder="Hidden from" />
+      <TextField {...labelled('hiddenFrom')} />
     </>
   );
 }

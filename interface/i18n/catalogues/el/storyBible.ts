@@ -535,6 +535,22 @@ export const elStoryBible: typeof enStoryBible = {
     whenPlaceholder: 'Έτος 284, τρίτη ημέρα, κεφάλαιο 5…',
     descriptionPlaceholder: 'Τι συνέβη, ποιοι ήταν εκεί, τι ακολούθησε…',
   },
+  organization: {
+    loading: 'Φόρτωση οργανώσεων…',
+    count: '{count} οργανώσεις',
+    empty: 'Δεν υπάρχουν ακόμη οργανώσεις.',
+    unnamed: 'Οργάνωση χωρίς όνομα',
+    unselected: 'Επιλέξτε μια οργάνωση ή δημιουργήστε μία.',
+    deleted: 'Η οργάνωση διαγράφηκε.',
+  },
+  secret: {
+    loading: 'Φόρτωση μυστικών…',
+    count: '{count} μυστικά',
+    empty: 'Δεν υπάρχουν ακόμη μυστικά.',
+    unnamed: 'Μυστικό χωρίς τίτλο',
+    unselected: 'Επιλέξτε ένα μυστικό ή δημιουργήστε ένα.',
+    deleted: 'Το μυστικό διαγράφηκε.',
+  },
   map: {
     viewMap: 'Χάρτης',
     viewList: 'Λίστα',

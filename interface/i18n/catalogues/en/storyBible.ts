@@ -524,6 +524,22 @@ export const enStoryBible = {
     whenPlaceholder: 'Year 284, Day 3, Chapter 5…',
     descriptionPlaceholder: 'What happened, who was involved, consequences…',
   },
+  organization: {
+    loading: 'Loading organizations…',
+    count: '{count} organizations',
+    empty: 'No organizations yet.',
+    unnamed: 'Unnamed Organization',
+    unselected: 'Select an organization or create one.',
+    deleted: 'Organization deleted.',
+  },
+  secret: {
+    loading: 'Loading secrets…',
+    count: '{count} secrets',
+    empty: 'No secrets yet.',
+    unnamed: 'Untitled Secret',
+    unselected: 'Select a secret or create one.',
+    deleted: 'Secret deleted.',
+  },
   map: {
     viewMap: 'Map',
     viewList: 'List',
