@@ -22,8 +22,9 @@ export const CUSTOM_MANUSCRIPT_KINDS_CHANGED_EVENT = 'lorewick:custom-manuscript
 
 const keyPart = (workspaceKey: WorkspaceKey) => workspaceKey?.trim() || 'default';
 /** Backups copy both lists whole, so their keys and values stay as they are. */
-const customKey = (key: WorkspaceKey) => `lorewick.customManuscriptKinds.v1:${keyPart(key)}`;
-const hiddenKey = (key: WorkspaceKey) => `lorewick.hiddenBuiltInManuscriptKinds.v1:${keyPart(key)}`;
+export const customKindsKey = (key: WorkspaceKey) => `lorewick.customManuscriptKinds.v1:${keyPart(key)}`;
+export const hiddenKindsKey = (key: WorkspaceKey) =>
+  `lorewick.hiddenBuiltInManuscriptKinds.v1:${keyPart(key)}`;
 
 function readList(key: string): unknown[] {
   try {
@@ -48,7 +49,7 @@ export const notifyManuscriptKindsChanged = (workspaceKey: WorkspaceKey): boolea
   );
 
 export function readCustomManuscriptKinds(workspaceKey: WorkspaceKey): CustomManuscriptKind[] {
-  return readList(customKey(workspaceKey)).flatMap((entry) => {
+  return readList(customKindsKey(workspaceKey)).flatMap((entry) => {
     const { id, label, description } = (entry ?? {}) as Record<string, unknown>;
     if (typeof id !== 'string' || !isCustomManuscriptKindId(id)) return [];
     if (typeof label !== 'string' || !label.trim()) return [];
@@ -58,7 +59,7 @@ export function readCustomManuscriptKinds(workspaceKey: WorkspaceKey): CustomMan
 }
 
 export const writeCustomManuscriptKinds = (workspaceKey: WorkspaceKey, kinds: CustomManuscriptKind[]): void =>
-  writeList(customKey(workspaceKey), kinds, workspaceKey);
+  writeList(customKindsKey(workspaceKey), kinds, workspaceKey);
 
 /** A blank label or a foreign id changes nothing. */
 export function upsertCustomManuscriptKind(
@@ -83,10 +84,14 @@ export const createCustomManuscriptKindId = (): string =>
   `${CUSTOM_MANUSCRIPT_KIND_PREFIX}${crypto.randomUUID()}`;
 
 export const readHiddenBuiltInManuscriptKinds = (workspaceKey: WorkspaceKey): BuiltInBookManuscriptKind[] =>
-  readList(hiddenKey(workspaceKey)).filter(isBuiltInBookManuscriptKind);
+  readList(hiddenKindsKey(workspaceKey)).filter(isBuiltInBookManuscriptKind);
 
 export const writeHiddenBuiltInManuscriptKinds = (workspaceKey: WorkspaceKey, ids: readonly string[]): void =>
-  writeList(hiddenKey(workspaceKey), [...new Set(ids.filter(isBuiltInBookManuscriptKind))], workspaceKey);
+  writeList(
+    hiddenKindsKey(workspaceKey),
+    [...new Set(ids.filter(isBuiltInBookManuscriptKind))],
+    workspaceKey,
+  );
 
 /** Null when nothing would be left to choose from. */
 export function hideBuiltInManuscriptKind(

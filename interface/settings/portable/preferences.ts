@@ -1,16 +1,19 @@
 /** What the author arranged in the interface's own storage, for the copies that carry it elsewhere. */
 import type { PortableAuthorPreferences } from '../../../shared/records';
+import { customKindsKey, hiddenKindsKey } from '../../books/kinds/kindStore';
+import { PINS_KEY } from '../../storybible/characters/pins';
+import { CUSTOM_FIELDS_KEY } from '../../storybible/fields/customFieldStore';
 
 /** For all workspaces: an object by project id. */
 export const PROJECT_STORES = {
-  fields: 'lorewick-story-bible-custom-field-defs',
-  pins: 'lorewick-story-bible-pins',
+  fields: CUSTOM_FIELDS_KEY,
+  pins: PINS_KEY,
 } as const;
 
 /** For one workspace, named by its database file: a list. */
 export const workspaceStores = (workspaceKey: string) => ({
-  kinds: `lorewick.customManuscriptKinds.v1:${workspaceKey}`,
-  hiddenKinds: `lorewick.hiddenBuiltInManuscriptKinds.v1:${workspaceKey}`,
+  kinds: customKindsKey(workspaceKey),
+  hiddenKinds: hiddenKindsKey(workspaceKey),
 });
 
 export type ByProject<Entry> = Record<string, Entry>;

@@ -1,6 +1,12 @@
 import { rememberWritingDestination } from '../../books/home/writingDestination';
+import { MIDNIGHT_WRITER_UNLOCKED_EVENT } from '../../journey/nightWindow';
+import { getThemeUnlockToastKey } from '../../journey/themes/texts';
+import { TAG_CHANGED_EVENT, TAG_OPEN_EVENT } from '../../library/tags/tagEvents';
+import { OPEN_SETTINGS_EVENT } from '../../settings/general/settingsTabs';
+import { OPEN_HELP_EVENT } from '../../settings/help/helpRequest';
 import { getThemeUnlockToastKey } from '../../journey/themes/texts';
 import { changeSection, openTagFromEvent } from '../navigation/moves';
+import { THEME_UNLOCKED_EVENT } from '../theme/unlocks';
 import { leaveRewrite } from './aiEdits';
 import type { SessionContext } from './context';
 import { reportOpenedFeature } from './featureReports';
@@ -20,12 +26,12 @@ export function startSession(ctx: SessionContext): () => void {
     if (document.visibilityState === 'visible') void refreshWorkspaceData(ctx);
   };
 
-  listen('lorewick:open-settings', () => changeSection(ctx, 'settings'));
-  listen('lorewick:open-help', () => changeSection(ctx, 'help'));
-  listen('lorewick:open-canonical-tag', (detail) => openTagFromEvent(ctx, detail));
-  listen('lorewick:canonical-tags-changed', ({ workspacePath }) => void refreshTags(workspacePath));
-  listen('tessarin:theme-unlocked', ({ theme }) => announceTheme(ctx, theme));
-  listen('tessarin:midnight-writer-unlocked', ({ theme }) => announceTheme(ctx, theme ?? 'midnightWriter'));
+  listen(OPEN_SETTINGS_EVENT, () => changeSection(ctx, 'settings'));
+  listen(OPEN_HELP_EVENT, () => changeSection(ctx, 'help'));
+  listen(TAG_OPEN_EVENT, (detail) => openTagFromEvent(ctx, detail));
+  listen(TAG_CHANGED_EVENT, ({ workspacePath }) => void refreshTags(workspacePath));
+  listen(THEME_UNLOCKED_EVENT, ({ theme }) => announceTheme(ctx, theme));
+  listen(MIDNIGHT_WRITER_UNLOCKED_EVENT, ({ theme }) => announceTheme(ctx, theme ?? 'midnightWriter'));
   window.addEventListener('focus', refresh, listening);
   document.addEventListener('visibilitychange', refresh, listening);
 
@@ -93,7 +99,6 @@ const reactions: { fields: (keyof SessionState)[]; react(ctx: SessionContext, st
     },
   ];
 
-/** Only the themes that are earned have such a text. */
 function announceTheme({ t, showToast }: SessionContext, theme: unknown): void {
   const key = getThemeUnlockToastKey(theme);
   if (key) showToast(t(key), 'success');

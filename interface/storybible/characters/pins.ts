@@ -8,14 +8,14 @@ export interface StoryBiblePins {
 }
 
 /** Backups of the author's preferences carry what stands under it. */
-const KEY = 'lorewick-story-bible-pins';
+export const PINS_KEY = 'lorewick-story-bible-pins';
 
 const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 function readStore(): Record<string, unknown> {
   try {
-    const stored: unknown = JSON.parse(localStorage.getItem(KEY) ?? '');
+    const stored: unknown = JSON.parse(localStorage.getItem(PINS_KEY) ?? '');
     return isObject(stored) ? stored : {};
   } catch {
     return {};
@@ -41,7 +41,7 @@ function toggle(kind: keyof StoryBiblePins, projectId: string, id: string): Stor
   const pins = pinsIn(store, projectId);
   const others = pins[kind].filter((pinned) => pinned !== id);
   const changed = { ...pins, [kind]: others.length < pins[kind].length ? others : [...others, id] };
-  localStorage.setItem(KEY, JSON.stringify({ ...store, [projectId]: changed }));
+  localStorage.setItem(PINS_KEY, JSON.stringify({ ...store, [projectId]: changed }));
   return changed;
 }
 

@@ -8,11 +8,11 @@ export interface CustomFieldDef {
 
 export const MAX_FIELDS = 5;
 
-const KEY = 'lorewick-story-bible-custom-field-defs';
+export const CUSTOM_FIELDS_KEY = 'lorewick-story-bible-custom-field-defs';
 
 function readStore(): Record<string, CustomFieldDef[]> {
   try {
-    const stored: unknown = JSON.parse(localStorage.getItem(KEY) ?? '{}');
+    const stored: unknown = JSON.parse(localStorage.getItem(CUSTOM_FIELDS_KEY) ?? '{}');
     return stored && typeof stored === 'object' && !Array.isArray(stored)
       ? (stored as Record<string, CustomFieldDef[]>)
       : {};
@@ -33,6 +33,6 @@ export function saveStoryBibleCustomFieldDefinitions(
   definitions: readonly CustomFieldDef[],
 ): CustomFieldDef[] {
   const kept = definitions.slice(0, MAX_FIELDS);
-  globalThis.localStorage?.setItem(KEY, JSON.stringify({ ...readStore(), [projectId]: kept }));
+  globalThis.localStorage?.setItem(CUSTOM_FIELDS_KEY, JSON.stringify({ ...readStore(), [projectId]: kept }));
   return kept;
 }
