@@ -73,8 +73,8 @@ export function NotesPanel(panel: NotesPanelProperties) {
   const tags = useMemo(() => (tagsEnabled ? collectNoteTags(notes) : []), [tagsEnabled, notes]);
   const projectType = panel.project?.projectType ?? panel.projectType ?? 'novel';
   const connectionsOf = useMemo(
-    () => (note: DocumentRecord) => getNoteConnections(note, documents, project.links, terms, projectType),
-    [documents, project, terms.manuscript, terms.chapter, projectType],
+    () => (note: DocumentRecord) => getNoteConnections(note, documents, project.links, terms, projectType, t),
+    [documents, project, terms.manuscript, terms.chapter, projectType, t],
   );
   const passing = useMemo(
     () =>
@@ -192,7 +192,11 @@ export function NotesPanel(panel: NotesPanelProperties) {
               setMode(chosen);
               saveNotesViewMode(chosen);
             }}
-            options={notesViewOptions.map((option) => ({ ...option, label: t(option.label) }))}
+            options={notesViewOptions.map(({ label, hint, ...option }) => ({
+              ...option,
+              label: t(label),
+              hint: t(hint),
+            }))}
             className={styles.views}
           />
           {!panel.drawHead && newNote}

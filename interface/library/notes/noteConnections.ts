@@ -9,6 +9,7 @@ import type {
   Terminology,
   TimelineEventRecord,
 } from '../../../shared/records';
+import type { Translator } from '../../i18n';
 
 type Place = Pick<DocumentRecord, 'id' | 'projectId' | 'parentId' | 'type' | 'title'>;
 type LinkEnds = Pick<
@@ -39,35 +40,30 @@ const CATEGORIES: Partial<Record<DocumentType, DocumentCategory>> = {
 };
 export const documentCategory = (type: DocumentType): DocumentCategory => CATEGORIES[type] ?? 'standalone';
 
-export function documentKindLabel({ type }: Pick<Place, 'type'>, terms: Words, projectType: string): string {
-  const labels: Partial<Record<DocumentType, string>> = {
-    manuscript: terms.manuscript,
-    chapter: terms.chapter,
-    article: projectType === 'newsletter' ? 'Newsletter' : 'Post',
-    research: 'Research',
-    note: 'Note',
-  };
-  return labels[type] ?? 'Document';
+export function documentKindLabel(
+  { type }: Pick<Place, 'type'>,
+  terms: Words,
+  projectType: string,
+  t: Translator,
+): string {
+  if (type === 'manuscript' || type === 'chapter') return terms[type];
+  if (type === 'article')
+    return t(projectType === 'newsletter' ? 'projectTypes.newsletter' : 'documentLabels.post');
+  return t(`documentLabels.${type === 'research' || type === 'note' ? type : 'document'}`);
 }
 
-const RECORD_LABELS: Record<RecordType, string> = {
-  item: 'Item',
-  character: 'Character',
-  location: 'Location',
-  secret: 'Secret',
-  organization: 'Organization',
-  timeline_event: 'Timeline',
-};
-export const entityKindLabel = (type: RecordType): string => RECORD_LABELS[type];
+export const entityKindLabel = (type: RecordType, t: Translator): string =>
+  t(type === 'timeline_event' ? 'documentLabels.timeline' : `book.quickView.${type}`);
 
 export const connectionFromDocument = (
   document: Place,
   terms: Words,
   projectType: string,
+  t: Translator,
 ): Omit<NoteConnection, 'origin'> => ({
   key: `document:${document.id}`,
   category: documentCategory(document.type),
-  kindLabel: documentKindLabel(document, terms, projectType),
+  kindLabel: documentKindLabel(document, terms, projectType, t),
   title: document.title,
   navigateType: 'document',
   navigateId: document.id,
@@ -80,6 +76,7 @@ export function getNoteConnections<Document extends Place>(
   links: readonly LinkEnds[],
   terms: Words,
   projectType: string,
+  t: Translator,
 ): NoteConnection[] {
   const find = documentIndex(documents);
   const connections = new Map<string, NoteConnection>();
@@ -89,7 +86,7 @@ export function getNoteConnections<Document extends Place>(
       connections.set(connection.key, { ...connection, origin });
   };
   const addDocument = (document: Document | undefined, origin: NoteConnection['origin']) =>
-    document && add(connectionFromDocument(document, terms, projectType), origin);
+    document && add(connectionFromDocument(document, terms, projectType, t), origin);
   const findInProject = (id: string | null) => {
     const document = find(id ?? '');
     return document?.projectId === note.projectId ? document : undefined;
@@ -108,7 +105,7 @@ export function getNoteConnections<Document extends Place>(
       addDocument(findInProject(id), 'direct');
       continue;
     }
-    const kindLabel = entityKindLabel(type);
+    const kindLabel = entityKindLabel(type, t);
     const title = link.label?.trim() || kindLabel;
     add(
       { key: `${type}:${id}`, category: type, kindLabel, title, navigateType: type, navigateId: id },

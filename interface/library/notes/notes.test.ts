@@ -31,6 +31,7 @@ const documents = [
   make('Abroad', 'manuscript', { projectId: 'other' }),
 ];
 const terms = { manuscript: 'Book', chapter: 'Chapter' };
+const t = createTranslator('en');
 
 test.each([
   // parent | links | what the note is tied to, with "+" for what the author linked | filters it passes
@@ -55,7 +56,7 @@ test.each([
   [null, [link('Post', 'note')], ['+Newsletter Post'], ['linked', 'article']],
 ])('a note in %s with links %j', (parentId, links, tied, passes) => {
   const note = make('note', 'note', { parentId });
-  const connections = getNoteConnections(note, documents, links, terms, 'newsletter');
+  const connections = getNoteConnections(note, documents, links, terms, 'newsletter', t);
   const describe = ({ origin, kindLabel, title }: (typeof connections)[number]) =>
     `${origin === 'direct' ? '+' : ''}${kindLabel} ${title}`;
   expect(connections.map(describe)).toEqual(tied);
@@ -74,6 +75,7 @@ test.each([
     [link('note', `${type}:x`, { label: 'as linked' })],
     terms,
     'novel',
+    t,
   );
   const named = [{ id: 'x', name: 'Ann' }] as never;
   const events = [{ id: 'x', title: 'Storm', eventDate: '1884' }] as never;

@@ -1,29 +1,29 @@
 import { Grid2x2, LayoutList, type LucideIcon, Palette, Rows3 } from 'lucide-react';
 
-/** The views of the notes list. The hints have no texts in the catalogue. */
+/** The views of the notes list. */
 export const notesViewOptions = [
   {
     value: 'comfortable',
     label: 'pages.notes.viewComfortable',
-    hint: 'Spacious rows with previews and connections',
+    hint: 'pages.notes.viewHints.comfortable',
     icon: LayoutList,
   },
   {
     value: 'grid',
     label: 'pages.notes.viewGrid',
-    hint: 'Visual card board for scanning many notes',
+    hint: 'pages.notes.viewHints.grid',
     icon: Grid2x2,
   },
   {
     value: 'compact',
     label: 'pages.notes.viewCompact',
-    hint: 'Dense list when you have a lot of notes',
+    hint: 'pages.notes.viewHints.compact',
     icon: Rows3,
   },
   {
     value: 'colorful',
     label: 'pages.notes.viewColorful',
-    hint: 'Colorful sticky-note board with custom note colors',
+    hint: 'pages.notes.viewHints.colorful',
     icon: Palette,
   },
 ] as const satisfies { value: string; label: string; hint: string; icon: LucideIcon }[];

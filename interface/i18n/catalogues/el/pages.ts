@@ -286,6 +286,12 @@ export const elPages: typeof enPages = {
     viewMore: 'Ακόμη {count}',
     imported: 'Εισαγωγή',
     footerHint: 'Για εισαγωγή, σύρετε αρχεία {extensions} οπουδήποτε σε αυτή τη σελίδα.',
+    status: {
+      draft: 'προσχέδιο',
+      revision: 'αναθεώρηση',
+      final: 'τελικό',
+      archived: 'αρχειοθετημένο',
+    },
   },
   manuscripts: {
     yourLibrary: 'Η βιβλιοθήκη σας',
@@ -347,6 +353,12 @@ export const elPages: typeof enPages = {
     viewGrid: 'Πλέγμα',
     viewCompact: 'Συμπαγής',
     viewColorful: 'Πολύχρωμη',
+    viewHints: {
+      comfortable: 'Ευρύχωρες γραμμές με προεπισκόπηση και συνδέσεις',
+      grid: 'Κάρτες, για να βλέπετε πολλές σημειώσεις μαζί',
+      compact: 'Πυκνή λίστα για όταν έχετε πολλές σημειώσεις',
+      colorful: 'Πολύχρωμα χαρτάκια στα χρώματα που διαλέγετε',
+    },
     tags: 'Ετικέτες',
     allTags: 'Όλες οι ετικέτες',
     filterByTag: 'Ετικέτες',

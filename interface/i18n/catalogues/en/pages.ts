@@ -282,6 +282,12 @@ export const enPages = {
     viewMore: 'View {count} more',
     imported: 'Imported',
     footerHint: 'Drag and drop {extensions} anywhere on this page to import.',
+    status: {
+      draft: 'draft',
+      revision: 'revision',
+      final: 'final',
+      archived: 'archived',
+    },
   },
   manuscripts: {
     yourLibrary: 'Your library',
@@ -343,6 +349,12 @@ export const enPages = {
     viewGrid: 'Grid',
     viewCompact: 'Compact',
     viewColorful: 'Colorful',
+    viewHints: {
+      comfortable: 'Spacious rows with previews and connections',
+      grid: 'Visual card board for scanning many notes',
+      compact: 'Dense list when you have a lot of notes',
+      colorful: 'Colorful sticky-note board with custom note colors',
+    },
     tags: 'Tags',
     allTags: 'All tags',
     filterByTag: 'Tags',
