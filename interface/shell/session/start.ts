@@ -4,7 +4,6 @@ import { getThemeUnlockToastKey } from '../../journey/themes/texts';
 import { TAG_CHANGED_EVENT, TAG_OPEN_EVENT } from '../../library/tags/tagEvents';
 import { OPEN_SETTINGS_EVENT } from '../../settings/general/settingsTabs';
 import { OPEN_HELP_EVENT } from '../../settings/help/helpRequest';
-import { getThemeUnlockToastKey } from '../../journey/themes/texts';
 import { changeSection, openTagFromEvent } from '../navigation/moves';
 import { THEME_UNLOCKED_EVENT } from '../theme/unlocks';
 import { leaveRewrite } from './aiEdits';
