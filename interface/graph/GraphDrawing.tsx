@@ -20,7 +20,7 @@ export function Edges({ frame, thickness }: { frame: GraphFrame; thickness: numb
     opacity: frame.edgeHighlightOpacity,
   };
   return (
-    <g fill="none" strokeLinecap="round">
+    <g fill="none" strokeLinecap="round" className={styles.edges}>
       {frame.edgePath && <path d={frame.edgePath} {...normal} />}
       {frame.edgeHighlightPath && <path d={frame.edgeHighlightPath} {...highlighted} />}
       {frame.referenceEdgePath && (
