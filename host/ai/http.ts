@@ -4,7 +4,7 @@ import { request as requestHttps } from 'node:https';
 /** Begins the sentence in which a failure is told. */
 export type Service = 'Ollama' | 'API';
 
-export interface JsonRequest {
+interface JsonRequest {
   service: Service;
   baseUrl: string;
   path: string;

@@ -18,7 +18,7 @@ export function parseFindRequest(value: unknown): FindRequest {
   return value as FindRequest;
 }
 
-export interface FindController {
+interface FindController {
   start(value: unknown): void;
   stop(): void;
 }

@@ -18,7 +18,7 @@ import { getAppPreferences, setAppPreferences } from './preferences';
  */
 
 /** What the overlay changes in the open workspace. */
-export interface WorkspaceSettings extends WorkspaceFeatures {
+interface WorkspaceSettings extends WorkspaceFeatures {
   setPluginEnabled(input: { pluginId: string; enabled: boolean }): Promise<unknown>;
   setEnabledPluginIds(pluginIds: string[]): Promise<unknown>;
   saveWorkspacePreferences(changes: Partial<WorkspacePreferences>): Promise<WorkspacePreferences>;

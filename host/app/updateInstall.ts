@@ -4,7 +4,7 @@ import type { ShellWindow } from '../shell';
 import { APP_VERSION, session } from './session';
 
 /** What installs a downloaded update. It comes with the channels, long after the process began. */
-export interface UpdateInstaller {
+interface UpdateInstaller {
   shouldInstallUpdateOnQuit(): boolean;
   prepareAndInstallUpdate(input: {
     window: ShellWindow | null;

@@ -9,7 +9,7 @@ import { splitFileName } from './names';
 import { readInside } from './safeRead';
 import { missingFileNotice, missingSourceNotice } from './texts';
 
-export type Bucket = 'Media' | 'Attachments';
+type Bucket = 'Media' | 'Attachments';
 
 /** A file that was copied into the folder, or that should have been. */
 export interface Asset {

@@ -163,7 +163,7 @@ function decode(text: string): string {
   }
 }
 
-export const pathFrom = (file: string, target: string): string => posix.relative(posix.dirname(file), target);
+const pathFrom = (file: string, target: string): string => posix.relative(posix.dirname(file), target);
 
 export const encodedPath = (path: string): string => path.split('/').map(encodePortableComponent).join('/');
 
@@ -185,7 +185,7 @@ export interface ResolvedLink {
 }
 
 /** What the writer knows and does for the formatted texts of one export. */
-export interface FormattedTextFiles {
+interface FormattedTextFiles {
   /** The file of the record with this portable id. */
   fileOf(portableId: string): string | undefined;
   isWritten(path: string): boolean;

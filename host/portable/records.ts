@@ -96,7 +96,7 @@ const SHOWN: Readonly<Record<string, string>> = {
 const SHOWN_FILES = ['file_path', 'source_path', 'cover_image_path'] as const;
 
 /** Copied files that could not be read, with the notice that stands in for each. */
-export type MissingFiles = ReadonlyMap<string, string>;
+type MissingFiles = ReadonlyMap<string, string>;
 
 /** Writes the records of one export; it knows where each of them lies. */
 export class RecordWriter {

@@ -61,7 +61,7 @@ import {
 } from './texts';
 import { archivedActivities, retainedRichTexts, richOwnerOf, validatePortableSnapshot } from './validate';
 
-export interface MarkdownExport {
+interface MarkdownExport {
   /** A private copy of the workspace's database: what does not fit into a folder is taken out of it. */
   db: Database;
   /** The workspace's folder, as the database names it. */

@@ -12,7 +12,7 @@ import { isOccupied } from './places';
 export const openNativeDatabase = async (path: string): Promise<MemoryDatabase> =>
   MemoryDatabase.open(await bytes(path));
 
-export const hasTable = (db: Database, table: string): boolean =>
+const hasTable = (db: Database, table: string): boolean =>
   db.number("SELECT COUNT(*) FROM sqlite_master WHERE type = 'table' AND name = :table", {
     ':table': table,
   }) > 0;

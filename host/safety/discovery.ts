@@ -23,7 +23,7 @@ export interface WorkspaceCandidate extends WorkspaceDataEvaluation {
   id: string;
 }
 
-export interface WorkspaceScan {
+interface WorkspaceScan {
   configPresent: boolean;
   configReadable: boolean;
   activePath: string | null;

@@ -17,7 +17,7 @@ import { fetchVersionManifest, type VersionManifest } from './update/versionMani
 import { verifyLorewickBackupBundle } from './verification';
 
 /** What recovery asks of the desktop. */
-export interface RecoveryDesktop {
+interface RecoveryDesktop {
   readonly platform: string;
   /** Answers "" when opened, else the system's text. */
   openPath(path: string): Promise<string>;

@@ -4,7 +4,7 @@ import { CONFIG_FILE, changeRegistry, readRegistry, writeRegistry } from '../dat
 import { normalizePath } from './places';
 
 /** The registry of workspaces as discovery sees it: how much of it can be relied on is part of the answer. */
-export interface WorkspaceConfigFile {
+interface WorkspaceConfigFile {
   present: boolean;
   readable: boolean;
   /** Empty when the registry names none. */

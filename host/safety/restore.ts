@@ -175,8 +175,7 @@ async function putSettingsBack({ workspacePath, oldPath }: RestoreJournal): Prom
   else await rm(live, { force: true });
 }
 
-export type RestoreRecovery =
-  { status: 'none' | 'cleaned' | 'rolled-back' } | { status: 'failed'; error: string };
+type RestoreRecovery = { status: 'none' | 'cleaned' | 'rolled-back' } | { status: 'failed'; error: string };
 
 /** Ends a restore that was cut short or failed. Every opening of a workspace asks for it first; it never fails. */
 export async function recoverInterruptedRestore(workspacePath: string): Promise<RestoreRecovery> {

@@ -113,7 +113,7 @@ export interface WindowOptions {
   media: MediaSource;
 }
 
-export interface Rect {
+interface Rect {
   x: number;
   y: number;
   width: number;

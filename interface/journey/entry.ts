@@ -2,7 +2,7 @@
  * The one reader and writer of a workspace's journey in local storage. The profile and the writing history share one
  * entry, which grows to hundreds of kilobytes: whatever belongs together is stored in one go, or not at all.
  */
-export type JourneyEntry = Readonly<Record<string, unknown>>;
+type JourneyEntry = Readonly<Record<string, unknown>>;
 
 export const STORAGE_PREFIX = 'lorewick.author-journey';
 export const storageKey = (workspaceKey: string | null): string =>

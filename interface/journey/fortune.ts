@@ -14,7 +14,7 @@ export const FORTUNE_QUOTES = [
   'fortune7',
   'fortune8',
 ] as const;
-export type FortuneQuoteKey = (typeof FORTUNE_QUOTES)[number];
+type FortuneQuoteKey = (typeof FORTUNE_QUOTES)[number];
 
 /** The same quote for the whole day. */
 export function getDailyFortuneQuoteKey(date = new Date()): FortuneQuoteKey {

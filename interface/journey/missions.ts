@@ -18,7 +18,7 @@ import {
   unlockedIdsOf,
 } from './rules';
 
-export type JourneyUnit = 'words' | 'days' | 'chapters' | 'minutes' | 'sessions';
+type JourneyUnit = 'words' | 'days' | 'chapters' | 'minutes' | 'sessions';
 
 /** A milestone that is almost reached. */
 export interface NearUnlockHint {

@@ -18,7 +18,7 @@ export type PersonalBestKind = (typeof PERSONAL_BEST_KINDS)[number];
 export type PersonalBests = Record<PersonalBestKind, number>;
 
 const STATUS_KEYS = ['published', 'archived', 'draftComplete'] as const;
-export type LegacyStatusKey = (typeof STATUS_KEYS)[number];
+type LegacyStatusKey = (typeof STATUS_KEYS)[number];
 
 /** A finished book, as it was when it was finished. */
 export interface LegacyManuscript {

@@ -80,7 +80,7 @@ export type JourneyDocument = Pick<
   | 'coverImagePath'
 >;
 
-export const isCompleted = ({ status }: Pick<DocumentRecord, 'status'>): boolean =>
+const isCompleted = ({ status }: Pick<DocumentRecord, 'status'>): boolean =>
   status === 'final' || status === 'archived';
 
 const BOOK_WORDS: readonly string[] = ['chapter', 'scene', 'part', 'section'];
@@ -97,7 +97,7 @@ export const countChaptersRevised = (documents: readonly JourneyDocument[]): num
   documents.filter(({ type, status }) => type === 'chapter' && (status === 'revision' || status === 'final'))
     .length;
 
-export interface BookFigures {
+interface BookFigures {
   book: JourneyDocument;
   /** Of what stands directly in the book. */
   words: number;

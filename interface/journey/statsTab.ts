@@ -1,5 +1,5 @@
 /** Which part of the statistics page is open, for all workspaces alike. */
-export const STATS_JOURNEY_TABS = ['stats', 'journey', 'map'] as const;
+const STATS_JOURNEY_TABS = ['stats', 'journey', 'map'] as const;
 export type StatsJourneyTab = (typeof STATS_JOURNEY_TABS)[number];
 
 /** Its detail names the tab. */

@@ -78,7 +78,7 @@ export const scalePadding = (text: string, scale: number): string =>
     .map((length) => scaleCssLength(length, scale))
     .join(' ');
 
-export interface PreviewTypography {
+interface PreviewTypography {
   fontFamily: string;
   fontSize: string;
   lineHeight: string;

@@ -7,7 +7,7 @@ import { applyCachedAuthorImagesInHtml } from '../editor/images/previewImages';
 import { parseInertly } from './paragraphs';
 import type { Breathe } from './slices';
 
-export interface ShownText {
+interface ShownText {
   html: string;
   images: string[];
 }

@@ -15,7 +15,7 @@ import { type KnownTexts, readTexts } from './texts';
 /** Changes that follow each other at once are laid out together. */
 const LAYOUT_DELAY_MS = 32;
 
-export interface LayoutRequest {
+interface LayoutRequest {
   book: PreviewBook;
   covers: BookCoverImages;
   preset: PreviewPreset;
@@ -25,7 +25,7 @@ export interface LayoutRequest {
 }
 
 /** The pages of a print device, or the column of a screen in pieces. */
-export interface PreviewLayout {
+interface PreviewLayout {
   pages: PreviewPage[];
   column: ColumnPiece[];
 }

@@ -21,7 +21,7 @@ import { Prose } from './prose';
 import { Chance } from './random';
 import { addStoryBible } from './storyBible';
 
-export const AUTHOR = 'Odile Varnmoor';
+const AUTHOR = 'Odile Varnmoor';
 const DOCUMENTS = 2000;
 const DAY = 86_400_000;
 

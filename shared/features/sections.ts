@@ -31,7 +31,7 @@ export const navIcons = {
   media: 'Image',
 } as const;
 
-export type RegistryNavKey = keyof typeof navIcons;
+type RegistryNavKey = keyof typeof navIcons;
 export type NavIconName = (typeof navIcons)[RegistryNavKey];
 
 export interface EnabledNavItem {

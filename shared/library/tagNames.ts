@@ -1,7 +1,7 @@
 const LONGEST_TAG_NAME = 80;
 
 /** The name as it is shown and the key by which two names are the same tag: "Straße" and "STRASSE" are. */
-export interface TagName {
+interface TagName {
   name: string;
   normalizedName: string;
 }

@@ -177,7 +177,7 @@ function keptStyle(element: string, style: string): string | null {
 }
 
 const TEXT_ALIGNMENTS = ['left', 'center', 'right'] as const;
-export type TextAlignment = (typeof TEXT_ALIGNMENTS)[number];
+type TextAlignment = (typeof TEXT_ALIGNMENTS)[number];
 
 function declarations(style: string): { property: string; value: string }[] {
   return style.split(';').flatMap((declaration) => {

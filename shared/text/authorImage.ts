@@ -5,7 +5,7 @@
 export type AuthorImageAlign = 'left' | 'center' | 'right' | 'full';
 export type AuthorImageWrap = 'none' | 'text';
 
-export const AUTHOR_IMAGE_ALIGNS: readonly AuthorImageAlign[] = ['left', 'center', 'right', 'full'];
+const AUTHOR_IMAGE_ALIGNS: readonly AuthorImageAlign[] = ['left', 'center', 'right', 'full'];
 /** The width of an image that leaves full alignment when no narrower width is remembered. */
 export const DEFAULT_EXIT_FULL_WIDTH_PERCENT = 75;
 export const AUTHOR_IMAGE_INNER_STYLE = 'width: 100%; height: auto; max-width: 100%;';

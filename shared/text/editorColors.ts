@@ -8,7 +8,7 @@ export const editorColorOptions = [
   { id: 'slate', swatch: '#94a3b8', exportText: '#334155', exportHighlight: '#eef1f4' },
 ] as const;
 
-export type EditorColorOption = (typeof editorColorOptions)[number];
+type EditorColorOption = (typeof editorColorOptions)[number];
 export type EditorColorId = EditorColorOption['id'];
 
 export const isEditorColorId = (value: unknown): value is EditorColorId =>

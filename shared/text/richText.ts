@@ -15,7 +15,7 @@ import {
 import { type EntityRichMention, entityRichMentionAttributes, readEntityRichMention } from './mentions';
 
 /** Version 2 knows mentions of story records, version 1 takes them for any other span. */
-export type RichFormatVersion = 1 | 2;
+type RichFormatVersion = 1 | 2;
 
 const HEADINGS = ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'];
 const ALIGNED_ELEMENTS: ReadonlySet<string> = new Set(['p', ...HEADINGS]);

@@ -1,6 +1,6 @@
 import type { AnalyticsProperties } from './gate';
 
-export interface AnalyticsService {
+interface AnalyticsService {
   /** Where events are posted. Nothing is ever sent while it is empty. */
   address: string;
   applicationKey: string;

@@ -61,7 +61,7 @@ const rules: Record<string, [reason: string, isAllowed: (raw: string, imagePath:
   TerminalOptions: ['LAUNCHER_TERMINAL_OPTIONS_UNSUPPORTED', (raw) => raw === ''],
 };
 
-export type LauncherVerdict = { valid: true } | { valid: false; reason: string };
+type LauncherVerdict = { valid: true } | { valid: false; reason: string };
 
 /**
  * Whether a launcher is still ours: it starts the installed image and nothing else. Authors and desktop tools may have

@@ -18,7 +18,7 @@ const PNG_SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0
 const OWNER_MAY_RUN = 0o100;
 
 /** The running copy, and the user for whom it may install itself. */
-export interface AppImageContext {
+interface AppImageContext {
   home: string;
   dataHome?: string;
   dataDirs?: string;
@@ -30,7 +30,7 @@ export interface AppImageContext {
   icon: string;
 }
 
-export interface ManagedPaths {
+interface ManagedPaths {
   dataFolder: string;
   folder: string;
   image: string;
@@ -295,7 +295,7 @@ const isAppImageHeader = (header: Buffer): boolean =>
   header.subarray(8, 11).equals(Buffer.from([0x41, 0x49, 2])) &&
   header.readUInt16LE(18) === 62;
 
-export interface AppImageRuntime {
+interface AppImageRuntime {
   platform: string;
   arch: string;
   packaged: boolean;

@@ -6,7 +6,7 @@ import type { MessageBox } from '../../shell';
 import { LinuxInstallError } from './installError';
 import type { ManagedAppImage } from './managedAppImage';
 
-export interface OfferDesktop {
+interface OfferDesktop {
   readonly version: string;
   /** Anew for each call; null when this copy cannot install itself. */
   manager(): Promise<ManagedAppImage | null>;

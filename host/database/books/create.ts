@@ -11,7 +11,7 @@ import { ensureManuscriptCoverStored } from '../media/bookCovers';
 import { mapDocument } from '../rows/mappers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 
-export interface ManuscriptInput {
+interface ManuscriptInput {
   projectId: string;
   title?: string;
   subtitle?: string | null;

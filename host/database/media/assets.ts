@@ -16,7 +16,7 @@ const MIME_TYPES: ReadonlyMap<string, string> = new Map([
 export const imageType = (filePath: string): string | null =>
   MIME_TYPES.get(extname(filePath).toLowerCase()) ?? null;
 
-export interface NewAsset {
+interface NewAsset {
   projectId: string;
   title: string;
   filePath: string;

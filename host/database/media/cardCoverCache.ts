@@ -3,7 +3,7 @@ import type { CoverImage } from '../../../shared/records';
 import { readBookCoverImage } from '../../export/images';
 
 /** Which file it is, and a stamp that changes with its content. */
-export interface FileIdentity {
+interface FileIdentity {
   path: string;
   stamp: string;
 }

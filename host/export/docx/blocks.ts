@@ -15,7 +15,7 @@ import {
 import { CODE, inlineDocx, linesDocx } from './inline';
 import { type ImageResolver, imageRun, imageWidthPercent } from './pictures';
 
-export const HEADINGS = [
+const HEADINGS = [
   HeadingLevel.HEADING_1,
   HeadingLevel.HEADING_2,
   HeadingLevel.HEADING_3,

@@ -41,7 +41,7 @@ function colorFormat(className: string): DocxRunFormat {
 const inlineFormatForElement = (element: HtmlElement, format: DocxRunFormat): DocxRunFormat =>
   Object.assign({}, format, FORMATS[element.name], ...classNames(element).map(colorFormat));
 
-export const lineBreak = (): TextRun => new TextRun({ break: 1 });
+const lineBreak = (): TextRun => new TextRun({ break: 1 });
 
 export async function inlineDocx(
   nodes: readonly HtmlNode[],

@@ -30,7 +30,7 @@ export const buildContainer = (): string =>
     '',
   ].join('\n');
 
-export interface EpubMetadata {
+interface EpubMetadata {
   identifier: string;
   title: string;
   subtitle: string;

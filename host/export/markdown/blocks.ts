@@ -11,7 +11,7 @@ import {
 import { inlineMarkdown } from './inline';
 import { codeBlock, escapeLineStarts, HARD_BREAK, withMarks } from './text';
 
-export const PAGE_BREAK = '<!-- The Lorewick: Page Break -->';
+const PAGE_BREAK = '<!-- The Lorewick: Page Break -->';
 
 /** A stored text as Markdown; `source` answers what to write for the source of an image. */
 export const htmlToMarkdown = (html: string, source: (source: string) => string = (same) => same): string =>

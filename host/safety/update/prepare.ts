@@ -8,7 +8,7 @@ import { type RunningApp, snapshotCurrentApp } from './appSnapshots';
 import { backupAllWorkspaces, type PreUpdateBackupResult } from './backups';
 import type { Updater } from './updater';
 
-export interface UpdateInstallInput {
+interface UpdateInstallInput {
   updater: Pick<Updater, 'isUpdateReadyToInstall' | 'quitAndInstallUpdate'>;
   window: BackupPage | null;
   activeDatabase: LorewickDatabase | null;

@@ -47,7 +47,7 @@ interface Answer {
 
 const notFound: Answer = { status: 404, type: 'text/plain', body: Buffer.from('Not found') };
 
-export interface AssetOptions {
+interface AssetOptions {
   /** Absent in a window that prints: it has no page of ours. */
   interfaceFolder?: string;
   /** A development server that is shown in place of the folder; pages still come under our address. */

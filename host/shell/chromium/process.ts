@@ -118,7 +118,7 @@ export class BrowserProcess {
   }
 }
 
-export interface LaunchOptions {
+interface LaunchOptions {
   profile: string;
   headless: boolean;
   devtoolsPort: string | null;

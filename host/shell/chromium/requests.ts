@@ -15,7 +15,7 @@ import type { DevtoolsSession } from './devtools';
 const longestMessage = 1_000_000;
 const notReceived = 'The answer did not reach the window.';
 
-export type Answerer = (channel: string, args: unknown[]) => Promise<unknown>;
+type Answerer = (channel: string, args: unknown[]) => Promise<unknown>;
 
 /** The road of requests, answers and events between the host and the page's top frame. */
 export class PageConnection {

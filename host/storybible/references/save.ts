@@ -12,7 +12,7 @@ const LONGEST_CONTENT = 65_536;
 const LONGEST = { title: 1024, source: 1024, attribution: 1024, context: 8192 } as const;
 
 /** What is stored of a save, apart from the id and the times. */
-export type ReferenceContent = Omit<ReferenceEntryRecord, 'id' | 'createdAt' | 'updatedAt'>;
+type ReferenceContent = Omit<ReferenceEntryRecord, 'id' | 'createdAt' | 'updatedAt'>;
 
 const isFilled = (text: unknown): text is string =>
   typeof text === 'string' && text.trim() !== '' && text.length <= LONGEST_CONTENT;

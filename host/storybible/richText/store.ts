@@ -37,13 +37,13 @@ export interface EntityRichTarget extends EntityRichFieldIdentity {
   manuscriptId: string | null;
 }
 
-export interface EntityRichSave extends EntityRichTarget {
+interface EntityRichSave extends EntityRichTarget {
   html: string;
   expected?: EntityRichExpectation;
   confirmRecovery?: boolean;
 }
 
-export type EntityRichMentionState =
+type EntityRichMentionState =
   { status: 'resolved'; label: string; currentLabel: string } | { status: 'unavailable'; label: string };
 
 /** Begins the id of a mention whose record was missing already when the text came from another workspace. */
@@ -233,7 +233,7 @@ export const getEntityRichText = (ws: WorkspaceDatabase) =>
   new EntityRichTextStore(() => ws.database, ws.workspacePath);
 
 /** What the editor of a formatted field starts from; a record that does not exist yet has no state. */
-export function resolveEntityRichField(ws: WorkspaceDatabase, request: EntityRichRequest): EntityRichAnswer {
+function resolveEntityRichField(ws: WorkspaceDatabase, request: EntityRichRequest): EntityRichAnswer {
   if (!isRichEntityType(request?.entityType) || typeof request.projectId !== 'string') {
     throw new Error('Invalid rich field request.');
   }

@@ -13,7 +13,7 @@ interface OpenText {
 }
 
 /** A passage of the plain text of a document. */
-export interface DocumentPassage {
+interface DocumentPassage {
   documentId: string;
   from: number;
   text: string;

@@ -28,7 +28,7 @@ async function readStory(projectId: string, manuscriptId: string) {
   };
 }
 
-export interface BookStory {
+interface BookStory {
   /** Null until the first answer. */
   context: BookStoryContext | null;
   commentCount: number;

@@ -22,7 +22,7 @@ interface DialogProperties extends Pick<SessionCallbacks, 'onDocumentsChanged'> 
   onClose(): void;
 }
 
-export interface BookViewProperties {
+interface BookViewProperties {
   TagAssignmentField: { owner: { projectId: string; entityType: 'document'; entityId: string } };
   /** Draws nothing while tags are switched off. */
   TagChip: { tag: TagRecord };

@@ -1,4 +1,4 @@
-export interface DailyQuote {
+interface DailyQuote {
   text: string;
   attribution: string;
 }

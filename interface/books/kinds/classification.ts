@@ -5,7 +5,7 @@ import type { DocumentRecord, ProjectType } from '../../../shared/records';
 
 type Documents = readonly DocumentRecord[];
 
-export interface PostOptions {
+interface PostOptions {
   documents?: Documents;
   projectType?: ProjectType | null;
   terms?: { chapter: string };

@@ -16,7 +16,7 @@ import {
 export type PostsVariant = 'blog' | 'newsletter';
 
 /** The section of the catalogue that holds a variant's texts. */
-export type PostsCopyKey = 'posts' | 'newsletters';
+type PostsCopyKey = 'posts' | 'newsletters';
 export const pageCopyKey = (variant: PostsVariant): PostsCopyKey =>
   variant === 'newsletter' ? 'newsletters' : 'posts';
 

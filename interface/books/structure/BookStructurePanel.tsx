@@ -18,7 +18,7 @@ import { PartDetailsDialog } from './PartDetailsDialog';
 import { getChapterWord, StructureRow } from './StructureRow';
 import { getStructureDropTarget } from './structureDropTargets';
 
-export interface BookStructurePanelProperties
+interface BookStructurePanelProperties
   extends Pick<SessionCallbacks, 'onDocumentsChanged' | 'onDeleteDocument' | 'onOpenDocument'> {
   projectId: string;
   /** The book. */

@@ -14,7 +14,7 @@ export {
   resolveBookMatterRegion,
 } from '../../../shared/publication/bookMatter';
 
-export type BookWritingRegions = Record<BookMatterRegion, BookStructureNode[]>;
+type BookWritingRegions = Record<BookMatterRegion, BookStructureNode[]>;
 
 export const isVisibleInWritingSidebar = (document: DocumentRecord): boolean =>
   !isEmptyTitlePageDocument(document);

@@ -10,7 +10,7 @@ export const moveKeys = { 'aria-keyshortcuts': 'Alt+ArrowUp Alt+ArrowDown' };
 
 const NODE_TYPE = 'application/x-the-lorewick-book-node';
 
-export interface BookMoveRules<Target extends DropTarget> {
+interface BookMoveRules<Target extends DropTarget> {
   /** Where a page lands that is let go over this element; null when the element around it is to be asked. */
   getTarget(element: HTMLElement, dragged: DocumentRecord['type'], verticalRatio: number): Target | null;
   /** The top-level pages among which the keys move this one. */

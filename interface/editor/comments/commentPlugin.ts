@@ -13,7 +13,7 @@ interface CommentState {
   highlights: DecorationSet;
 }
 
-export interface CommentPluginOptions {
+interface CommentPluginOptions {
   onActivate(commentId: string): void;
   /** Whether the author has deleted the comment. */
   isDeleted(commentId: string): boolean;

@@ -17,7 +17,7 @@ export const createdCommentHistoryChanges = (
     .filter((id) => before.has(id) !== after.has(id))
     .map((commentId) => ({ commentId, action: after.has(commentId) ? 'restore' : 'delete' }));
 
-export interface CommentListeners {
+interface CommentListeners {
   /** The store has other comments than before. */
   onChanged(): void;
   onFailed(): void;

@@ -29,7 +29,7 @@ export function readRewriteSelection({ state: { doc, selection } }: Editor): Cap
   return captureRewriteSelection({ from, to, text: readText(doc, selection) });
 }
 
-export type RewriteValidation =
+type RewriteValidation =
   | { ok: true; selection: TextRange }
   | { ok: false; reason: 'different-document' | 'invalid-range' | 'text-changed' };
 

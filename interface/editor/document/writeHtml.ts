@@ -21,6 +21,6 @@ function writeBlock(block: Node): string {
 }
 
 /** The document as it is stored. */
-export const writeHtml = (doc: Node): string => doc.children.map(writeBlock).join('');
+const writeHtml = (doc: Node): string => doc.children.map(writeBlock).join('');
 
 export const serializeRichTextHtml = (editor: Editor): string => writeHtml(editor.state.doc);

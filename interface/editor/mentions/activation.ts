@@ -1,6 +1,6 @@
 import { isLinkEntityType, type LinkEntityType } from '../../../shared/records';
 
-export interface EntityIdentity {
+interface EntityIdentity {
   type: LinkEntityType;
   id: string;
 }

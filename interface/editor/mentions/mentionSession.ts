@@ -10,7 +10,7 @@ import { type MentionChoice, resolveStoryEntityMentionItem } from './linkMention
 import { type MentionRange, type MentionState, mapDismissedMentionFrom, readMentionState } from './trigger';
 
 /** What a menu works on. With another document or book it begins anew. */
-export interface MentionScope {
+interface MentionScope {
   editor: Editor;
   projectId: string | null;
   documentId: string | null;
@@ -28,7 +28,7 @@ export interface MentionSources {
 }
 
 /** A record that the author chose to make; a dialog asks where it belongs. */
-export interface PendingCreation {
+interface PendingCreation {
   item: StoryEntityMentionItem;
   range: MentionRange;
   documentId: string;
@@ -52,7 +52,7 @@ export const CLOSED: MentionMenuState = { menu: null, activeIndex: 0, busy: fals
 
 export const ADD_FAILED = 'Could not add entity mention.';
 export const CREATE_FAILED = 'Could not create or link this entity.';
-export const TEXT_CHANGED = 'Mention text changed before it could be linked.';
+const TEXT_CHANGED = 'Mention text changed before it could be linked.';
 
 /** The menu under a name that is being typed after "@", from the first letter until the mention stands in the text. */
 export class MentionSession {

@@ -14,7 +14,7 @@ import {
 import { createStore, useStore } from '../../shell/session/observable';
 import { CLOSED, MentionSession, type MentionSources } from './mentionSession';
 
-export interface EntityMentionMenuOptions
+interface EntityMentionMenuOptions
   extends Pick<MentionSources, 'onPickExisting' | 'onEntitiesChanged' | 'onMentionError'> {
   editor: Editor | null;
   enabled: boolean;

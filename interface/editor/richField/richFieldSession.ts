@@ -2,7 +2,7 @@ import type { EntityRichAnswer, EntityRichRequest, RichFieldEdit } from '../../.
 import { createStore } from '../../shell/session/observable';
 
 /** The saved record, as far as its field needs to know. */
-export interface RichFieldOwner {
+interface RichFieldOwner {
   id: string;
   manuscriptId: string | null;
 }
@@ -24,7 +24,7 @@ interface RichFieldState {
   saving: boolean;
 }
 
-export type RichFieldRefusal = 'unavailable' | 'confirmRequired';
+type RichFieldRefusal = 'unavailable' | 'confirmRequired';
 
 export const richFieldKey = ({
   entityType,

@@ -1,7 +1,7 @@
 import type { DeletionGuard } from '../../shell/session/pageHooks';
 
 /** A place of the interface that may hold text which the store doesn't have yet. */
-export interface PendingSaves {
+interface PendingSaves {
   /** Ends when everything unsaved has been tried. */
   flush(): Promise<void>;
   hasPendingSave(): boolean;

@@ -26,7 +26,7 @@ export interface TextEditor {
 
 export type SaveFailure = 'saveFailed' | 'paragraphStyleFailed';
 
-export interface SaveSessionPorts {
+interface SaveSessionPorts {
   save(input: DocumentSaveInput): Promise<{ document: DocumentRecord }>;
   /** Answers how to stop the timer. */
   startTimer(work: () => void, delayMs: number): () => void;

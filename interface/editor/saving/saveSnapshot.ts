@@ -23,7 +23,7 @@ export interface EditorSaveSnapshot extends DocumentFields {
   wordCount: number;
 }
 
-export const readFields = (record: DocumentRecord): DocumentFields => ({
+const readFields = (record: DocumentRecord): DocumentFields => ({
   title: record.title,
   subtitle: record.subtitle ?? '',
   status: record.status,

@@ -11,10 +11,10 @@ import {
 
 /** Notes are also written beside a chapter. */
 const AUTOSAVE_DELAYS_MS = { page: EDITOR_AUTOSAVE_DELAY_MS, rail: 800 };
-export type WritingPlace = keyof typeof AUTOSAVE_DELAYS_MS;
+type WritingPlace = keyof typeof AUTOSAVE_DELAYS_MS;
 
 /** Whoever shows the editor hears of its saves, also of those that end after the editor has gone. */
-export interface SaveListeners {
+interface SaveListeners {
   onSaved(document: DocumentRecord): void;
   onFailed(failure: SaveFailure): void;
   onSaving?(documentId: string): void;

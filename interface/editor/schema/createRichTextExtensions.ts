@@ -23,7 +23,7 @@ const PRESETS = {
 };
 
 export type RichTextPreset = keyof typeof PRESETS;
-export type RichTextCapabilities = (typeof PRESETS)[RichTextPreset];
+type RichTextCapabilities = (typeof PRESETS)[RichTextPreset];
 
 export const getRichTextCapabilities = (preset: RichTextPreset): RichTextCapabilities => PRESETS[preset];
 

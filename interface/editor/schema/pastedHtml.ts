@@ -18,7 +18,7 @@ function keepFirstParagraph(slice: Slice, { state }: EditorView): Slice {
   return isInEmptyBlock && openStart === 1 && content.childCount > 1 ? new Slice(content, 0, openEnd) : slice;
 }
 
-export function cleanPastedHtml(html: string): string {
+function cleanPastedHtml(html: string): string {
   if (html.includes('data-pm-slice')) return html;
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   for (const paragraph of body.querySelectorAll('p')) {

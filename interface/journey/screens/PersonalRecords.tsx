@@ -30,7 +30,7 @@ export function formatBestDayValue(
 }
 
 /** The author's best figures: what was kept of them, or what the history of this workspace still shows. */
-export function getPersonalRecords(workspaceKey: string | null, bests: PersonalBests) {
+function getPersonalRecords(workspaceKey: string | null, bests: PersonalBests) {
   const session = createWritingSession(workspaceKey);
   // The newest day comes first, and stays the best among equals.
   const [bestDay] = session.getAllDailyWritingStats().toSorted((left, right) => right.words - left.words);

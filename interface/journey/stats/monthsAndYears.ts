@@ -4,14 +4,14 @@ import { type ActivityLevel, type HeatmapCell, rateAmong } from './heatmap';
 
 type Cells = readonly HeatmapCell[];
 
-export interface MonthTotal {
+interface MonthTotal {
   /** 1 to 12. */
   month: number;
   words: number;
   level: ActivityLevel;
 }
 
-export interface YearTotal {
+interface YearTotal {
   year: number;
   words: number;
 }

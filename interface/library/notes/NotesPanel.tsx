@@ -28,7 +28,7 @@ import { collectNoteTags, noteMatchesTag } from './noteTagTexts';
 
 export const NOTES_PAGE_SIZE = 80;
 
-export interface NotesPanelProperties
+interface NotesPanelProperties
   extends NoteScope,
     Pick<SessionCallbacks, 'onDocumentsChanged' | 'onDocumentDeleted' | 'onOpenDocument'> {
   /** Every document of the project. */

@@ -13,7 +13,7 @@ import { emptyReference, formOf, isBlank, isTooLong, type ReferenceForm } from '
 const PAGE_SIZE = 30;
 const FILTER_DELAY_MS = 180;
 
-export interface ReferenceFilters {
+interface ReferenceFilters {
   /** As typed. */
   query: string;
   /** Empty for all types. */
@@ -24,7 +24,7 @@ export interface ReferenceFilters {
   favorites: boolean;
 }
 
-export interface ReferencesState extends ReferenceFilters {
+interface ReferencesState extends ReferenceFilters {
   /** The last answer; null before the first. */
   page: ReferenceListPage | null;
   /** Of the first entry that is asked for. */
@@ -55,7 +55,7 @@ const begin = (form: ReferenceForm) => ({ form, baseline: JSON.stringify(form), 
 export const isFiltered = ({ query, type, association, favorites }: ReferenceFilters): boolean =>
   query !== '' || type !== '' || association !== 'all' || favorites;
 
-export const isDirty = ({ isCreating, selected, form, baseline }: ReferencesState): boolean =>
+const isDirty = ({ isCreating, selected, form, baseline }: ReferencesState): boolean =>
   (isCreating || selected !== null) && JSON.stringify(form) !== baseline;
 
 export const canSave = (state: ReferencesState): boolean =>

@@ -43,7 +43,7 @@ const GROUP_ICONS: Record<TagGroup, LucideIcon> = {
 
 const STEP = 100;
 
-export interface TagDetailPageProperties {
+interface TagDetailPageProperties {
   workspacePath: string;
   id: string;
   /** Changes when a tag was changed: what is shown is read again. */

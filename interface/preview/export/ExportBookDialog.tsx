@@ -11,7 +11,7 @@ import { getExportCapabilities, getExportFormats, getExportPresets } from './exp
 import { useBookExport } from './useBookExport';
 import { useExportAuthor } from './useExportAuthor';
 
-export interface ExportBookDialogProperties {
+interface ExportBookDialogProperties {
   open: boolean;
   onClose(): void;
   workspaceProjectId: string;

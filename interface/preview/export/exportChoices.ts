@@ -5,7 +5,7 @@ import { EXPORT_EXTENSIONS, sanitizeExportFileName } from '../../../shared/publi
 import type { PreviewPreset } from '../../../shared/publication/presets';
 import type { ContributorRecord, ExportFormat } from '../../../shared/records';
 
-export const EXPORT_FORMATS: { value: ExportFormat; label: string; pluginId?: string }[] = [
+const EXPORT_FORMATS: { value: ExportFormat; label: string; pluginId?: string }[] = [
   { value: 'docx', label: 'Word (.docx)' },
   { value: 'markdown', label: 'Markdown (.md)' },
   { value: 'html', label: 'HTML', pluginId: 'export-html' },

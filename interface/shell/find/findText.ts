@@ -1,4 +1,4 @@
-export interface TextMatch {
+interface TextMatch {
   start: number;
   /** Exclusive. */
   end: number;

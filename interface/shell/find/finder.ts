@@ -2,7 +2,7 @@ import { nextFindIndex } from './findText';
 import { createFindHighlights, type FindHighlights } from './highlights';
 import { collectFindRanges, revealFindRange } from './ranges';
 
-export interface FindState {
+interface FindState {
   /** Counted from 1; 0 when nothing matches. */
   active: number;
   total: number;

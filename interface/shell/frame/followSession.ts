@@ -24,7 +24,7 @@ export function followSession(session: SessionStore, frame: FrameStore, feed: Ed
   });
 }
 
-export function afterMove(previous: SessionState, now: SessionState): Partial<FrameState> {
+function afterMove(previous: SessionState, now: SessionState): Partial<FrameState> {
   const hasChanged = (...fields: (keyof SessionState)[]) =>
     fields.some((field) => now[field] !== previous[field]);
   const hasOtherTitlePage = titlePageBook(previous) !== titlePageBook(now);

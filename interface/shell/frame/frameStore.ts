@@ -9,7 +9,7 @@ export interface EntityReference {
 }
 
 /** A story record shown in the rail, with the way back to before the first of several. */
-export interface QuickView {
+interface QuickView {
   ref: EntityReference;
   returnTab: EditorRailMode;
   /** What had the focus. */

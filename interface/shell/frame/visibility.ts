@@ -12,7 +12,7 @@ import { getResponsiveSidebarWidths, type SidebarLayout } from '../sidebar/layou
 import type { FrameState } from './frameStore';
 
 /** What the session has to say. It stays equal while the author writes, so that saving redraws no frame. */
-export interface SessionFacts {
+interface SessionFacts {
   activeSection: SectionId;
   hasProject: boolean;
   activeBookId: string | null;

@@ -11,7 +11,7 @@ export interface NavFrame {
   projectTab: string | null;
 }
 
-export interface EntityOrigin extends EntityFocus {
+interface EntityOrigin extends EntityFocus {
   workspacePath: string;
   projectId: string;
 }

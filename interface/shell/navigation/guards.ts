@@ -6,7 +6,7 @@ import {
   confirmTagAssignmentLeave,
 } from './leaveSlots';
 
-export type LeaveStep = 'tags' | 'story' | 'part' | 'item' | 'reference';
+type LeaveStep = 'tags' | 'story' | 'part' | 'item' | 'reference';
 
 /** Whom each kind of move asks, and in which order. */
 export const LEAVE_ORDER = {

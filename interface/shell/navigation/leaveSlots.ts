@@ -3,8 +3,8 @@
  * A guard answers true to let the caller go. A guard that is given `resume` may answer false, ask the author in a
  * dialog of its own, and call `resume` later; the others ask at once through the window's own question.
  */
-export type LeaveGuard = () => boolean;
-export type ResumableLeaveGuard = (resume: () => void) => boolean;
+type LeaveGuard = () => boolean;
+type ResumableLeaveGuard = (resume: () => void) => boolean;
 
 function createSlot<Guard extends (...given: never[]) => boolean>() {
   let installed: Guard | null = null;

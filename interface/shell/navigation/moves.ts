@@ -98,7 +98,7 @@ function placeOf(
 }
 
 /** Shows a book's page. */
-export function selectBook(ctx: SessionContext, bookId: string): void {
+function selectBook(ctx: SessionContext, bookId: string): void {
   const { store } = ctx;
   if (!mayLeave(LEAVE_ORDER.everything, () => selectBook(ctx, bookId))) return;
   const state = store.getState();

@@ -83,12 +83,12 @@ export interface SessionCallbacks {
   onAnalyzeStyle(scope: WritingAnalysisScope): Promise<void>;
 }
 
-export interface NewsletterInput {
+interface NewsletterInput {
   title: string;
   subtitle?: string | null;
 }
 
-export interface InsertionResult {
+interface InsertionResult {
   kind?: 'rewrite';
   status: 'applied' | 'stale';
 }

@@ -17,7 +17,7 @@ export interface StartupDialogs {
 }
 
 /** What operations need beside the state, and what must not redraw anything when it changes. */
-export interface WorkingValues {
+interface WorkingValues {
   /** Rises with every snapshot and feature change; an older answer must not undo them. */
   pluginRevision: number;
   refreshesInFlight: number;

@@ -24,7 +24,7 @@ import {
 } from './navLayout';
 import { useNavDrag } from './useNavDrag';
 
-export interface MainNavListProperties {
+interface MainNavListProperties {
   activeSection: string;
   enabledPluginIds: readonly string[];
   pluginStatus?: SessionState['pluginStatus'];

@@ -15,7 +15,7 @@ import { applyWorkspaceFontToDocument, WORKSPACE_FONT_CHANGED_EVENT } from './fo
 import { applyUiPreferencesToDocument, UI_PREFERENCES_CHANGED_EVENT } from './preferences';
 import { isThemeModeSelectable } from './unlocks';
 
-export type ThemeAppearance = 'light' | 'dark';
+type ThemeAppearance = 'light' | 'dark';
 
 const STORAGE_KEY = 'lorewick-theme';
 const SYSTEM_LIGHT = '(prefers-color-scheme: light)';
@@ -50,7 +50,7 @@ function applyColors(appearance: ThemeAppearance): void {
   applyThemeButtonTokensFromDocument(document.documentElement, appearance);
 }
 
-export interface ThemeContextValue {
+interface ThemeContextValue {
   /** What the author chose, "system" included. */
   mode: AppThemeMode;
   resolved: ThemeAppearance;

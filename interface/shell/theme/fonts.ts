@@ -5,8 +5,7 @@ export interface WorkspaceFontOption {
   css: string;
 }
 
-export type WorkspaceFontId =
-  'default' | 'jetbrains-mono' | 'roboto' | 'roboto-mono' | 'excalidraw' | 'georgia';
+type WorkspaceFontId = 'default' | 'jetbrains-mono' | 'roboto' | 'roboto-mono' | 'excalidraw' | 'georgia';
 
 const SANS = 'ui-sans-serif, system-ui, -apple-system, BlinkMacSystemFont, "Segoe UI", sans-serif';
 const MONO = 'ui-monospace, SFMono-Regular, Menlo, Monaco, Consolas, monospace';

@@ -16,7 +16,7 @@ import { useSession, useSessionState } from '../session/useSession';
 import { SearchBox } from './SearchBox';
 import styles from './TopBar.module.css';
 
-export interface TopBarProperties {
+interface TopBarProperties {
   /** 0 while the sidebar is hidden. */
   leftSidebarWidth: number;
   leftSidebarCollapsed: boolean;

@@ -12,7 +12,7 @@ import type {
 import { bodyIncludes } from './documentText';
 
 /** The field that matched, as the catalogue names it. */
-export type SearchHint =
+type SearchHint =
   | 'inBody'
   | 'inDescription'
   | 'inBiography'
@@ -37,7 +37,7 @@ export interface WorkspaceSearchResult {
   projectName?: string;
 }
 
-export type ProjectNames = ReadonlyMap<string, string>;
+type ProjectNames = ReadonlyMap<string, string>;
 
 export interface WorkspaceSearchInput {
   items: readonly ItemRecord[];

@@ -15,7 +15,7 @@ import { splitCharacterValues } from './characterForm';
 import styles from './profile.module.css';
 import type { CharacterDraftEditor } from './useCharacterWorkspaceDraft';
 
-export const PROFILE_TABS = ['profile', 'connections'] as const;
+const PROFILE_TABS = ['profile', 'connections'] as const;
 export type ProfileTab = (typeof PROFILE_TABS)[number];
 
 /** The filters of the list that a profile leads back to. */

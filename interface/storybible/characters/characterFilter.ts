@@ -7,7 +7,7 @@ import { compareTexts } from '../fields/sorting';
 export const CHARACTER_PAGE_SIZE = 120;
 
 export const CHARACTER_SORTS = ['name', 'role', 'status', 'updated'] as const;
-export type CharacterSort = (typeof CHARACTER_SORTS)[number];
+type CharacterSort = (typeof CHARACTER_SORTS)[number];
 
 /** All characters of the project, those of no book, or those of one book. */
 export interface CharacterBrowseScope {

@@ -96,7 +96,7 @@ export function characterSaveFailure(failure: unknown, t: Translator): string {
   return hostSentence(message) || t('storyBible.characters.couldNotSave');
 }
 
-export interface CharacterFormProblem {
+interface CharacterFormProblem {
   field: keyof CharacterForm;
   /** Of the text that says it. */
   key: string;

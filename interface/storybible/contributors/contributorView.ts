@@ -1,4 +1,4 @@
-export type ContributorView = 'grid' | 'list';
+type ContributorView = 'grid' | 'list';
 
 const KEY = 'lorewick.authors.view-mode';
 

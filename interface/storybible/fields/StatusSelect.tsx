@@ -16,8 +16,8 @@ const LISTS = {
   },
 } as const;
 
-export type StatusList = keyof typeof LISTS;
-export type StatusValue<List extends StatusList> = (typeof LISTS)[List]['values'][number];
+type StatusList = keyof typeof LISTS;
+type StatusValue<List extends StatusList> = (typeof LISTS)[List]['values'][number];
 
 /** What somebody is in the story, or how a person or place fares: `<StatusSelect list="role" ...>`. */
 export function StatusSelect<List extends StatusList>({

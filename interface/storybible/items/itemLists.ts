@@ -93,7 +93,7 @@ const targetIndex = onceFor(
 );
 
 /** The other end of a link that touches the item. */
-export function otherEndOfItem(
+function otherEndOfItem(
   itemId: string,
   { sourceType, sourceId, targetType, targetId }: LinkRecord,
 ): { type: LinkEntityType; id: string } | null {

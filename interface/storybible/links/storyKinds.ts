@@ -87,7 +87,7 @@ export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Typ
 };
 
 /** Documents are no records of the story, but links lead to them too. */
-export const documentKind = { icon: FileText, label: 'links.targetTypes.document' };
+const documentKind = { icon: FileText, label: 'links.targetTypes.document' };
 
 export const linkTypeLabel = (type: LinkEntityType): string =>
   type === 'document' ? documentKind.label : storyKinds[type].label;

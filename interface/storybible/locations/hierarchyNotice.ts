@@ -11,7 +11,7 @@ import { locationIndex, onceFor } from './tree';
 
 type Locations = readonly LocationRecord[];
 
-export interface HierarchyFixes {
+interface HierarchyFixes {
   /** The location takes the book of its parent. */
   followParent?: LocationHierarchyProposal;
   removeParent?: LocationHierarchyProposal;

@@ -23,10 +23,10 @@ import { type BookFilter, getLocationAncestorIds, resolveLocationInitialScope } 
 /** So many rows of the flat list are shown, and so many more each time. */
 export const PAGE_SIZE = 250;
 
-export type ExplorerMode = 'hierarchy' | 'all';
+type ExplorerMode = 'hierarchy' | 'all';
 export type OverviewTab = 'children' | 'details' | 'people' | 'events' | 'links';
 
-export interface PendingDrop {
+interface PendingDrop {
   sourceId: string;
   targetId: string;
   manuscriptId: string | null;

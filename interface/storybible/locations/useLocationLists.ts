@@ -10,7 +10,7 @@ import {
   searchLocations,
 } from './tree';
 
-export interface ExplorerRow {
+interface ExplorerRow {
   location: LocationRecord;
   depth: number;
 }

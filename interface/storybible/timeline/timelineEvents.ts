@@ -61,7 +61,7 @@ export const matchesManuscriptScope = (manuscriptId: string | null, scopeId: str
   scopeId === null || manuscriptId === null || manuscriptId === scopeId;
 
 /** "all", "series" for the events that belong to no book, or a book's id. */
-export type BookFilter = string;
+type BookFilter = string;
 
 interface TimelineFilter {
   /** The book in which the timeline is looked at. */

@@ -4,7 +4,7 @@ import type { Database } from '../../../database/engine';
 
 export const LEGACY_TAG_UPGRADE_KEY = 'tags_legacy_upgrade_v1';
 
-export const LEGACY_SOURCE_TYPES = [
+const LEGACY_SOURCE_TYPES = [
   'document',
   'character',
   'location',
