@@ -1,4 +1,5 @@
 import { BookOpen } from 'lucide-react';
+import { isNewsletterManuscript } from '../../books/kinds/classification';
 import { listCustomTitlePageDocuments, resolveManuscriptForTitlePage } from '../../books/tree/titlePages';
 import { railPanels } from '../../editor/rail/railPanels';
 import { useTranslation } from '../../i18n';
@@ -68,7 +69,8 @@ function BackToBook() {
   const t = useTranslation();
   const { callbacks } = useSession();
   const book = useSessionState((state) => findDocument(state, state.activeBookId));
-  if (book?.type !== 'manuscript') return null;
+  // A newsletter has no page of its own to go back to.
+  if (book?.type !== 'manuscript' || isNewsletterManuscript(book)) return null;
   return (
     <div className={styles.book}>
       <Button
