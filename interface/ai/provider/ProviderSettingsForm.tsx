@@ -1,9 +1,8 @@
 import { CircleCheck, Eye, EyeOff, RadioTower, TriangleAlert } from 'lucide-react';
 import { type ComponentType, type FormEvent, useEffect, useState } from 'react';
 import { DEFAULT_AI_PROVIDER } from '../../../shared/ai/aiProvider';
-import type { AppLocale } from '../../../shared/locales';
 import type { AIProviderRecord } from '../../../shared/records';
-import { useLocale } from '../../i18n';
+import { useTranslation } from '../../i18n';
 import { openHelpArticle } from '../../settings/help/helpRequest';
 import { Button, Chip, classes, IconButton, SegmentedControl, Select, Spinner, TextField } from '../../ui';
 import styles from './ProviderSettingsForm.module.css';
@@ -38,18 +37,13 @@ const STATUS_ICONS: Record<Status, ComponentType> = {
   error: TriangleAlert,
 };
 
-const KEY_IS_STORED: Record<AppLocale, string> = {
-  en: 'A key is stored. It stays until you type another.',
-  el: 'Υπάρχει αποθηκευμένο κλειδί. Μένει μέχρι να γράψετε άλλο.',
-};
-
 /** The stored key belongs to one server, and is not sent to another. */
 const isSameServer = (one: string, other: string) =>
   URL.canParse(one) && URL.canParse(other) && new URL(one).origin === new URL(other).origin;
 
 /** Nothing is kept until "Save" or "Test Connection" is pressed. */
 export function ProviderSettingsForm() {
-  const { t, locale } = useLocale();
+  const t = useTranslation();
   const { ai } = window.lorewick;
   const [provider, setProvider] = useState<AIProviderRecord | null>(null);
   const [draft, setDraft] = useState<Draft>({
@@ -144,7 +138,7 @@ export function ProviderSettingsForm() {
 
   const keyPlaceholder =
     provider?.hasApiKey && isSameServer(provider.baseUrl, draft.baseUrl)
-      ? KEY_IS_STORED[locale]
+      ? t('settings.apiKeyStoredPlaceholder')
       : preset.requiresApiKey
         ? 'sk-…'
         : t('settings.apiKeyOptionalPlaceholder');

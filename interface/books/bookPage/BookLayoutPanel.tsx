@@ -2,12 +2,11 @@ import { useRef, useState } from 'react';
 import {
   BACKGROUND_STYLES,
   type BookLayoutSettings,
-  bookFontOptions,
   parseBookLayoutSettings,
   serializeBookLayoutSettings,
 } from '../../../shared/publication/layoutSettings';
 import type { DocumentRecord } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getLocalizedBookFontOptions, useTranslation } from '../../i18n';
 import { useToast } from '../../shell/toasts';
 import { Checkbox, Field, SegmentedControl, Select } from '../../ui';
 import { Panel } from './Panel';
@@ -59,7 +58,7 @@ export function BookLayoutPanel({
         <Select
           label={text('font')}
           value={settings.fontFamily}
-          options={bookFontOptions.map(({ id, label }) => ({ value: id, label }))}
+          options={getLocalizedBookFontOptions(t)}
           onChange={(fontFamily) => change({ fontFamily })}
         />
         <Field label={text('background')}>

@@ -4,6 +4,7 @@ import {
   MANUSCRIPT_KINDS,
   NEWSLETTER_MANUSCRIPT_KIND,
 } from '../../../shared/books/manuscriptKinds';
+import { bookFontOptions } from '../../../shared/publication/layoutSettings';
 import { getPreviewPreset, type PreviewPreset, previewPresets } from '../../../shared/publication/presets';
 import {
   type ManuscriptKindOption,
@@ -21,6 +22,13 @@ export const getLocalizedBookSectionDefinitions = (t: Translator): BookSectionDe
 
 export const getLocalizedBookSectionLabel = (t: Translator, kind?: string | null): string =>
   t(kind ? `book.sections.${kind}.label` : 'book.sections.generic');
+
+/** The fonts are called by their names, but for the system's own. */
+export const getLocalizedBookFontOptions = (t: Translator) =>
+  bookFontOptions.map(({ id, label }) => ({
+    value: id,
+    label: id === 'system' ? t('themes.system') : label,
+  }));
 
 const localizePreset = (t: Translator, preset: PreviewPreset): PreviewPreset => ({
   ...preset,

@@ -6,20 +6,15 @@ import { Button } from '../../ui';
 import styles from './PrivacyPolicyAccess.module.css';
 import { applicationPrivacy } from './privacyPolicy';
 
-const notes = {
-  en: { offline: '(available offline)', reference: 'Public reference (once published)' },
-  el: { offline: '(διαθέσιμη εκτός σύνδεσης)', reference: 'Δημόσια αναφορά (όταν δημοσιευτεί)' },
-};
-
 /** The application's own privacy policy, to be read in place and without a connection. */
 export function PrivacyPolicyAccess() {
-  const { locale } = useLocale();
+  const { t, locale } = useLocale();
   const policy = applicationPrivacy[locale];
   return (
     <details className={styles.policy}>
       <summary>
         <BookOpen />
-        {policy.title} <small>{notes[locale].offline}</small>
+        {policy.title} <small>{t('about.privacyOffline')}</small>
       </summary>
       <div className={styles.text}>
         <p>{policy.intro}</p>
@@ -35,7 +30,7 @@ export function PrivacyPolicyAccess() {
           endIcon={ExternalLink}
           onClick={() => void openEditorLink(getLocalizedAppUrl(locale, 'app-privacy/'))}
         >
-          {notes[locale].reference}
+          {t('about.privacyReference')}
         </Button>
       </div>
     </details>

@@ -1,7 +1,8 @@
 import { BookOpen, ExternalLink, Terminal } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { bookFontOptions, defaultBookLayoutSettings } from '../../../shared/publication/layoutSettings';
+import { defaultBookLayoutSettings } from '../../../shared/publication/layoutSettings';
 import {
+  getLocalizedBookFontOptions,
   getLocalizedPreviewPresets,
   getLocalizedTermsSections,
   type Translator,
@@ -168,9 +169,9 @@ function Models({ t }: { t: Translator }) {
 
 export function BookFormattingHelp() {
   const t = useTranslation();
-  const fonts = bookFontOptions.map(({ label }) => label).join(', ');
+  const fonts = getLocalizedBookFontOptions(t);
   const backgrounds = ['None', 'Classic', 'FullBleed'].map((name) => t(`book.layout.background${name}`));
-  const defaultFont = bookFontOptions.find(({ id }) => id === defaultBookLayoutSettings.fontFamily);
+  const defaultFont = fonts.find(({ value }) => value === defaultBookLayoutSettings.fontFamily);
   return (
     <>
       <header className={styles.head}>
@@ -185,7 +186,7 @@ export function BookFormattingHelp() {
           <h3>{t('settings.bookFormattingOptionsTitle')}</h3>
           <ul>
             <li>
-              {t('book.layout.font')}: {fonts}
+              {t('book.layout.font')}: {fonts.map(({ label }) => label).join(', ')}
             </li>
             <li>
               {t('book.layout.background')}: {backgrounds.join(', ')}

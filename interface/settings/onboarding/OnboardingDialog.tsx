@@ -4,7 +4,6 @@ import {
   getOnboardingPluginItems,
 } from '../../../shared/features/sections';
 import { APP_NAME } from '../../../shared/identity';
-import type { AppLocale } from '../../../shared/locales';
 import { getLocalizedThemeOptions, hasStoredLocalePreference, useLocale, useTranslation } from '../../i18n';
 import {
   getInitialOnboardingStep,
@@ -39,11 +38,6 @@ const TEXTS: Record<OnboardingStep, { title: string; line: string }> = {
   welcome: { title: 'pages.onboarding.welcomeTitle', line: 'pages.onboarding.welcomeDescription' },
   plugins: { title: 'pages.onboarding.choosePlugins', line: 'pages.onboarding.chooseDesc' },
   theme: { title: 'pages.onboarding.chooseTheme', line: 'pages.onboarding.chooseThemeDesc' },
-};
-
-const ENABLE_ALL_HINT: Record<AppLocale, string> = {
-  en: 'Turns on every available plugin.',
-  el: 'Ενεργοποιεί όλα τα διαθέσιμα πρόσθετα.',
 };
 
 /** The first run of a workspace. It can only be finished, not closed. */
@@ -207,7 +201,7 @@ function Plugins({
   onPreset(preset: PluginPreset): void;
   onSelection(selection: Set<string>): void;
 }) {
-  const { t, locale } = useLocale();
+  const t = useTranslation();
   const presets = [
     { value: 'enable-all', label: t('pages.onboarding.enableAll') },
     { value: 'disable-all', label: t('pages.onboarding.disableAll') },
@@ -230,7 +224,7 @@ function Plugins({
         options={presets}
         className={styles.presets}
       />
-      {preset === 'enable-all' && <p className="meta">{ENABLE_ALL_HINT[locale]}</p>}
+      {preset === 'enable-all' && <p className="meta">{t('pages.onboarding.enableAllHint')}</p>}
       <ul className={styles.plugins}>
         {getOnboardingPluginItems().map((item) => (
           <OnboardingPluginRow

@@ -24,4 +24,6 @@ export const elAbout: typeof enAbout = {
   fullChangelog: 'Όλες οι ενημερώσεις',
   noReleaseNotes:
     'Οι σημειώσεις αυτής της έκδοσης δεν περιλαμβάνονται ακόμη. Δείτε όλες τις αλλαγές στο διαδίκτυο.',
+  privacyOffline: '(διαθέσιμη εκτός σύνδεσης)',
+  privacyReference: 'Δημόσια αναφορά (όταν δημοσιευτεί)',
 };

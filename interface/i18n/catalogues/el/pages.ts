@@ -493,6 +493,7 @@ export const elPages: typeof enPages = {
     chooseTheme: 'Επιλέξτε εμφάνιση',
     chooseThemeDesc: 'Ξεκινήστε με ένα απλό θέμα. Γράφοντας, θα ξεκλειδώσετε κι άλλα.',
     enableAll: 'Ενεργοποίηση όλων',
+    enableAllHint: 'Ενεργοποιεί όλα τα διαθέσιμα πρόσθετα.',
     disableAll: 'Απενεργοποίηση όλων',
     custom: 'Δική σας επιλογή',
     continue: 'Συνέχεια',

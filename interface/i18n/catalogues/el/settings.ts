@@ -185,6 +185,7 @@ export const elSettings: typeof enSettings = {
     'Οι έτοιμες επιλογές συμπληρώνουν τη βασική διεύθυνση και ένα αρχικό μοντέλο. Μπορείτε να αλλάξετε και τα δύο.',
   apiKeyOptional: '(προαιρετικό)',
   apiKeyOptionalPlaceholder: 'Αφήστε το κενό για τοπικούς διακομιστές',
+  apiKeyStoredPlaceholder: 'Υπάρχει αποθηκευμένο κλειδί. Μένει μέχρι να γράψετε άλλο.',
   apiPresets: {
     deepseek: 'DeepSeek',
     openai: 'OpenAI',

@@ -21,4 +21,6 @@ export const enAbout = {
   releasedOn: 'Released {date}',
   fullChangelog: 'View all updates',
   noReleaseNotes: 'Release notes for this version are not bundled yet. See the full changelog online.',
+  privacyOffline: '(available offline)',
+  privacyReference: 'Public reference (once published)',
 };

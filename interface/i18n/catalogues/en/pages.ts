@@ -486,6 +486,7 @@ export const enPages = {
     chooseTheme: 'Choose a look',
     chooseThemeDesc: 'Start with a simple theme. More themes unlock as you write.',
     enableAll: 'Enable all features',
+    enableAllHint: 'Turns on every available plugin.',
     disableAll: 'Disable All',
     custom: 'Custom',
     continue: 'Continue',

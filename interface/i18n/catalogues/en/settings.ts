@@ -175,6 +175,7 @@ export const enSettings = {
   apiServiceHint: 'Presets fill the base URL and a starter model. You can still edit both.',
   apiKeyOptional: '(optional)',
   apiKeyOptionalPlaceholder: 'Leave blank for local servers',
+  apiKeyStoredPlaceholder: 'A key is stored. It stays until you type another.',
   apiPresets: {
     deepseek: 'DeepSeek',
     openai: 'OpenAI',
