@@ -221,7 +221,6 @@ export function PostsPage({
       {isEmpty && (
         <EmptyState
           title={text('emptyTitle')}
-          className={styles.none}
           icon={icon}
           action={<div className={styles.create}>{createButtons('ghost')}</div>}
         >

@@ -1,11 +1,11 @@
-import { ChevronDown, ExternalLink, FileText, Plus, Search, Trash2 } from 'lucide-react';
+import { ChevronDown, ExternalLink, FileText, Plus, Trash2 } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { getBookStoryDocuments } from '../../../shared/books/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
 import { deleteWithEditorGuard } from '../../shell/navigation/deletion';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
-import { Button, EmptyState, IconButton, Select, TextField } from '../../ui';
+import { Button, EmptyState, IconButton, SearchField, Select } from '../../ui';
 import { views } from '../bookPage/views';
 import { ContentViewToggle } from './ContentViewToggle';
 import styles from './research.module.css';
@@ -107,15 +107,7 @@ export function DocumentsTab({
         </header>
       )}
       <div className={styles.filters}>
-        <TextField
-          hideLabel
-          icon={Search}
-          type="search"
-          label={text('search')}
-          placeholder={text('search')}
-          value={query}
-          onChange={setQuery}
-        />
+        <SearchField label={text('search')} value={query} onChange={setQuery} />
         <Select
           hideLabel
           label={t('items.book')}

@@ -108,7 +108,7 @@ export function ActivityPage({
       {list.value && entries.length === 0 && !isCutOff && (
         <Nothing title="pages.activity.empty" hint="pages.activity.emptyHint" />
       )}
-      <ul className={styles.list}>
+      <ul>
         {shown.map((activity) => (
           <ActivityRow
             key={activity.id}

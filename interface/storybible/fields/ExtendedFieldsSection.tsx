@@ -192,7 +192,7 @@ interface GroupsProps extends Section {
 function Groups({ kind, form, offers, projectId, updateField, onBlur }: GroupsProps) {
   const t = useTranslation();
   return (
-    <div className={styles.sections}>
+    <div>
       {GROUPS[kind].map((group) => (
         <StoryBibleCollapsibleSection
           key={group.title}

@@ -1,10 +1,10 @@
-import { BookOpen, Box, ChevronLeft, ChevronRight, Search } from 'lucide-react';
+import { BookOpen, Box, ChevronLeft, ChevronRight } from 'lucide-react';
 import { useDeferredValue, useMemo, useState } from 'react';
 import type { DocumentRecord, ItemRecord } from '../../../shared/records';
 import { ContentViewToggle } from '../../books/research/ContentViewToggle';
 import { useTranslation } from '../../i18n';
 import { TagChipList } from '../../library/tags';
-import { Button, CardButton, classes, EmptyState, Select, Skeleton, TextField, tooltip } from '../../ui';
+import { Button, CardButton, classes, EmptyState, SearchField, Select, Skeleton, tooltip } from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields';
 import { linkTypeLabel } from '../links/storyKinds';
 import { filterItems, itemContextTargets, itemsEmptyState, itemValues } from './itemLists';
@@ -51,12 +51,8 @@ export function ItemsList({ screen, state, items, books, connections }: ItemsLis
   return (
     <>
       <div className={styles.filters}>
-        <TextField
-          hideLabel
-          icon={Search}
-          type="search"
+        <SearchField
           label={t('items.search')}
-          placeholder={t('items.search')}
           value={query}
           onChange={(typed) => screen.filter({ query: typed })}
           className={styles.search}
