@@ -8,7 +8,7 @@ import type { ToolProperties } from '../panel/tools';
 import { EntityMentionCreateDialog } from './EntityMentionCreateDialog';
 import { EntityMentionMenu } from './EntityMentionMenu';
 import { mentionRecordsOf } from './mentionRecords';
-import { ADD_FAILED, CREATE_FAILED } from './mentionSession';
+import { ADD_FAILED, CREATE_FAILED, TEXT_CHANGED } from './mentionSession';
 import { useEntityMentionMenu } from './useEntityMentionMenu';
 
 /** Mentions in the text of a document: the menu under "@", and the question where a new record belongs. */
@@ -41,7 +41,11 @@ export function EditorMentions({ editor, text, document, panel: { documents } }:
     documents,
     onEntitiesChanged: loaded.mention,
     onMentionError(message) {
-      const known = { [ADD_FAILED]: 'addFailed', [CREATE_FAILED]: 'createFailed' }[message];
+      const known = {
+        [ADD_FAILED]: 'addFailed',
+        [CREATE_FAILED]: 'createFailed',
+        [TEXT_CHANGED]: 'textChanged',
+      }[message];
       showToast(known ? t(`editor.entityPicker.mentionErrors.${known}`) : message, 'error');
     },
   });

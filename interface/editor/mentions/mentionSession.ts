@@ -52,7 +52,7 @@ export const CLOSED: MentionMenuState = { menu: null, activeIndex: 0, busy: fals
 
 export const ADD_FAILED = 'Could not add entity mention.';
 export const CREATE_FAILED = 'Could not create or link this entity.';
-const TEXT_CHANGED = 'Mention text changed before it could be linked.';
+export const TEXT_CHANGED = 'Mention text changed before it could be linked.';
 
 /** The menu under a name that is being typed after "@", from the first letter until the mention stands in the text. */
 export class MentionSession {

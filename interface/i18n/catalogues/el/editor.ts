@@ -202,6 +202,7 @@ export const elEditor: typeof enEditor = {
     mentionErrors: {
       createFailed: 'Το στοιχείο δεν δημιουργήθηκε ή δεν συνδέθηκε.',
       addFailed: 'Η μνεία δεν προστέθηκε.',
+      textChanged: 'Το κείμενο της μνείας άλλαξε πριν συνδεθεί.',
     },
   },
   image: {

@@ -200,6 +200,7 @@ export const enEditor = {
     mentionErrors: {
       createFailed: 'Could not create or link this entity.',
       addFailed: 'Could not add entity mention.',
+      textChanged: 'Mention text changed before it could be linked.',
     },
   },
   image: {
