@@ -64,15 +64,12 @@ export async function loadWorkspace(ctx: SessionContext): Promise<void> {
 
 /** After the recovery page: with the snapshot it received, or, when it restored a backup, with a new one. */
 export async function completeRecovery(ctx: SessionContext, snapshot?: WorkspaceSnapshot): Promise<void> {
-  let recovered = snapshot;
   try {
-    recovered ??= await ctx.bridge.documents.getInitialDocument();
+    openWorkspace(ctx, snapshot ?? (await ctx.bridge.documents.getInitialDocument()));
   } catch (error) {
     console.error('Workspace plugin state could not be loaded.', error);
     showRecovery(ctx);
-    return;
   }
-  openWorkspace(ctx, recovered);
 }
 
 /** After every switch of workspace or project that a view made through the host. */
