@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { mkdtemp, readdir, readFile, rm, truncate, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, stat, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
@@ -45,6 +45,16 @@ test('a folder becomes a workspace, and opening it again changes nothing', async
   const before = content();
   await openAndClose();
   expect(content()).toBe(before);
+});
+
+test('opening a library that is up to date does not write it again', async () => {
+  const ws = await open();
+  await ws.createFirstBook({ title: 'The Lamp' });
+  await ws.closeWhenIdle();
+  await openAndClose(); // notes that the library has a book
+  const { ino } = await stat(file);
+  await openAndClose();
+  expect((await stat(file)).ino).toBe(ino);
 });
 
 describe('a database that cannot be read is refused and stays as it is:', () => {

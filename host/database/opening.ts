@@ -43,7 +43,7 @@ export async function initialize(
   else introduceWhatIsNew(ws);
   ensureOnboardingBackfill(ws);
   upgradeLegacyTags(ws.database, ws.workspacePath);
-  await ws.persist();
+  await ws.persistChanges();
 }
 
 async function settleInterruptedRestore(ws: WorkspaceDatabase): Promise<void> {

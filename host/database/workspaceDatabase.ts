@@ -89,6 +89,13 @@ export class WorkspaceDatabase {
     return saved;
   }
 
+  /** As `persist`, but a file that holds everything already stays as it is. */
+  async persistChanges(): Promise<void> {
+    const live = this.#requireLive();
+    if (live.stamp === this.#persistedStamp) stopEnforcingKeys(live);
+    else await this.persist();
+  }
+
   async #writeFile(): Promise<void> {
     const live = this.#requireLive();
     let stamp = '';
@@ -96,8 +103,7 @@ export class WorkspaceDatabase {
       stamp = live.stamp;
       live.withImage((image) => writeWhole(descriptor, image));
     });
-    // Deleting a document that has revisions relies on it: keys are enforced only until the first save.
-    live.run('PRAGMA foreign_keys = OFF');
+    stopEnforcingKeys(live);
     if (live.stamp === stamp) live.withImage((image) => this.#keepImage(image));
     else this.#image = await readDatabaseFile(this.databasePath); // changed while the file was being synced
     this.#persistedStamp = stamp;
@@ -167,6 +173,9 @@ export class WorkspaceDatabase {
     return this.workspacePath;
   }
 }
+
+/** From the first save on: deleting a document that has revisions relies on it. */
+const stopEnforcingKeys = (live: MemoryDatabase): void => live.run('PRAGMA foreign_keys = OFF');
 
 async function readDatabaseFile(path: string): Promise<KeptImage> {
   const file = await open(path, 'r');

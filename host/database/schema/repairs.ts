@@ -3,7 +3,8 @@ import type { Database } from '../engine';
 /** Numbers chapters, parts and sections that were written before books kept an order, by their age. */
 export function backfillDocumentSortOrders(db: Database): void {
   const ordered = "type IN ('chapter', 'part', 'section')";
-  if (db.number(`SELECT count(*) FROM documents WHERE ${ordered} AND sort_order > 0`)) return;
+  // The first one answers: counting them all would read every text.
+  if (db.first(`SELECT id FROM documents WHERE ${ordered} AND sort_order > 0 LIMIT 1`)) return;
   db.run(`
     UPDATE documents SET sort_order = position.number FROM (
       SELECT id, row_number() OVER (PARTITION BY parent_id ORDER BY created_at, rowid) - 1 AS number
