@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { expect } from 'vitest';
 import { readRestoreJournal, writeRestoreJournal } from './journal';
 import { evaluateWorkspaceDataSignals } from './signals';
@@ -81,6 +82,16 @@ test.for<Case>([
     path: data.at('library'),
     ...expected,
   });
+});
+
+test('a database that changed is counted anew', async ({ data }) => {
+  const count = async () =>
+    (await evaluateWorkspaceDataSignals(data.at('library'))).signals.meaningfulSettings;
+  data.write('library/lorewick.db', withSettings('ui_theme'));
+  expect(await count()).toBe(1);
+  await setTimeout(20); // the file system's clock
+  data.write('library/lorewick.db', withSettings('ui_theme', 'ui_locale'));
+  expect(await count()).toBe(2);
 });
 
 test('a path of blanks is no folder', async () => {

@@ -104,7 +104,21 @@ export async function evaluateWorkspaceDataSignals(workspacePath: string): Promi
 
 const messageOf = (error: unknown): string => (error instanceof Error ? error.message : '');
 
+/** What was counted last in each database file, while the file is the same. */
+const counts = new Map<string, { file: string; signals: Partial<WorkspaceDataSignals> }>();
+
+/** A start looks at the same library several times, and reading a large one takes longer than the rest of it. */
 async function countDatabase(path: string): Promise<Partial<WorkspaceDataSignals>> {
+  const { dev, ino, size, mtimeNs, ctimeNs } = statSync(path, { bigint: true });
+  const file = [dev, ino, size, mtimeNs, ctimeNs].join(':');
+  const known = counts.get(path);
+  if (known?.file === file) return known.signals;
+  const signals = await readCounts(path);
+  counts.set(path, { file, signals });
+  return signals;
+}
+
+async function readCounts(path: string): Promise<Partial<WorkspaceDataSignals>> {
   const image = await readFile(path);
   if (image.length === 0) throw new Error('Database file is empty.');
   const db = MemoryDatabase.openForReading(image);
