@@ -2,6 +2,7 @@ import './theme/index.css';
 import { createRoot } from 'react-dom/client';
 import { LocaleProvider } from '../i18n';
 import { App } from './App';
+import { fetchViews } from './pages/fetchedPages';
 import { ThemeProvider } from './theme/ThemeProvider';
 import { ToastProvider } from './toasts';
 
@@ -29,3 +30,4 @@ connectHost().then(
     ),
   (error) => console.error(error),
 );
+void fetchViews();

@@ -3,7 +3,7 @@
  *   NotesPage: lazy(async () => ({ default: (await import('../library/notes/NotesPage')).NotesPage })),
  * A page that isn't there yet shows a placeholder; a dialog, a provider or the rail is left out.
  */
-import { type ComponentType, lazy, type ReactNode } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import type {
   DocumentRecord,
   FirstBookInput,
@@ -25,6 +25,7 @@ import { OnboardingDialog } from '../settings/onboarding/OnboardingDialog';
 import { WhatsNewDialog } from '../settings/onboarding/WhatsNewDialog';
 import { FindInView } from './find/FindInView';
 import type { EntityReference, FrameState } from './frame/frameStore';
+import { lazy } from './pages/fetchedPages';
 import type { PageProperties, SessionCallbacks, TitlePageMode } from './pages/pageProperties';
 import type { ReleaseNoteEntry, RewriteState, SectionId, SessionState } from './session/store';
 
@@ -104,7 +105,7 @@ export interface DialogProperties {
     open: boolean;
     projectId: string | null;
     allowDismiss: boolean;
-    termsManuscript: string;
+    termsNewManuscript: string;
     workspaceKey: string | null;
     onClose(): void;
     onCreate(input: Partial<FirstBookInput>): Promise<void>;
