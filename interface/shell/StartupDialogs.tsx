@@ -42,7 +42,7 @@ export function StartupDialogs() {
           open={state.showCreateFirstBook}
           projectId={state.projectId}
           allowDismiss={false}
-          termsManuscript={terms.manuscript}
+          termsNewManuscript={terms.newManuscript}
           workspaceKey={state.databasePath}
           onClose={() => ctx.store.setState({ showCreateFirstBook: false })}
           onCreate={(input) => createFirstBook(ctx, input)}

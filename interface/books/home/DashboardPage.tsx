@@ -229,7 +229,7 @@ function YourBooks({
       <CreateBookDialog
         open={isCreating}
         {...{ projectId, workspaceKey }}
-        termsManuscript={terms.manuscript}
+        termsNewManuscript={terms.newManuscript}
         defaultTitle={`${terms.manuscript} ${books.length + 1}`}
         onClose={() => setIsCreating(false)}
         onCreate={onCreateManuscript}

@@ -22,8 +22,8 @@ export interface CreateBookInput {
 
 interface CreateBookProps {
   defaultTitle?: string;
-  /** The project's word for a book. */
-  termsManuscript: string;
+  /** "New Book" in the project's words. */
+  termsNewManuscript: string;
   workspaceKey?: string | null;
   /** Without a project the cover comes from the disk instead of the media library. */
   projectId: string | null;
@@ -41,7 +41,7 @@ export function CreateBookDialog({ open, ...properties }: CreateBookProps & { op
 
 function CreateBook({
   defaultTitle = '',
-  termsManuscript,
+  termsNewManuscript,
   workspaceKey = null,
   projectId,
   variant = 'books',
@@ -106,7 +106,7 @@ function CreateBook({
     <>
       <Dialog
         size="form"
-        title={t('pages.manuscripts.createBook.title', { manuscript: termsManuscript })}
+        title={termsNewManuscript}
         line={text('description')}
         onClose={allowDismiss ? onClose : undefined}
         actions={

@@ -165,7 +165,7 @@ export function ManuscriptsPage({
       <CreateBookDialog
         open={opened === 'new book'}
         {...{ projectId, workspaceKey }}
-        termsManuscript={terms.manuscript}
+        termsNewManuscript={terms.newManuscript}
         defaultTitle={`${terms.manuscript} ${books.length + 1}`}
         onClose={() => setOpened(null)}
         onCreate={onCreateManuscript}

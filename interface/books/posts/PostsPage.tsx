@@ -245,7 +245,7 @@ export function PostsPage({
         variant="newsletter"
         projectId={projectId}
         defaultTitle={`${terms.manuscript} ${publications.length + 1}`}
-        termsManuscript={terms.manuscript}
+        termsNewManuscript={terms.newManuscript}
         onClose={() => setOpened(null)}
         onCreate={onCreateManuscript}
       />
