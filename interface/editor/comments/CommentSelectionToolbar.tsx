@@ -5,12 +5,7 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 're
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../../i18n';
 import { Button, IconButton, TextArea, useEscape } from '../../ui';
-import {
-  type CommentSelection,
-  findScrollParent,
-  isCommentedPassage,
-  resolveCommentSelection,
-} from './anchors';
+import { type CommentSelection, isCommentedPassage, resolveCommentSelection } from './anchors';
 import styles from './CommentSelectionToolbar.module.css';
 import { getHeldRange, holdRange } from './commentPlugin';
 
@@ -149,6 +144,7 @@ function useIsSelecting(editor: Editor): boolean {
 }
 
 const GAP = 12;
+type Passage = Pick<CommentSelection, 'kind' | 'from' | 'to'>;
 
 function FloatingPanel({
   editor,
@@ -163,9 +159,9 @@ function FloatingPanel({
   children: ReactNode;
 }) {
   const panel = useRef<HTMLDivElement>(null);
-  const { from, to } = selection;
+  const { kind, from, to } = selection;
   useLayoutEffect(() => {
-    const place = () => panel.current && placeAbove(panel.current, editor, { from, to }, stays);
+    const place = () => panel.current && placeAbove(panel.current, editor, { kind, from, to }, stays);
     place();
     window.addEventListener('resize', place);
     window.addEventListener('scroll', place, true);
@@ -173,7 +169,7 @@ function FloatingPanel({
       window.removeEventListener('resize', place);
       window.removeEventListener('scroll', place, true);
     };
-  }, [editor, from, to, stays]);
+  }, [editor, kind, from, to, stays]);
   return createPortal(
     <div ref={panel} data-editor-popup="true" className={styles.panel}>
       {children}
@@ -183,31 +179,34 @@ function FloatingPanel({
 }
 
 /** Centred above the passage, below it where there is no room, and always whole and over the page. */
-function placeAbove(
-  panel: HTMLElement,
-  { view }: Editor,
-  { from, to }: { from: number; to: number },
-  stays: boolean,
-): void {
-  const start = view.coordsAtPos(from);
-  const end = view.coordsAtPos(Math.max(from, to - 1));
-  const page = (findScrollParent(view.dom) ?? document.body).getBoundingClientRect();
+function placeAbove(panel: HTMLElement, { view }: Editor, passage: Passage, stays: boolean): void {
+  const at = boxOf(view, passage);
+  const page = (view.dom.closest('main') ?? document.body).getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = panel;
   const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
 
-  const above = Math.min(start.top, end.top) - GAP - height;
+  const above = at.top - GAP - height;
   const least = Math.max(
     page.top + GAP,
     ...barsOver(view.dom).map((bar) => bar.getBoundingClientRect().bottom),
   );
-  const top = above >= least ? above : Math.max(start.bottom, end.bottom) + GAP;
-  const left = (start.left + end.right - width) / 2;
-  const isInSight = end.bottom > page.top && start.top < page.bottom;
+  const top = above >= least ? above : at.bottom + GAP;
+  const left = (at.left + at.right - width) / 2;
+  const isInSight = at.bottom > page.top && at.top < page.bottom;
   Object.assign(panel.style, {
     top: `${within(top, least, window.innerHeight - GAP - height)}px`,
     left: `${within(left, page.left + GAP, page.right - GAP - width)}px`,
     visibility: isInSight || stays ? '' : 'hidden',
   });
+}
+
+function boxOf(view: Editor['view'], { kind, from, to }: Passage) {
+  const image = kind === 'image' && view.nodeDOM(from);
+  if (image instanceof Element) return image.getBoundingClientRect();
+  const start = view.coordsAtPos(from);
+  const end = view.coordsAtPos(Math.max(from, to - 1));
+  const top = Math.min(start.top, end.top);
+  return { top, bottom: Math.max(start.bottom, end.bottom), left: start.left, right: end.right };
 }
 
 /** The toolbars stay over the text while it scrolls: what they offer for the passage must not be covered. */
