@@ -1,5 +1,5 @@
 import { Tag } from 'lucide-react';
-import { type CSSProperties, memo } from 'react';
+import { type CSSProperties, Fragment, memo } from 'react';
 import type { GraphNode } from '../../shared/records';
 import { classes, tooltip } from '../ui';
 import { type GraphFrame, type GraphView, getSemanticGraphTheme, type PlacedGraphLabel } from './frame';
@@ -33,7 +33,7 @@ export function Edges({ frame, thickness }: { frame: GraphFrame; thickness: numb
   );
 }
 
-/** More of them cannot fade at once without halting the pointer. */
+/** More of them are too much to fade slowly. */
 const FEW_DISCS = 300;
 
 interface DiscsProperties {
@@ -46,31 +46,70 @@ interface DiscsProperties {
   describe: (node: GraphNode) => string;
 }
 
+/**
+ * What is unrelated to the active node steps back by the opacity of one group, with the related discs drawn once more
+ * above it: changing thousands of discs whenever the pointer meets another one would halt it.
+ */
 export function Discs({ frame, view, width, height, selectedNodeKey, describe }: DiscsProperties) {
+  const { nodes } = frame;
   const isOnCanvas = (x: number, y: number) => x >= 0 && x <= width && y >= 0 && y <= height;
+  const faintest = nodes.reduce((opacity, node) => Math.min(opacity, node.fillOpacity), 1);
+  const raised = nodes.filter((node) => node.showHalo || node.fillOpacity > faintest);
   return (
-    <g
-      style={{ '--pixel': `${1 / view.k}px` } as CSSProperties}
-      className={frame.nodes.length <= FEW_DISCS ? styles.fading : undefined}
-    >
-      {frame.nodes.map(({ key, node, x, y, worldRadius, fillOpacity, showHalo }) => (
-        <Disc
-          key={key}
-          nodeKey={key}
-          node={node}
-          x={x}
-          y={y}
-          radius={worldRadius}
-          opacity={fillOpacity}
-          haloRadius={showHalo ? worldRadius + 4 / view.k : null}
-          isReachable={isOnCanvas(view.x + x * view.k, view.y + y * view.k)}
-          isSelected={key === selectedNodeKey}
-          describe={describe}
-        />
-      ))}
+    <g style={{ '--pixel': `${1 / view.k}px` } as CSSProperties}>
+      <g opacity={faintest} className={nodes.length <= FEW_DISCS ? styles.fading : undefined}>
+        {nodes.map(({ key, node, x, y, worldRadius }) => (
+          <Disc
+            key={key}
+            nodeKey={key}
+            {...{ node, x, y, describe }}
+            radius={worldRadius}
+            isReachable={isOnCanvas(view.x + x * view.k, view.y + y * view.k)}
+            isSelected={key === selectedNodeKey}
+          />
+        ))}
+      </g>
+      <g className={styles.raised}>
+        {raised.map(({ key, node, x, y, worldRadius, showHalo }) => (
+          <Fragment key={key}>
+            {showHalo && (
+              <circle
+                cx={x}
+                cy={y}
+                r={worldRadius + 4 / view.k}
+                stroke={theme.edgeStrong}
+                className={styles.halo}
+              />
+            )}
+            <circle {...shape(node, x, y, worldRadius)} />
+            {node.type === 'tag' && <TagMark x={x} y={y} size={worldRadius} />}
+          </Fragment>
+        ))}
+      </g>
     </g>
   );
 }
+
+const shape = ({ type, color }: GraphNode, x: number, y: number, radius: number) => ({
+  cx: x,
+  cy: y,
+  r: radius,
+  fill: type === 'reference' ? theme.canvas : color,
+  stroke: theme.labelDim,
+  className: classes(styles.disc, type === 'reference' && styles.hollow),
+});
+
+const TagMark = ({ x, y, size }: { x: number; y: number; size: number }) => (
+  <Tag
+    x={x - size / 2}
+    y={y - size / 2}
+    width={size}
+    height={size}
+    color={theme.canvas}
+    className={styles.icon}
+    style={{ width: size, height: size }}
+  />
+);
 
 interface DiscProperties {
   nodeKey: string;
@@ -78,8 +117,6 @@ interface DiscProperties {
   x: number;
   y: number;
   radius: number;
-  opacity: number;
-  haloRadius: number | null;
   /** What lies outside the canvas is passed over by the Tab key. */
   isReachable: boolean;
   isSelected: boolean;
@@ -88,41 +125,21 @@ interface DiscProperties {
 
 /** Its events are heard by the drawing around it. */
 const Disc = memo(function Disc(disc: DiscProperties) {
-  const { node, x, y, radius, haloRadius } = disc;
+  const { node, x, y, radius } = disc;
   const name = disc.describe(node);
-  const isReference = node.type === 'reference';
   return (
     <>
-      {haloRadius && (
-        <circle cx={x} cy={y} r={haloRadius} stroke={theme.edgeStrong} className={styles.halo} />
-      )}
       {/* biome-ignore lint/a11y/useSemanticElements: a button cannot stand in a drawing */}
       <circle
-        cx={x}
-        cy={y}
-        r={radius}
-        fill={isReference ? theme.canvas : node.color}
-        stroke={theme.labelDim}
-        fillOpacity={disc.opacity}
+        {...shape(node, x, y, radius)}
         data-graph-node={disc.nodeKey}
         role="button"
         aria-label={name}
         aria-pressed={disc.isSelected}
         tabIndex={disc.isReachable ? 0 : -1}
         {...tooltip(name)}
-        className={classes(styles.disc, isReference && styles.hollow)}
       />
-      {node.type === 'tag' && (
-        <Tag
-          x={x - radius / 2}
-          y={y - radius / 2}
-          width={radius}
-          height={radius}
-          color={theme.canvas}
-          className={styles.icon}
-          style={{ width: radius, height: radius }}
-        />
-      )}
+      {node.type === 'tag' && <TagMark x={x} y={y} size={radius} />}
     </>
   );
 });
