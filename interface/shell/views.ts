@@ -58,10 +58,10 @@ export const pages: Components<PageProperties> = {
     default: (await import('../storybible/locations/LocationsTab')).LocationsTab,
   })),
   OrganizationsTab: lazy(async () => ({
-    default: (await import('../storybible/organizations/OrganizationsTab')).OrganizationsTab,
+    default: (await import('../storybible/records/OrganizationsTab')).OrganizationsTab,
   })),
   SecretsTab: lazy(async () => ({
-    default: (await import('../storybible/secrets/SecretsTab')).SecretsTab,
+    default: (await import('../storybible/records/SecretsTab')).SecretsTab,
   })),
   ContributorsWorkspace: lazy(async () => ({
     default: (await import('../storybible/contributors/ContributorsWorkspace')).ContributorsWorkspace,

@@ -14,13 +14,12 @@ import type { DocumentAnswer, SectionKind, Terminology } from '../../../shared/r
 import { useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
-import { MenuSectionLabel } from '../../shell/small/CaptionLabels';
-import { getMainMenuStyle, getSubmenuStyle, SUBMENU_WIDTH } from '../../shell/small/menuPlacement';
-import { Button, MenuItem, MenuSeparator, type Place, PopupMenu, Submenu } from '../../ui';
+import { Button, MenuItem, MenuLabel, MenuSeparator, type Place, PopupMenu, Submenu } from '../../ui';
 import { isBackMatterSectionKind, isCopyrightSectionKind, isFrontMatterSectionKind } from '../tree/regions';
 import { useCreation } from '../tree/useCreation';
 import styles from './BookAddMenu.module.css';
 import { FullPageImageDialog } from './FullPageImageDialog';
+import { getMainMenuStyle, getSubmenuStyle, SUBMENU_WIDTH } from './menuPlacement';
 
 /** The title page, the plain copyright page, the full-page image and free sections are made elsewhere. */
 const sectionKinds = bookSectionDefinitions
@@ -97,7 +96,7 @@ export function BookAddMenu({
           className={styles.menu}
           onClose={() => setOpened(null)}
         >
-          <MenuSectionLabel label={text('addManuscript')} />
+          <MenuLabel>{text('addManuscript')}</MenuLabel>
           <MenuItem
             icon={FileText}
             keepsOpen
@@ -109,14 +108,14 @@ export function BookAddMenu({
             {text('newPart')}
           </MenuItem>
           <MenuSeparator />
-          <MenuSectionLabel label={text('addFrontMatter')} />
+          <MenuLabel>{text('addFrontMatter')}</MenuLabel>
           {sections(LayoutTemplate, 'frontMatterItems', bookFrontLayoutSectionKinds)}
           {sections(Copyright, 'copyright', bookCopyrightSectionKinds)}
           <MenuItem icon={Image} keepsOpen onSelect={() => setOpened('image')}>
             {text('fullPageImage')}
           </MenuItem>
           <MenuSeparator />
-          <MenuSectionLabel label={text('addBackMatter')} />
+          <MenuLabel>{text('addBackMatter')}</MenuLabel>
           {sections(Scroll, 'backMatterItems', bookBackLayoutSectionKinds)}
         </PopupMenu>
       )}

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createTranslator } from '../../i18n';
-import { getTerminology } from '../../shell/small/terminology';
+import { getTerminology } from '../../shell/session/terminology';
 import { newDocument } from '../../shell/standIn/sample';
 import { button, click, drawPage, enter, field, press } from '../../testPage';
 import { BookAddMenu } from './BookAddMenu';

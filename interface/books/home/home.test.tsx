@@ -3,7 +3,7 @@ import { act } from 'react';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createTranslator } from '../../i18n';
 import type { DashboardPageProperties } from '../../shell/pages/pageProperties';
-import { getTerminology } from '../../shell/small/terminology';
+import { getTerminology } from '../../shell/session/terminology';
 import { newDocument } from '../../shell/standIn/sample';
 import { button, click, drawPage, redraw } from '../../testPage';
 import { DashboardPage } from './DashboardPage';

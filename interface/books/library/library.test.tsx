@@ -3,7 +3,7 @@ import { act } from 'react';
 import { beforeEach, expect, test } from 'vitest';
 import { createTranslator } from '../../i18n';
 import type { ManuscriptsPageProperties } from '../../shell/pages/pageProperties';
-import { getTerminology } from '../../shell/small/terminology';
+import { getTerminology } from '../../shell/session/terminology';
 import { newDocument } from '../../shell/standIn/sample';
 import { button, click, drawPage, redraw } from '../../testPage';
 import { deleteCustomManuscriptKind, upsertCustomManuscriptKind } from '../kinds/kindStore';

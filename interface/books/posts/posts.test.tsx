@@ -5,7 +5,7 @@ import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records'
 import { createTranslator } from '../../i18n';
 import type { PostsPageProperties } from '../../shell/pages/pageProperties';
 import { applyDocumentsUpdate } from '../../shell/session/documentList';
-import { getTerminology } from '../../shell/small/terminology';
+import { getTerminology } from '../../shell/session/terminology';
 import { newDocument } from '../../shell/standIn/sample';
 import { button, click, drawPage, enter, field, redraw } from '../../testPage';
 import { PostsPage } from './PostsPage';

@@ -1,7 +1,6 @@
 import { type DragEvent, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { type BookStructureNode, buildBookStructure } from '../../../shared/books/bookStructure';
 import { useTranslation } from '../../i18n';
-import { MatterRegionLabel } from '../../shell/small/CaptionLabels';
 import type { FrameViewProperties } from '../../shell/views';
 import { List } from '../../ui';
 import pages from '../tree/bookPages.module.css';
@@ -153,7 +152,7 @@ function Region({ name, children }: { name: string; children: ReactNode }) {
   const t = useTranslation();
   return (
     <section>
-      <MatterRegionLabel label={t(`book.writingSidebar.${name}`)} />
+      <h3 className="caps">{t(`book.writingSidebar.${name}`)}</h3>
       <List>{children}</List>
     </section>
   );

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
-import { getTerminology } from '../../shell/small/terminology';
+import { getTerminology } from '../../shell/session/terminology';
 import { newDocument } from '../../shell/standIn/sample';
 import { button, click, drawPage, enter, field, press } from '../../testPage';
 import { BookStructurePanel } from './BookStructurePanel';

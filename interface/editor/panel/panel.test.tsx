@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
 import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
-import { getTerminology } from '../../shell/small/terminology';
+import { getTerminology } from '../../shell/session/terminology';
 import { sampleDocuments, sampleProjects } from '../../shell/standIn/sample';
 import { createStandIn } from '../../shell/standIn/standIn';
 import { button, click, drawPage, field, press, redraw } from '../../testPage';

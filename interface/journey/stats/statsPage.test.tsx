@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StyleProfileRecord } from '../../../shared/records';
-import { getTerminology } from '../../shell/small/terminology';
+import { getTerminology } from '../../shell/session/terminology';
 import { newDocument } from '../../shell/standIn/sample';
 import { createStandIn } from '../../shell/standIn/standIn';
 import { button, click, drawPage, press, redraw } from '../../testPage';

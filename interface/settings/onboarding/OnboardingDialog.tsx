@@ -5,17 +5,6 @@ import {
 } from '../../../shared/features/sections';
 import { APP_NAME } from '../../../shared/identity';
 import { getLocalizedThemeOptions, hasStoredLocalePreference, useLocale, useTranslation } from '../../i18n';
-import {
-  getInitialOnboardingStep,
-  getNextOnboardingStep,
-  getOnboardingStepIndex,
-  getPreviousOnboardingStep,
-  ONBOARDING_STEPS,
-  ONBOARDING_THEME_CHOICES,
-  type OnboardingStep,
-  type PluginPreset,
-  selectionFromPreset,
-} from '../../shell/small/onboardingSteps';
 import { useTheme } from '../../shell/theme/ThemeProvider';
 import type { DialogProperties } from '../../shell/views';
 import { Button, Checkbox, Dialog, SegmentedControl } from '../../ui';
@@ -29,6 +18,17 @@ import {
   resolveOnboardingPluginDescription,
   resolveOnboardingPluginName,
 } from './OnboardingPluginRow';
+import {
+  getInitialOnboardingStep,
+  getNextOnboardingStep,
+  getOnboardingStepIndex,
+  getPreviousOnboardingStep,
+  ONBOARDING_STEPS,
+  ONBOARDING_THEME_CHOICES,
+  type OnboardingStep,
+  type PluginPreset,
+  selectionFromPreset,
+} from './onboardingSteps';
 
 const TEXTS: Record<OnboardingStep, { title: string; line: string }> = {
   language: {

@@ -1,8 +1,8 @@
 /** What the author arranged in the interface's own storage, for the copies that carry it elsewhere. */
 import type { PortableAuthorPreferences } from '../../../shared/records';
 import { customKindsKey, hiddenKindsKey } from '../../books/kinds/kindStore';
-import { PINS_KEY } from '../../storybible/characters/pins';
 import { CUSTOM_FIELDS_KEY } from '../../storybible/fields/customFieldStore';
+import { PINS_KEY } from '../../storybible/pins';
 
 /** For all workspaces: an object by project id. */
 export const PROJECT_STORES = {

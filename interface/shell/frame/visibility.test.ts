@@ -3,7 +3,7 @@ import type { DocumentType } from '../../../shared/records';
 import { DEFAULT_EDITOR_RAIL_PREFERENCES, EDITOR_RAIL_MODES } from '../../editor/viewPreferences';
 import { createTranslator } from '../../i18n';
 import { initialSessionState, type SectionId, type SessionState } from '../session/store';
-import { getTerminology } from '../small/terminology';
+import { getTerminology } from '../session/terminology';
 import { newDocument, sampleProjects } from '../standIn/sample';
 import { initialFrameState } from './frameStore';
 import { type FrameFacts, frameVisibility, readSessionFacts } from './visibility';

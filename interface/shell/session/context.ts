@@ -3,10 +3,10 @@ import type { AppLocale } from '../../../shared/locales';
 import type { Terminology } from '../../../shared/records';
 import type { Translator } from '../../i18n';
 import { getReleaseNotesSince } from '../../settings/onboarding/releaseNotes';
-import { getTerminologyFromPlugins } from '../small/terminology';
 import { confirmDestructiveAction } from '../toasts/confirm';
 import { dialogs } from '../views';
 import { createSessionStore, type ReleaseNoteEntry, type SessionStore } from './store';
+import { getTerminologyFromPlugins } from './terminology';
 
 /** Which start-up dialogs the interface has. A start goes on without the others, as if they had been answered. */
 export interface StartupDialogs {

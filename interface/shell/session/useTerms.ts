@@ -1,5 +1,5 @@
 import { useTranslation } from '../../i18n';
-import { getTerminologyForSection, getTerminologyFromPlugins } from '../small/terminology';
+import { getTerminologyForSection, getTerminologyFromPlugins } from './terminology';
 import { useSessionState } from './useSession';
 
 /** The words for books and chapters in the project shown. */

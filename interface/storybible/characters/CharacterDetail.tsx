@@ -2,8 +2,8 @@ import { useState } from 'react';
 import type { LinkEntityType } from '../../../shared/records';
 import type { CharactersWorkspaceProperties } from '../../shell/pages/pageProperties';
 import { type CharacterConnectionSummary, CharacterConnectionsWorkspace } from '../links';
+import { StoryBibleGraphJump } from '../StoryBibleGraphJump';
 import { CharacterProfile, type ProfileTab } from './CharacterProfile';
-import { StoryBibleGraphJump } from './StoryBibleGraphJump';
 
 type Profile = Parameters<typeof CharacterProfile>[0];
 type Connections = Parameters<typeof CharacterConnectionsWorkspace>[0];

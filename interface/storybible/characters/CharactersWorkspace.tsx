@@ -5,14 +5,16 @@ import type { CharactersWorkspaceProperties } from '../../shell/pages/pageProper
 import page from '../../shell/pages/pages.module.css';
 import { useToast } from '../../shell/toasts';
 import { Button, StatusCallout } from '../../ui';
+import { CharacterDraftLeaveDialog } from '../CharacterDraftLeaveDialog';
 import { buildCharacterSheetHtml, characterSheetFilename } from '../export/characterSheet';
 import { downloadPrintableHtml, downloadStoryBibleJson, storyBibleFilename } from '../export/download';
 import { buildStoryBibleExportBundle } from '../export/storyBibleBundle';
 import { readStoryBibleCustomFieldDefinitions } from '../fields';
+import { readPinnedEntities, togglePinnedCharacter } from '../pins';
+import { StoryBibleLoading } from '../StoryBibleLoading';
 import { CharacterBrowser } from './CharacterBrowser';
 import { CharacterDetail } from './CharacterDetail';
 import { CharacterDialog } from './CharacterDialog';
-import { CharacterDraftLeaveDialog } from './CharacterDraftLeaveDialog';
 import type { BrowseFilter, ProfileTab } from './CharacterProfile';
 import {
   browseBy,
@@ -26,8 +28,6 @@ import {
   startBrowsing,
 } from './characterFilter';
 import { DeleteCharacterDialog } from './DeleteCharacterDialog';
-import { readPinnedEntities, togglePinnedCharacter } from './pins';
-import { StoryBibleLoading } from './StoryBibleLoading';
 import { useCharacterLists } from './useCharacterLists';
 import { useCharacterWorkspaceDraft } from './useCharacterWorkspaceDraft';
 import { useListPlace } from './useListPlace';

@@ -6,9 +6,9 @@ import type { ContributorsWorkspaceProperties } from '../../shell/pages/pageProp
 import page from '../../shell/pages/pages.module.css';
 import { useToast } from '../../shell/toasts';
 import { Button, EmptyState, PageHead, SearchField, SegmentedControl, Select, StatusCallout } from '../../ui';
-import { StoryBibleLoading } from '../characters/StoryBibleLoading';
 import { byTitle } from '../fields';
 import { useLoaded } from '../links';
+import { StoryBibleLoading } from '../StoryBibleLoading';
 import { ContributorDialog } from './ContributorDialog';
 import { ContributorCard, ContributorRow } from './ContributorItems';
 import {

@@ -15,7 +15,7 @@ import type { Translator } from '../../i18n';
 import type { LocationsTabProperties } from '../../shell/pages/pageProperties';
 import { createStore } from '../../shell/session/observable';
 import type { ToastContextValue } from '../../shell/toasts';
-import { readPinnedEntities, togglePinnedLocation } from '../characters/pins';
+import { readPinnedEntities, togglePinnedLocation } from '../pins';
 import type { LocationEditSession, LocationSaveResult } from './locationEditSession';
 import { locationErrorText } from './locationErrors';
 import { type BookFilter, getLocationAncestorIds, resolveLocationInitialScope } from './tree';

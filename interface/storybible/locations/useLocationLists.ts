@@ -1,6 +1,6 @@
 import { useDeferredValue, useMemo } from 'react';
 import type { LocationRecord } from '../../../shared/records';
-import { comparePinnedLocations } from '../characters/pins';
+import { comparePinnedLocations } from '../pins';
 import type { LocationsState } from './locationsScreen';
 import {
   buildLocationTree,

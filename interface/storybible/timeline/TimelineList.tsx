@@ -3,8 +3,8 @@ import type { MediaAssetRecord, TimelineEventRecord } from '../../../shared/reco
 import { useTranslation } from '../../i18n';
 import { classes, List, Row, tooltip } from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields';
-import records from '../organizations/records.module.css';
-import { useRowsInTurn } from '../organizations/StoryListTab';
+import records from '../records/records.module.css';
+import { useRowsInTurn } from '../records/StoryListTab';
 import styles from './timeline.module.css';
 
 interface TimelineListProps {

@@ -2,7 +2,7 @@ import type { TimelineEventRecord, TimelineEventSaveInput } from '../../../share
 import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
 import { compareTexts } from '../fields';
 import { onceFor } from '../locations/tree';
-import type { RecordKind } from '../organizations/recordEditing';
+import type { RecordKind } from '../records/recordEditing';
 
 const TEXTS = [
   'title',

@@ -1,6 +1,6 @@
 import { GitFork } from 'lucide-react';
-import { useTranslation } from '../../i18n';
-import { Button, tooltip } from '../../ui';
+import { useTranslation } from '../i18n';
+import { Button, tooltip } from '../ui';
 
 interface StoryBibleGraphJumpProps {
   entityType: string;

@@ -1,5 +1,5 @@
-import { useTranslation } from '../../i18n';
-import { Button, Dialog, StatusCallout } from '../../ui';
+import { useTranslation } from '../i18n';
+import { Button, Dialog, StatusCallout } from '../ui';
 
 /** Asks what shall become of unsaved changes before the author goes elsewhere. */
 export function CharacterDraftLeaveDialog({

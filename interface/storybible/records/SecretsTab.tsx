@@ -3,8 +3,8 @@ import type { SecretRecord, SecretSaveInput } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import type { StoryListTabProperties } from '../../shell/pages/pageProperties';
 import { TextArea, TextField } from '../../ui';
-import styles from '../organizations/records.module.css';
-import { type StoryFormProps, type StoryListKind, StoryListTab } from '../organizations/StoryListTab';
+import styles from './records.module.css';
+import { type StoryFormProps, type StoryListKind, StoryListTab } from './StoryListTab';
 
 /** `manuscriptId` is "" for a secret that all books share. */
 type SecretForm = Record<

@@ -1,5 +1,5 @@
-import { Waiting } from '../../ui';
-import styles from './characters.module.css';
+import { Waiting } from '../ui';
+import styles from './lists.module.css';
 
 /** In the place of a page of the story bible while its lists are on their way. */
 export const StoryBibleLoading = ({ label }: { label: string }) => (

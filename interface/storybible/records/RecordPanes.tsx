@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from '../../i18n';
 import { Button, StatusCallout } from '../../ui';
-import { StoryBibleLoading } from '../characters/StoryBibleLoading';
+import { StoryBibleLoading } from '../StoryBibleLoading';
 import styles from './records.module.css';
 import type { RecordList } from './useRecordList';
 

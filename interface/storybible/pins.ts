@@ -1,5 +1,5 @@
-import type { LocationRecord } from '../../../shared/records';
-import { compareTexts } from '../fields/sorting';
+import type { LocationRecord } from '../../shared/records';
+import { compareTexts } from './fields/sorting';
 
 /** What the author keeps at the top of a project's lists, in the order in which it was pinned. */
 export interface StoryBiblePins {
