@@ -102,7 +102,7 @@ export function findCommentTargets({ state: { doc } }: Editor): Map<string, Comm
 }
 
 /** The nearest element around another that scrolls its content. */
-export function findScrollParent(element: Element): Element | null {
+function findScrollParent(element: Element): Element | null {
   for (
     let parent: Element | null = element;
     parent && parent !== document.body;
