@@ -36,7 +36,7 @@ test('an author links the names in a book, credits its editor and takes the stor
   await page.locator('main button[aria-expanded="false"]::-p-text(Ysa Marrec)').click();
   await says('Matched alias: “the pilot”');
   await press('Link “Ysa Marrec” to Ysa Marrec');
-  await says('Linked 1 references.');
+  await says('Linked 1 reference.');
   await says('1 unlinked references');
   await page.locator('::-p-aria(Select all missing references)').click();
   await press('Link selected');
