@@ -7,7 +7,7 @@ import {
   PanelRightClose,
   PanelRightOpen,
 } from 'lucide-react';
-import { APP_AUTHOR_BYLINE, APP_NAME, APP_WEBSITE_URL } from '../../../shared/identity';
+import { APP_NAME, APP_WEBSITE_URL } from '../../../shared/identity';
 import { useTranslation } from '../../i18n';
 import { IconButton, tooltip } from '../../ui';
 import { canNavigateBack, canNavigateForward } from '../navigation/history';
@@ -82,7 +82,7 @@ export function TopBar(properties: TopBarProperties) {
           <Logo />
           <span>
             <b>{APP_NAME}</b>
-            <small>{APP_AUTHOR_BYLINE}</small>
+            <small>{t('appInfo.by')}</small>
           </span>
         </button>
       </div>

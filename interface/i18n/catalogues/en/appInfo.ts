@@ -1,3 +1,5 @@
+import { APP_AUTHOR_BYLINE } from '../../../../shared/identity';
+
 export const enAppInfo = {
   backupErrors: {
     PREPARATION:
@@ -57,7 +59,7 @@ export const enAppInfo = {
   copyFailed: 'Could not copy diagnostics. Please try again.',
   diagnosticsHint:
     'Diagnostics hold your app version, platform, language and theme. Nothing you have written is included.',
-  by: 'by Tavin',
+  by: APP_AUTHOR_BYLINE,
   helpSearch: 'Search help…',
   noResults: 'No help matches your search.',
   backHelp: 'All help',
