@@ -56,5 +56,7 @@ export function getDocumentMeta(
 ): string {
   const words = t('editor.panel.words', { count: wordCount.toLocaleString(getDateLocale()) });
   if (section === 'imported') return `${sourceType} · ${words}`;
-  return `${words} · ${section === 'posts' ? getLocalizedArticleStatusLabel(status, t) : t(`pages.library.status.${status}`)}`;
+  const stage =
+    section === 'posts' ? getLocalizedArticleStatusLabel(status, t) : t(`pages.library.status.${status}`);
+  return `${words} · ${stage}`;
 }
