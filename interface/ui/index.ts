@@ -18,6 +18,7 @@ export {
   TextField,
   type TextFieldProps,
 } from './Field';
+export { Fold } from './Fold';
 export { List, Row, type RowProps } from './List';
 export {
   Menu,

@@ -1,6 +1,7 @@
 import { TrendingUp } from 'lucide-react';
 import type { DocumentRecord, ProjectRecord } from '../../../shared/records';
 import { useLocale } from '../../i18n';
+import { Fold } from '../../ui';
 import { useAuthorJourney } from '../context';
 import { createWritingSession } from '../history';
 import { getInProgressJourneyMilestones, getJourneyProgressBars, getMapProgress } from '../mapRules';
@@ -9,7 +10,6 @@ import { EMPTY_STORY_BIBLE_COUNTS } from '../storyBibleCounts';
 import styles from './AuthorJourneyPanel.module.css';
 import { EvolutionTracksPanel } from './EvolutionTracksPanel';
 import { FinisherPathPanel } from './FinisherPathPanel';
-import { Fold } from './Fold';
 import { JourneyRankCard } from './JourneyRankCard';
 import { MilestoneChainsPanel } from './MilestoneChainsPanel';
 import { MilestoneCollectionsGrid } from './MilestoneCollectionsGrid';

@@ -11,7 +11,7 @@ import {
 } from 'lucide-react';
 import { useEffect, useMemo } from 'react';
 import { useLocale } from '../../i18n';
-import { Chip, ProgressBar } from '../../ui';
+import { Chip, Fold, ProgressBar } from '../../ui';
 import { JOURNEY_MAP_REGIONS } from '../catalogue';
 import { useAuthorJourney, useJourneyMap } from '../context';
 import {
@@ -22,7 +22,6 @@ import {
   MAP_STATUS_FILTERS,
   type MapPathFilter,
 } from '../mapRules';
-import { Fold } from './Fold';
 import styles from './JourneyMapPanel.module.css';
 import { MapRegionPath } from './MapRegionPath';
 

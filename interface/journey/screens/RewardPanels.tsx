@@ -1,6 +1,6 @@
 import { Award, Check, Sparkles, Star, Trophy } from 'lucide-react';
 import { useLocale } from '../../i18n';
-import { Button, Card, classes, ProgressBar } from '../../ui';
+import { Button, Card, classes, Fold, ProgressBar } from '../../ui';
 import { COLLECTION_DEFINITIONS } from '../catalogue';
 import { useAuthorJourney } from '../context';
 import { getTodayKey } from '../dates';
@@ -11,7 +11,6 @@ import { isUnlocked } from '../rules';
 import { formatSeasonLabel, getSeasonBadgeKey } from '../seasons';
 import { prestigeAuthorJourney } from '../sync';
 import { Emblem } from './Emblem';
-import { Fold } from './Fold';
 import { Panel } from './Panel';
 import styles from './RewardPanels.module.css';
 

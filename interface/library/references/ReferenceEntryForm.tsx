@@ -1,10 +1,10 @@
-import { ChevronRight, Star } from 'lucide-react';
+import { Star } from 'lucide-react';
 import type { ReactNode, Ref } from 'react';
 import type { ReferenceMentionTarget } from '../../../shared/records';
 import { REFERENCE_TYPES } from '../../../shared/records/enumerations';
 import { useTranslation } from '../../i18n';
 import { useStore } from '../../shell/session/observable';
-import { Button, IconButton, Select, StatusCallout, TextArea, TextField } from '../../ui';
+import { Button, Fold, IconButton, Select, StatusCallout, TextArea, TextField } from '../../ui';
 import { ReferenceBookChooser } from './ReferenceBookChooser';
 import styles from './ReferenceEntryForm.module.css';
 import { ReferenceRichEditor, type ReferenceRichEditorHandle } from './ReferenceRichEditor';
@@ -97,11 +97,7 @@ function Details({ screen }: { screen: ReferencesScreen }) {
   const { edit } = screen;
   const texts = [form.attribution, form.context, selected?.attribution, selected?.context];
   return (
-    <details className={styles.details}>
-      <summary>
-        <ChevronRight />
-        {t('references.details')}
-      </summary>
+    <Fold title={t('references.details')} className={styles.details}>
       <TextField
         label={t('references.title')}
         value={form.title}
@@ -115,11 +111,7 @@ function Details({ screen }: { screen: ReferencesScreen }) {
         onChange={(source) => edit({ source })}
       />
       {texts.some(Boolean) && (
-        <details className={styles.details}>
-          <summary>
-            <ChevronRight />
-            {t('references.legacyDetails')}
-          </summary>
+        <Fold title={t('references.legacyDetails')} className={styles.details}>
           <TextField
             label={t('references.attribution')}
             value={form.attribution}
@@ -132,9 +124,9 @@ function Details({ screen }: { screen: ReferencesScreen }) {
             maxLength={LONGEST_CONTEXT}
             onChange={(context) => edit({ context })}
           />
-        </details>
+        </Fold>
       )}
-    </details>
+    </Fold>
   );
 }
 

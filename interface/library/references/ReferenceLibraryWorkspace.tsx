@@ -3,6 +3,7 @@ import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { referenceDisplayTitle } from '../../../shared/library/referenceText';
 import { useTranslation } from '../../i18n';
 import { registerReferenceLeaveGuard } from '../../shell/navigation/leaveSlots';
+import { useLeaveGuard } from '../../shell/navigation/useLeaveGuard';
 import type { ReferenceLibraryWorkspaceProperties } from '../../shell/pages/pageProperties';
 import { useStore } from '../../shell/session/observable';
 import { Button, Dialog, EmptyState, PageHead, StatusCallout } from '../../ui';
@@ -36,16 +37,8 @@ function Workspace({
       focusNewButton: () => next(() => newButton.current?.focus()),
     };
   });
-  useEffect(() => {
-    screen.enter();
-    const uninstall = registerReferenceLeaveGuard(screen.canLeave);
-    window.addEventListener('beforeunload', screen.holdWindow);
-    return () => {
-      uninstall();
-      window.removeEventListener('beforeunload', screen.holdWindow);
-      screen.leave();
-    };
-  }, [screen]);
+  useEffect(() => screen.enter(), [screen]);
+  useLeaveGuard(registerReferenceLeaveGuard, screen);
   useEffect(() => {
     if (!focusId) return;
     void screen.open(focusId);

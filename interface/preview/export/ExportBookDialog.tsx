@@ -1,11 +1,21 @@
-import { ChevronRight, Download, FolderOpen } from 'lucide-react';
+import { Download, FolderOpen } from 'lucide-react';
 import { useRef, useState } from 'react';
 import type { DocumentRecord, ExportFormat, Terminology } from '../../../shared/records';
 import { BookLayoutPanel } from '../../books/bookPage/BookLayoutPanel';
 import { useTranslation } from '../../i18n';
 import { getLocalizedPreviewPresets } from '../../i18n/labels/books';
 import type { TitlePageMode } from '../../shell/pages/pageProperties';
-import { Button, classes, Dialog, Field, SegmentedControl, Select, StatusCallout, TextField } from '../../ui';
+import {
+  Button,
+  classes,
+  Dialog,
+  Field,
+  Fold,
+  SegmentedControl,
+  Select,
+  StatusCallout,
+  TextField,
+} from '../../ui';
 import styles from './ExportBookDialog.module.css';
 import { getExportCapabilities, getExportFormats, getExportPresets } from './exportChoices';
 import { useBookExport } from './useBookExport';
@@ -188,14 +198,10 @@ function OpenDialog({
           />
         )}
         {hasDesign && (
-          <details className={styles.design}>
-            <summary>
-              <ChevronRight />
-              {text('design')}
-            </summary>
+          <Fold title={text('design')} className={styles.design}>
             <p className="meta">{text(`${format}DesignHint`)}</p>
             <BookLayoutPanel manuscript={manuscript} onDocumentsChanged={onDocumentsChanged} />
-          </details>
+          </Fold>
         )}
         <Field label={text('saveLocation')} hint={text('saveLocationHint')}>
           {(names) => (

@@ -34,15 +34,15 @@ export abstract class HeldDraft {
   discardAndLeave = (): void => {
     if (this.saving || tagAssignmentsBusy()) return;
     this.cancel();
-    this.leave();
+    this.goOn();
   };
 
   saveAndLeave = async (): Promise<void> => {
-    if (await this.save()) this.leave();
+    if (await this.save()) this.goOn();
   };
 
   /** The way out asks every guard anew, so the draft must be gone before. */
-  private leave(): void {
+  private goOn(): void {
     const { pending } = this;
     this.pending = null;
     pending?.();

@@ -1,8 +1,9 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import type { CharacterRecord } from '../../../shared/records';
 import { type EntityRichField, useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
 import { registerCharacterLeaveGuard } from '../../shell/navigation/leaveSlots';
+import { useLeaveGuard } from '../../shell/navigation/useLeaveGuard';
 import { useStore } from '../../shell/session/observable';
 import { characterWorkspaceDraftDirty } from './characterDraft';
 import { belongsToShown, CharacterDraftSession, type DraftSurroundings } from './characterDraftSession';
@@ -64,11 +65,7 @@ export function useCharacterWorkspaceDraft(
     surroundings.current = { character, projectId, characters, biography, onSaved, t };
   });
 
-  useEffect(() => registerCharacterLeaveGuard(session.canLeave), [session]);
-  useEffect(() => {
-    window.addEventListener('beforeunload', session.holdWindow);
-    return () => window.removeEventListener('beforeunload', session.holdWindow);
-  }, [session]);
+  useLeaveGuard(registerCharacterLeaveGuard, session);
 
   const belongs = draft !== null && belongsToShown(draft, { character, projectId });
   const dirty = draft !== null && (characterWorkspaceDraftDirty(draft) || biography.edited);

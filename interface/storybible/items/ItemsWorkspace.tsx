@@ -2,6 +2,7 @@ import { Box, Plus } from 'lucide-react';
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { useTranslation } from '../../i18n';
 import { registerItemLeaveGuard } from '../../shell/navigation/leaveSlots';
+import { useLeaveGuard } from '../../shell/navigation/useLeaveGuard';
 import type { ItemsWorkspaceProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
 import { useStore } from '../../shell/session/observable';
@@ -36,15 +37,7 @@ export function ItemsWorkspace({
   useLayoutEffect(() =>
     screen.follow({ projectId, initialBookId, bookIds: books.map(({ id }) => id), onBookChange, t }),
   );
-  useEffect(() => {
-    const uninstall = registerItemLeaveGuard(screen.canLeave);
-    window.addEventListener('beforeunload', screen.holdWindow);
-    return () => {
-      uninstall();
-      window.removeEventListener('beforeunload', screen.holdWindow);
-      screen.leave();
-    };
-  }, [screen]);
+  useLeaveGuard(registerItemLeaveGuard, screen);
 
   const items = useMemo(
     () =>

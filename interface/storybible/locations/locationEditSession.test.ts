@@ -111,7 +111,7 @@ test('An answer that comes after the screen is gone changes nothing', async () =
   const { session, saved, answer } = edit();
   session.update('name', 'Haven');
   const saving = session.save();
-  session.dispose();
+  session.leave();
   answer();
   expect([await saving, session.error, saved.mock.calls.length]).toEqual([false, null, 0]);
 });

@@ -156,7 +156,7 @@ export class LocationEditSession extends HeldDraft {
     if (!this.saving) this.refuse('LOCATION_UNSAVED');
   };
 
-  dispose = (): void => {
+  leave = (): void => {
     this.generation += 1;
     this.held = null;
   };

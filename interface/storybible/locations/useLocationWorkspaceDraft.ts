@@ -1,6 +1,7 @@
-import { useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { useLayoutEffect, useReducer, useRef, useState } from 'react';
 import type { LocationSaveInput } from '../../../shared/records';
 import { registerLocationLeaveGuard } from '../../shell/navigation/leaveSlots';
+import { useLeaveGuard } from '../../shell/navigation/useLeaveGuard';
 import { type LocationEditOwner, LocationEditSession, type LocationSaveResult } from './locationEditSession';
 
 /**
@@ -34,14 +35,6 @@ export function useLocationWorkspaceDraft(
       ),
   );
 
-  useEffect(() => {
-    const uninstall = registerLocationLeaveGuard(session.canLeave);
-    window.addEventListener('beforeunload', session.holdWindow);
-    return () => {
-      uninstall();
-      window.removeEventListener('beforeunload', session.holdWindow);
-      session.dispose();
-    };
-  }, [session]);
+  useLeaveGuard(registerLocationLeaveGuard, session);
   return session;
 }

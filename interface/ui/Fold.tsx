@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { classes } from '../../ui';
+import { classes } from './classes';
 import styles from './Fold.module.css';
 
 /** What is only wanted now and then: closed whenever it is shown anew. */

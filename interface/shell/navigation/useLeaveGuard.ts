@@ -1,0 +1,25 @@
+import { useEffect } from 'react';
+
+interface Guarded<CanLeave> {
+  canLeave: CanLeave;
+  /** The window neither closes nor reloads over unsaved changes. */
+  holdWindow(event: BeforeUnloadEvent): void;
+  /** The page is left. */
+  leave?(): void;
+}
+
+/** Asks `screen` before the author leaves its page or closes the window. `register` belongs to a slot of leaveSlots.ts. */
+export function useLeaveGuard<CanLeave>(
+  register: (canLeave: CanLeave) => () => void,
+  screen: Guarded<CanLeave>,
+): void {
+  useEffect(() => {
+    const uninstall = register(screen.canLeave);
+    window.addEventListener('beforeunload', screen.holdWindow);
+    return () => {
+      uninstall();
+      window.removeEventListener('beforeunload', screen.holdWindow);
+      screen.leave?.();
+    };
+  }, [register, screen]);
+}
