@@ -84,7 +84,7 @@ test('an author comments on a passage, finds it again from both sides, and loses
   await page.click('.entity-mention');
   await page.waitForSelector('h2::-p-text(Ysa Marrec)');
   await page.keyboard.press('Escape');
-  await page.hover('article');
+  await page.locator('article').hover();
   await press(page, 'Delete comment');
   await page.waitForSelector('::-p-text(No comments yet.)');
   await page.focus('.editor-prose');
