@@ -1,3 +1,4 @@
+import { escapePrintHtml } from '../publication/xml';
 import type { DocumentRecord } from '../records';
 
 export interface BookStructureNode {
@@ -129,12 +130,7 @@ export function getPartPresentation(part: DocumentRecord): PartPresentation {
 export function partDescriptionToHtml(description: string): string {
   const text = description.replace(/\r\n?/g, '\n').trim();
   if (!text) return '';
-  const escaped = text
-    .replaceAll('&', '&amp;')
-    .replaceAll('<', '&lt;')
-    .replaceAll('>', '&gt;')
-    .replaceAll('"', '&quot;');
-  return escaped
+  return escapePrintHtml(text)
     .split(/\n{2,}/)
     .map((paragraph) => `<p>${paragraph.replaceAll('\n', '<br>')}</p>`)
     .join('');

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { extractTextItems } from 'unpdf';
+import { escapePrintHtml } from '../../../shared/publication/xml';
 import { textToHtml } from './textHtml';
 
 type TextItem = Awaited<ReturnType<typeof extractTextItems>>['items'][number][number];
@@ -8,11 +9,8 @@ type TextItem = Awaited<ReturnType<typeof extractTextItems>>['items'][number][nu
 export async function pdfToHtml(filePath: string): Promise<string> {
   const { items: pages } = await extractTextItems(new Uint8Array(await readFile(filePath)));
   const text = joinLines(pages.flatMap(readLines)).replaceAll('\0', '');
-  return textToHtml(text, escapeMarkup) || '<p></p>';
+  return textToHtml(text, escapePrintHtml) || '<p></p>';
 }
-
-const escapeMarkup = (text: string): string =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;');
 
 interface Line {
   text: string;

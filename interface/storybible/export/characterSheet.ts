@@ -1,3 +1,4 @@
+import { escapePrintHtml } from '../../../shared/publication/xml';
 import type { CharacterRecord, EntityRichAnswer } from '../../../shared/records';
 import { canonicalEntityRichHtml, entityRichPlainText } from '../../../shared/text/richText';
 import { splitCharacterValues } from '../characters/characterForm';
@@ -52,9 +53,6 @@ const ENTRIES: readonly SheetField[] = [
   'languagesCulture',
 ];
 
-const ESCAPES: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
-const escapeHtml = (text: string): string => text.replace(/[&<>"]/g, (sign) => ESCAPES[sign] ?? sign);
-
 /** Empty lines part the paragraphs; the other line ends stay inside them. */
 const paragraphs = (text: string): string =>
   text
@@ -62,11 +60,11 @@ const paragraphs = (text: string): string =>
     .trim()
     .split(/\n(?:[ \t]*\n)+/)
     .filter(Boolean)
-    .map((part) => `<p>${escapeHtml(part).replaceAll('\n', '<br>')}</p>`)
+    .map((part) => `<p>${escapePrintHtml(part).replaceAll('\n', '<br>')}</p>`)
     .join('');
 
 const chips = (names: readonly string[]): string =>
-  names.map((name) => `<span class="chip">${escapeHtml(name)}</span>`).join('');
+  names.map((name) => `<span class="chip">${escapePrintHtml(name)}</span>`).join('');
 
 /** "Ana  Silva" gives "ana-silva-sheet.html". */
 export const characterSheetFilename = (name: string): string =>
@@ -78,7 +76,7 @@ export function buildCharacterSheetHtml(
   options: CharacterSheetOptions = {},
 ): string {
   const { bookLabel, customDefinitions = [], translate } = options;
-  const say = (key: string, english: string) => escapeHtml(translate ? translate(key) : english);
+  const say = (key: string, english: string) => escapePrintHtml(translate ? translate(key) : english);
   const label = (field: SheetField) => say(storyBibleFieldLabel(field), LABELS[field]);
   const block = (heading: string, body: string) =>
     `<section class="field"><h3>${heading}</h3>${body}</section>`;
@@ -99,7 +97,7 @@ export function buildCharacterSheetHtml(
     const own = ENTRIES.map((field) => [label(field), character[field]] as const);
     const custom = Object.entries(character.customFields).map(([id, value]) => {
       const definition = customDefinitions.find((known) => known.id === id && known.appliesTo !== 'location');
-      return [escapeHtml(definition?.label ?? id), typeof value === 'string' ? value : ''] as const;
+      return [escapePrintHtml(definition?.label ?? id), typeof value === 'string' ? value : ''] as const;
     });
     const filled = [...own, ...custom].filter(([, value]) => value.trim());
     const items = filled.map(([term, value]) => `<div><dt>${term}</dt><dd>${paragraphs(value)}</dd></div>`);
@@ -130,7 +128,7 @@ export function buildCharacterSheetHtml(
     );
 
   const { role, storyStatus } = character;
-  const name = escapeHtml(character.name);
+  const name = escapePrintHtml(character.name);
   const facts = [
     say(`storyBible.roles.${role}`, role),
     say(`storyBible.storyStatus.${storyStatus}`, storyStatus),
@@ -147,7 +145,7 @@ export function buildCharacterSheetHtml(
 <header>
 <h1>${name}</h1>
 <p class="meta">${facts.join(' · ')}</p>
-${bookLabel ? `<p class="meta">${escapeHtml(bookLabel)}</p>\n` : ''}${metadata(label('aliases'), splitCharacterValues(character.aliases))}${metadata(say('storyBible.shared.tags', 'Tags'), tags)}
+${bookLabel ? `<p class="meta">${escapePrintHtml(bookLabel)}</p>\n` : ''}${metadata(label('aliases'), splitCharacterValues(character.aliases))}${metadata(say('storyBible.shared.tags', 'Tags'), tags)}
 </header>
 ${sections.join('\n')}
 </body>
