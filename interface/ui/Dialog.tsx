@@ -90,7 +90,8 @@ export function Dialog({
               />
             )}
           </div>
-          {children && <div className={styles.body}>{children}</div>}
+          {/* A section, so that the head of a part of the dialog isn't taken for the head of the window. */}
+          {children && <section className={styles.body}>{children}</section>}
           {actions && <div className={styles.actions}>{actions}</div>}
         </div>
       </PopupLayer>
