@@ -10,6 +10,7 @@ export function DocumentLinks({ document, panel, text }: ToolProperties) {
   return (
     <div className={styles.underText}>
       <LinksPanel
+        heading="h2"
         compact
         workspaceProjectId={document.projectId}
         entityType="document"

@@ -19,6 +19,8 @@ export interface LinksPanelProps extends LinkSource, LinkScope {
   compact?: boolean;
   /** "Connections" unless given. With a title of its own the panel is only there while there are links. */
   title?: string;
+  /** "h3", under the name of a record, unless given. */
+  heading?: 'h2' | 'h3';
   /** Only the form that adds a link. */
   creationOnly?: boolean;
   /** The form's "Cancel" with `creationOnly`. */
@@ -38,6 +40,7 @@ export function LinksPanel(panel: LinksPanelProps) {
     panel.occasion,
   );
   const links = loaded.value ?? NO_LINKS;
+  const Heading = panel.heading ?? 'h3';
   const [formFor, setFormFor] = useState(creationOnly ? source : null);
   const isFormOpen = formFor === source;
   const { targets, bookScopes, ...records } = useLinkTargets(panel, panel, links, isFormOpen);
@@ -105,7 +108,7 @@ export function LinksPanel(panel: LinksPanelProps) {
     <section className={classes(styles.panel, panel.compact && styles.compact)}>
       <header>
         <Link2 />
-        <h3>{panel.title ?? t('links.title')}</h3>
+        <Heading>{panel.title ?? t('links.title')}</Heading>
         <Button size="small" tone="plain" icon={Plus} aria-expanded={isFormOpen} onClick={toggleForm}>
           {t('links.link')}
         </Button>
