@@ -20,14 +20,22 @@ export async function measure(): Promise<Measurement[]> {
       (i) => writeRow(ws, `chapter ${i}`, content(i + 1)),
     );
     const rows = 'SELECT * FROM documents WHERE project_id = :id';
+    const change = (i: number) =>
+      ws.database.run('UPDATE documents SET word_count = :i WHERE id = :id', {
+        ':i': i,
+        ':id': `chapter ${i}`,
+      });
     const list = await compare(
-      async () => ws.getDocuments(projectId),
+      async (i) => {
+        change(i); // a list without a change is not read again
+        ws.getDocuments(projectId);
+      },
       async () => ws.database.rows(rows, { ':id': projectId }),
     );
     await ws.closeWhenIdle();
     return [
       { what: `Saving one of ${COUNT} documents`, ...ratio(save, 'its row and the file alone') },
-      { what: `Listing ${COUNT} documents`, ...ratio(list, 'reading their rows') },
+      { what: `Listing ${COUNT} documents after a change`, ...ratio(list, 'reading their rows') },
     ];
   } finally {
     await rm(folder, { recursive: true, force: true });

@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { performance } from 'node:perf_hooks';
-import puppeteer from 'puppeteer-core';
+import puppeteer, { type Page } from 'puppeteer-core';
 import { LorewickDatabase } from '../host/database/lorewickDatabase';
 import { findBrowser } from '../host/shell/chromium/findBrowser';
-import { Application, launch, removeFolder, temporaryFolder } from '../journeys/launch';
+import { Application, type HostProcess, launch, removeFolder, temporaryFolder } from '../journeys/launch';
 import type { Measurement } from './measurement';
 
 // Built into dist/measure-…/, beside the application that is measured.
@@ -66,17 +66,56 @@ async function openBlankWindow(): Promise<number> {
 }
 
 /** From nothing to the author's book on the screen; the application stays open. */
-async function openLibrary(dataFolder: string): Promise<{ application: Application; tookMs: number }> {
+async function openLibrary(
+  dataFolder: string,
+): Promise<{ application: Application; host: HostProcess; tookMs: number }> {
   const start = Date.now();
-  const application = await Application.connect(
-    await launch(builtFolder, { LOREWICK_USER_DATA_PATH: dataFolder }),
-  );
+  const { host, ...address } = await launch(builtFolder, { LOREWICK_USER_DATA_PATH: dataFolder });
+  const application = await Application.connect(address);
   const shown = await application.page.waitForFunction(
     (text) => document.body.textContent?.includes(text) && Date.now(),
     { polling: 'raf' },
     'Characters',
   );
-  return { application, tookMs: ((await shown.jsonValue()) as number) - start };
+  return { application, host, tookMs: ((await shown.jsonValue()) as number) - start };
+}
+
+interface BridgedPage {
+  __lorewickRequest(text: string): void;
+  __lorewickReceive(text: string): void;
+  snapshotMs?: number;
+}
+
+/** How long a page that holds nothing yet waits for the library, and how long when it returns and nothing is new. */
+async function readSnapshots(page: Page): Promise<{ firstMs: number; againMs: number }> {
+  await page.evaluateOnNewDocument(() => {
+    const bridged = window as unknown as BridgedPage;
+    let askedAt = 0;
+    const request = bridged.__lorewickRequest;
+    bridged.__lorewickRequest = (text) => {
+      if (text.includes('get-initial-document')) askedAt ||= performance.now();
+      request(text);
+    };
+    let receive = bridged.__lorewickReceive;
+    const timed = (text: string) => {
+      receive(text);
+      if (text.length > 10_000_000) bridged.snapshotMs ??= performance.now() - askedAt;
+    };
+    Object.defineProperty(bridged, '__lorewickReceive', {
+      get: () => timed,
+      set: (given) => {
+        receive = given;
+      },
+    });
+  });
+  await page.reload();
+  const first = await page.waitForFunction(() => (window as unknown as BridgedPage).snapshotMs);
+  const againMs = await page.evaluate(async () => {
+    const asked = performance.now();
+    await window.lorewick.documents.getInitialDocument();
+    return performance.now() - asked;
+  });
+  return { firstMs: (await first.jsonValue()) as number, againMs };
 }
 
 const median = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0;
@@ -88,19 +127,16 @@ export async function measure(): Promise<Measurement[]> {
   const blank: number[] = [];
   const starts: number[] = [];
   const snapshots: number[] = [];
+  const returns: number[] = [];
   for (let round = 0; round < 5; round += 1) {
     blank.push(await openBlankWindow());
-    const { application, tookMs } = await openLibrary(dataFolder);
+    const { application, host, tookMs } = await openLibrary(dataFolder);
     starts.push(tookMs);
-    snapshots.push(
-      await application.page.evaluate(async () => {
-        const asked = performance.now();
-        await window.lorewick.documents.getInitialDocument();
-        return performance.now() - asked;
-      }),
-    );
+    const { firstMs, againMs } = await readSnapshots(application.page);
+    snapshots.push(firstMs);
+    returns.push(againMs);
     await application.pressClose();
-    await new Promise((resolve) => application.browser.once('disconnected', resolve));
+    await host.ended;
   }
   const readAt = performance.now();
   await readFile(databasePath);
@@ -118,6 +154,12 @@ export async function measure(): Promise<Measurement[]> {
       value: `${median(snapshots).toFixed(0)} ms`,
       against: `reading the same bytes from a file: ${read.toFixed(0)} ms`,
       aim: '500 ms',
+    },
+    {
+      what: 'The same when the author returns to the window and nothing changed',
+      value: `${median(returns).toFixed(0)} ms`,
+      against: `the first time: ${median(snapshots).toFixed(0)} ms`,
+      aim: '50 ms',
     },
   ];
 }
