@@ -7,8 +7,6 @@ export * from './labels/legal';
 export * from './labels/navigation';
 export {
   getDateLocale,
-  getLocaleDateLocale,
-  getStoredLocale,
   hasStoredLocalePreference,
   LocaleProvider,
   localeOptions,
