@@ -30,6 +30,7 @@ export {
   type PopupMenuProps,
   Submenu,
 } from './Menu';
+export { useOnce } from './once';
 export { EmptyState, PageHead, Skeleton } from './Page';
 export { type Anchor, type Place, Popup, PopupLayer, type PopupProps } from './Popup';
 export {

@@ -5,7 +5,7 @@ import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
 import { deleteWithEditorGuard } from '../../shell/navigation/deletion';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
-import { Button, EmptyState, IconButton, SearchField, Select } from '../../ui';
+import { Button, EmptyState, IconButton, SearchField, Select, useOnce } from '../../ui';
 import { views } from '../bookPage/views';
 import { ContentViewToggle } from './ContentViewToggle';
 import styles from './research.module.css';
@@ -68,7 +68,7 @@ export function DocumentsTab({
   const pages = more.question === question ? more.pages : 1;
   const shown = results.slice(0, pages * DOCUMENTS_TAB_PAGE_SIZE);
 
-  async function create() {
+  const create = useOnce(async () => {
     const { document, documents: changed } = await window.lorewick.documents.createWorkspaceDocument({
       projectId,
       type: documentType,
@@ -76,7 +76,7 @@ export function DocumentsTab({
     });
     onDocumentsChanged(changed);
     onOpenDocument(document.id, document);
-  }
+  });
   async function remove(id: string) {
     const changed = await deleteWithEditorGuard({
       id,
@@ -89,7 +89,7 @@ export function DocumentsTab({
   const ignoreFailure = () => {}; // nothing was changed, and the list shows it
 
   const newResearch = (
-    <Button tone="accent" icon={Plus} onClick={() => create().catch(ignoreFailure)}>
+    <Button tone="accent" icon={Plus} onClick={create}>
       {text('newResearch')}
     </Button>
   );
@@ -129,12 +129,7 @@ export function DocumentsTab({
       {drawHead && count}
       <h2 className="visually-hidden">{text('researchItems')}</h2>
       {shown.length === 0 ? (
-        <EmptyState
-          icon={FileText}
-          action={
-            <Button onClick={() => create().catch(ignoreFailure)}>{text('createFirstResearch')}</Button>
-          }
-        >
+        <EmptyState icon={FileText} action={<Button onClick={create}>{text('createFirstResearch')}</Button>}>
           {text(candidates.length > 0 ? 'noMatches' : 'noResearchYet')}
         </EmptyState>
       ) : (

@@ -7,7 +7,7 @@ import { deleteWithEditorGuard } from '../../shell/navigation/deletion';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
 import { confirmDestructiveAction } from '../../shell/toasts';
 import { useLoaded } from '../../storybible/links/useLoaded';
-import { Button, EmptyState, SegmentedControl } from '../../ui';
+import { Button, EmptyState, SegmentedControl, useOnce } from '../../ui';
 import { useTagsEnabled } from '../tags';
 import { FilterMenu } from './FilterMenu';
 import { moveLegacyNoteColors } from './legacyNoteColors';
@@ -99,7 +99,7 @@ export function NotesPanel(panel: NotesPanelProperties) {
     }));
   }, [passing, pages, connectionsOf, project]);
 
-  async function create() {
+  const create = useOnce(async () => {
     const answer = await window.lorewick.documents.createWorkspaceDocument({
       projectId,
       type: 'note',
@@ -107,7 +107,7 @@ export function NotesPanel(panel: NotesPanelProperties) {
     });
     onDocumentsChanged(answer.documents);
     onOpenDocument(answer.document.id, answer.document);
-  }
+  });
   async function remove(id: string) {
     const note = find(id);
     if (note?.type !== 'note') return;
@@ -152,7 +152,7 @@ export function NotesPanel(panel: NotesPanelProperties) {
   const filterLabel = filters.find(({ value }) => value === filter)?.label ?? '';
 
   const newNote = (
-    <Button tone="accent" icon={Plus} onClick={() => create().catch(ignoreFailure)}>
+    <Button tone="accent" icon={Plus} onClick={create}>
       {t('common.newNote')}
     </Button>
   );
@@ -220,9 +220,7 @@ export function NotesPanel(panel: NotesPanelProperties) {
         ) : (
           <EmptyState
             icon={Link2}
-            action={
-              <Button onClick={() => create().catch(ignoreFailure)}>{t('common.createFirstNote')}</Button>
-            }
+            action={<Button onClick={create}>{t('common.createFirstNote')}</Button>}
             className={styles.empty}
           >
             {t(notes.length > 0 ? 'common.noNotesMatchFilter' : 'common.noNotesYet')}

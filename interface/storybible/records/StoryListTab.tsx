@@ -5,7 +5,7 @@ import { TagAssignmentField } from '../../library/tags';
 import { confirmTagAssignmentLeave } from '../../shell/navigation/leaveSlots';
 import type { StoryListTabProperties } from '../../shell/pages/pageProperties';
 import { useStore } from '../../shell/session/observable';
-import { Button, EmptyState, IconButton, List, Row, TextField } from '../../ui';
+import { Button, EmptyState, IconButton, List, Row, TextField, useOnce } from '../../ui';
 import { LinksPanel } from '../links';
 import { type BindField, bindFields } from './bindFields';
 import { RecordPanes } from './RecordPanes';
@@ -70,6 +70,9 @@ export function StoryListTab<Stored extends StoryRecord, Form extends StoryForm>
     },
   });
   const { selected, editing } = screen;
+  const add = useOnce(() =>
+    screen.add(() => kind.create(projectId, manuscriptId ?? null, t(`storyBible.${entityType}.unnamed`))),
+  );
 
   return (
     <RecordPanes
@@ -79,15 +82,7 @@ export function StoryListTab<Stored extends StoryRecord, Form extends StoryForm>
         <>
           <div className={styles.count}>
             <p className="meta number">{t(`storyBible.${entityType}.count`, { count: visible.length })}</p>
-            <Button
-              size="small"
-              icon={Plus}
-              onClick={() =>
-                void screen.add(() =>
-                  kind.create(projectId, manuscriptId ?? null, t(`storyBible.${entityType}.unnamed`)),
-                )
-              }
-            >
+            <Button size="small" icon={Plus} onClick={add}>
               {t('storyBible.shared.add')}
             </Button>
           </div>

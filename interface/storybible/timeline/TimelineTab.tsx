@@ -3,7 +3,7 @@ import { useDeferredValue, useMemo, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
 import type { TimelineTabProperties } from '../../shell/pages/pageProperties';
 import { useToast } from '../../shell/toasts';
-import { Button, EmptyState, IconButton, Select } from '../../ui';
+import { Button, EmptyState, IconButton, Select, useOnce } from '../../ui';
 import { downloadStoryBibleJson, storyBibleFilename } from '../export/download';
 import { buildStoryBibleExportBundleV2 } from '../export/storyBibleBundle';
 import { useLoaded } from '../links';
@@ -60,6 +60,9 @@ export function TimelineTab(properties: TimelineTabProperties) {
     },
   });
   const { selected, editing } = screen;
+  const add = useOnce(() =>
+    screen.add(() => createEvent({ projectId, manuscriptId }, text('untitled'), events.length)),
+  );
 
   const orders = useRef(0);
   /** Shown before the host has it: the next step starts from here. */
@@ -131,15 +134,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
               data-tooltip={t('storyBible.exportImport.exportJson')}
               onClick={() => void exportStory()}
             />
-            <Button
-              size="small"
-              icon={Plus}
-              onClick={() =>
-                void screen.add(() =>
-                  createEvent({ projectId, manuscriptId }, text('untitled'), events.length),
-                )
-              }
-            >
+            <Button size="small" icon={Plus} onClick={add}>
               {t('storyBible.shared.add')}
             </Button>
           </div>
