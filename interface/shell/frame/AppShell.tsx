@@ -55,6 +55,7 @@ export function AppShell() {
           </aside>
         )}
         <main
+          key={activeSection} // another page begins at its top, however far the last one was scrolled
           className={styles.page}
           data-fills={['graph', 'tags', 'reference-library'].includes(activeSection) || undefined}
         >
