@@ -8,6 +8,7 @@ import styles from './Dialog.module.css';
 import { useEscape } from './escape';
 import { keepTabInside, useReturnFocus } from './focus';
 import { PopupLayer } from './Popup';
+import { useOwnPresses } from './presses';
 
 export interface DialogProps {
   title: ReactNode;
@@ -53,7 +54,11 @@ export function Dialog({
   const dialog = useRef<HTMLDivElement>(null);
   useEscape(() => closesOnEscape && !busy && onClose?.());
   useReturnFocus(dialog);
-  const presses = usePresses(() => closesOutside && !busy && onClose?.());
+  const presses = {
+    ...useOwnPresses(),
+    onMouseDown: (event: MouseEvent) =>
+      closesOutside && !busy && event.target === event.currentTarget && onClose?.(),
+  };
 
   useEffect(() => {
     const element = dialog.current;
@@ -98,22 +103,6 @@ export function Dialog({
     </div>,
     document.body,
   );
-}
-
-/** The second press of the double click that opened the dialog was meant for the button, not for what covers it now. */
-function usePresses(onPressOutside: () => void) {
-  const hasBegun = useRef(false);
-  const hold = (event: MouseEvent) => {
-    if (event.detail < 2) hasBegun.current = true;
-    if (hasBegun.current) return;
-    event.preventDefault();
-    event.stopPropagation();
-  };
-  return {
-    onMouseDownCapture: hold,
-    onClickCapture: hold,
-    onMouseDown: (event: MouseEvent) => event.target === event.currentTarget && onPressOutside(),
-  };
 }
 
 export interface ConfirmDialogProps {

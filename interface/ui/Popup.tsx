@@ -13,6 +13,7 @@ import { classes } from './classes';
 import { useEscape } from './escape';
 import { keepTabInside, useReturnFocus } from './focus';
 import styles from './Popup.module.css';
+import { useOwnPresses } from './presses';
 
 /** The layer for popups opened from here: a dialog lifts its own above itself. */
 export const PopupLayer = createContext('var(--z-popup)');
@@ -128,6 +129,7 @@ export function Popup({
   const markInside = useOutsidePress(anchor, onClose);
   useEscape(onClose);
   useReturnFocus(popup);
+  const presses = useOwnPresses();
 
   useLayoutEffect(() => {
     const element = popup.current;
@@ -169,6 +171,7 @@ export function Popup({
       aria-label={label}
       tabIndex={-1}
       data-layer
+      {...presses}
       onPointerDownCapture={markInside}
       onKeyDown={(event) => {
         onKeyDown?.(event);
