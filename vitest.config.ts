@@ -14,7 +14,7 @@ export default defineConfig({
           name: 'journeys',
           include: ['journeys/**/*.test.ts'],
           globalSetup: ['journeys/setup.ts'],
-          // Each has a running application, a host and a browser.
+          // Each runs an application, a host and a browser.
           maxWorkers: 3,
           // They wait for what an author waits for; a busy machine takes its time.
           testTimeout: 120_000,

@@ -1,18 +1,30 @@
-import { inject, onTestFinished } from 'vitest';
-import { type Address, Application, type HostProcess, launch } from './launch';
+import { dirname } from 'node:path';
+import { afterAll, inject, onTestFinished } from 'vitest';
+import { Application, type HostProcess, launch, type Running, removeFolder } from './launch';
 
-/** Files run side by side, each worker with an application that its files share one after another. */
-function workersApplication(): Address {
-  const addresses = inject('applications');
-  const address = addresses[(Number(process.env.VITEST_POOL_ID) - 1) % addresses.length];
-  if (!address) throw new Error('This worker has no application.');
-  return address;
+let shared: Promise<Running> | null = null;
+
+/** The application that the journeys of a file share: begin with `startWorkspace`, and leave no dialog open. */
+export async function sharedApplication(): Promise<Application> {
+  shared ??= launch(builtFolder());
+  return Application.connect(await shared);
 }
 
-/** The application that journeys share: begin with `startWorkspace`, and leave no dialog open. */
-export const sharedApplication = (): Promise<Application> => Application.connect(workersApplication());
+/** Closes it as an author would. */
+afterAll(async () => {
+  if (!shared) return;
+  const { host, ...address } = await shared;
+  const application = await Application.connect(address);
+  await application.pressClose();
+  // A journey that failed may have left a form that keeps the window.
+  const timer = setTimeout(() => void application.end(host), 5000);
+  const code = await host.ended;
+  clearTimeout(timer);
+  removeFolder(dirname(address.dataFolder));
+  if (code !== 0) throw new Error(`The shared application ended with ${code}.\n${host.errors()}`);
+});
 
-export const builtFolder = (): string => workersApplication().builtFolder;
+export const builtFolder = (): string => inject('builtFolder');
 
 /** An application of the journey's own, for journeys about starting and ending. */
 export async function ownApplication(
@@ -27,6 +39,6 @@ export async function ownApplication(
 
 declare module 'vitest' {
   interface ProvidedContext {
-    applications: Address[];
+    builtFolder: string;
   }
 }
