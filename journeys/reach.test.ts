@@ -160,11 +160,12 @@ test('find marks every match in the text, steps through them and follows what is
   await page.keyboard.press('Enter');
   await page.keyboard.up('Shift');
   expect(await counter()).toBe('60/60');
-  const lastMatch = await page.evaluate(() => {
+  // Paragraphs get their true height only once they are near the view, so the page may move a little after the step.
+  await page.waitForFunction(() => {
     const [match] = CSS.highlights.get('lorewick-find-active') ?? [];
-    return match?.startContainer.parentElement?.getBoundingClientRect().bottom ?? Number.NaN;
+    const { top = -1, bottom = 0 } = match?.startContainer.parentElement?.getBoundingClientRect() ?? {};
+    return top >= 0 && bottom <= innerHeight;
   });
-  expect(lastMatch).toBeLessThanOrEqual(await page.evaluate(() => innerHeight));
 
   await page.focus('.editor-prose');
   await page.keyboard.type('A lamp burned. ');
