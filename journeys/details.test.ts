@@ -86,9 +86,10 @@ test('an author sets what stands beside a text, by pointer and by keyboard', asy
   await page.keyboard.type('Low Water · Ebb');
   await press(page, 'Save');
   await page.waitForSelector('p::-p-text(Low Water · Ebb)');
-  // After a choice the focus is back on the button, for the next one.
   await page.focus('::-p-aria(Add tag[role="button"])');
   for (const name of ['Sea', 'Weather']) {
+    // After a choice the focus is back on the button, for the next one.
+    await page.waitForFunction(() => document.activeElement?.textContent?.includes('Add tag'));
     await page.keyboard.press('Enter');
     await page.waitForSelector('[aria-label="Search tags..."]');
     await page.keyboard.type(name);
