@@ -1,7 +1,6 @@
 /**
- * The views that other folders give to the shell. To put one in, replace its null:
- *   NotesPage: lazy(async () => ({ default: (await import('../library/notes/NotesPage')).NotesPage })),
- * A page that isn't there yet shows a placeholder; a dialog, a provider or the rail is left out.
+ * The views that other folders give to the shell, a line each. The code of a page is fetched when it is first shown,
+ * or before, while the window is idle. Null leaves a view out: a page then shows a placeholder.
  */
 import type { ComponentType, ReactNode } from 'react';
 import type {
