@@ -1,7 +1,8 @@
 import type { PortableAuthorPreferences } from '../../shared/records';
 import type { Database } from '../database/engine';
+import { type PortableData, RecordIndex, rowsOf } from './data';
 import { isRecord, spec } from './format';
-import { OPTIONAL_REFERENCES } from './validate';
+import { keepsToBook, OPTIONAL_REFERENCES } from './validate';
 
 const REFERENCES: Readonly<Record<string, string>> = {
   ...OPTIONAL_REFERENCES,
@@ -23,9 +24,12 @@ export function pruneLostReferences(db: Database): void {
       if (columns.includes(column))
         db.run(`UPDATE ${table} SET ${column} = NULL WHERE ${isLost(column, target)}`);
   }
+  // A scene outlives its chapter too, and is writing: without a place in a book it comes along as a note.
+  db.run(`UPDATE documents SET type = 'note' WHERE type = 'scene' AND ${isLost('parent_id', 'documents')}`);
   db.run(
     `UPDATE documents SET parent_id = NULL
-     WHERE type IN ('note', 'research', 'article') AND ${isLost('parent_id', 'documents')}`,
+     WHERE type IN ('note', 'research', 'article') AND (${isLost('parent_id', 'documents')}
+       OR parent_id IN (SELECT id FROM documents WHERE type = 'note'))`,
   );
   db.run(`DELETE FROM document_authors WHERE ${isLost('document_id', 'documents')}`);
   db.run(`DELETE FROM document_authors WHERE ${isLost('author_id', 'authors')}`);
@@ -37,6 +41,12 @@ export function pruneLostReferences(db: Database): void {
     const covers = Object.entries(settings.bookCovers).map(([role, id]) => [role, exists(id) ? id : null]);
     return { ...settings, bookCovers: Object.fromEntries(covers) };
   });
+}
+
+/** A record that went to another book keeps its links to items. The application shows them no longer. */
+export function pruneItemLinks(data: PortableData): void {
+  const index = new RecordIndex(data);
+  data.links = rowsOf(data, 'links').filter((link) => keepsToBook(link, index));
 }
 
 function pruneJson(

@@ -98,13 +98,16 @@ export async function fillWorkspace(ws: LorewickDatabase): Promise<void> {
   });
 }
 
-/** Deletes a chapter and a book, whose ids stay behind in what they belonged to. */
+/** Deletes a chapter and a book, whose ids stay behind in what they belonged to, also in a link to an item. */
 export async function deleteSome(ws: LorewickDatabase): Promise<void> {
   await tamper(
     ws,
     `INSERT INTO documents (id, project_id, parent_id, type, title, content, sort_order, created_at, updated_at) VALUES
        ('gone', 'p', NULL, 'manuscript', 'Tar', '', 1, ${T}, ${T}),
-       ('lost', 'p', 'book', 'chapter', 'Cut', '<p>What was cut</p>', 4, ${T}, ${T});
+       ('lost', 'p', 'book', 'chapter', 'Cut', '<p>What was cut</p>', 4, ${T}, ${T}),
+       ('orphan', 'p', 'lost', 'scene', 'Orphan', '<p>What was not</p>', 0, ${T}, ${T});
+     INSERT INTO links (id, project_id, source_type, source_id, target_type, target_id, relation, created_at, updated_at)
+       VALUES ('l3', 'p', 'item', 'lamp', 'character', 'bo', 'related', ${T}, ${T});
      INSERT INTO document_revisions (id, document_id, project_id, title, content, word_count, created_at) VALUES
        ('r2', 'lost', 'p', 'Cut', '<p>Older still</p>', 1, ${T});
      INSERT INTO document_authors VALUES ('gone', 'me');

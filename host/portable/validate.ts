@@ -56,6 +56,21 @@ const parse = (text: unknown): unknown => {
   }
 };
 
+/** Whether a link leads an item to its own book only, or to a note, which may have been linked before it had a book. */
+export function keepsToBook(link: PortableRow, index: RecordIndex): boolean {
+  const ends = [
+    { type: link.source_type, id: link.source_id },
+    { type: link.target_type, id: link.target_id },
+  ];
+  if (!ends.some(({ type }) => type === 'item')) return true;
+  const books = ends.map(({ type, id }) => {
+    const record = isLinkEntityType(type) ? index.find(TAG_ENTITY_TABLES[type], id) : undefined;
+    if (!record || record.type === 'note') return undefined;
+    return (type === 'document' ? index.bookOf(record)?.id : record.manuscript_id) || null;
+  });
+  return books.includes(undefined) || books[0] === books[1];
+}
+
 /** Looks through rows for all that would keep them from coming back as the same workspace. */
 class RecordRules {
   readonly issues: Issue[] = [];
@@ -235,17 +250,10 @@ class RecordRules {
     const { source_type: source, target_type: target } = row;
     if (!isLinkEntityType(source) || !isLinkEntityType(target))
       return this.#add('links', row, 'entity_types', 'connection-type', 'unsupported');
-    const from = this.#mustName('links', row, 'source_id', TAG_ENTITY_TABLES[source]);
-    const to = this.#mustName('links', row, 'target_id', TAG_ENTITY_TABLES[target]);
-    const touchesItem = source === 'item' || target === 'item';
-    // A note may be linked to an item before it has a book of its own.
-    const touchesNote = from?.type === 'note' || to?.type === 'note';
-    if (from && to && touchesItem && !touchesNote) {
-      const scopeOf = (type: string, record: PortableRow) =>
-        (type === 'document' ? this.#index.bookOf(record)?.id : record.manuscript_id) || null;
-      if (scopeOf(source, from) !== scopeOf(target, to))
-        this.#add('links', row, 'book_scope', 'connection-scope', 'wrong-scope');
-    }
+    this.#mustName('links', row, 'source_id', TAG_ENTITY_TABLES[source]);
+    this.#mustName('links', row, 'target_id', TAG_ENTITY_TABLES[target]);
+    if (!keepsToBook(row, this.#index))
+      this.#add('links', row, 'book_scope', 'connection-scope', 'wrong-scope');
     if (!RELATIONS.includes(String(row.relation)))
       this.#add('links', row, 'relation', 'connection-relation', 'unsupported');
   }

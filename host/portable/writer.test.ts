@@ -78,6 +78,10 @@ test('what was deleted comes along as notes, and what it left behind stops nothi
     {},
     { name: 'Bo', manuscript_id: null },
   ]);
+  expect(imported.database.rows("SELECT type, content FROM documents WHERE title = 'Orphan'")).toEqual([
+    { type: 'note', content: '<p>What was not</p>' },
+  ]);
+  expect(imported.database.number('SELECT count(*) FROM links')).toBe(2);
   const [{ content } = {}] = imported.database.rows("SELECT content FROM documents WHERE title = 'CON'");
   expect(content).toContain('data-entity-id="unavailable:nobody"');
 });

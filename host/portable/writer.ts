@@ -38,7 +38,7 @@ import { layOut } from './layout';
 import type { PortableManifest } from './manifest';
 import { folderName } from './names';
 import { emptyPortablePreferences } from './preferences';
-import { pruneLostReferences, prunePreferences } from './prune';
+import { pruneItemLinks, pruneLostReferences, prunePreferences } from './prune';
 import {
   companionPath,
   type FieldDescriptor,
@@ -163,6 +163,7 @@ async function readSnapshot(db: Database, given: PortableAuthorPreferences): Pro
   await pauses.take();
   const preferences = prunePreferences(given, db);
   const data = portableData(db);
+  pruneItemLinks(data);
   await pauses.take();
   const [issue] = validatePortableSnapshot(db, preferences, data);
   if (issue) throw new PortableValidationError(issue);
