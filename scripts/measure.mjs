@@ -24,7 +24,11 @@ await build({
     outDir,
     target: 'node20',
     rollupOptions: {
-      input: Object.fromEntries(names.map((name) => [name, join(root, 'measure', `${name}.ts`)])),
+      input: {
+        ...Object.fromEntries(names.map((name) => [name, join(root, 'measure', `${name}.ts`)])),
+        safetyWorker: join(root, 'host/safety/worker.ts'),
+      },
+      output: { chunkFileNames: '[name]-[hash].js' }, // the host looks for the worker beside itself
     },
   },
 });

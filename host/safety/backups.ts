@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join, relative, sep } from 'node:path';
 import type { BackupRecord, NativeAuthorState } from '../../shared/records';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
-import { createNativeBundle, exportNativeBundle } from './bundleBuilding';
+import { besideHost } from './besideHost';
 import { NATIVE_MANIFEST_FILE } from './bundleRules';
 import { copyNativeEntries, copyToDisk } from './files';
 import { BACKUP_DIR_PREFIX, bundleDirFor, timestampSlug } from './journal';
@@ -79,7 +79,7 @@ async function createBackup(
   await ws.persist();
   const state = typeof authorState === 'function' ? await authorState() : authorState;
   const destination = bundleDirFor(ws.workspacePath, BACKUP_DIR_PREFIX);
-  await createNativeBundle(ws.workspacePath, destination, state);
+  await besideHost('createNativeBundle', ws.workspacePath, destination, state);
   const backups = await listBackupRecords(ws);
   const backup = backups.find(({ path }) => path === destination);
   if (!backup) throw new Error('Backup was created but could not be listed.');
@@ -136,7 +136,7 @@ async function copyBundle(from: string, to: string): Promise<void> {
 
 async function exportBackup(ws: WorkspaceDatabase, { backupPath }: BackupInput, folder: string) {
   const path = resolveManagedBackupPath(ws, backupPath);
-  return { exportedPath: await exportNativeBundle(path, folder, ws.workspacePath) };
+  return { exportedPath: await besideHost('exportNativeBundle', path, folder, ws.workspacePath) };
 }
 
 async function deleteBackup(ws: WorkspaceDatabase, { backupPath }: BackupInput) {

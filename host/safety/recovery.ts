@@ -4,6 +4,7 @@ import { APP_VERSION_CHECK_URL } from '../../shared/identity';
 import type { ActionAnswer, RecoveryCandidate, RecoveryStatus } from '../../shared/records';
 import { normalizeEditorLinkHref } from '../../shared/text/links';
 import { normalizeWorkspacePath, pathsMatch } from '../database/registry/workspacePaths';
+import { besideHost } from './besideHost';
 import { readDiscoveryDiagnostics } from './diagnostics';
 import { candidateDisplayName, legacyPlace, managedPlaces, toCandidate } from './discovery';
 import { nativeEntries } from './files';
@@ -14,7 +15,6 @@ import { entriesOf, isBackupName } from './signals';
 import { getLibrarySafetyFailedChecks, getStartupFailure, isLibrarySafetyBlocked } from './state';
 import { readLatestAppSnapshot } from './update/appSnapshots';
 import { fetchVersionManifest, type VersionManifest } from './update/versionManifest';
-import { verifyLorewickBackupBundle } from './verification';
 
 /** What recovery asks of the desktop. */
 interface RecoveryDesktop {
@@ -97,7 +97,7 @@ async function isVerified({ path }: Backup, workspacePath: string): Promise<bool
   const entries = await nativeEntries(dirname(path), [basename(path)]).catch(() => []);
   const marks = JSON.stringify([...entries]);
   if (sound.get(path) === marks) return true;
-  const { ok } = await verifyLorewickBackupBundle({
+  const { ok } = await besideHost('verifyLorewickBackupBundle', {
     backupPath: path,
     sourceWorkspacePath: workspacePath,
     requireUserDataIfSourceHasData: false,

@@ -3,15 +3,14 @@ import { resolve } from 'node:path';
 import type { NativeAuthorState } from '../../../shared/records';
 import type { LorewickDatabase } from '../../database/lorewickDatabase';
 import { normalizeWorkspacePath } from '../../database/registry/workspacePaths';
+import { besideHost } from '../besideHost';
 import { projectIds } from '../bundle';
-import { createNativeBundle } from '../bundleBuilding';
 import { openNativeDatabase } from '../bundleDatabase';
 import { scanWorkspaceCandidates, type WorkspaceCandidate } from '../discovery';
 import type { CaptureAuthorState } from '../handshake';
 import { BACKUP_DIR_PREFIX, bundleDirFor } from '../journal';
 import { databaseFilePath } from '../places';
 import { evaluateWorkspaceDataSignals } from '../signals';
-import { verifyLorewickBackupBundle } from '../verification';
 
 interface LibraryBackup {
   workspacePath: string;
@@ -50,7 +49,7 @@ export async function createReadonlyWorkspaceBackup(
   try {
     const state = typeof authorState === 'function' ? await authorState() : authorState;
     const backupPath = bundleDirFor(path, BACKUP_DIR_PREFIX);
-    await createNativeBundle(path, backupPath, state);
+    await besideHost('createNativeBundle', path, backupPath, state);
     return { ok: true, backupPath };
   } catch (error) {
     console.error(error);
@@ -129,7 +128,7 @@ async function backUpLibrary(workspacePath: string, capture?: CaptureAuthorState
     capture && (async () => capture(databasePath, await readProjectIds(databasePath))),
   );
   if (!copy.ok) return copy;
-  const verdict = await verifyLorewickBackupBundle({
+  const verdict = await besideHost('verifyLorewickBackupBundle', {
     backupPath: copy.backupPath,
     sourceWorkspacePath: workspacePath,
     requireUserDataIfSourceHasData: state !== 'corrupted',

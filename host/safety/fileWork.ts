@@ -1,0 +1,23 @@
+import { verifyNativeDirectory } from './bundle';
+import { createNativeBundle, exportNativeBundle } from './bundleBuilding';
+import { prepareRestore } from './restorePreparation';
+import { verifyLorewickBackupBundle } from './verification';
+
+/** What backups and restores do to files alone. In a large library each takes seconds. */
+const fileWork = {
+  createNativeBundle,
+  exportNativeBundle,
+  prepareRestore,
+  verifyLorewickBackupBundle,
+  verifyNativeDirectory,
+};
+
+export type FileWork = typeof fileWork;
+
+export interface FileJob {
+  name: keyof FileWork;
+  args: unknown[];
+}
+
+export const doFileWork = ({ name, args }: FileJob): Promise<unknown> =>
+  (fileWork[name] as (...args: unknown[]) => Promise<unknown>)(...args);
