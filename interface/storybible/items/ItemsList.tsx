@@ -1,5 +1,5 @@
 import { BookOpen, Box, ChevronLeft, ChevronRight } from 'lucide-react';
-import { useDeferredValue, useMemo, useState } from 'react';
+import { useDeferredValue, useMemo, useRef, useState } from 'react';
 import type { DocumentRecord, ItemRecord } from '../../../shared/records';
 import { ContentViewToggle } from '../../books/research/ContentViewToggle';
 import { useTranslation } from '../../i18n';
@@ -21,9 +21,10 @@ interface ItemsListProps {
   items: readonly ItemRecord[];
   books: readonly DocumentRecord[];
   connections: ItemConnections;
+  onOpen(id: string): void;
 }
 
-export function ItemsList({ screen, state, items, books, connections }: ItemsListProps) {
+export function ItemsList({ screen, state, items, books, connections, onOpen }: ItemsListProps) {
   const { scope, query, category, status, isLoading } = state;
   const t = useTranslation();
   const [view, setView] = useState<'grid' | 'list'>('grid');
@@ -35,6 +36,12 @@ export function ItemsList({ screen, state, items, books, connections }: ItemsLis
   );
   const pageCount = Math.ceil(found.length / PAGE_SIZE);
   const page = Math.max(0, Math.min(state.page, pageCount - 1));
+  const filters = useRef<HTMLDivElement>(null);
+  /** Another page is read from its top. */
+  const turnTo = (next: number) => {
+    screen.turnTo(next);
+    filters.current?.scrollIntoView({ block: 'nearest' });
+  };
 
   const valueFilter = (field: 'category' | 'status') => (
     <Select
@@ -50,7 +57,7 @@ export function ItemsList({ screen, state, items, books, connections }: ItemsLis
   );
   return (
     <>
-      <div className={styles.filters}>
+      <div ref={filters} className={styles.filters}>
         <SearchField
           label={t('items.search')}
           value={query}
@@ -72,19 +79,14 @@ export function ItemsList({ screen, state, items, books, connections }: ItemsLis
               key={item.id}
               {...{ item, connections }}
               book={books.find(({ id }) => id === item.manuscriptId)?.title ?? t('items.chooseBook')}
-              onOpen={() => screen.select(item.id)}
+              onOpen={() => onOpen(item.id)}
             />
           ))}
         </div>
       )}
       {pageCount > 1 && (
         <nav aria-label={t('items.pages')} className={styles.pages}>
-          <Button
-            tone="plain"
-            icon={ChevronLeft}
-            disabled={page === 0}
-            onClick={() => screen.turnTo(page - 1)}
-          >
+          <Button tone="plain" icon={ChevronLeft} disabled={page === 0} onClick={() => turnTo(page - 1)}>
             {t('items.previous')}
           </Button>
           <span className="meta number">
@@ -94,7 +96,7 @@ export function ItemsList({ screen, state, items, books, connections }: ItemsLis
             tone="plain"
             endIcon={ChevronRight}
             disabled={page + 1 >= pageCount}
-            onClick={() => screen.turnTo(page + 1)}
+            onClick={() => turnTo(page + 1)}
           >
             {t('items.next')}
           </Button>

@@ -7,6 +7,7 @@ import type { ItemsWorkspaceProperties } from '../../shell/pages/pageProperties'
 import page from '../../shell/pages/pages.module.css';
 import { useStore } from '../../shell/session/observable';
 import { Button, PageHead, Select, StatusCallout } from '../../ui';
+import { useListPlace } from '../characters/useListPlace';
 import { CreateItemDialog } from './CreateItemDialog';
 import { ItemEditor } from './ItemEditor';
 import { ItemsList } from './ItemsList';
@@ -52,22 +53,32 @@ export function ItemsWorkspace({
   const selected = items.find(({ id }) => id === selectedId);
   const connections = useItemConnections(projectId, documents, items);
 
+  const place = useListPlace(selected?.id ?? null);
+  const open = (id: string) => {
+    place.leave();
+    screen.select(id);
+  };
+
   const isHere = focusEntityId !== null && items.some(({ id }) => id === focusEntityId);
   useEffect(() => {
     if (!isHere) return;
-    screen.select(focusEntityId);
+    open(focusEntityId);
     onEntityFocusHandled();
   }, [screen, isHere, focusEntityId]);
 
   return (
-    <div className={page.content}>
+    <div ref={place.list} className={page.content}>
       <PageHead icon={Box} eyebrow={t('storyBible.characters.workspaceEyebrow')} title={t('items.title')}>
         <Select
           hideLabel
           label={t('items.book')}
           value={scope}
           disabled={isBusy}
-          onChange={screen.chooseScope}
+          onChange={(chosen) => {
+            screen.chooseScope(chosen);
+            // Another book's list is read from its top.
+            if (screen.store.getState().selectedId === null) place.returnTo('select');
+          }}
           options={[
             ...(books.length === 0 ? [{ value: '', label: t('items.chooseBook') }] : []),
             { value: ALL_ITEM_BOOKS, label: t('items.allBooks') },
@@ -79,7 +90,10 @@ export function ItemsWorkspace({
           tone={selected ? 'ghost' : 'accent'}
           icon={Plus}
           disabled={books.length === 0 || isBusy}
-          onClick={screen.openCreate}
+          onClick={() => {
+            place.leave();
+            screen.openCreate();
+          }}
         >
           {t('items.new')}
         </Button>
@@ -89,14 +103,15 @@ export function ItemsWorkspace({
           {t(error)}
         </StatusCallout>
       )}
-      {selected ? (
+      <div hidden={selected !== undefined}>
+        <ItemsList {...{ screen, state, items, books, connections }} onOpen={open} />
+      </div>
+      {selected && (
         <ItemEditor
           {...{ screen, state, documents, onNavigate }}
           item={selected}
           onLinksChanged={connections.reload}
         />
-      ) : (
-        <ItemsList {...{ screen, state, items, books, connections }} />
       )}
       {created.isOpen && <CreateItemDialog {...{ screen, state, projectId, books }} />}
     </div>
