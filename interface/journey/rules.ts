@@ -137,6 +137,12 @@ export function getManuscriptStatusKey(
 export const getBookStatusKey = ({ book, words, completedChapters, chapters }: BookFigures) =>
   getManuscriptStatusKey(book, words, completedChapters, chapters);
 
+export const getMaxManuscriptWords = (documents: readonly JourneyDocument[]): number =>
+  measureBooks(documents).reduce((most, { words }) => Math.max(most, words), 0);
+
+export const countManuscriptsFinished = (documents: readonly JourneyDocument[]): number =>
+  measureBooks(documents).filter(getBookStatusKey).length;
+
 /** Parts with a chapter directly in them that has words. */
 export function countPartsCompleted(documents: readonly JourneyDocument[]): number {
   const drafted = new Set(
@@ -169,7 +175,6 @@ export function buildMilestoneContext(
   const now = new Date();
   const session = createWritingSession(workspaceKey);
   const history = session.getQualifyingSessionHistoryTotals();
-  const books = measureBooks(documents);
   const count = (type: string, isCounted: (document: JourneyDocument) => boolean = () => true) =>
     documents.filter((document) => document.type === type && isCounted(document)).length;
   const hasWords = ({ wordCount }: JourneyDocument) => wordCount > 0;
@@ -189,15 +194,15 @@ export function buildMilestoneContext(
     chaptersCompleted: count('chapter', isCompleted),
     scenesWithWords: count('scene', hasWords),
     scenesCompleted: count('scene', isCompleted),
-    maxManuscriptWords: books.reduce((most, { words }) => Math.max(most, words), 0),
-    manuscriptsPublished: books.filter(({ book }) => book.manuscriptStatus === 'published').length,
-    manuscriptsFinished: books.filter(getBookStatusKey).length,
+    maxManuscriptWords: getMaxManuscriptWords(documents),
+    manuscriptsPublished: count('manuscript', ({ manuscriptStatus }) => manuscriptStatus === 'published'),
+    manuscriptsFinished: countManuscriptsFinished(documents),
     partsCompleted: countPartsCompleted(documents),
     chaptersRevised: countChaptersRevised(documents),
     locationCount: storyBible.locationCount,
     characterCount: storyBible.characterCount,
     projectCount: projects.length,
-    manuscriptCount: books.length,
+    manuscriptCount: count('manuscript'),
     now,
     daysSinceLastWriteBeforeToday: getDaysSinceLastWriteBeforeToday(workspaceKey),
   };

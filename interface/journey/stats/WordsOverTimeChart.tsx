@@ -18,14 +18,16 @@ const SHORTEST = 4;
 /** A bar for each day, week, month or year; the best one is crowned. */
 export function WordsOverTimeChart({
   buckets,
+  maxWords,
   period,
 }: {
   buckets: readonly WritingHistoryBucket[];
+  /** Of the best bucket; at least 1. */
+  maxWords: number;
   period: WritingHistoryPeriod;
 }) {
   const { t, dateLocale } = useLocale();
   const [hoveredKey, setHoveredKey] = useState<string | null>(null);
-  const most = Math.max(1, ...buckets.map(({ words }) => words));
   const hovered = buckets.find(({ key }) => key === hoveredKey);
   const today = getLocalDateKey();
   const isPresent = ({ startDate, endDate }: WritingHistoryBucket) => startDate <= today && today <= endDate;
@@ -43,7 +45,7 @@ export function WordsOverTimeChart({
       )}
       {buckets.map((bucket, index) => {
         const { key, label, words } = bucket;
-        const isBest = words === most;
+        const isBest = words === maxWords;
         return (
           <div key={key} className={classes(styles.column, isBest && styles.best)}>
             {isBest && (
@@ -59,7 +61,7 @@ export function WordsOverTimeChart({
               tabIndex={isPresent(bucket) ? 0 : -1}
               data-present={isPresent(bucket)}
               className={styles.bar}
-              style={{ height: Math.max(SHORTEST, Math.round((words / most) * TALLEST)) }}
+              style={{ height: Math.max(SHORTEST, Math.round((words / maxWords) * TALLEST)) }}
               onPointerEnter={() => setHoveredKey(key)}
               onPointerLeave={() => setHoveredKey(null)}
               onFocus={() => setHoveredKey(key)}

@@ -227,11 +227,11 @@ function WordsOverTime({
   const { t, dateLocale } = useLocale();
   const { writingHistory } = useAuthorJourney().profile;
   const { period, isLegacy } = chart;
-  const buckets = useMemo(
-    () =>
-      createWritingHistory(isLegacy ? undefined : workspaceKey).getWritingHistoryBuckets(period, dateLocale),
-    [isLegacy, workspaceKey, period, dateLocale, writingHistory, today],
-  );
+  const { buckets, best } = useMemo(() => {
+    const history = createWritingHistory(isLegacy ? undefined : workspaceKey);
+    const buckets = history.getWritingHistoryBuckets(period, dateLocale);
+    return { buckets, best: history.getWritingHistorySummary(buckets).bestBucket };
+  }, [isLegacy, workspaceKey, period, dateLocale, writingHistory, today]);
   return (
     <>
       <div className={styles.tools}>
@@ -252,8 +252,8 @@ function WordsOverTime({
           options={PERIODS.map((value) => ({ value, label: t(`pages.writingStats.periods.${value}`) }))}
         />
       </div>
-      {buckets.some(({ words, minutes }) => words > 0 || minutes > 0) ? (
-        <WordsOverTimeChart buckets={buckets} period={period} />
+      {best ? (
+        <WordsOverTimeChart buckets={buckets} maxWords={Math.max(1, best.words)} period={period} />
       ) : (
         <p>{t('pages.writingStats.activityEmpty')}</p>
       )}
