@@ -100,6 +100,8 @@ export interface PopupProps {
   place?: Place;
   /** Leave the focus where it is: for suggestions that one sees while typing. */
   keepFocus?: boolean;
+  /** Becomes no smaller while it is open: a field in it stays in its place while the list below is searched. */
+  keepHeight?: boolean;
   className?: string;
   style?: CSSProperties;
   ref?: RefObject<HTMLDivElement | null>;
@@ -117,6 +119,7 @@ export function Popup({
   align = 'start',
   place,
   keepFocus,
+  keepHeight,
   className,
   style,
   ref,
@@ -135,6 +138,7 @@ export function Popup({
     const element = popup.current;
     if (!element) return;
     const update = () => {
+      if (keepHeight) element.style.minHeight = inPixels(element.offsetHeight);
       const { left, top, bottom } =
         place && anchor instanceof Element
           ? place(anchor, element)
@@ -151,7 +155,7 @@ export function Popup({
       window.removeEventListener('resize', update);
       window.removeEventListener('scroll', update, true);
     };
-  }, [anchor, side, align, place, popup]);
+  }, [anchor, side, align, place, keepHeight, popup]);
 
   useEffect(() => {
     const element = popup.current;

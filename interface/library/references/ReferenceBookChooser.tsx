@@ -53,7 +53,13 @@ export function ReferenceBookChooser({ books, value, onChange }: ReferenceBookCh
         {t('references.addBook')}
       </Button>
       {anchor && (
-        <Popup anchor={anchor} onClose={() => setAnchor(null)} label={t('references.addBook')} width={320}>
+        <Popup
+          keepHeight
+          anchor={anchor}
+          onClose={() => setAnchor(null)}
+          label={t('references.addBook')}
+          width={320}
+        >
           <BookList
             books={books}
             value={value}

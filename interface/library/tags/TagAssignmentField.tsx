@@ -95,7 +95,13 @@ function AssignedTags(properties: Properties) {
         )}
       </div>
       {picker && (
-        <Popup anchor={picker} label={t('tags.addTag')} width={240} onClose={() => setPicker(null)}>
+        <Popup
+          keepHeight
+          anchor={picker}
+          label={t('tags.addTag')}
+          width={240}
+          onClose={() => setPicker(null)}
+        >
           <TagPicker
             tags={tags}
             selectedIds={selectedIds}
