@@ -78,6 +78,8 @@ function NotesBeside({
     if (!title) return;
     title.scrollIntoView({ block: 'nearest' });
     title.focus({ preventScroll: true });
+    // A new note has no name yet: the first letter replaces what stands there.
+    if (title.value === t('ai.chapterNotes.newTitle')) title.select();
   }, [isWantedShown, wanted]);
 
   /** One at a time; a failure is told in the panel. */

@@ -36,7 +36,11 @@ export function NoteEditor(properties: NoteEditorProperties) {
 
   return (
     <article className={styles.note}>
-      <TitleField title={useDocumentField(saving, 'title') ?? note.title} onChange={noteSaving.setTitle} />
+      <TitleField
+        title={useDocumentField(saving, 'title') ?? note.title}
+        onChange={noteSaving.setTitle}
+        onEnter={() => editor.commands.focus()}
+      />
       <EditorContent editor={editor} className={styles.text} />
       {book && (
         <NoteMentions
@@ -68,7 +72,15 @@ export function NoteEditor(properties: NoteEditorProperties) {
 }
 
 /** An emptied title is saved as "New Note", but the field stays empty for as long as the author is in it. */
-function TitleField({ title, onChange }: { title: string; onChange(title: string): void }) {
+function TitleField({
+  title,
+  onChange,
+  onEnter,
+}: {
+  title: string;
+  onChange(title: string): void;
+  onEnter(): void;
+}) {
   const t = useTranslation();
   const [typed, setTyped] = useState<string | null>(null);
   return (
@@ -80,6 +92,11 @@ function TitleField({ title, onChange }: { title: string; onChange(title: string
         onChange(target.value.trim() === '' ? t('ai.chapterNotes.newTitle') : target.value);
       }}
       onBlur={() => setTyped(null)}
+      onKeyDown={(event) => {
+        if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+        event.preventDefault();
+        onEnter();
+      }}
       className={styles.title}
     />
   );
