@@ -1,8 +1,21 @@
+import type { KeyboardEvent } from 'react';
 import type { NoteColorId } from '../../../shared/records';
 import { getLocalizedNoteColors, useTranslation } from '../../i18n';
 import { classes, MenuLabel, PopupMenu, tooltip } from '../../ui';
 import styles from './NoteColorMenu.module.css';
 import { getNoteColorStyles } from './noteColors';
+
+const COLUMNS = 4;
+
+function walkSwatches(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -COLUMNS, ArrowDown: COLUMNS }[event.key];
+  if (step === undefined) return;
+  event.preventDefault();
+  event.stopPropagation(); // the menu would go through them as through a list
+  const swatches = [...event.currentTarget.querySelectorAll('button')];
+  const at = swatches.indexOf(event.target as HTMLButtonElement);
+  swatches.at((at + step) % swatches.length)?.focus();
+}
 
 /** The colours that a note can take, at the place where its menu was asked for. */
 export function NoteColorMenu({
@@ -21,7 +34,8 @@ export function NoteColorMenu({
   return (
     <PopupMenu anchor={at} label={title} width={180} onClose={onClose}>
       <MenuLabel>{title}</MenuLabel>
-      <div className={styles.swatches}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the buttons in it */}
+      <div onKeyDown={walkSwatches} className={styles.swatches}>
         {getLocalizedNoteColors(t).map(({ id, label }) => (
           <button
             key={id}

@@ -1,5 +1,5 @@
 import { NotebookPen } from 'lucide-react';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import type { NotesPageProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
 import { EmptyState, PageHead } from '../../ui';
@@ -21,7 +21,7 @@ export function NotesPage(properties: NotesPageProperties) {
             eyebrow={t('pages.notes.eyebrow')}
             title={t('pages.notes.title')}
             line={t('pages.notes.summary', {
-              count,
+              count: count.toLocaleString(getDateLocale()),
               notes: t(count === 1 ? 'common.note' : 'common.notes'),
               manuscripts: terms.manuscripts.toLocaleLowerCase(),
               chapters: terms.chapters.toLocaleLowerCase(),

@@ -2,7 +2,7 @@ import { ChevronDown, Funnel, Link2, Plus, Tag } from 'lucide-react';
 import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord, NoteColorId, ProjectRecord, Terminology } from '../../../shared/records';
-import { type Translator, useTranslation } from '../../i18n';
+import { getDateLocale, type Translator, useTranslation } from '../../i18n';
 import { deleteWithEditorGuard } from '../../shell/navigation/deletion';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
 import { confirmDestructiveAction } from '../../shell/toasts';
@@ -233,7 +233,10 @@ export function NotesPanel(panel: NotesPanelProperties) {
               <p>{t('common.showingFilterNotes', { filter: filterLabel.toLocaleLowerCase() })}</p>
             )}
             <p className={styles.count}>
-              {t('pages.notes.loadedSummary', { shown: items.length, total: passing.length })}
+              {t('pages.notes.loadedSummary', {
+                shown: items.length.toLocaleString(getDateLocale()),
+                total: passing.length.toLocaleString(getDateLocale()),
+              })}
             </p>
             {items.length < passing.length && (
               <Button size="small" icon={ChevronDown} onClick={() => setMore({ question, pages: pages + 1 })}>
