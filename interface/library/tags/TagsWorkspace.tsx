@@ -246,7 +246,7 @@ function TagRow({
       detail={kinds
         .map(
           ([type, count]) =>
-            `${t(`tags.groups.${GROUP_OF_TYPE[type]}`)} ${count.toLocaleString(getDateLocale())}`,
+            `${count.toLocaleString(getDateLocale())} ${t(`tags.groups.${GROUP_OF_TYPE[type]}`)}`,
         )
         .join(' · ')}
       end={t(usageCount === 1 ? 'tags.use' : 'tags.uses', {
