@@ -18,7 +18,8 @@ export function cutSentences(text: string): Sentence[] {
     const sentence = trimmed(text, start, end);
     if (sentence.text !== '') sentences.push({ ...sentence, isClosed });
   };
-  for (const { 0: marks, index } of text.matchAll(/[.!?]+/g)) {
+  // A closing quotation mark belongs to what was said.
+  for (const { 0: marks, index } of text.matchAll(/[.!?]+["'”’»)]*/g)) {
     const end = index + marks.length;
     if (index > start) cut(end, true);
     start = end;
