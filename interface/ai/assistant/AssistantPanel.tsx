@@ -77,7 +77,7 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
   // Before anything is painted: an answer for the chapter before must never be seen beside this one.
   useLayoutEffect(() => assistant.enter(surroundings));
   const state = useStore(assistant.store, (shown) => shown);
-  const { answer, error, isBusy } = state;
+  const { answer, failure, isBusy } = state;
   const section = { assistant, state, place };
 
   return (
@@ -137,9 +137,12 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
           />
         </div>
       )}
-      {error && (
+      {failure && (
         <div ref={reveal}>
-          <StatusCallout variant="error">{error}</StatusCallout>
+          <StatusCallout variant="error">
+            {failure.text}
+            {failure.reason && <small className={styles.reason}>{failure.reason}</small>}
+          </StatusCallout>
         </div>
       )}
     </div>

@@ -9,7 +9,7 @@ import { isSameAIRequestOrigin } from '../context';
 import { selectRelevantAIMemories } from '../memory';
 import { buildContinueScenePrompt, type ContinueSceneMode } from '../prompts';
 import { type BlogPlatform, buildBlogPlatformStylePrompt, buildChapterMetadataPrompt } from '../taskPrompts';
-import { ask } from './ask';
+import { ask, generate } from './ask';
 import type { Answer, Assistant } from './assistant';
 import { canContinueScene, type Place } from './place';
 
@@ -17,7 +17,8 @@ export async function continueScene(
   assistant: Assistant,
   length: { targetWords?: number; mode?: ContinueSceneMode },
 ): Promise<void> {
-  const { place, provider, memories, t } = assistant.here;
+  const { here } = assistant;
+  const { place, provider, memories, t } = here;
   const { document, bookScope, sceneText, styleProfile, origin } = place;
   if (!document || !canContinueScene(place)) return;
   const work = async (isWanted: () => boolean) => {
@@ -25,7 +26,7 @@ export async function continueScene(
       ...{ document, bookScope, sceneText, styleProfile, ...length },
       memories: selectRelevantAIMemories(memories, sceneText),
     });
-    const text = (await ask(prompt, sceneText, place, isWanted))?.trim();
+    const text = (await ask(prompt, sceneText, here, isWanted))?.trim();
     if (!text) return undefined;
     const title = t('ai.assistant.sceneContinuation');
     return { answer: { title, text, action: 'insert', source: 'continuation', origin } satisfies Answer };
@@ -86,12 +87,11 @@ export async function adaptPost(assistant: Assistant, platform: BlogPlatform): P
   if (!document) return;
   await assistant.request(t('ai.assistant.blogStyleError', { provider }), async () => {
     const prompt = buildBlogPlatformStylePrompt(document, platform, styleProfile, bookScope);
-    const { text } = await window.lorewick.ai.generateText({ prompt });
-    if (!text.trim()) return { answer: null };
+    const text = await generate(prompt, t);
     const title = t(`ai.assistant.${platform}Style`);
     return {
       answer: {
-        ...{ title, text, origin, madeFrom: document.content },
+        ...{ title, text, origin, madeFrom: [document.content] },
         ...{ action: 'replace-post', source: 'blog-style' },
       },
     };
@@ -113,6 +113,7 @@ export async function replacePost(assistant: Assistant): Promise<void> {
   if (!saved) showToast(t('editor.panel.toasts.saveFailed'), 'error');
   else if (saved === 'changed') showToast(t('ai.assistant.postChanged'), 'error');
   if (!isWanted()) return;
-  const madeFrom = saved && saved !== 'changed' ? saved.content : answer.madeFrom;
+  // It may be put in once more after it was undone.
+  const madeFrom = [...(answer.madeFrom ?? []), ...(saved && saved !== 'changed' ? [saved.content] : [])];
   store.setState({ isBusy: false, answer: { ...answer, madeFrom } });
 }

@@ -1,4 +1,5 @@
 /** What the panel holds, and the one place that decides whether an answer may still be shown. */
+import { hostSentence } from '../../../shared/bridge/wire';
 import type { StoryMemoryRecord } from '../../../shared/records';
 import type { Translator } from '../../i18n';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
@@ -18,8 +19,14 @@ export interface Answer {
   action: 'insert' | 'replace-post' | null;
   source: 'assistant' | 'continuation' | 'blog-style';
   origin: AIRequestOrigin;
-  /** The stored content that a new version of a post was made from. */
-  madeFrom?: string;
+  /** What a post may hold for its new version to take the place: what that was made from, and the version itself. */
+  madeFrom?: string[];
+}
+
+export interface Failure {
+  text: string;
+  /** What the host said of it. */
+  reason?: string;
 }
 
 export interface AssistantState {
@@ -27,7 +34,7 @@ export interface AssistantState {
   editorScope: AIEditorScope;
   /** A request is under way; there is one at a time, but for the name of a chapter. */
   isBusy: boolean;
-  error: string | null;
+  failure: Failure | null;
   answer: Answer | null;
   inserted: { text: string; wordCount: number } | null;
   /** A continuation was inserted; longer ones are offered. */
@@ -41,7 +48,7 @@ export interface AssistantState {
 const NOTHING_ASKED: Omit<AssistantState, 'prompt'> = {
   editorScope: 'chapter',
   isBusy: false,
-  error: null,
+  failure: null,
   answer: null,
   inserted: null,
   canWriteOn: false,
@@ -79,7 +86,7 @@ export interface Assistant {
   begin(kind: 'answer' | 'name'): IsWanted;
   /** Runs what the panel is busy with. `work` answers what its outcome changes; a failure is told wherever one is. */
   request(
-    failure: string,
+    text: string,
     work: (isWanted: IsWanted) => Promise<Change | undefined>,
     change?: Change,
   ): Promise<void>;
@@ -107,11 +114,11 @@ export function createAssistant(first: Surroundings): Assistant {
       if (hasMoved) store.setState(NOTHING_ASKED);
     },
     begin,
-    async request(failure, work, change) {
+    async request(text, work, change) {
       const isWanted = begin('answer');
       const number = newest.answer;
       store.setState(({ answer }) => ({
-        ...{ isBusy: true, error: null, inserted: null, canWriteOn: false, linkReview: null },
+        ...{ isBusy: true, failure: null, inserted: null, canWriteOn: false, linkReview: null },
         // It stays to be read, but what it was asked for may not be what the next one is about.
         answer: answer && { ...answer, action: null },
         ...change,
@@ -119,8 +126,9 @@ export function createAssistant(first: Surroundings): Assistant {
       try {
         const outcome = await work(isWanted);
         if (isWanted()) store.setState({ ...outcome, isBusy: false });
-      } catch {
-        store.setState({ error: failure, ...(number === newest.answer && { isBusy: false }) });
+      } catch (error) {
+        const failure = { text, reason: hostSentence((error as Error).message) };
+        store.setState({ failure, ...(number === newest.answer && { isBusy: false }) });
       }
     },
   };

@@ -105,7 +105,7 @@ test('an answer is shown where it was asked for, and goes into that chapter only
   expect(cards()).toEqual(['Ollama · EbbA < bCopy']);
 });
 
-test('a failure is told wherever the author is by then, and a blank answer is none', async () => {
+test('a failure is told wherever the author is by then, and so is an empty answer', async () => {
   await drawPage(panel('low-water-1'));
   await click(button('Draft continuation'));
   await redraw(panel('low-water-2'));
@@ -117,7 +117,7 @@ test('a failure is told wherever the author is by then, and a blank answer is no
   await click(button('Draft continuation'));
   asked[1]?.answer(' \n');
   await redraw(panel('low-water-2'));
-  expect([cards(), document.querySelector('[role="alert"]')]).toEqual([[], null]);
+  expect([cards(), shows('The model sent an empty answer.')]).toEqual([[], true]);
 });
 
 test('longer continuations follow the first one', async () => {
@@ -187,7 +187,7 @@ test('a post is replaced by what was made from it, unless it has changed', async
   expect(told.onApplyAIRevision.mock.lastCall?.[0]).toEqual({
     text: 'Wave.',
     documentId: 'ferries',
-    madeFrom: '<p>Nobody waves to a ferry twice.</p>',
+    madeFrom: ['<p>Nobody waves to a ferry twice.</p>'],
   });
   expect(shows('This post has changed since the request.')).toBe(true);
   await click(button('Replace post'));

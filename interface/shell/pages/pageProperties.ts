@@ -68,11 +68,11 @@ export interface SessionCallbacks {
   onAuthorFocusHandled(): void;
   onPendingInsertionApplied(result?: InsertionResult): void;
   onPendingChapterMetadataApplied(): void;
-  /** Answers the saved document; null when it was not saved, "changed" when it is no more what `madeFrom` was. */
+  /** Answers the saved document; null when it was not saved, "changed" when it holds none of `madeFrom` any more. */
   onApplyAIRevision(revision: {
     text: string;
     documentId: string;
-    madeFrom?: string;
+    madeFrom?: readonly string[];
   }): Promise<DocumentRecord | 'changed' | null>;
   onInsertAIText(text: string, documentId: string): void;
   onApplyChapterMetadata(metadata: { title: string; subtitle: string }): void;

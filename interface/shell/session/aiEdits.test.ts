@@ -35,7 +35,11 @@ afterEach(() => {
 test('a revision becomes the content of a document that is not open', async () => {
   const { callbacks, state } = write();
   const revise = (text: string, madeFrom?: string, documentId = 'low-water-2') =>
-    callbacks.onApplyAIRevision({ text, documentId, madeFrom });
+    callbacks.onApplyAIRevision({
+      text,
+      documentId,
+      madeFrom: madeFrom === undefined ? madeFrom : ['', madeFrom],
+    });
   const saved = await revise(' Ebb\n\nSalt & <wind>\nrope ');
   const content = '<p>Ebb</p>\n<p>Salt &amp; &lt;wind&gt;<br>rope</p>';
   expect(saved).toMatchObject({ content, wordCount: 5 });

@@ -36,12 +36,12 @@ const revisionHtml = (text: string): string =>
 
 /**
  * Makes a text the whole content of a document. Answers the record once the store has it, else null, and "changed"
- * when the document has other words than the content that the text was made from. The open document changes in the
+ * when the document has other words than each of the contents that the text may take the place of. The open document changes in the
  * editor, as one step that can be undone: stored behind its back, the next key would overwrite it.
  */
 export async function applyAIRevision(
   ctx: SessionContext,
-  { text, documentId, madeFrom }: { text: string; documentId: string; madeFrom?: string },
+  { text, documentId, madeFrom }: { text: string; documentId: string; madeFrom?: readonly string[] },
   onSaved: (document: DocumentRecord) => void,
 ): Promise<DocumentRecord | 'changed' | null> {
   const { store, bridge } = ctx;
@@ -50,7 +50,8 @@ export async function applyAIRevision(
   await flushEditor();
   const document = findDocument(store.getState(), documentId);
   if (!document || !isCurrent() || hasPendingSave()) return null;
-  if (madeFrom !== undefined && htmlToText(madeFrom) !== htmlToText(document.content)) return 'changed';
+  const words = htmlToText(document.content);
+  if (madeFrom && !madeFrom.some((content) => htmlToText(content) === words)) return 'changed';
   const { activeSection, selectedDocumentId, databasePath } = store.getState();
   if (activeSection === 'editor' && selectedDocumentId === documentId) {
     await insertIntoEditor(store, { documentId, text, selection: { from: 0, to: Number.MAX_SAFE_INTEGER } });
