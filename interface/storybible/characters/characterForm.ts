@@ -92,7 +92,9 @@ export async function persistCharacterForm(
 export function characterSaveFailure(failure: unknown, t: Translator): string {
   const message = failure instanceof Error ? failure.message : '';
   if (message.includes('TAGS_')) return t('tags.assignmentFailed');
-  if (message.includes('LOCATION_SCOPE_INVALID')) return t('storyBible.locations.invalidScope');
+  // Its home lies in another book, or its book was deleted.
+  if (/LOCATION_SCOPE_INVALID|Document not found/.test(message))
+    return t('storyBible.locations.invalidScope');
   return hostSentence(message) || t('storyBible.characters.couldNotSave');
 }
 
