@@ -53,7 +53,7 @@ export const systemCodeOf = (cause: unknown): string | undefined =>
 
 const deniedOrFull = (cause: unknown): 'permissions' | 'disk-space' | null => {
   const code = systemCodeOf(cause) ?? '';
-  if (['EACCES', 'EPERM'].includes(code)) return 'permissions';
+  if (['EACCES', 'EPERM', 'EROFS'].includes(code)) return 'permissions';
   return ['ENOSPC', 'EDQUOT'].includes(code) ? 'disk-space' : null;
 };
 

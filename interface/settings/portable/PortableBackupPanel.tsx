@@ -133,6 +133,7 @@ function Preview({ preview, backup }: { preview: PortableImportPreview; backup: 
       <h3>{t('settings.portable.preview')}</h3>
       <p>{t('settings.portable.newOnly')}</p>
       <TextField
+        autoFocus
         className={styles.name}
         label={t('settings.portable.name')}
         value={name}
