@@ -19,7 +19,7 @@ import { Coach } from './Coach';
 import { Continuations } from './Continuations';
 import { LinkReview } from './LinkReview';
 import { PostStyles } from './PostStyles';
-import { type PlaceInput, readPlace, usesBookContext } from './place';
+import { type PlaceInput, readPlace, readSceneText, usesBookContext } from './place';
 import { Question } from './Question';
 import { Rewrite } from './Rewrite';
 import { StoryMemory } from './StoryMemory';
@@ -38,6 +38,8 @@ export interface AIAssistantPanelProps
       | 'onReplaceSelection'
       | 'onDismissRewrite'
     > {
+  /** The text of the open document while it is being written. */
+  editorPlainText: string;
   aiEnabled: boolean;
   rewriteState: RewriteState | null;
 }
@@ -59,10 +61,13 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
   const copy = useCopy();
   const service = useProvider();
   const { mode, document, documents, project, activeBookId, terms, editorPlainText, styleProfile } = panel;
+  const around = useMemo(
+    () => readPlace({ mode, document, documents, project, activeBookId, terms, styleProfile }),
+    [mode, document, documents, project, activeBookId, terms, styleProfile],
+  );
   const place = useMemo(
-    () =>
-      readPlace({ mode, document, documents, project, activeBookId, terms, editorPlainText, styleProfile }),
-    [mode, document, documents, project, activeBookId, terms, editorPlainText, styleProfile],
+    () => ({ ...around, sceneText: readSceneText(document, editorPlainText) }),
+    [around, document, editorPlainText],
   );
   const memory = useStoryMemory(place.bookScope);
   const coach = useCoach(place);

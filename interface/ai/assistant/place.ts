@@ -21,8 +21,6 @@ export interface PlaceInput {
   project: ProjectRecord | null;
   activeBookId: string | null;
   terms: Terminology;
-  /** The open editor's text of this document; empty while there is none. */
-  editorPlainText: string;
   styleProfile: StyleProfileRecord | null;
 }
 
@@ -38,7 +36,8 @@ export interface Place extends PlaceInput {
   sceneText: string;
 }
 
-export function readPlace(input: PlaceInput): Place {
+/** Looks at every document of the project: not to be done at each key. */
+export function readPlace(input: PlaceInput): Omit<Place, 'sceneText'> {
   const { mode, document, documents, project, activeBookId, terms } = input;
   const written = mode === 'editor' ? document : null;
   const bookScope =
@@ -57,9 +56,12 @@ export function readPlace(input: PlaceInput): Place {
     isPost: isPostStyleDocument(document, { projectType: project?.projectType, terms, documents }),
     isInBook: Boolean(document && bookScope && isDocumentInAIBookScope(document, bookScope)),
     canUseBook: Boolean(document && canUseBookScope(document, documents)),
-    sceneText: input.editorPlainText.trim() || (document ? htmlToText(document.content) : ''),
   };
 }
+
+/** `editorPlainText` is empty while the document has no editor. */
+export const readSceneText = (document: DocumentRecord | null, editorPlainText: string): string =>
+  editorPlainText.trim() || (document ? htmlToText(document.content) : '');
 
 export const isSamePlace = (one: Place, next: Place): boolean =>
   one.mode === next.mode && isSameAIRequestOrigin(one.origin, next.origin);
