@@ -76,14 +76,14 @@ function Filters({
 }: ExplorerProps & { searchField: RefObject<HTMLInputElement | null> }) {
   const t = useTranslation();
   const text = (key: string) => t(`storyBible.locations.${key}`);
-  const { search, explorerMode, bookFilter, typeFilter, expandedIds } = state;
+  const { search, explorerMode, bookFilter, typeFilter, expandedIds, selectedId } = state;
   const isTree = explorerMode === 'hierarchy' && search === '';
   const hasExpandedBranch = lists.scopedParentIds.some((id) => expandedIds.has(id));
 
   const toggleBranches = () => {
     const changed = new Set(expandedIds);
     for (const id of lists.scopedParentIds) hasExpandedBranch ? changed.delete(id) : changed.add(id);
-    screen.set({ expandedIds: changed });
+    screen.set({ expandedIds: changed, revealed: selectedId === null ? null : { id: selectedId } });
   };
   return (
     <div className={styles.filters}>

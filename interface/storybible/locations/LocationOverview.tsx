@@ -5,6 +5,7 @@ import { useTranslation } from '../../i18n';
 import type { LocationsTabProperties } from '../../shell/pages/pageProperties';
 import { Button, EmptyState, IconButton } from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields';
+import { useShownFromTop } from '../records/useShownFromTop';
 import { StoryBibleGraphJump } from '../StoryBibleGraphJump';
 import { LocationHierarchyNotice } from './LocationHierarchyNotice';
 import styles from './LocationOverview.module.css';
@@ -75,11 +76,12 @@ function Head({ screen, state, lists, location, onOpenGraph }: SelectedLocationP
   const t = useTranslation();
   const text = (key: string) => t(`storyBible.locations.${key}`);
   const { id, name, color, description } = location;
+  const head = useShownFromTop(id);
   const isPinned = state.pinnedIds.includes(id);
   const isOpening = state.running === 'openEdit';
   const way = getLocationBreadcrumbParts(location, lists.scopedLocations);
   return (
-    <header className={styles.head}>
+    <header ref={head} className={styles.head}>
       <StoryBibleEntityAvatar
         {...{ name, color }}
         portraitMediaId={location.imageMediaId}

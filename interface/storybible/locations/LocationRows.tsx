@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, MapPin, Pin, Plus, Trash2 } from 'lucide-react';
-import { type DragEvent, memo, type RefObject, type UIEvent, useEffect, useRef, useState } from 'react';
+import { type DragEvent, memo, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { LocationRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Button, EmptyState, Row, StatusCallout, tooltip } from '../../ui';
@@ -39,9 +39,9 @@ export function LocationRows({ screen, state, lists }: LocationRowsProps) {
   const { scopedLocations, displayedRows, listedSearch, hasMore, selectedLocation } = lists;
   const { explorerMode, expandedIds, pinnedIds, draggingLocationId, dropLocationId } = state;
   const isTree = explorerMode === 'hierarchy' && listedSearch === '';
-  const { isNear, onScroll } = useNearRows(listedSearch === '' ? 36 : 42);
   const list = useRef<HTMLDivElement>(null);
-  useRevealedRow(list, state.revealed, listedSearch);
+  const { isNear, look } = useNearRows(list, listedSearch === '' ? 36 : 42);
+  useRevealedRow(list, state.revealed, listedSearch, look);
 
   if (state.loadFailed && scopedLocations.length === 0)
     return (
@@ -71,13 +71,12 @@ export function LocationRows({ screen, state, lists }: LocationRowsProps) {
     );
   return (
     <div
-      ref={list}
       data-dragging={draggingLocationId ? true : undefined}
       className={styles.list}
       {...dragHandlers(screen)}
     >
       {zone('root-start')}
-      <div className={styles.scroll} onScroll={onScroll}>
+      <div ref={list} className={styles.scroll} onScroll={look}>
         <ul>
           {displayedRows.map(({ location, depth }, index) => (
             <LocationRow
@@ -117,12 +116,12 @@ const BLOCK = 20;
  * Thousands of rows hold their names, so that the find bar finds them, but only those about to be seen get their icons
  * and buttons.
  */
-function useNearRows(rowHeight: number) {
+function useNearRows(list: RefObject<HTMLElement | null>, rowHeight: number) {
   const [block, setBlock] = useState(0);
   return {
     isNear: (index: number) => index >= (block - 1) * BLOCK && index < (block + 4) * BLOCK,
-    onScroll: ({ currentTarget }: UIEvent<HTMLElement>) =>
-      setBlock(Math.floor(currentTarget.scrollTop / (rowHeight * BLOCK))),
+    /** Where the list is scrolled to. */
+    look: () => setBlock(Math.floor((list.current?.scrollTop ?? 0) / (rowHeight * BLOCK))),
   };
 }
 
@@ -134,15 +133,18 @@ function useRevealedRow(
   list: RefObject<HTMLElement | null>,
   revealed: { id: string } | null,
   listedSearch: string,
+  look: () => void,
 ): void {
   useEffect(() => {
     if (listedSearch) list.current?.querySelector('li')?.scrollIntoView({ block: 'nearest' });
   }, [list, listedSearch]);
   const isSearch = listedSearch !== '';
-  useEffect(() => {
+  // Before anything is drawn: the rows at the new place would first be seen without their icons.
+  useLayoutEffect(() => {
     const row = revealed && list.current?.querySelector(`[data-drop="${CSS.escape(revealed.id)}"]`);
     if (!row) return;
     row.scrollIntoView({ block: 'nearest' });
+    look();
     if (list.current?.contains(document.activeElement) && !row.contains(document.activeElement))
       row.querySelector<HTMLElement>('[data-choose]')?.focus({ preventScroll: true });
   }, [list, revealed, isSearch]);

@@ -14,6 +14,7 @@ import styles from './records.module.css';
 import { StoryBibleBookScopeField } from './StoryBibleBookScopeField';
 import { useRecordList } from './useRecordList';
 import { useRecordScreen } from './useRecordScreen';
+import { useShownFromTop } from './useShownFromTop';
 
 /** Every field is a text; `manuscriptId` is "" for a record that all books share. */
 type StoryForm = { manuscriptId: string };
@@ -173,6 +174,7 @@ function RecordPage<Stored extends StoryRecord, Form extends StoryForm>({
 }) {
   const t = useTranslation();
   const { entityType, nameField } = kind;
+  const head = useShownFromTop(selected.id);
   const onBlur = () => void screen.save();
   const form = useStore(editing.store, (state) => state.form);
   const bind = bindFields(editing, form, onBlur);
@@ -185,7 +187,7 @@ function RecordPage<Stored extends StoryRecord, Form extends StoryForm>({
   return (
     <article className={styles.record}>
       <div>
-        <header className={styles.head}>
+        <header ref={head} className={styles.head}>
           <h2>{name.value || t(`storyBible.${entityType}.unnamed`)}</h2>
           <IconButton
             size="large"

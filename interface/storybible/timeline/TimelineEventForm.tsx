@@ -13,6 +13,7 @@ import { RecordRichField } from '../records/RecordRichField';
 import type { RecordEditing } from '../records/recordEditing';
 import records from '../records/records.module.css';
 import type { useRecordScreen } from '../records/useRecordScreen';
+import { useShownFromTop } from '../records/useShownFromTop';
 import { StoryBibleGraphJump } from '../StoryBibleGraphJump';
 import styles from './timeline.module.css';
 import { DESCRIPTION, type TimelineEventForm as Form } from './timelineEvents';
@@ -43,12 +44,13 @@ export function TimelineEventForm({
   const { projectId, documents, entityLinksEnabled, onLinkNavigate, onOpenDocument, onOpenGraph } =
     properties;
   const t = useTranslation();
+  const head = useShownFromTop(event.id);
   const { form, status } = useStore(editing.store, (state) => state);
   const entity = { entityType: 'timeline_event', entityId: event.id } as const;
   return (
     <article className={records.record}>
       <div>
-        <header className={records.head}>
+        <header ref={head} className={records.head}>
           <div>
             <h2>{form.title || t('storyBible.timeline.untitled')}</h2>
             <p className={styles.kind}>{t('storyBible.shared.storyEvent')}</p>
