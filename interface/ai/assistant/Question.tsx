@@ -86,7 +86,9 @@ function contextKey(place: Place, { editorScope }: AssistantState): ContextKey {
   if (place.mode === 'stats-journey') return 'StatsJourney';
   if (place.mode === 'home') return place.bookScope ? 'Book' : 'NoBook';
   if (usesBookContext(place, editorScope)) return 'Book';
-  return place.isPost ? 'CurrentDraft' : 'Chapter';
+  if (place.isPost) return 'CurrentDraft';
+  // Only what stands in the active book goes along.
+  return place.document && !place.isInBook ? 'NoBook' : 'Chapter';
 }
 
 /** Where the text goes and how much of it, in a line that opens. */

@@ -227,6 +227,12 @@ test('the coach answers ready questions from the figures of the open tab', async
 
 test.each<[string, ReactNode, string, string]>([
   ['a chapter', panel('low-water-1'), 'Focused on Ebb', 'This chapter · Local AI'],
+  [
+    'a chapter of another book',
+    panel('low-water-1', { activeBookId: 'another' }),
+    'Focused on Ebb',
+    'No book context',
+  ],
   ['a book', panel('low-water'), 'Using book context for Low Water at Orrinmere', 'Book context · Local AI'],
   ['a post', panel('ferries', { activeBookId: null }), 'Focused on this post', 'Current draft · Local AI'],
   [
