@@ -5,6 +5,7 @@ import sharp from 'sharp';
 import { afterAll, expect, test } from 'vitest';
 import { toAuthorMediaUrl } from '../../shared/text/authorImage';
 import { readImageAsDataUrl } from './bookImages';
+import { imageDisplaySize } from './docx/pictures';
 import { fitForPrint, readBookCoverImage, resolveDocxImage } from './images';
 
 const folder = await mkdtemp(join(tmpdir(), 'lorewick-'));
@@ -75,6 +76,14 @@ test('a document gets no more dots of a photo than a printer sets', async () => 
   const image = await resolveDocxImage(path, () => ({ width: 520, height: 260 }));
   expect(image).toMatchObject({ width: 4000, height: 2000 });
   expect(await sharp(image?.data).metadata()).toMatchObject({ width: 1625, height: 813 });
+});
+
+test.each([
+  ['half as wide as the text', 1000, 500, 50, { width: 260, height: 130 }],
+  ['a small one', 100, 80, 100, { width: 100, height: 80 }],
+  ['one taller than the page', 500, 2000, 100, { width: 213, height: 850 }],
+])('a picture in a Word document: %s', (_, width, height, percent, shown) => {
+  expect(imageDisplaySize({ width, height }, percent)).toEqual(shown);
 });
 
 test('a printed photo stands upright and is no larger than its paper', async () => {

@@ -3,8 +3,11 @@ import { buildEditorColorExportCss } from '../../shared/text/editorColors';
 
 export type StyleRule = readonly [selector: string, declarations: string];
 
+/** An empty line that an author left between two paragraphs. */
+const EMPTY_LINE: StyleRule = ['p:empty:not(:last-child)::before', 'content: "\\a0"'];
+
 /** The rules in their order, then those of the images and colours that every exported text may hold. */
 export const writeStylesheet = (rules: readonly StyleRule[]): string =>
-  rules.map(([selector, declarations]) => `${selector}{${declarations}}`).join('') +
+  [...rules, EMPTY_LINE].map(([selector, declarations]) => `${selector}{${declarations}}`).join('') +
   getAuthorImageExportCss() +
   buildEditorColorExportCss();

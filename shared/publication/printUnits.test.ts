@@ -153,7 +153,7 @@ describe('the units of a printed book', () => {
   test('a part shows its label, its title and its description', () => {
     const layoutSettings = '{"partMetadataVersion":1}';
     const part = {
-      id: 'Part I',
+      id: 'Μέρος Α΄',
       type: 'part',
       subtitle: 'Ebb',
       content: '<p>low</p>',
@@ -161,7 +161,7 @@ describe('the units of a printed book', () => {
     } as const;
     const shown = resolve([book(), ...inBook(part, { ...part, id: 'Old', layoutSettings: null })]);
     expect(buildPrintUnits(shown).map((unit) => renderPrintUnitHtml(unit, shown))).toEqual([
-      '<div class="print-part-opener"><p class="print-part-label">Part I</p><h1 class="print-part-title">Ebb</h1>' +
+      '<div class="print-part-opener"><p class="print-part-label" lang="el">Μέρος Α΄</p><h1 class="print-part-title">Ebb</h1>' +
         '<div class="print-part-description"><p class="preview-paragraph-spaced">low</p></div></div>',
       '<div class="print-part-opener"><p class="print-part-label">Part</p><h1 class="print-part-title">Old</h1></div>',
     ]);

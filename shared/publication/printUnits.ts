@@ -192,8 +192,12 @@ function heading({ showHeading, layout, title }: PrintUnit): string {
   return showHeading ? `<h2 class="${name}">${escapePrintHtml(title)}</h2>` : '';
 }
 
+/** Labels are set in capitals, which lose their accents in Greek, but only where the text is known to be Greek. */
+export const languageOfLabel = (text: string): string => (/\p{Script=Greek}/u.test(text) ? ' lang="el"' : '');
+
 function partOpener(unit: PrintUnit, classed: (html: string) => string): string {
-  const label = (text: string) => `<p class="print-part-label">${escapePrintHtml(text)}</p>`;
+  const label = (text: string) =>
+    `<p class="print-part-label"${languageOfLabel(text)}>${escapePrintHtml(text)}</p>`;
   const title = (text: string) => `<h1 class="print-part-title">${escapePrintHtml(text)}</h1>`;
   if (!unit.partStructured) return label('Part') + title(unit.title);
   const description = unit.partDescriptionHtml

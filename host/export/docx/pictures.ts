@@ -12,8 +12,10 @@ export type ImageResolver = (source: string, sizeShown: (picture: Size) => Size)
 
 /** In CSS pixels, as Word takes them: the text column less a little air, and a cover on a page of its own. */
 const TEXT_WIDTH = 520;
+/** Word cuts off what is taller than the page. */
+const TEXT_HEIGHT = 850;
 const SMALLEST_LIMIT = 120;
-const COVER: Size = { width: 576, height: 850 };
+const COVER: Size = { width: 576, height: TEXT_HEIGHT };
 
 /** No picture is enlarged, and none vanishes. */
 function scaled(size: Size, limit: Size): Size {
@@ -29,7 +31,7 @@ function scaled(size: Size, limit: Size): Size {
 export function imageDisplaySize(size: Size, widthPercent: number): Size {
   const percent = Math.min(100, Math.max(20, widthPercent));
   const width = Math.max(SMALLEST_LIMIT, Math.round((TEXT_WIDTH * percent) / 100));
-  return scaled(size, { width, height: Number.POSITIVE_INFINITY });
+  return scaled(size, { width, height: TEXT_HEIGHT });
 }
 
 /** The width that a figure has in its text. */

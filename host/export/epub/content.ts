@@ -1,5 +1,6 @@
 import { isCopyrightSectionKind } from '../../../shared/publication/bookMatter';
 import type { PreviewSection } from '../../../shared/publication/previewBook';
+import { languageOfLabel } from '../../../shared/publication/printUnits';
 import { escapeHtml } from '../../../shared/publication/xml';
 
 export const XHTML_TYPE = 'application/xhtml+xml';
@@ -61,7 +62,7 @@ export function sectionBody(section: PreviewSection, embed: (html: string) => st
   const title = section.showHeading || section.layout === 'part' ? heading(section.title) : '';
   if (section.layout !== 'part') return title + embed(section.content || '<p></p>');
   if (!section.partStructured) return title;
-  const label = `<p class="part-label">${escapeHtml(section.title)}</p>`;
+  const label = `<p class="part-label"${languageOfLabel(section.title)}>${escapeHtml(section.title)}</p>`;
   const description = embed(section.partDescriptionHtml);
   return [
     '<div class="part-opener">',

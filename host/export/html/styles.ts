@@ -6,35 +6,42 @@ const CLASSIC_CORNERS =
   'background: radial-gradient(circle at 0 0, rgba(167, 139, 250, 0.12), transparent 42%), ' +
   'radial-gradient(circle at 100% 100%, rgba(167, 139, 250, 0.1), transparent 42%), #fff';
 
+/** The marker of a list stands for the space and the indent that part other paragraphs. */
+const LIST_PARAGRAPHS: StyleRule = ['li > p[class]', 'margin: 0.25em 0; text-indent: 0'];
+
 const printRules = (
   fontFamily: string,
   { fontSize, lineHeight }: PreviewPreset,
   coverHeightInches: number,
 ): StyleRule[] => [
-  ['@page', 'margin: 0.55in 0.5in'],
+  // Half an inch on each side. Nothing is printed on the margin of a page, so the text keeps room for wider images.
+  ['@page', 'margin: 0.55in 0.2in'],
   [
     'body',
-    `font-family: ${fontFamily}; font-size: ${fontSize}; line-height: ${lineHeight}; color: #111; margin: 0; padding: 0`,
+    `font-family: ${fontFamily}; font-size: ${fontSize}; line-height: ${lineHeight}; color: #111; margin: 0; padding: 0 0.3in`,
   ],
   ['.print-break-before', 'break-before: page; page-break-before: always'],
   [
     '.print-cover-page',
     'height: 85vh; display: flex; align-items: center; justify-content: center; break-inside: avoid',
   ],
-  ['.print-cover-page img', 'width: 100%; height: 100%; object-fit: contain'],
+  ['.print-cover-page img', 'width: 100%; height: 100%; max-height: none; object-fit: contain'],
   // The page less its margins, which the browser counts in no unit of its own.
   ['@media print { .print-cover-page', `height: ${coverHeightInches}in }`],
   ['.publication-page-break', 'break-after: page; page-break-after: always; height: 0'],
   ['.publication-page-break + *', 'break-before: page; page-break-before: always'],
   ['.print-break-before--recto', 'break-before: right; page-break-before: right'],
   ['.print-unit--title:first-child, .print-unit:first-child', 'break-before: auto; page-break-before: auto'],
+  ['h1, h2, h3, h4, h5, h6', 'break-after: avoid'],
   ['p', 'margin: 0 0 0.85rem; text-align: justify'],
   ['p.preview-paragraph-indented', 'margin: 0; text-indent: 1.6em'],
   ['p.preview-paragraph-indented.preview-paragraph-no-indent', 'text-indent: 0'],
   ['p.preview-paragraph-spaced', 'margin: 0 0 0.85em; text-indent: 0'],
-  ['figure', 'margin: 1rem 0'],
+  LIST_PARAGRAPHS,
+  ['figure', 'margin: 1rem 0; break-inside: avoid'],
   ['figcaption', 'font-size: 0.85rem; color: #555; margin-top: 0.35rem'],
-  ['img', 'max-width: 100%; height: auto'],
+  // One that is taller than its page would be cut in two; its caption needs room as well.
+  ['img', `max-width: 100%; max-height: ${(coverHeightInches - 0.6).toFixed(2)}in; height: auto`],
   [
     '.print-title-page',
     'align-items: center; display: flex; flex-direction: column; justify-content: center; min-height: 85vh; text-align: center',
@@ -48,7 +55,12 @@ const printRules = (
   ],
   [
     '.print-copyright-page',
-    'justify-content: flex-end; min-height: 75vh; text-align: left; font-size: 0.92em',
+    'align-items: stretch; justify-content: flex-end; min-height: 75vh; text-align: left; font-size: 0.92em',
+  ],
+  // As wide as the page, so that a line set to one side stands there.
+  [
+    '.print-title-page p, .print-dedication-page p, .print-epigraph-page p, .print-part-opener p',
+    'width: 100%; text-align: center',
   ],
   ['.print-dedication-page', 'font-style: italic'],
   ['.print-epigraph-page', 'font-style: italic; max-width: 28em; margin: 0 auto'],
@@ -82,8 +94,9 @@ const printRules = (
     'background: linear-gradient(160deg, #faf8f5 0%, #f3efe8 48%, #ebe6dc 100%)',
   ],
   [
-    '.preview-images-full-bleed .author-image-block--full',
-    'margin-left: -1.6em; margin-right: -1.6em; max-width: calc(100% + 3.2em); width: calc(100% + 3.2em)',
+    '.preview-images-full-bleed .author-image-block--full:not(.book-full-page-image)',
+    // The figure itself sets its width.
+    'margin-left: -1.6em; margin-right: -1.6em; max-width: none; min-width: calc(100% + 3.2em)',
   ],
   ['.preview-images-full-bleed .author-image-block--full img', 'border-radius: 0; width: 100%'],
 ];
@@ -102,6 +115,7 @@ const screenRules = (fontFamily: string): StyleRule[] => [
   ['p.preview-paragraph-indented', 'margin: 0; text-indent: 1.6em'],
   ['p.preview-paragraph-no-indent', 'text-indent: 0'],
   ['p.preview-paragraph-spaced', 'margin-bottom: 0.85em; text-indent: 0'],
+  LIST_PARAGRAPHS,
   ['figure', 'margin: 1rem 0'],
   ['figcaption', 'font-size: 0.85em; color: #555'],
   ['img', 'max-width: 100%; height: auto'],
