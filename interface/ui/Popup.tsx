@@ -100,7 +100,7 @@ export interface PopupProps {
   place?: Place;
   /** Leave the focus where it is: for suggestions that one sees while typing. */
   keepFocus?: boolean;
-  /** Becomes no smaller while it is open: a field in it stays in its place while the list below is searched. */
+  /** Above its anchor it becomes no smaller: a field at its top would move while the list below is searched. */
   keepHeight?: boolean;
   className?: string;
   style?: CSSProperties;
@@ -138,11 +138,12 @@ export function Popup({
     const element = popup.current;
     if (!element) return;
     const update = () => {
-      if (keepHeight) element.style.minHeight = inPixels(element.offsetHeight);
       const { left, top, bottom } =
         place && anchor instanceof Element
           ? place(anchor, element)
           : placeBeside(anchor, element, side, align);
+      if (keepHeight && top && top < edges(anchor).top)
+        element.style.minHeight = inPixels(element.offsetHeight);
       Object.assign(element.style, { left: inPixels(left), top: inPixels(top), bottom: inPixels(bottom) });
     };
     update();
