@@ -36,11 +36,16 @@ export function RecoveryPage({
   const { showToast } = useToast();
   const { recovery } = window.lorewick;
   const [status, setStatus] = useState<RecoveryStatus | null>(null);
+  // Every backup is read and checked first, which takes a while in a large library.
+  const [isLooking, setLooking] = useState(true);
   const [working, setWorking] = useState<Action | null>(null);
   const [isEmptyArmed, armEmpty] = useState(false);
 
   useEffect(() => {
-    recovery.getStatus().then(setStatus, console.error);
+    recovery
+      .getStatus()
+      .then(setStatus, console.error)
+      .finally(() => setLooking(false));
   }, [recovery]);
 
   /** One action at a time. A request that fails outright is told like one that the host refuses. */
@@ -143,7 +148,7 @@ export function RecoveryPage({
           <Button
             tone="accent"
             size="large"
-            busy={working === 'restore'}
+            busy={isLooking || working === 'restore'}
             disabled={working !== null || !status?.latestBackupPath}
             onClick={() => void restoreBackup()}
           >

@@ -28,7 +28,12 @@ export function BackupsSection({ backups }: { backups: Backups }) {
           <Button disabled={isWorking} onClick={() => void addAndRestore()}>
             {t('settings.importBackup')}
           </Button>
-          <Button tone="accent" disabled={isWorking} onClick={() => void backups.create()}>
+          <Button
+            tone="accent"
+            busy={backups.report.isCreating}
+            disabled={isWorking}
+            onClick={() => void backups.create()}
+          >
             {t('settings.createBackup')}
           </Button>
         </>
@@ -57,6 +62,7 @@ export function BackupsSection({ backups }: { backups: Backups }) {
               <Button
                 size="small"
                 tone="plain"
+                busy={backup.path === backups.restoringPath}
                 disabled={isWorking}
                 onClick={() => ask({ kind: 'restore', backup })}
               >

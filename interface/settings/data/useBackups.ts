@@ -7,6 +7,7 @@ import { nativeBackupMessage } from './backupTexts';
 /** What the latest operation is doing or has said. */
 interface Report {
   status: 'idle' | 'working' | 'saved' | 'error';
+  isCreating?: boolean;
   message?: string;
 }
 
@@ -37,7 +38,7 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
   );
 
   async function create() {
-    setReport({ status: 'working' });
+    setReport({ status: 'working', isCreating: true });
     try {
       const answer = await workspace.createBackup();
       setBackups(answer.backups);
