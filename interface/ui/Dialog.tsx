@@ -6,7 +6,7 @@ import { Button, IconButton } from './Button';
 import { classes } from './classes';
 import styles from './Dialog.module.css';
 import { useEscape } from './escape';
-import { keepTabInside, useReturnFocus } from './focus';
+import { keepTabInside, useKeptFocus, useReturnFocus } from './focus';
 import { PopupLayer } from './Popup';
 import { useOwnPresses } from './presses';
 
@@ -54,6 +54,7 @@ export function Dialog({
   const dialog = useRef<HTMLDivElement>(null);
   useEscape(() => closesOnEscape && !busy && onClose?.());
   useReturnFocus(dialog);
+  useKeptFocus(dialog);
   const presses = {
     ...useOwnPresses(),
     onMouseDown: (event: MouseEvent) =>

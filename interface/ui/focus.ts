@@ -23,6 +23,30 @@ export function useReturnFocus(layer: RefObject<HTMLElement | null>): void {
   }, [before, layer]);
 }
 
+/**
+ * A control that is switched off while it has the focus, such as "Save" during a save, gets it back when it works
+ * again. Meanwhile the layer has it: with nobody having it, Tab would go on behind the layer.
+ */
+export function useKeptFocus(layer: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const element = layer.current;
+    if (!element) return;
+    let waiting: HTMLElement | null = null;
+    const observer = new MutationObserver(() => {
+      const focused = document.activeElement;
+      if (focused instanceof HTMLElement && element.contains(focused) && focused.matches(':disabled')) {
+        waiting = focused;
+        element.focus({ preventScroll: true });
+      } else if (waiting && !waiting.matches(':disabled')) {
+        if (focused === element) waiting.focus({ preventScroll: true });
+        waiting = null;
+      }
+    });
+    observer.observe(element, { subtree: true, attributeFilter: ['disabled'] });
+    return () => observer.disconnect();
+  }, [layer]);
+}
+
 const FOCUSABLE =
   'a[href], button:not(:disabled), input:not(:disabled), select:not(:disabled), textarea:not(:disabled), [contenteditable="true"], [tabindex]:not([tabindex="-1"])';
 
