@@ -109,7 +109,7 @@ function Head({ screen, state, lists, location, onOpenGraph }: SelectedLocationP
         </nav>
         <p className={styles.description}>{description || t('storyBible.shared.notSet')}</p>
         <div className={styles.actions}>
-          <StoryBibleGraphJump entityType="location" entityId={id} onOpenGraph={onOpenGraph} />
+          <StoryBibleGraphJump entityType="location" entityId={id} iconSize={16} onOpenGraph={onOpenGraph} />
           <IconButton
             size="large"
             icon={Pin}
