@@ -13,11 +13,12 @@ test('words written in a chapter count once, and lead to the first milestones', 
       place,
     );
   const press = (name: string) => page.locator(`button::-p-text(${name})`).click();
+  const isSaved = () => page.waitForFunction(() => !window.__lorewickHasPendingSave?.());
   const write = async (text: string) => {
     await page.focus('.editor-prose');
     await pressWithCtrl(page, 'End');
     await page.keyboard.type(text);
-    await page.waitForFunction(() => !window.__lorewickHasPendingSave?.());
+    await isSaved();
   };
 
   await application.startWorkspace('Journey');
@@ -36,6 +37,11 @@ test('words written in a chapter count once, and lead to the first milestones', 
   await openDocument(page, 'Ebb');
   await write('The tide went out, and the lamp stayed lit.');
   await shows('Milestone unlocked: ', 'body');
+  await pressWithCtrl(page, 'a');
+  await page.keyboard.press('Backspace');
+  await isSaved();
+  await pressWithCtrl(page, 'z');
+  await isSaved();
   await write(' Nobody came to see it.');
 
   await press('Show navigation');
@@ -64,4 +70,7 @@ test('words written in a chapter count once, and lead to the first milestones', 
   );
   expect(reached).toContain('session-first');
   expect(new Set(reached).size).toBe(reached.length);
+
+  await application.startWorkspace('Dunes');
+  await shows('No words written yet today');
 });
