@@ -33,7 +33,7 @@ interface StoryKind<Stored> {
 }
 
 /** Stored values such as "love_interest", as they are read. */
-const inWords = (value: string) => value.replaceAll('_', ' ');
+export const inWords = (value: string) => value.replaceAll('_', ' ');
 
 export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Type]> } = {
   character: {

@@ -7,6 +7,7 @@ import { useToast } from '../../shell/toasts';
 import { Button, List, Row, Select, TextField, Waiting } from '../../ui';
 import { byName } from '../fields/sorting';
 import { StoryBibleLinkRowActions, StoryBibleTargetPicker } from '../links';
+import { inWords } from '../links/storyKinds';
 import { LinksFailed, useEntityLinks } from './entityLinks';
 import styles from './relations.module.css';
 
@@ -65,7 +66,7 @@ export const EntityLocationCast = ({
   <Relations
     {...view}
     kind={CAST}
-    others={characters.map(({ id, name, role }) => ({ id, name, hint: role }))}
+    others={characters.map(({ id, name, role }) => ({ id, name, hint: inWords(role) }))}
   />
 );
 
@@ -79,7 +80,7 @@ export const EntityLocationTravel = ({
     kind={TRAVEL}
     others={locations
       .filter(({ id }) => id !== view.locationId)
-      .map(({ id, name, locationType }) => ({ id, name, hint: locationType }))}
+      .map(({ id, name, locationType }) => ({ id, name, hint: inWords(locationType) }))}
   />
 );
 
@@ -121,6 +122,7 @@ function Relations({
 }: RelationsProps & { kind: Kind; others: readonly Other[] }) {
   const t = useTranslation();
   const [isAdding, setAdding] = useState(false);
+  const addButton = useRef<HTMLButtonElement>(null);
   const loaded = useEntityLinks({ projectId, entityType: 'location', entityId: locationId, changes });
   const text = (name: keyof Kind['texts']) => t(`storyBible.entity.${kind.texts[name]}`);
   const changed = async () => {
@@ -136,6 +138,7 @@ function Relations({
         <h3>{text('title')}</h3>
         {loaded.value && (
           <Button
+            ref={addButton}
             size="small"
             tone="plain"
             icon={Plus}
@@ -155,7 +158,10 @@ function Relations({
           hidden={!isAdding}
           links={loaded.value}
           offered={others.filter(({ id }) => !taken.has(id))}
-          onClose={() => setAdding(false)}
+          onClose={() => {
+            setAdding(false);
+            addButton.current?.focus();
+          }}
           onAdded={changed}
         />
       )}

@@ -177,7 +177,7 @@ function StoryLinks({
       />
       {entityLinksEnabled && (
         <LinksPanel
-          key={changes.byTravel}
+          occasion={`${changes.byTravel}`}
           workspaceProjectId={projectId}
           entityType="location"
           entityId={id}

@@ -1,4 +1,3 @@
-import { useEffect, useRef } from 'react';
 import type { LinkEntityType, LinkRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Button, StatusCallout } from '../../ui';
@@ -19,17 +18,11 @@ export function useEntityLinks({
   entityId,
   changes,
 }: LinkedEntity): Loaded<LinkRecord[]> {
-  const loaded = useLoaded(JSON.stringify([projectId, entityType, entityId]), () =>
-    window.lorewick.links.list({ projectId, entityType, entityId }),
+  return useLoaded(
+    JSON.stringify([projectId, entityType, entityId]),
+    () => window.lorewick.links.list({ projectId, entityType, entityId }),
+    `${changes}`,
   );
-  const seen = useRef(changes);
-  const { reload } = loaded;
-  useEffect(() => {
-    if (seen.current === changes) return;
-    seen.current = changes;
-    void reload();
-  }, [changes, reload]);
-  return loaded;
 }
 
 export function LinksFailed({ loaded }: { loaded: Loaded<unknown> }) {
