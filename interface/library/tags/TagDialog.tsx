@@ -74,6 +74,10 @@ export function TagDialog({
     };
   }, []);
   const hasName = kind === 'create' || kind === 'rename';
+  const isAboutName = error === 'name' || error === 'duplicate';
+  useEffect(() => {
+    if (isAboutName) nameField.current?.focus();
+  }, [isAboutName]);
 
   const send = (): Promise<TagApiResult<unknown>> => {
     const { tags: api } = window.lorewick;
@@ -88,7 +92,7 @@ export function TagDialog({
     if (isSending.current) return;
     if (hasName && !isName(name)) {
       setError('name');
-      nameField.current?.focus();
+      nameField.current?.focus(); // also when it says so already
       return;
     }
     isSending.current = true;
@@ -104,7 +108,6 @@ export function TagDialog({
 
   const taken = tags.find(({ normalizedName }) => normalizedName === foldTagName(name));
   const message = error && t(ERROR_KEYS[error], { name: taken?.name ?? name.trim() });
-  const isAboutName = error === 'name' || error === 'duplicate';
   const title = {
     create: 'tags.new',
     rename: 'tags.rename',

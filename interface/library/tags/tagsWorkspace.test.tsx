@@ -79,6 +79,7 @@ test('a name is checked before it is sent, and one that is taken is shown as it 
   expect(await create('x'.repeat(81))).toBe(limits);
   expect(api.create).not.toHaveBeenCalled();
   expect(await create(' SEA ')).toBe('A tag named “Sea” already exists in this workspace.');
+  expect(document.activeElement).toBe(field('Tag name'));
   await create('Ferry');
   expect(document.querySelector('[role="dialog"]')).toBeNull();
   expect(button('Ferry')).toBeDefined();
