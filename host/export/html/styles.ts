@@ -9,16 +9,24 @@ const CLASSIC_CORNERS =
 /** The marker of a list stands for the space and the indent that part other paragraphs. */
 const LIST_PARAGRAPHS: StyleRule = ['li > p[class]', 'margin: 0.25em 0; text-indent: 0'];
 
+const PAGE_MARGIN = '0.55in 0.5in';
+/** Drawn on every page anew. */
+const PAGE_GROUND = 'content: ""; position: fixed; inset: 0; z-index: -1; ';
+
 const printRules = (
   fontFamily: string,
   { fontSize, lineHeight }: PreviewPreset,
   coverHeightInches: number,
 ): StyleRule[] => [
-  // Half an inch on each side. Nothing is printed on the margin of a page, so the text keeps room for wider images.
-  ['@page', 'margin: 0.55in 0.2in'],
+  ['@page', `margin: ${PAGE_MARGIN}`],
   [
     'body',
-    `font-family: ${fontFamily}; font-size: ${fontSize}; line-height: ${lineHeight}; color: #111; margin: 0; padding: 0 0.3in`,
+    `font-family: ${fontFamily}; font-size: ${fontSize}; line-height: ${lineHeight}; color: #111; margin: 0; padding: 0`,
+  ],
+  // Browsers leave the margin of a page white, and cut off images there. Newer ones can keep it within the page.
+  [
+    '@supports (box-decoration-break: clone) { @page',
+    `margin: 0 } .print-unit { padding: ${PAGE_MARGIN}; box-decoration-break: clone }`,
   ],
   ['.print-break-before', 'break-before: page; page-break-before: always'],
   [
@@ -88,10 +96,10 @@ const printRules = (
     'p.preview-dropcap::first-letter',
     'float: left; font-size: 3.15em; font-weight: 400; line-height: 0.82; margin-right: 0.08em; margin-top: 0.04em',
   ],
-  ['.preview-background-classic', CLASSIC_CORNERS],
+  ['.preview-background-classic::before', PAGE_GROUND + CLASSIC_CORNERS],
   [
-    '.preview-background-full-bleed',
-    'background: linear-gradient(160deg, #faf8f5 0%, #f3efe8 48%, #ebe6dc 100%)',
+    '.preview-background-full-bleed::before',
+    `${PAGE_GROUND}background: linear-gradient(160deg, #faf8f5 0%, #f3efe8 48%, #ebe6dc 100%)`,
   ],
   [
     '.preview-images-full-bleed .author-image-block--full:not(.book-full-page-image)',
