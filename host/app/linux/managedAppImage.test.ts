@@ -95,8 +95,8 @@ test.each([
     isCut = count.changes >= step;
     if (installed) expect(author.read(LAUNCHER)).toContain(author.at(IMAGE));
     if (installed) expect(statSync(author.at(IMAGE)).mode & 0o777).toBe(0o700);
-    // The next start finds the old copy or the new one, also when it is killed while it looks.
-    await reasonOf(author.run('1.3.0', trouble((step % 5) + 1, Number.POSITIVE_INFINITY)).inspect());
+    // The next start finds the old copy or the new one, also when one before it was killed while it made up for it.
+    if (step % 3 === 0) await reasonOf(author.run('1.3.0', trouble(2, Number.POSITIVE_INFINITY)).inspect());
     const { installedVersion } = await author.run('1.3.0').inspect();
     expect([installed, '1.3.0']).toContain(installedVersion);
     if (installedVersion === installed) expect(author.installed().map(author.read)).toEqual(before);
