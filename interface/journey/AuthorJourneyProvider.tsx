@@ -21,6 +21,7 @@ import {
   projectIdsOf,
 } from './storyBibleCounts';
 import { showAchievement, showJourneyToasts, type Teller } from './toasts';
+import { useToday } from './today';
 
 interface Properties {
   /** The workspace's database file. Another workspace gets a provider of its own. */
@@ -37,6 +38,7 @@ export function AuthorJourneyProvider({ workspaceKey, documents, projects, child
   const [journey] = useState(() => new LiveJourney(workspaceKey));
   const profile = useStore(journey.store, (state) => state.profile);
   const storyBible = useStore(journey.store, (state) => state.storyBible);
+  const today = useToday();
   const teller = useRef<Teller>({ t, dateLocale, showToast });
 
   useLayoutEffect(() => {
@@ -92,7 +94,7 @@ export function AuthorJourneyProvider({ workspaceKey, documents, projects, child
       notifyDocumentWordsSaved: (documentId, wordCount) => journey.creditSave(documentId, wordCount),
       claimFortune: () => claimFortune(journey, teller.current),
     };
-  }, [journey, workspaceKey, documents, projects, storyBible, profile]);
+  }, [journey, workspaceKey, documents, projects, storyBible, profile, today]);
 
   return (
     <WorkspaceKeyContext value={workspaceKey}>

@@ -15,10 +15,14 @@ const { databasePath: workspaceKey, projects } = snapshot;
 const locations: string[] = [];
 
 function Figures() {
-  const { milestones, rank } = useAuthorJourney();
+  const { milestones, rank, fortuneClaimable } = useAuthorJourney();
   const unlocked = milestones.filter((milestone) => milestone.unlocked).length;
   const books = useThemeUnlockSnapshotValue()?.manuscriptCount ?? 'unknown';
-  return <output>{`${unlocked} unlocked, level ${rank.level}, ${books} books`}</output>;
+  return (
+    <output data-fortune={fortuneClaimable}>
+      {`${unlocked} unlocked, level ${rank.level}, ${books} books`}
+    </output>
+  );
 }
 
 const page = (documents: DocumentRecord[]) => (
@@ -33,6 +37,7 @@ const toasts = () => document.body.textContent?.replace(shown() ?? '', '') ?? ''
 const settle = () => act(() => new Promise((resolve) => setTimeout(resolve, 20)));
 
 beforeEach(() => {
+  vi.useRealTimers();
   localStorage.clear();
   locations.length = 0;
   const list = async () => locations.map((id) => ({ id })) as never;
@@ -65,4 +70,14 @@ test('a full storage leaves the page as it is', async () => {
   await settle();
   full.mockRestore();
   expect(shown()).toMatch(/^0 unlocked, level 1, 0 books$/);
+});
+
+test('the fortune of a day ends at midnight', async () => {
+  vi.useFakeTimers({ now: new Date('2026-03-05T23:59:00') });
+  createWritingSession(workspaceKey).recordWordsAdded(10);
+  await drawPage(page(snapshot.documents));
+  const fortune = () => document.querySelector('output')?.dataset.fortune;
+  expect(fortune()).toBe('true');
+  await act(() => vi.advanceTimersByTimeAsync(90_000));
+  expect(fortune()).toBe('false');
 });

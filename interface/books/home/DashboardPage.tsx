@@ -2,6 +2,7 @@ import { ArrowRight, BookOpen, FileText, Flame, LibraryBig, PenLine, Plus } from
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useLocale } from '../../i18n';
+import { useToday } from '../../journey/today';
 import type { DashboardPageProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
 import { Button, classes, EmptyState, PageHead } from '../../ui';
@@ -25,6 +26,8 @@ import { readWritingDestination } from './writingDestination';
 export function DashboardPage(properties: DashboardPageProperties) {
   const { projectId, workspaceKey, documents, terms, writingStatsEnabled, onSectionChange } = properties;
   const { t } = useLocale();
+  // The words, the streak and the saying are those of a day: at midnight the page is drawn anew.
+  useToday();
   const { hiddenWidgets } = useHomePreferences(projectId);
   const shows = (widget: HomeWidgetKey) => !hiddenWidgets.includes(widget);
   const { createWritingSession, RankCard, openStatsJourneyTab } = journeyWidgets;

@@ -20,6 +20,7 @@ import type { WritingStatsPageProperties } from '../../shell/pages/pagePropertie
 import { Chip, ProgressBar, SegmentedControl, Select } from '../../ui';
 import { useAuthorJourney } from '../context';
 import { LivingBookshelfPanel } from '../screens';
+import { useToday } from '../today';
 import { ActivityCalendar } from './ActivityCalendar';
 import { computeWritingAnalytics } from './analytics';
 import { getGoalPercent } from './books';
@@ -29,7 +30,6 @@ import type { InsightKey, WritingInsight } from './insights';
 import styles from './Stats.module.css';
 import { CollapsibleStatsSection, OpenStatsSection, StatsGroup } from './StatsSection';
 import { createStatRows } from './statRows';
-import { useToday } from './today';
 import { WordsOverTimeChart } from './WordsOverTimeChart';
 
 /** What the chart of words shows. */

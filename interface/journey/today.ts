@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { getLocalDateKey } from '../dates';
+import { getLocalDateKey } from './dates';
 
 /** Today's date, also after midnight, a flight or a night's sleep of the machine. */
 export function useToday(): string {
