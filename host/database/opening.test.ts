@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { mkdtemp, readdir, readFile, rm, stat, truncate, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, stat, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
@@ -55,6 +55,24 @@ test('opening a library that is up to date does not write it again', async () =>
   const { ino } = await stat(file);
   await openAndClose();
   expect((await stat(file)).ino).toBe(ino);
+});
+
+test('a library that was moved finds its pictures where they lie now', async () => {
+  await openAndClose();
+  const former = '/gone/Library';
+  await mkdir(join(folder, 'media'));
+  await writeFile(join(folder, 'media/map.png'), 'map');
+  const content = (root: string) => `<p>a</p><img src="${root}/media/map.png"><img src="/gone/else.png">`;
+  sqlite(`
+    INSERT INTO projects VALUES ('p', 'Sea', '', '2024', '2024', 'novel');
+    INSERT INTO media_assets (id, project_id, title, file_path, mime_type, created_at, updated_at)
+      VALUES ('m', 'p', 'Map', '${former}/media/map.png', 'image/png', '2024', '2024');
+    INSERT INTO documents (id, project_id, type, title, content, cover_image_path, created_at, updated_at)
+      VALUES ('d', 'p', 'note', 'One', '${content(former)}', '/gone/Other/covers/lost.png', '2024', '2024');`);
+  await openAndClose();
+  expect(sqlite('SELECT file_path FROM media_assets; SELECT content, cover_image_path FROM documents;')).toBe(
+    `${folder}/media/map.png\n${content(folder)}|/gone/Other/covers/lost.png`,
+  );
 });
 
 describe('a database that cannot be read is refused and stays as it is:', () => {

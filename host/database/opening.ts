@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { removeLeftOvers } from '../safety/leftOvers';
+import { followMovedWorkspace } from '../safety/rebase';
 import { recoverInterruptedRestore } from '../safety/restore';
 import { validateTagIntegrity } from '../storybible/tags/integrity';
 import { upgradeLegacyTags } from '../storybible/tags/legacy/upgrade';
@@ -43,6 +44,7 @@ export async function initialize(
   else introduceWhatIsNew(ws);
   ensureOnboardingBackfill(ws);
   upgradeLegacyTags(ws.database, ws.workspacePath);
+  followMovedWorkspace(ws.database, ws.workspacePath);
   await ws.persistChanges();
 }
 

@@ -174,14 +174,16 @@ export async function assertAssets(
 export const missingAssets = (db: Database, directory: string, sourceRoot: string): string[] =>
   ownedAssets(db, sourceRoot).filter((name) => !isOccupied(join(directory, name)));
 
-/** The workspace that an old backup without a manifest came from, as its absolute paths tell. */
+/** The workspace in whose data folders a file lies, as its absolute path tells; null when it lies in none. */
+export function workspaceOf(path: string): string | null {
+  const segments = path.split(sep);
+  const at = segments.findLastIndex((segment) => (NATIVE_FOLDERS as readonly string[]).includes(segment));
+  return isAbsolute(path) && at > 0 ? segments.slice(0, at).join(sep) || sep : null;
+}
+
+/** The workspace that an old backup without a manifest came from. */
 export function inferNativeRoot(db: Database, fallback: string): string {
-  const roots = new Set<string>();
-  for (const reference of assetReferences(db).filter((path) => isAbsolute(path))) {
-    const segments = reference.split(sep);
-    const at = segments.findLastIndex((segment) => (NATIVE_FOLDERS as readonly string[]).includes(segment));
-    if (at > 0) roots.add(segments.slice(0, at).join(sep) || sep);
-  }
+  const roots = new Set(assetReferences(db).flatMap((path) => workspaceOf(path) ?? []));
   if (roots.size > 1) {
     throw new Error('This older backup has ambiguous file ownership and needs recovery assistance.');
   }

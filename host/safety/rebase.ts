@@ -1,9 +1,10 @@
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { parseFragment, serialize } from 'parse5';
 import { toAuthorMediaUrl } from '../../shared/text/authorImage';
 import type { Database } from '../database/engine';
-import { attributesOf, filePathOf, IS_LIBRARY_IMPORT } from './bundleDatabase';
+import { attributesOf, filePathOf, IS_LIBRARY_IMPORT, workspaceOf } from './bundleDatabase';
 import { NATIVE_FOLDERS, ownedRelative } from './bundleRules';
 
 type Rewrite = (text: string) => string;
@@ -43,6 +44,23 @@ export function rebaseNativeDatabase(db: Database, oldRoot: string, newRoot: str
       db.run(`UPDATE ${table} SET ${column} = :text WHERE rowid = :row`, { ':text': rewritten, ':row': row });
     }
   }
+}
+
+/**
+ * Pictures are stored with the full path of their file. Once the author has moved the workspace, or opens a copy of it on
+ * another computer, those paths lead nowhere, while the files lie in the folder as before.
+ */
+export function followMovedWorkspace(db: Database, workspacePath: string): void {
+  const named = db.rows(
+    'SELECT file_path AS path FROM media_assets UNION SELECT cover_image_path FROM documents',
+  );
+  const formerRoots = named.flatMap(({ path }) => {
+    const file = filePathOf(String(path ?? ''));
+    const root = ownedRelative(file, workspacePath) === null ? workspaceOf(file) : null;
+    const name = root && ownedRelative(file, root);
+    return name && !existsSync(file) && existsSync(join(workspacePath, name)) ? root : [];
+  });
+  for (const root of new Set(formerRoots)) rebaseNativeDatabase(db, root, workspacePath);
 }
 
 const PATH_ATTRIBUTES = ['src', 'data-file-path', 'href'];
