@@ -7,7 +7,7 @@ import { useTranslation } from '../../i18n';
 import { deleteWithEditorGuard } from '../../shell/navigation/deletion';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
 import { getNoteParent } from '../../shell/session/documentList';
-import { Button, IconButton, List, Row, SegmentedControl } from '../../ui';
+import { Button, IconButton, List, Row, SegmentedControl, tooltip } from '../../ui';
 import styles from './ChapterNotesPanel.module.css';
 import { NewNoteForm } from './NewNoteForm';
 import { NoteEditor } from './NoteEditor';
@@ -188,6 +188,7 @@ function NotesBeside({
                     size="small"
                     tone="danger"
                     disabled={isBusy || (note === active && isActiveUnsaved)}
+                    {...(note === active && isActiveUnsaved && tooltip(t('ai.chapterNotes.unsaved')))}
                     onClick={() => void remove(note.id)}
                   >
                     {t('ai.chapterNotes.confirmDelete')}

@@ -141,6 +141,7 @@ export function TagDialog({
             ref={nameField}
             label={t('tags.name')}
             value={name}
+            onFocus={({ target }) => target.select()}
             onChange={(text) => {
               setName(text);
               setError(null);
