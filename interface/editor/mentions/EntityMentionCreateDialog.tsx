@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type { DocumentRecord, LocationRecord } from '../../../shared/records';
 import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionItems';
 import { useTranslation } from '../../i18n';
+import { getLocationParentCandidates } from '../../storybible/locations/tree';
 import { Button, Dialog, Select } from '../../ui';
 import styles from './EntityMentionCreateDialog.module.css';
 import type { CreationScope } from './mentionSession';
@@ -36,9 +37,7 @@ function CreateDialog({
   const [parentId, setParentId] = useState('');
   const isLocation = item.entityType === 'location';
   const manuscriptId = bookId || null;
-  const parents = locations
-    .filter((location) => location.manuscriptId === manuscriptId)
-    .sort((one, other) => one.name.localeCompare(other.name));
+  const parents = getLocationParentCandidates(null, manuscriptId, locations);
   return (
     <Dialog
       title={t(`editor.entityPicker.mentionMenu.${isLocation ? 'createLocation' : 'createCharacter'}`, {

@@ -2,6 +2,7 @@
 import type {
   DocumentRecord,
   GraphNode,
+  ItemRecord,
   ReferenceMentionTarget,
   TaggedEntity,
   WorkspaceSnapshot,
@@ -72,6 +73,12 @@ async function findBookOfRecord(
   }
 }
 
+/** Items that belong to no book have no page. */
+function resolveItemNavigation(items: readonly ItemRecord[], projectId: string, id: string) {
+  const item = items.find((candidate) => candidate.id === id && candidate.projectId === projectId);
+  return item?.manuscriptId ? { itemId: item.id, manuscriptId: item.manuscriptId } : null;
+}
+
 /** Only an item of the project that is shown, and of a book in it, can be opened. */
 async function navigateToItem({ store, bridge }: SessionContext, id: string, target?: string): Promise<void> {
   const state = store.getState();
@@ -84,13 +91,12 @@ async function navigateToItem({ store, bridge }: SessionContext, id: string, tar
   const isCurrent = () =>
     navigationOrigin(store.getState()) === origin && store.getState().project?.id === projectId;
   try {
-    const items = await bridge.items.listProject(projectId);
-    const item = items.find((candidate) => candidate.id === id && candidate.projectId === projectId);
-    if (!isCurrent() || !item?.manuscriptId) return;
+    const place = resolveItemNavigation(await bridge.items.listProject(projectId), projectId, id);
+    if (!isCurrent() || !place) return;
     pushNavFrame(store);
     store.setState({
-      activeBookId: item.manuscriptId,
-      entityFocus: { type: 'item', id: item.id },
+      activeBookId: place.manuscriptId,
+      entityFocus: { type: 'item', id: place.itemId },
       activeSection: 'items',
       navigationNotice: null,
     });
