@@ -26,6 +26,9 @@ const ATTRIBUTES = new Set(
   ).split(' '),
 );
 
+/** Older versions of the editor kept these: the colour of a marked text, and how a list pasted from Word is numbered. */
+const OLD_ATTRIBUTES: Readonly<Record<string, string>> = { mark: 'data-color', ol: 'type' };
+
 /** The editor writes these beside the attributes that count. */
 const ALIASES: Readonly<Record<string, string>> = {
   entitytype: 'data-entity-type',
@@ -104,8 +107,7 @@ function requireHarmless(element: Element): void {
   if (mention && !isTarget) fail();
   element.attrs = element.attrs.filter(({ name, value }) => !isRepeated(element, mention, name, value));
   for (const { name, value } of element.attrs) {
-    // Older versions of the editor wrote the colour of a marked text so.
-    const isKnown = ATTRIBUTES.has(name) || (name === 'data-color' && element.tagName === 'mark');
+    const isKnown = ATTRIBUTES.has(name) || OLD_ATTRIBUTES[element.tagName] === name;
     if (!isKnown || (name === 'style' && !isPlainStyle(value)) || (name === 'href' && !isPlainLink(value)))
       fail();
   }

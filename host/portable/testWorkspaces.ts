@@ -33,7 +33,7 @@ const library = (picture: string) => `
     ('chapter', 'p', 'part', 'chapter', 'CON', '<p>She <strong>met</strong> ${mention('character', 'ann', 'Ann')}, <span data-comment-id="remark">late</span>.</p><p></p><p>See <a href="https://x.org/a%20(b)">that</a> and <a href="notes.md">this</a>.</p><pre>
 
   two blanks, &lt;script&gt; and [a](b)</pre><figure data-author-image="" data-media-id="map" data-file-path="${picture}" data-align="center" class="author-image-block author-image-block--center"><img src="${picture}" alt="A map"><figcaption></figcaption></figure><p data-scene-break="true">* * *</p>', 0, NULL, NULL, NULL, NULL, '', 'a, b', ${T}, ${T}),
-    ('scene', 'p', 'chapter', 'scene', 'Scene', '<p>1. Not a list</p>', 0, NULL, NULL, NULL, NULL, NULL, '', ${T}, ${T}),
+    ('scene', 'p', 'chapter', 'scene', 'Scene', '<p>1. Not a list</p><ol type="a"><li><p><mark data-color="#ff0">One</mark></p></li></ol>', 0, NULL, NULL, NULL, NULL, NULL, '', ${T}, ${T}),
     ('epigraph', 'p', 'book', 'section', 'Epigraph', '', 3, NULL, NULL, NULL, 'epigraph', NULL, '', ${T}, ${T}),
     ('idea', 'p', 'chapter', 'note', '[map](maps/north.png)', '<p>x</p>', 0, NULL, NULL, NULL, NULL, NULL, '', ${T}, ${T}),
     ('idea2', 'p', NULL, 'note', '[MAP](maps/north.png)', '', 0, NULL, NULL, NULL, NULL, NULL, '', ${T}, ${T}),
