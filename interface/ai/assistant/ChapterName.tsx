@@ -38,7 +38,9 @@ export function ChapterName({ assistant, state, place, provider }: SectionProps 
             <dt>{t('ai.assistant.chapterMetadataSuggestedDescription')}</dt>
             <dd>{suggestion.description || '—'}</dd>
           </dl>
-          {!isComplete && <p className={styles.warning}>{t('ai.assistant.chapterMetadataIncomplete')}</p>}
+          {!isComplete && naming === 'idle' && (
+            <p className={styles.warning}>{t('ai.assistant.chapterMetadataIncomplete')}</p>
+          )}
           <div className={styles.buttons}>
             <Button size="small" disabled={!isComplete} onClick={() => acceptName(assistant)}>
               {t('ai.assistant.chapterMetadataUseThese')}
