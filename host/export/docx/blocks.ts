@@ -159,7 +159,7 @@ async function figureDocx(figure: HtmlElement, state: DocxBuildState): Promise<P
   if (hasCaption)
     paragraphs.push(
       new Paragraph({
-        alignment: AlignmentType.CENTER,
+        alignment: side ?? AlignmentType.CENTER,
         spacing: { after: 160 },
         children: await inlineDocx(caption.children, state.resolveImage, { italics: true }),
         pageBreakBefore: state.consumePageBreak(),
