@@ -1,5 +1,6 @@
 import { Award, Check, Sparkles, Star, Trophy } from 'lucide-react';
 import { useLocale } from '../../i18n';
+import { useToast } from '../../shell/toasts';
 import { Button, Card, classes, Fold, ProgressBar } from '../../ui';
 import { COLLECTION_DEFINITIONS } from '../catalogue';
 import { useAuthorJourney } from '../context';
@@ -91,9 +92,17 @@ export function PrestigePanel({
   className?: string;
 }) {
   const { t, dateLocale } = useLocale();
+  const { showToast } = useToast();
   const number = (value: number) => value.toLocaleString(dateLocale);
   const cycleXp = getPrestigeCycleXp(totalXp, prestigeLevel);
   const isReady = canPrestige(totalXp, prestigeLevel);
+  const startCycle = () => {
+    try {
+      prestigeAuthorJourney(workspaceKey);
+    } catch {
+      showToast(t('common.couldNotSave'), 'error');
+    }
+  };
   return (
     <Panel
       icon={Star}
@@ -128,7 +137,7 @@ export function PrestigePanel({
         <p>{t('authorJourney.prestige.description')}</p>
       </Fold>
       {isReady && (
-        <Button tone="accent" onClick={() => prestigeAuthorJourney(workspaceKey)} className={styles.start}>
+        <Button tone="accent" onClick={startCycle} className={styles.start}>
           {t('authorJourney.prestige.action')}
         </Button>
       )}
