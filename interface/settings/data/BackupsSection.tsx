@@ -1,5 +1,5 @@
 import { Trash2 } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { BackupRecord } from '../../../shared/records';
 import { useLocale } from '../../i18n';
@@ -14,6 +14,11 @@ export function BackupsSection({ backups }: { backups: Backups }) {
   const [question, ask] = useState<{ kind: 'restore' | 'delete'; backup: BackupRecord } | null>(null);
   const { status, message } = backups.report;
   const isWorking = status === 'working';
+  const report = useRef<HTMLDivElement>(null);
+  // Below a long list it would come up out of sight.
+  useEffect(() => {
+    if (message) report.current?.scrollIntoView?.({ block: 'nearest' });
+  }, [message]);
 
   async function addAndRestore() {
     const backup = await backups.add();
@@ -82,9 +87,9 @@ export function BackupsSection({ backups }: { backups: Backups }) {
         <p className={styles.empty}>{t('settings.noBackupsYet')}</p>
       )}
       {message && (status === 'saved' || status === 'error') && (
-        <StatusCallout variant={status === 'saved' ? 'success' : 'error'} className={styles.report}>
-          {message}
-        </StatusCallout>
+        <div ref={report} className={styles.report}>
+          <StatusCallout variant={status === 'saved' ? 'success' : 'error'}>{message}</StatusCallout>
+        </div>
       )}
       {question && <Question {...question} backups={backups} onClose={() => ask(null)} />}
     </SettingsSection>

@@ -1,9 +1,12 @@
+import { useRef } from 'react';
 import { useTranslation } from '../../i18n';
 import type { SettingsPageProperties } from '../../shell/pages/pageProperties';
 import { Button } from '../../ui';
+import { useKeptFocus } from '../../ui/focus';
 import { SettingsSection } from '../general/settingsParts';
 import { PortableBackupPanel } from '../portable/PortableBackupPanel';
 import { BackupsSection } from './BackupsSection';
+import styles from './data.module.css';
 import type { Backups } from './useBackups';
 import type { Workspaces } from './useWorkspaces';
 import { WorkspacesSection } from './WorkspacesSection';
@@ -17,8 +20,10 @@ export function DataTab({
   workspaces,
 }: SettingsPageProperties & { backups: Backups; workspaces: Workspaces }) {
   const t = useTranslation();
+  const tab = useRef<HTMLDivElement>(null);
+  useKeptFocus(tab);
   return (
-    <>
+    <div ref={tab} tabIndex={-1} className={styles.tab}>
       <SettingsSection title={t('appInfo.protectWriting')} line={t('appInfo.backupIntro')} />
       <BackupsSection backups={backups} />
       <PortableBackupPanel {...{ onWorkspaceRestored, onOpenLocation }} onImported={workspaces.refresh} />
@@ -32,6 +37,6 @@ export function DataTab({
         }
       />
       <WorkspacesSection workspaces={workspaces} />
-    </>
+    </div>
   );
 }
