@@ -9,12 +9,12 @@ import {
 } from 'lucide-react';
 import { type DragEvent, useMemo, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
-import { htmlToText } from '../../../shared/text/htmlToText';
 import { getDateLocale, useTranslation } from '../../i18n';
 import type { LibraryPageProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
 import { useToast } from '../../shell/toasts';
 import { Button, CardButton, classes, PageHead } from '../../ui';
+import { excerpt } from '../excerpt';
 import {
   type DocumentSection,
   type DocumentSectionId,
@@ -197,6 +197,3 @@ function DocumentCard({
     </CardButton>
   );
 }
-
-/** Two lines need no more of a long text than its beginning. */
-const excerpt = (html: string): string => htmlToText(html.slice(0, 2000).replace(/<[^>]*$/, ''));

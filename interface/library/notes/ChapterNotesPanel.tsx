@@ -131,7 +131,7 @@ function NotesBeside({
           size="small"
           tone="plain"
           icon={Plus}
-          disabled={!chapter || isBusy || isFormOpen}
+          disabled={!chapter || !book || isBusy || isFormOpen}
           onClick={() => setIsFormOpen(true)}
         >
           {t('ai.chapterNotes.new')}

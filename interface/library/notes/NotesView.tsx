@@ -2,6 +2,7 @@ import { StickyNote } from 'lucide-react';
 import { type ComponentType, useMemo } from 'react';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { classes, tooltip } from '../../ui';
+import { excerpt } from '../excerpt';
 import { TagChipList, useTagsEnabled } from '../tags';
 import { getNoteColorStyles } from './noteColors';
 import { getNoteParentConnection, type NoteConnection } from './noteConnections';
@@ -16,7 +17,6 @@ import {
   NotePreview,
   NoteTagChips,
 } from './notePieces';
-import { notePreview } from './notePreview';
 import type { NotesViewMode } from './notesViewMode';
 import styles from './noteViews.module.css';
 
@@ -64,7 +64,7 @@ export function NotesView({
   );
 }
 
-const usePreview = (content: string): string => useMemo(() => notePreview(content), [content]);
+const usePreview = (content: string): string => useMemo(() => excerpt(content), [content]);
 
 function NoteComfortableRow({ item: { note, connections }, actions }: ItemProperties) {
   return (

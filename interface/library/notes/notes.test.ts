@@ -3,10 +3,10 @@ import { beforeEach, expect, test } from 'vitest';
 import type { DocumentRecord, LinkRecord } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
 import { newDocument } from '../../shell/standIn/sample';
+import { excerpt } from '../excerpt';
 import { loadNoteColorMap, resolveNoteColorId, shouldApplyNoteColor } from './noteColors';
 import { enrichConnectionTitle, getNoteConnections, noteMatchesFilter } from './noteConnections';
 import { formatRelativeDate, formatShortDate } from './noteDates';
-import { notePreview } from './notePreview';
 import { notesInScope } from './noteScope';
 import { loadNotesViewMode } from './notesViewMode';
 import { formatNoteTags, parseNoteTags } from './noteTagTexts';
@@ -127,7 +127,7 @@ test.each([
   ['<p><strong>W</strong>hen R&amp;D&nbsp;calls<br>again</p>', 'When R&D calls again'],
   ['<ul><li><p>a</p></li><li><p>b</p></li></ul>', 'a b'],
   ['<p> </p><figure data-author-image="true"><img src="x"></figure>', ''],
-])('%s begins with "%s"', (html, preview) => expect(notePreview(html)).toBe(preview));
+])('%s begins with "%s"', (html, preview) => expect(excerpt(html)).toBe(preview));
 
 test.each([
   [23, 'Updated today', 'Today'],
