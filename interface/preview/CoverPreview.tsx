@@ -30,7 +30,9 @@ export function BookCoverPreview({ covers, spread }: { covers: BookCoverPaths; s
               {image ? (
                 <img src={image.src} alt={t(`book.covers.${role}`)} />
               ) : (
-                <span>{t(covers[role] ? missing : 'book.covers.empty')}</span>
+                <span className={role === 'spine' ? styles.alongSpine : undefined}>
+                  {t(covers[role] ? missing : 'book.covers.empty')}
+                </span>
               )}
             </div>
             <figcaption>{t(`book.covers.${role}`)}</figcaption>

@@ -14,7 +14,7 @@ export const elBook: typeof enBook = {
     saveFailed: 'Το εξώφυλλο δεν ορίστηκε. Επιλέξτε μια εικόνα PNG, JPEG, GIF ή WebP που ανοίγει κανονικά.',
     previewHeading: 'Προβολή προεπισκόπησης',
     interior: 'Βιβλίο',
-    spread: 'Ανάπτυγμα εξωφύλλου',
+    spread: 'Ανάπτυγμα',
     previewUnavailable: 'Ένα από τα εξώφυλλα δεν είναι διαθέσιμο και λείπει από την προεπισκόπηση.',
   },
   partDetails: {
