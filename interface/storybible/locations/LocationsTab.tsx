@@ -90,7 +90,8 @@ export function LocationsTab(properties: LocationsTabProperties) {
         <CharacterDraftLeaveDialog
           entity="locations"
           busy={session.saving}
-          error={locationErrorText(t, session.error)}
+          // Why the window stayed open is what the dialog says anyway.
+          error={session.error === 'LOCATION_UNSAVED' ? '' : locationErrorText(t, session.error)}
           onSave={() => void session.saveAndLeave()}
           onDiscard={session.discardAndLeave}
           onStay={session.stay}
