@@ -63,7 +63,7 @@ function AssignedTags(properties: Properties) {
 
   return (
     <section aria-label={t('tags.title')} aria-busy={isBusy} data-tag-assignment className={styles.field}>
-      <span aria-hidden="true" className={styles.label}>
+      <span aria-hidden="true" className={readOnly ? 'caps' : styles.label}>
         {t('tags.title')}
       </span>
       <div className={styles.chips}>
@@ -80,6 +80,9 @@ function AssignedTags(properties: Properties) {
               onRemove={readOnly ? undefined : () => assignment.remove(tag.id)}
             />
           ))}
+        {readOnly && stored && selectedIds.length === 0 && (
+          <span className={styles.none}>{t('storyBible.shared.notSet')}</span>
+        )}
         {!readOnly && (
           <Button
             tone="plain"
