@@ -66,7 +66,7 @@ test.each([
     models,
     message: `Ollama ${message}`,
   });
-  expect(await testApiConnection(server.address, model, '')).toEqual({
+  expect(await testApiConnection(`${server.address}/v1/`, model, '')).toEqual({
     ok,
     models,
     message: `API ${message}`,

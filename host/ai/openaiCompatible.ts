@@ -2,10 +2,13 @@
 import { type ConnectionTest, modelNames, testConnection } from './connectionTest';
 import { ANSWER_LIMITS, asObject, asText, LIST_LIMITS, requestJson } from './http';
 
+/** Services print their address with the version, which every path begins with. */
+const withoutVersion = (baseUrl: string): string => baseUrl.trim().replace(/\/v1\/?$/, '');
+
 export async function listApiModels(baseUrl: string, key: string | null): Promise<string[]> {
   const headers = headersWith(key);
   const { data } = await requestJson({
-    ...{ service: 'API', baseUrl, path: '/v1/models', headers },
+    ...{ service: 'API', baseUrl: withoutVersion(baseUrl), path: '/v1/models', headers },
     ...LIST_LIMITS,
   });
   return modelNames(data, ({ id }) => id);
@@ -25,7 +28,7 @@ export async function generateWithApi(
 ): Promise<string> {
   const { error, choices } = await requestJson({
     service: 'API',
-    baseUrl,
+    baseUrl: withoutVersion(baseUrl),
     path: '/v1/chat/completions',
     headers: headersWith(key),
     body: {
