@@ -190,8 +190,10 @@ test('a refusal names the file without saying what it is called', async () => {
 });
 
 describe('a folder is taken', () => {
-  test('after it was renamed, shown in the Finder and opened as a vault', async () => {
+  test('after it was renamed, shown in the Finder, opened as a vault and read from a disk that spells accents apart', async () => {
     startCopy();
+    const project = join(copy, dirname(entryOf('project:p').file));
+    cpSync(project, project.normalize('NFD'), { recursive: true });
     const store = Buffer.alloc(64);
     store.set([0, 0, 0, 1, 0x42, 0x75, 0x64, 0x31]);
     for (const [value, offset] of [

@@ -210,6 +210,7 @@ class Scanner {
     return hash(content) === this.#manifest.files[path]?.sha256 ? content.toString() : fail();
   }
 
+  /** Disks of older Macs answer names with every accent apart from its letter. */
   async #requireNothingElse(folder: string, depth: number): Promise<void> {
     if (depth > 16) fail();
     for (const entry of await readdir(posix.join(this.#root, folder), { withFileTypes: true })) {
@@ -220,7 +221,7 @@ class Scanner {
           refuseFile(path, 'unexpected-file');
       } else if (entry.isDirectory()) {
         if (entry.name !== '.obsidian') await this.#requireNothingElse(path, depth + 1);
-      } else if (!entry.isFile() || !(this.#isListed(path) || path === MANIFEST_PATH))
+      } else if (!entry.isFile() || !(this.#isListed(path.normalize('NFC')) || path === MANIFEST_PATH))
         refuseFile(path, 'unexpected-file');
     }
   }
