@@ -151,6 +151,7 @@ function TagList({
   const [query, setQuery] = useState('');
   const [sort, setSort] = useState(loadTagSort);
   const [page, setPage] = useState(0);
+  const toolbar = useRef<HTMLDivElement>(null);
   useEffect(() => saveTagSort(sort), [sort]);
 
   const found = visibleTags(tags, query, sort);
@@ -160,9 +161,14 @@ function TagList({
     setQuery(text);
     setPage(0);
   };
+  /** Another page is read from its top. */
+  const turn = (to: number) => {
+    setPage(to);
+    toolbar.current?.scrollIntoView?.({ block: 'nearest' });
+  };
   return (
     <>
-      <div className={styles.toolbar}>
+      <div ref={toolbar} className={styles.toolbar}>
         <TextField
           hideLabel
           icon={Search}
@@ -207,14 +213,14 @@ function TagList({
             icon={ChevronLeft}
             label={t('tags.previous')}
             disabled={current === 0}
-            onClick={() => setPage(current - 1)}
+            onClick={() => turn(current - 1)}
           />
           <span className="meta number">{t('tags.page', { page: current + 1, pages })}</span>
           <IconButton
             icon={ChevronRight}
             label={t('tags.next')}
             disabled={current === pages - 1}
-            onClick={() => setPage(current + 1)}
+            onClick={() => turn(current + 1)}
           />
         </div>
       )}
