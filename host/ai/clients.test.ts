@@ -20,6 +20,11 @@ test.each<[string, ModelAnswer, string]>([
   ['something that is no JSON', '<html>', 'The answer of Ollama could not be read.'],
   ['a refusal', (response) => response.writeHead(500).end('{}'), 'Ollama returned HTTP 500.'],
   ['a closed connection', (response) => response.destroy(), 'Could not connect to Ollama.'],
+  [
+    'half an answer',
+    (response) => response.write('{"response": "The', () => response.destroy()),
+    'The answer of Ollama was cut off.',
+  ],
 ])('Ollama gives %s', async (_, answer, expected) => {
   server.answers['/api/generate'] = answer;
   expect(await outcome(generateWithOllama(`${server.address}/`, 'llama3', 'Go on.'))).toBe(expected);

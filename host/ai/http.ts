@@ -27,28 +27,30 @@ export const ANSWER_LIMITS = { timeoutMs: 300_000, mostBytes: 32 * MEGABYTE };
 export async function requestJson(request: JsonRequest): Promise<Record<string, unknown>> {
   const { service, timeoutMs, mostBytes } = request;
   const signal = AbortSignal.timeout(timeoutMs);
-  const { status, size, text } = await exchange(request, signal).catch(() => {
+  const failWith = (sentence: string) => () => {
     throw new Error(
-      signal.aborted
-        ? `${service} did not answer within ${timeoutMs / 1000} seconds.`
-        : `Could not connect to ${service}.`,
+      signal.aborted ? `${service} did not answer within ${timeoutMs / 1000} seconds.` : sentence,
     );
-  });
+  };
+  const response = await send(request, signal).catch(failWith(`Could not connect to ${service}.`));
+  const { size, text } = await read(response, mostBytes).catch(
+    failWith(`The answer of ${service} was cut off.`),
+  );
+  const status = response.statusCode ?? 0;
   if (status < 200 || status > 299) throw new Error(`${service} returned HTTP ${status}.`);
   if (size > mostBytes) throw new Error(`The answer of ${service} is too long.`);
   return parseObject(text, service);
 }
 
-async function exchange(request: JsonRequest, signal: AbortSignal) {
-  const response = await send(request, signal);
+async function read(response: IncomingMessage, mostBytes: number) {
   const chunks: Buffer[] = [];
   let size = 0;
   for await (const chunk of response) {
     size += chunk.length;
-    if (size > request.mostBytes) break; // which also ends the connection
+    if (size > mostBytes) break; // which also ends the connection
     chunks.push(chunk);
   }
-  return { status: response.statusCode ?? 0, size, text: Buffer.concat(chunks).toString() };
+  return { size, text: Buffer.concat(chunks).toString() };
 }
 
 function send({ baseUrl, path, headers, body }: JsonRequest, signal: AbortSignal): Promise<IncomingMessage> {
