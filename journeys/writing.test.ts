@@ -35,12 +35,14 @@ test('a window closed right after the last letter has it on disk', async () => {
   const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: dataFolder });
   await makeChapters(application.page);
   await openDocument(application.page, 'Ebb');
-  await write(application.page, 'The tide went out, and the lamp stayed lit.');
+  // The first letter of a paragraph often comes before the browser has drawn the paragraph.
+  const words = 'The tide went out, and the lamp stayed lit.'.split(' ');
+  await write(application.page, words.join('\n'));
   await application.pressClose();
   expect(await host.ended).toBe(0);
   const database = join(dataFolder, 'workspaces/default/lorewick.db');
   expect(readDatabase(database, `SELECT content, word_count FROM documents WHERE title = 'Ebb'`)).toEqual([
-    { content: '<p>The tide went out, and the lamp stayed lit.</p>', word_count: 9 },
+    { content: words.map((word) => `<p>${word}</p>`).join(''), word_count: 9 },
   ]);
   removeFolder(dataFolder);
 });

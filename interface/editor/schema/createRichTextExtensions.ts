@@ -7,6 +7,7 @@ import { Placeholder } from '@tiptap/extensions';
 import { StarterKit } from '@tiptap/starter-kit';
 import { normalizeEditorLinkHref } from '../../../shared/text/links';
 import { AuthorImage } from './authorImage';
+import { CaretParagraph } from './caretParagraph';
 import { EditorHighlightColor, EditorTextColor } from './colors';
 import { EscapeKey } from './escapeKey';
 import { MarkdownInput } from './markdownInput';
@@ -84,6 +85,7 @@ export function createRichTextExtensions(
       : []),
     PastedHtml,
     EscapeKey,
+    CaretParagraph,
     ...(options.additionalExtensions ?? []),
     Placeholder.configure({ placeholder: options.placeholder ?? '' }),
   ];
