@@ -58,7 +58,7 @@ export function TimelineEventForm({
           <span role="status" data-failed={status === 'failed' || undefined} className={styles.state}>
             {STATUS[status] && t(STATUS[status])}
           </span>
-          <StoryBibleGraphJump {...entity} iconSize={16} onOpenGraph={onOpenGraph} />
+          <StoryBibleGraphJump {...entity} iconSize={16} className={styles.graph} onOpenGraph={onOpenGraph} />
           <IconButton
             size="large"
             icon={Trash2}
