@@ -1,3 +1,5 @@
+import { percentOf } from './percent';
+
 /** Experience at which each level begins, counted within one prestige cycle. */
 export const LEVEL_XP_THRESHOLDS = [
   0, 100, 250, 450, 700, 1000, 1400, 1900, 2500, 3200, 4000, 5000, 6200, 7600, 9200, 11_000, 13_000, 15_500,
@@ -83,7 +85,7 @@ export function getRankStripProgress(
     cycleXp,
     xpIntoLevel,
     xpRemaining: Math.max(xpForNextLevel - cycleXp, 0),
-    progressPercent: Math.min(100, Math.round((xpIntoLevel / (xpForNextLevel - xpForLevel)) * 100)),
+    progressPercent: percentOf(xpIntoLevel, xpForNextLevel - xpForLevel),
     nextLevel: level + 1,
     nextLevelTitleKey,
     nextLevelRankTitleChanges: nextLevelTitleKey !== titleKey,

@@ -11,6 +11,7 @@ import {
 } from './catalogue';
 import { formatMilestoneLabel, formatMilestoneLabelById } from './labels';
 import { getAuthorRank, getPrestigeCycleXp } from './levels';
+import { percentOf } from './percent';
 import type { AuthorJourneyProfile } from './profile';
 import {
   type EvaluatedMilestone,
@@ -84,7 +85,7 @@ export function getMapProgress(milestones: readonly EvaluatedMilestone[]) {
   const placed = milestones.filter(({ definition }) => isOnMap(definition.id));
   const total = placed.length;
   const unlocked = placed.filter((milestone) => milestone.unlocked).length;
-  return { unlocked, total, percent: total > 0 ? Math.round((unlocked / total) * 100) : 0 };
+  return { unlocked, total, percent: percentOf(unlocked, total) };
 }
 
 export function getRegionMapProgress(

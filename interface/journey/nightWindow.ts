@@ -1,3 +1,5 @@
+import { percentOf } from './percent';
+
 /** Words written at night, in all workspaces together: they earn the Midnight Writer theme. */
 export interface MidnightWriterStore {
   nightWindowWords: number;
@@ -50,7 +52,7 @@ export function getMidnightWriterUnlockProgress() {
     words,
     goal,
     remaining: Math.max(goal - words, 0),
-    percent: Math.min(100, Math.round((words / goal) * 100)),
+    percent: percentOf(words, goal),
   };
 }
 

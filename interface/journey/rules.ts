@@ -1,4 +1,5 @@
 /** Measures every milestone against what was written. Nothing here stores anything. */
+import { isArticleCompleted } from '../../shared/books/articleStatus';
 import type { DocumentRecord, ProjectRecord } from '../../shared/records';
 import {
   getPreviousChainMilestoneId,
@@ -80,8 +81,7 @@ export type JourneyDocument = Pick<
   | 'coverImagePath'
 >;
 
-const isCompleted = ({ status }: Pick<DocumentRecord, 'status'>): boolean =>
-  status === 'final' || status === 'archived';
+const isCompleted = ({ status }: JourneyDocument): boolean => isArticleCompleted(status);
 
 const BOOK_WORDS: readonly string[] = ['chapter', 'scene', 'part', 'section'];
 const PROSE: readonly string[] = ['chapter', 'scene', 'article'];

@@ -9,9 +9,9 @@ import {
   getMapRequirementHint,
   shouldShowMapProgress,
 } from '../mapRules';
+import { percentOf } from '../percent';
 import type { EvaluatedMilestone } from '../rules';
 import styles from './JourneyMapAssistantPanel.module.css';
-import { percentOf } from './rankDisplay';
 import rarities from './rarity.module.css';
 
 /** Tells about the place that is chosen on the map. */

@@ -16,9 +16,9 @@ import { useLocale } from '../../i18n';
 import { classes, tooltip } from '../../ui';
 import { formatMilestoneLabel } from '../labels';
 import { getMapLockReasonLabel, getMapNodeVisualState, type MapNodeVisualState } from '../mapRules';
+import { percentOf } from '../percent';
 import type { EvaluatedMilestone } from '../rules';
 import styles from './MapOrbitNode.module.css';
-import { percentOf } from './rankDisplay';
 import rarities from './rarity.module.css';
 
 const CATEGORY_ICONS: Record<string, LucideIcon> = {

@@ -4,8 +4,8 @@ import { useLocale } from '../../i18n';
 import { Card, classes } from '../../ui';
 import { formatMilestoneLabel } from '../labels';
 import type { JourneyProgressBar } from '../mapRules';
+import { percentOf } from '../percent';
 import styles from './ProgressBarsPanel.module.css';
-import { percentOf } from './rankDisplay';
 
 export type StatCardVariant = 'rank' | 'chapters' | 'daily' | 'streak' | 'words' | 'default';
 

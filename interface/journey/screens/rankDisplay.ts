@@ -5,6 +5,7 @@ import {
   MAX_LEVEL_XP,
   type RankStripProgress,
 } from '../levels';
+import { percentOf } from '../percent';
 
 /** The figures of the rank card. Its ring is filled by the whole cycle, up to where the next level begins. */
 export interface JourneyRankDisplay extends RankStripProgress {
@@ -13,10 +14,6 @@ export interface JourneyRankDisplay extends RankStripProgress {
   percent: number;
   prestigeReady: boolean;
 }
-
-/** How much of a target is reached, in whole percent up to 100. */
-export const percentOf = (current: number, target: number): number =>
-  target > 0 ? Math.max(0, Math.min(100, Math.round((current / target) * 100))) : 0;
 
 export function getJourneyRankDisplay(
   totalXp: number,

@@ -19,11 +19,11 @@ import { useLocale } from '../../i18n';
 import type { WritingStatsPageProperties } from '../../shell/pages/pageProperties';
 import { Chip, ProgressBar, SegmentedControl, Select } from '../../ui';
 import { useAuthorJourney } from '../context';
+import { percentOf } from '../percent';
 import { LivingBookshelfPanel } from '../screens';
 import { useToday } from '../today';
 import { ActivityCalendar } from './ActivityCalendar';
 import { computeWritingAnalytics } from './analytics';
-import { getGoalPercent } from './books';
 import type { WritingGoal } from './goals';
 import { createWritingHistory, PERIODS, type WritingHistoryPeriod } from './historyBuckets';
 import type { InsightKey, WritingInsight } from './insights';
@@ -310,7 +310,7 @@ function Goals({ goals }: { goals: readonly WritingGoal[] }) {
     >
       <ul className={styles.goals}>
         {goals.map(({ document, currentWords, goal, label }) => {
-          const percent = getGoalPercent(currentWords, goal);
+          const percent = percentOf(currentWords, goal);
           return (
             <li key={document.id}>
               <b>{document.title}</b>

@@ -2,7 +2,8 @@
 import type { DocumentRecord, GraphSnapshot, StyleProfileRecord, Terminology } from '../../../shared/records';
 import { addDays, getLocalDateKey, getWeekdayLabel, parseLocalDateKey, startOfWeek } from '../dates';
 import type { DailyWritingStats, WritingHistoryTotals, WritingSession } from '../history';
-import { getBookChapters, getBookManuscripts, getBookScenes, getGoalPercent, sumWords } from './books';
+import { percentOf } from '../percent';
+import { getBookChapters, getBookManuscripts, getBookScenes, sumWords } from './books';
 import { getWritingGoalProgress, type WritingGoal } from './goals';
 import { computeGraphStats } from './graphFigures';
 import { buildHeatmap } from './heatmap';
@@ -79,9 +80,8 @@ function measureProgress(
     chaptersCompleted,
     scenesCompleted: scenes.filter(hasWords).length,
     manuscripts,
-    draftCompletionPercent:
-      chapters.length > 0 ? Math.round((chaptersCompleted / chapters.length) * 100) : null,
-    goalProgressPercent: goal ? getGoalPercent(goal.currentWords, goal.goal) : null,
+    draftCompletionPercent: chapters.length > 0 ? percentOf(chaptersCompleted, chapters.length) : null,
+    goalProgressPercent: goal ? percentOf(goal.currentWords, goal.goal) : null,
     wordsRemainingUntilGoal: goal ? Math.max(0, goal.goal - goal.currentWords) : null,
   };
 }

@@ -3,6 +3,7 @@ import { flattenBookChapters } from '../../../shared/books/bookStructure';
 import { documentIndex, resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { matchesManuscriptSectionVariant } from '../../books/kinds/classification';
+import { percentOf } from '../percent';
 
 type Documents = readonly DocumentRecord[];
 
@@ -37,10 +38,6 @@ export const sumWords = (documents: readonly Pick<DocumentRecord, 'wordCount'>[]
 export const getDocumentWordCount = (document: DocumentRecord, documents: Documents): number =>
   document.type === 'manuscript' ? sumWords(flattenBookChapters(document.id, documents)) : document.wordCount;
 
-/** How much of a goal is reached, in whole percent up to 100. */
-export const getGoalPercent = (words: number, goal: number): number =>
-  Math.min(100, Math.round((words / goal) * 100));
-
 export interface LivingBookshelfBook {
   id: string;
   title: string;
@@ -56,7 +53,7 @@ export const buildLivingBookshelfBooks = (documents: Documents): LivingBookshelf
     .map(({ id, title, wordGoal }) => {
       const chapters = flattenBookChapters(id, documents);
       const words = sumWords(chapters);
-      const goalPercent = wordGoal && wordGoal > 0 ? getGoalPercent(words, wordGoal) : null;
+      const goalPercent = wordGoal && wordGoal > 0 ? percentOf(words, wordGoal) : null;
       return { id, title, words, chapters: chapters.length, goalPercent };
     })
     .sort((left, right) => right.words - left.words);

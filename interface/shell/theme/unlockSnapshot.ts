@@ -1,3 +1,4 @@
+import { isArticleCompleted } from '../../../shared/books/articleStatus';
 import { getBookLinkedEntityIds, getManuscriptDocumentIds } from '../../../shared/books/bookStory';
 import type { DocumentRecord, LinkRecord, ProjectRecord, TimelineEventRecord } from '../../../shared/records';
 import { getAuthorRank } from '../../journey/levels';
@@ -5,8 +6,6 @@ import { getGlobalWritingWordTotal } from '../../journey/lifetimeWords';
 import { readAuthorJourneyProfile } from '../../journey/profile';
 import { loadWorkspaceStoryBibleCounts } from '../../journey/storyBibleCounts';
 import type { ThemeUnlockSnapshot } from './unlocks';
-
-const isCompleted = ({ status }: DocumentRecord) => status === 'final' || status === 'archived';
 
 /** The events of the book or of no book, and those that a document of the book is linked to. */
 function filterTimelineEventsForBook(
@@ -40,8 +39,9 @@ export function buildThemeUnlockSnapshot(input: {
     characterCount,
     locationCount,
     eventCount: events.length,
-    chaptersCompleted: documents.filter((document) => document.type === 'chapter' && isCompleted(document))
-      .length,
+    chaptersCompleted: documents.filter(
+      (document) => document.type === 'chapter' && isArticleCompleted(document.status),
+    ).length,
     lifetimeWords: getGlobalWritingWordTotal(),
     maxBookLinkedEvents: Math.max(0, ...eventsByBook),
     authorLevel,
