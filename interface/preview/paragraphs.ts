@@ -39,8 +39,10 @@ export function setParagraphs(
     const before = element.previousElementSibling;
     const isFlush = before || isFirstFlush ? shouldSkipParagraphIndent(before) : false;
     if (paragraphStyle === 'indented' && isFlush) element.classList.add('preview-paragraph-no-indent');
-    if (isDropCapDue) element.classList.add('preview-dropcap');
-    isDropCapDue = false;
+    if (isDropCapDue && element.textContent.trim()) {
+      element.classList.add('preview-dropcap');
+      isDropCapDue = false;
+    }
   }
 }
 

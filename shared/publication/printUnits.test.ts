@@ -170,9 +170,9 @@ describe('the units of a printed book', () => {
 
 test('an exported book sets every paragraph but a scene break in its style', () => {
   const text =
-    '<p>a</p><p class="lead" lang="en">b</p><p class="scene-break">*</p><blockquote><p>c</p></blockquote><pre>d</pre>';
+    '<p></p><p>a</p><p class="lead" lang="en">b</p><p class="scene-break">*</p><blockquote><p>c</p></blockquote><pre>d</pre>';
   expect(applyParagraphClasses(text, 'indented', true)).toBe(
-    '<p class="preview-paragraph-indented preview-dropcap">a</p>' +
+    '<p class="preview-paragraph-indented"></p><p class="preview-paragraph-indented preview-dropcap">a</p>' +
       '<p class="lead preview-paragraph-indented" lang="en">b</p><p class="scene-break">*</p>' +
       '<blockquote><p class="preview-paragraph-indented">c</p></blockquote><pre>d</pre>',
   );

@@ -3,7 +3,7 @@ import { type HtmlElement, type HtmlNode, parseHtmlFragment } from '../text/html
 import { isCustomTitlePageContent, type PrintLayout, type PrintRole } from './bookMatter';
 import type { PreviewBook, PreviewSection } from './previewBook';
 import { buildTitlePageInnerHtml, type TitlePageBook } from './titlePage';
-import { classNames, isElement, isSceneBreak } from './tree';
+import { classNames, isElement, isSceneBreak, textContent } from './tree';
 import { escapePrintHtml, writeXhtml } from './xml';
 
 /** "force-generated" puts the generated title page in the place of the author's own. */
@@ -216,8 +216,10 @@ export function applyParagraphClasses(
   const withClasses = (paragraph: HtmlElement): HtmlElement => {
     const { class: _, ...attributes } = paragraph.attributes;
     const names = [...classNames(paragraph), `preview-paragraph-${paragraphStyle}`];
-    if (isDropCapDue) names.push('preview-dropcap');
-    isDropCapDue = false;
+    if (isDropCapDue && textContent(paragraph).trim()) {
+      names.push('preview-dropcap');
+      isDropCapDue = false;
+    }
     return { ...paragraph, attributes: { class: [...new Set(names)].join(' '), ...attributes } };
   };
   const visit = (nodes: readonly HtmlNode[]): HtmlNode[] =>
