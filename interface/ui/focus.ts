@@ -1,5 +1,8 @@
 import { type KeyboardEvent, type RefObject, useEffect, useState } from 'react';
 
+/** A `ref` for what appears on request: it may lie outside the visible part of the page. */
+export const reveal = (element: HTMLElement | null): void => element?.scrollIntoView?.({ block: 'nearest' });
+
 /** Every open layer, with what had the focus when it opened. */
 const openers = new WeakMap<Element, Element | null>();
 

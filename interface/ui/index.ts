@@ -19,6 +19,7 @@ export {
   type TextFieldProps,
 } from './Field';
 export { Fold } from './Fold';
+export { reveal } from './focus';
 export { List, Row, type RowProps } from './List';
 export {
   Menu,

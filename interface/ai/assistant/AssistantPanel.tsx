@@ -7,7 +7,7 @@ import type { SessionCallbacks } from '../../shell/pages/pageProperties';
 import { useStore } from '../../shell/session/observable';
 import type { RewriteState } from '../../shell/session/store';
 import { useToast } from '../../shell/toasts';
-import { StatusCallout } from '../../ui';
+import { reveal, StatusCallout } from '../../ui';
 import { AIResponseCard } from '../Answer';
 import { ProviderBadge } from '../provider/ProviderBadge';
 import { matchApiProviderPreset } from '../provider/presets';
@@ -23,7 +23,6 @@ import { type PlaceInput, readPlace, readSceneText, usesBookContext } from './pl
 import { Question } from './Question';
 import { Rewrite } from './Rewrite';
 import { StoryMemory } from './StoryMemory';
-import { reveal } from './section';
 import { useCoach } from './useCoach';
 import { useCopy } from './useCopy';
 import { useStoryMemory } from './useStoryMemory';

@@ -1,11 +1,11 @@
 import { Sparkles } from 'lucide-react';
 import { useLocale, useTranslation } from '../../i18n';
-import { List, Row } from '../../ui';
+import { List, Row, reveal } from '../../ui';
 import type { ContinueSceneMode } from '../prompts';
 import styles from './AssistantPanel.module.css';
 import { continueScene } from './actions';
 import { canContinueScene, offersBookScope } from './place';
-import { reveal, type SectionProps } from './section';
+import type { SectionProps } from './section';
 
 const LENGTHS: { label: string; targetWords?: number; mode?: ContinueSceneMode }[] = [
   { label: 'ai.assistant.continueWords1500', targetWords: 1500 },

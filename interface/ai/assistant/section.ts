@@ -7,6 +7,3 @@ export interface SectionProps {
   state: AssistantState;
   place: Place;
 }
-
-/** For what appears on request: it may be outside the visible part of the rail. */
-export const reveal = (element: HTMLElement | null): void => element?.scrollIntoView({ block: 'nearest' });

@@ -6,7 +6,7 @@ import type {
   WorkspaceSnapshot,
 } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, StatusCallout, TextField, Waiting } from '../../ui';
+import { Button, reveal, StatusCallout, TextField, Waiting } from '../../ui';
 import { SettingsSection } from '../general/settingsParts';
 import styles from './PortableBackupPanel.module.css';
 import { type PortableBackup, usePortableBackup } from './usePortableBackup';
@@ -72,16 +72,18 @@ function Trouble({ backup, canOpenLocation }: { backup: PortableBackup; canOpenL
   if (!backup.trouble) return null;
   const { error, diagnostic, location } = backup.trouble;
   return (
-    <StatusCallout variant="error" className={styles.block}>
-      <p>{error}</p>
-      {location && <LocationProblem location={location} backup={backup} canOpen={canOpenLocation} />}
-      {diagnostic && (
-        <details className={styles.details}>
-          <summary>{t('storyBible.locations.hierarchyGuard.supportDetails')}</summary>
-          <code>{diagnostic}</code>
-        </details>
-      )}
-    </StatusCallout>
+    <div ref={reveal}>
+      <StatusCallout variant="error" className={styles.block}>
+        <p>{error}</p>
+        {location && <LocationProblem location={location} backup={backup} canOpen={canOpenLocation} />}
+        {diagnostic && (
+          <details className={styles.details}>
+            <summary>{t('storyBible.locations.hierarchyGuard.supportDetails')}</summary>
+            <code>{diagnostic}</code>
+          </details>
+        )}
+      </StatusCallout>
+    </div>
   );
 }
 
@@ -124,6 +126,7 @@ function Preview({ preview, backup }: { preview: PortableImportPreview; backup: 
   const canConfirm = !isBusy && name.trim() !== '';
   return (
     <form
+      ref={reveal}
       className={styles.preview}
       onSubmit={(event) => {
         event.preventDefault();
@@ -169,7 +172,7 @@ function Result({ backup }: { backup: PortableBackup }) {
   const missing = exported?.missingFiles ?? [];
   const told = imported ? 'imported' : missing.length ? 'incomplete' : 'exported';
   return (
-    <>
+    <div ref={reveal}>
       <StatusCallout variant={told === 'incomplete' ? 'warning' : 'success'} className={styles.block}>
         <p>{t(`settings.portable.${told}`)}</p>
         <div className={styles.actions}>
@@ -184,7 +187,7 @@ function Result({ backup }: { backup: PortableBackup }) {
         </div>
       </StatusCallout>
       {exported && <Warnings exported={exported} />}
-    </>
+    </div>
   );
 }
 
