@@ -212,8 +212,10 @@ test('a search begins at its first page with one request, and an emptied page le
   expect([rows(), button('Next page').disabled]).toEqual([30, true]);
 
   api.list.mockClear();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   for (const text of ['b', 'be', 'bell']) await enter(field('Search references'), text);
-  await act(() => new Promise((resolve) => setTimeout(resolve, 250)));
+  await act(() => vi.advanceTimersByTimeAsync(180));
+  vi.useRealTimers();
   expect(api.list.mock.calls.map(([{ query, offset }]) => [query, offset])).toEqual([['bell', 0]]);
 });
 
