@@ -39,7 +39,7 @@ export function CharacterViewToggle({
   );
 }
 
-export function CharacterPinIndicator({ id }: { id: string }) {
+function CharacterPinIndicator({ id }: { id: string }) {
   const t = useTranslation();
   const label = t('storyBible.characters.pinned');
   return (

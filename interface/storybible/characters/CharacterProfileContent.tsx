@@ -217,7 +217,7 @@ function BiographyEdit({ editor }: { editor: CharacterDraftEditor }) {
   );
 }
 
-export function BiographyRead({ character }: { character: CharacterRecord }) {
+function BiographyRead({ character }: { character: CharacterRecord }) {
   const t = useTranslation();
   const { id, projectId, manuscriptId, biography } = character;
   const field = useEntityRichField(

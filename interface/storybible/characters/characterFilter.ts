@@ -10,7 +10,7 @@ export const CHARACTER_SORTS = ['name', 'role', 'status', 'updated'] as const;
 type CharacterSort = (typeof CHARACTER_SORTS)[number];
 
 /** All characters of the project, those of no book, or those of one book. */
-export interface CharacterBrowseScope {
+interface CharacterBrowseScope {
   scope: 'all' | 'workspace' | 'book';
   selectedBookId: string | null;
 }

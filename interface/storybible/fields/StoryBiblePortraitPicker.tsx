@@ -79,7 +79,7 @@ interface StoryBibleMediaLibraryModalProps {
   onSelect(assetId: string): void;
 }
 
-export const StoryBibleMediaLibraryModal = ({
+const StoryBibleMediaLibraryModal = ({
   projectId,
   label,
   mediaId,

@@ -66,7 +66,7 @@ export interface CharacterConnectionRow {
   home: boolean;
 }
 
-export interface CharacterConnectionModel {
+interface CharacterConnectionModel {
   rows: CharacterConnectionRow[];
   counts: Record<CharacterConnectionGroup, number>;
   /** Of the links in the rows. */

@@ -17,7 +17,7 @@ const ENTITY_LINK_TARGET_TERMS = [
 ];
 const ENTITY_LINK_SCOPE_TERMS = ['chapter', 'scene', 'draft', 'document', 'text', 'this'];
 
-export const hasWord = (text: string, word: string): boolean =>
+const hasWord = (text: string, word: string): boolean =>
   new RegExp(`(?<![a-z0-9_])${word}(?![a-z0-9_])`).test(text);
 
 /** Whether a request asks to find and link the characters or places of the text. */
@@ -28,7 +28,7 @@ export function detectStoryEntityLinkIntent(prompt: string): boolean {
   );
 }
 
-export interface StoryEntityLinkCandidateQuery {
+interface StoryEntityLinkCandidateQuery {
   /** The document's plain text. */
   text: string;
   documentId: string;
@@ -43,7 +43,7 @@ export interface StoryEntityLinkCandidateQuery {
   limit?: number;
 }
 
-export interface StoryEntityTermMatch {
+interface StoryEntityTermMatch {
   /** The term that stands first in the text, as the record has it. */
   matchedText: string;
   /** Of all terms together. */
@@ -60,10 +60,9 @@ export interface StoryEntityLinkCandidate extends StoryEntityTermMatch {
 }
 
 /** Two letters are found everywhere; an initial such as "J." is not. */
-export const isSearchableEntityTerm = (term: string): boolean =>
-  term.length >= 3 || /^[\p{L}\p{N}]\.$/u.test(term);
+const isSearchableEntityTerm = (term: string): boolean => term.length >= 3 || /^[\p{L}\p{N}]\.$/u.test(term);
 
-export function uniqueSearchTerms(terms: readonly string[]): string[] {
+function uniqueSearchTerms(terms: readonly string[]): string[] {
   const met = new Set<string>();
   return terms.map(collapseWhiteSpace).filter((term) => {
     const key = term.toLowerCase();
@@ -71,7 +70,7 @@ export function uniqueSearchTerms(terms: readonly string[]): string[] {
   });
 }
 
-export function findBestEntityMatch(text: string, terms: readonly string[]): StoryEntityTermMatch | null {
+function findBestEntityMatch(text: string, terms: readonly string[]): StoryEntityTermMatch | null {
   let best: StoryEntityTermMatch | null = null;
   let occurrenceCount = 0;
   for (const matchedText of uniqueSearchTerms(terms)) {
@@ -84,7 +83,7 @@ export function findBestEntityMatch(text: string, terms: readonly string[]): Sto
   return best && { ...best, occurrenceCount };
 }
 
-export const hasExistingDocumentLink = (
+const hasExistingDocumentLink = (
   links: readonly LinkRecord[],
   documentId: string,
   targetType: LinkEntityType,

@@ -2,7 +2,7 @@ import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord, LinkEntityType, LinkRecord } from '../../../shared/records';
 import { byTitle } from '../fields/sorting';
 
-export type LinkedDocumentSummary = Pick<DocumentRecord, 'id' | 'title' | 'type' | 'wordCount'>;
+type LinkedDocumentSummary = Pick<DocumentRecord, 'id' | 'title' | 'type' | 'wordCount'>;
 
 type LinkEnds = Pick<LinkRecord, 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
 

@@ -2,7 +2,7 @@
 
 export const collapseWhiteSpace = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
-export const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
 /** The phrase in a regular expression with the flags "iu"; its spaces stand for white space of any kind and length. */
 export const phrasePattern = (phrase: string): string =>

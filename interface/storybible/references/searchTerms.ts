@@ -27,7 +27,7 @@ export interface StoryReferenceRecords {
   links: readonly LinkRecord[];
 }
 
-export interface ScopedStoryEntity {
+interface ScopedStoryEntity {
   entityType: ScannedEntityType;
   entityId: string;
   label: string;
@@ -69,7 +69,7 @@ export function collectScopedEntities(
   ];
 }
 
-export interface StoryReferenceSearchTerm {
+interface StoryReferenceSearchTerm {
   value: string;
   entity: ScopedStoryEntity;
   isAlias: boolean;

@@ -14,7 +14,7 @@ import {
 import { buildTermMatcher, type TermMatch } from './termMatcher';
 
 /** A part of one text node, which has its place in the document's list of them. */
-export interface StoryReferenceTextNodeRange {
+interface StoryReferenceTextNodeRange {
   textNodeIndex: number;
   from: number;
   to: number;
@@ -57,9 +57,7 @@ const SCANNED: readonly string[] = ['chapter', 'scene', 'section', 'article'];
 const CONTEXT = 56;
 
 /** Neither the end of a block nor a mention can stand inside a name. */
-export function collectStoryReferenceFlows(
-  segments: readonly StoryReferenceTextSegment[],
-): StoryReferenceFlow[] {
+function collectStoryReferenceFlows(segments: readonly StoryReferenceTextSegment[]): StoryReferenceFlow[] {
   const flows: StoryReferenceFlow[] = [];
   let openId: number | null = null;
   for (const { text, textNodeIndex, flowId, isMention } of segments) {
@@ -73,7 +71,7 @@ export function collectStoryReferenceFlows(
   return flows;
 }
 
-export function buildExcerpt(text: string, from: number, to: number): string {
+function buildExcerpt(text: string, from: number, to: number): string {
   const start = Math.max(0, from - CONTEXT);
   const end = Math.min(text.length, to + CONTEXT);
   const words = collapseWhiteSpace(text.slice(start, end));
