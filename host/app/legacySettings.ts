@@ -1,5 +1,4 @@
 import { existsSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
 import { DEFAULT_AI_PROVIDER } from '../../shared/ai/aiProvider';
 import {
   getDefaultAppToolPluginIds,
@@ -9,11 +8,14 @@ import {
 import { DEFAULT_LOCALE, isAppLocale } from '../../shared/locales';
 import { isAppThemeMode } from '../../shared/themes';
 import { adoptAIProvider, ensureAIProviderStoreSeeded, hasAIProviderFile } from '../ai/providerStore';
-import { type Database, MemoryDatabase, type Row } from '../database/engine';
+import { lookIntoDatabaseFile } from '../database/databaseFile';
+import type { Database, Row } from '../database/engine';
+import { pathsMatch } from '../database/registry/workspacePaths';
 import { managedPlaces } from '../safety/discovery';
 import { databaseFilePath } from '../safety/places';
 import { hasPluginToolsFile, seedPluginToolsStore, setAppToolPluginIds } from './pluginTools';
 import { getAppPreferences, setAppPreferences } from './preferences';
+import { session } from './session';
 
 /*
  * Earlier versions kept the theme, the language, the tools and the AI provider in each workspace. What they hold is
@@ -43,22 +45,20 @@ function readWorkspace(path: string): Promise<LegacySettings | null> {
 }
 
 async function readLegacySettings(workspacePath: string): Promise<LegacySettings | null> {
+  const open = session.database;
+  if (open && pathsMatch(open.workspacePath, workspacePath)) return settingsIn(open.database);
   const path = databaseFilePath(workspacePath);
-  if (!existsSync(path)) return null;
-  const db = MemoryDatabase.openForReading(await readFile(path));
-  try {
-    return {
-      theme: settingOf(db, 'ui_theme'),
-      locale: settingOf(db, 'ui_locale'),
-      ...pluginsOf(db),
-      provider: orNothing(null, () =>
-        db.first('SELECT * FROM ai_providers WHERE is_default = 1 ORDER BY created_at LIMIT 1'),
-      ),
-    };
-  } finally {
-    db.close();
-  }
+  return existsSync(path) ? lookIntoDatabaseFile(path, settingsIn) : null;
 }
+
+const settingsIn = (db: Database): LegacySettings => ({
+  theme: settingOf(db, 'ui_theme'),
+  locale: settingOf(db, 'ui_locale'),
+  ...pluginsOf(db),
+  provider: orNothing(null, () =>
+    db.first('SELECT * FROM ai_providers WHERE is_default = 1 ORDER BY created_at LIMIT 1'),
+  ),
+});
 
 /** A table that a workspace of some age lacks says nothing about the others. */
 function orNothing<T>(nothing: T, read: () => T): T {

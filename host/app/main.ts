@@ -1,6 +1,6 @@
 import { APP_NAME } from '../../shared/identity';
 import { chosenDataFolder, session } from './session';
-import { windowSize } from './windowSize';
+import { openMainWindow } from './window';
 
 const { shell } = session;
 
@@ -37,10 +37,10 @@ async function run(): Promise<void> {
   shell.onAllWindowsClosed(() => {
     if (shell.platform !== 'darwin') end('finish').catch(report);
   });
-  // The browser starts while everything else is still being loaded, and then while the library opens.
-  shell.prepareWindow(windowSize);
+  const window = openMainWindow();
+  window.catch(() => {}); // told by `start`, which waits for it
   const { createWindow, start } = await import('./startup');
-  await start();
+  await start(window);
   shell.onActivate(() => void createWindow().catch(report));
 }
 

@@ -1,7 +1,9 @@
 import { ensureAIProviderStoreSeeded, initAIProviderStore } from '../ai/providerStore';
+import { loadingOnce } from '../database/databaseFile';
 import { WorkspaceManager } from '../database/registry/workspaceManager';
 import { persistDiscoveryDiagnostics } from '../safety/diagnostics';
 import { runWorkspaceDiscovery } from '../safety/discovery';
+import type { ShellWindow } from '../shell';
 import { prepareAnonymousAnalytics, recordAppStarted, trackVersionChange } from './analytics/consent';
 import { actOnDecision } from './decision';
 import {
@@ -11,11 +13,10 @@ import {
 } from './legacySettings';
 import { initPluginToolsStore } from './pluginTools';
 import { initAppPreferencesStore } from './preferences';
+import { serveWindow } from './serveWindow';
 import { APP_VERSION, session } from './session';
 import { startUpdates } from './updates';
-import { createWindow } from './window';
-
-export { createWindow };
+import { openMainWindow } from './window';
 
 /** Settings that older versions kept in each workspace move to the application's own stores. */
 async function migrateStores(workspaceManager: WorkspaceManager): Promise<void> {
@@ -35,18 +36,9 @@ async function migrateStores(workspaceManager: WorkspaceManager): Promise<void> 
   }
 }
 
-/** From an empty process to the open window. The library is open, or its failure is recorded, before any request. */
-export async function start(): Promise<void> {
-  const { shell, dataFolder } = session;
-  startUpdates();
-  // Nobody waits for the analytics service.
-  prepareAnonymousAnalytics(dataFolder, APP_VERSION).catch(() => {});
-  const workspaceManager = new WorkspaceManager(dataFolder);
-  session.workspaceManager = workspaceManager;
-  initAppPreferencesStore(dataFolder);
-  initAIProviderStore(dataFolder, shell.secrets);
-  initPluginToolsStore(dataFolder);
-
+/** Finds the author's library and opens it, or leaves the reason for Recovery. */
+async function openLibrary(workspaceManager: WorkspaceManager): Promise<void> {
+  const { dataFolder } = session;
   const { decision, diagnostics, candidates } = await runWorkspaceDiscovery({
     userDataPath: dataFolder,
     appVersion: APP_VERSION,
@@ -56,7 +48,23 @@ export async function start(): Promise<void> {
   persistDiscoveryDiagnostics(dataFolder, diagnostics);
   await actOnDecision(decision);
   await migrateStores(workspaceManager);
+}
+
+export const createWindow = async (): Promise<void> => serveWindow(await openMainWindow());
+
+/** The library is open, or its failure is recorded, before the first request of the opening window is answered. */
+export async function start(window: Promise<ShellWindow>): Promise<void> {
+  const { shell, dataFolder } = session;
+  startUpdates();
+  // Nobody waits for the analytics service.
+  prepareAnonymousAnalytics(dataFolder, APP_VERSION).catch(() => {});
+  const workspaceManager = new WorkspaceManager(dataFolder);
+  session.workspaceManager = workspaceManager;
+  initAppPreferencesStore(dataFolder);
+  initAIProviderStore(dataFolder, shell.secrets);
+  initPluginToolsStore(dataFolder);
+  await loadingOnce(() => openLibrary(workspaceManager));
   trackVersionChange();
-  await createWindow();
+  serveWindow(await window);
   recordAppStarted();
 }

@@ -1,41 +1,29 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { APP_NAME } from '../../shared/identity';
-import { answerRequest } from './channels';
-import { openExternalLink } from './externalLinks';
-import { createFindInViewController, findControllers } from './find';
-import { linuxWindowIconPath, offerInstallAtStart } from './linux';
-import { readMedia } from './mediaFiles';
-import { holdForSaving } from './quit';
+import type { ShellWindow } from '../shell';
+import { linuxWindowIconPath } from './linux/windowIcon';
 import { APP_VERSION, session } from './session';
-import { windowSize } from './windowSize';
 
 /** Beside the host's own folder in a build. */
 const builtFolder = (name: string) => join(import.meta.dirname, '..', name);
 
-/** Opens the main window; answers when it stands, before the interface is loaded. */
-export async function createWindow(): Promise<void> {
+/**
+ * Opens the main window and lets it load the interface, whose requests wait until `serveWindow` takes them. It needs
+ * next to nothing of the host, so that the page loads while the host itself does and while the library opens.
+ */
+export async function openMainWindow(): Promise<ShellWindow> {
   const { shell } = session;
-  const window = await shell.openWindow({
-    ...windowSize,
+  return shell.openWindow({
+    width: 1440,
+    height: 940,
+    minWidth: 1120,
+    minHeight: 720,
+    background: '#07080d',
     title: `${APP_NAME} ${APP_VERSION}`,
     icon: linuxWindowIconPath(shell.platform, shell.packaged),
     interfaceFolder: builtFolder('interface'),
     bridgeScript: await readFile(join(builtFolder('bridge'), 'bridge.js'), 'utf8'),
-    media: readMedia,
-  });
-  window.onRequest((channel, args) => answerRequest(channel, args, { window }));
-  window.onCloseRequest(() => holdForSaving(window));
-  window.onOpenWindow((address) => {
-    openExternalLink(address, shell.openExternal).catch(() => {});
-  });
-  const controller = createFindInViewController(window, (result) =>
-    window.send('lorewick:find:result', result),
-  );
-  findControllers.set(window.id, controller);
-  window.onClosed(() => findControllers.delete(window.id));
-  window.onFirstLoad(() => {
-    console.log('ready');
-    offerInstallAtStart();
+    media: async (address) => (await import('./mediaFiles')).readMedia(address),
   });
 }

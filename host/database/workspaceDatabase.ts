@@ -1,15 +1,11 @@
-import { mkdir, open, stat } from 'node:fs/promises';
-import { basename, join, resolve } from 'node:path';
+import { mkdir } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
 import { replaceFile, writeWhole } from './atomicFile';
+import { type DatabaseImage, imageOf, openDatabaseFile, readDatabaseFile } from './databaseFile';
 import { type Database, MemoryDatabase } from './engine';
 import { WorkspaceWriter } from './workspaceWriter';
 
 const WORKSPACE_FOLDERS = ['imports', 'exports', 'attachments', 'backups', 'logs'];
-
-interface KeptImage {
-  buffer: Buffer;
-  length: number;
-}
 
 /**
  * One workspace folder: its whole database in memory, the queue of changes, and the file that every change ends
@@ -25,7 +21,7 @@ export class WorkspaceDatabase {
   /** The live database as it was when it was last equal to the file. */
   #persistedStamp: string | null = null;
   /** What the file holds, in a buffer that is kept: fresh memory for each save would cost more than the save. */
-  #image: KeptImage | null = null;
+  #image: DatabaseImage | null = null;
   #readCopy: MemoryDatabase | null = null;
   #lastSave: Promise<void> = Promise.resolve();
 
@@ -134,12 +130,11 @@ export class WorkspaceDatabase {
 
   /** Replaces the database in memory by what the file holds now. */
   async openFromFile(): Promise<void> {
-    const image = await readDatabaseFile(this.databasePath);
-    const opened = MemoryDatabase.open(image.buffer.subarray(0, image.length));
+    const { image, database } = await openDatabaseFile(this.databasePath);
     this.#live?.close();
-    this.#live = opened;
+    this.#live = database;
     this.#image = image;
-    this.#persistedStamp = opened.stamp;
+    this.#persistedStamp = database.stamp;
     this.#dropReadCopy();
   }
 
@@ -176,31 +171,3 @@ export class WorkspaceDatabase {
 
 /** From the first save on: deleting a document that has revisions relies on it. */
 const stopEnforcingKeys = (live: MemoryDatabase): void => live.run('PRAGMA foreign_keys = OFF');
-
-async function readDatabaseFile(path: string): Promise<KeptImage> {
-  const file = await open(path, 'r');
-  try {
-    const { size } = await file.stat();
-    // SQLite would take it for a new database, which would then be filled and written over.
-    if (size === 0) throw new Error('Database file is empty.');
-    const image = imageOf(size);
-    while (image.length < size) {
-      const { bytesRead } = await file.read(image.buffer, image.length, size - image.length, image.length);
-      if (bytesRead === 0) break;
-      image.length += bytesRead;
-    }
-    const log = image.buffer[18] === 2 ? await stat(`${path}-wal`).catch(() => null) : null;
-    if (!log?.size) return image;
-    throw new Error(
-      `Another program left changes to this database in "${basename(path)}-wal". Close it there, then open it again.`,
-    );
-  } finally {
-    await file.close();
-  }
-}
-
-/** An empty image with room for a database that grows a little from save to save. */
-const imageOf = (size: number): KeptImage => ({
-  buffer: Buffer.allocUnsafeSlow(Math.ceil(size * 1.1) + 2 ** 20),
-  length: 0,
-});

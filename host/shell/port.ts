@@ -11,9 +11,7 @@ export interface Shell {
   systemLocale(): string;
   /** False when another host already works in this folder: it was asked to come forward. */
   claimDataFolder(folder: string): Promise<boolean>;
-  /** Starts what takes longest of a window, to be used by the next `openWindow`. */
-  prepareWindow(options: Pick<WindowOptions, 'width' | 'height' | 'background'>): void;
-  /** Answers before the interface is loaded, so that the first request finds its handler. */
+  /** Answers before the interface is loaded. */
   openWindow(options: WindowOptions): Promise<ShellWindow>;
   /** Live windows, the oldest first. */
   windows(): ShellWindow[];
@@ -132,7 +130,7 @@ export interface ShellWindow {
   /** Identity of the page, unique in the life of the process. */
   readonly id: number;
   readonly alive: boolean;
-  /** Only requests of the interface's own top frame arrive here. */
+  /** Only requests of the interface's own top frame arrive here; those made before wait for `answer`. */
   onRequest(answer: (channel: string, args: unknown[]) => Promise<unknown>): void;
   /** Dropped when the window is gone. */
   send(event: string, payload?: unknown): void;
@@ -144,6 +142,7 @@ export interface ShellWindow {
   close(): void;
   focus(): void;
   onClosed(listener: () => void): void;
+  /** Called in any case: later than the load when it has already happened. */
   onFirstLoad(listener: () => void): void;
   /** The page wanted to open an address in a window of its own, which never happens. */
   onOpenWindow(listener: (address: string) => void): void;

@@ -13,19 +13,6 @@ const { shell } = session;
 const resourcesFolder = join(dirname(process.execPath), 'resources');
 const applicationFolder = join(import.meta.dirname, '..');
 
-/** The window's picture on Linux; elsewhere the program itself has one. */
-export const linuxWindowIconPath = (
-  platform: string,
-  packaged: boolean,
-  resources = resourcesFolder,
-  hostScriptFolder = import.meta.dirname,
-): string | undefined => {
-  if (platform !== 'linux') return undefined;
-  return packaged
-    ? join(resources, 'linux/the-lorewick.png')
-    : join(hostScriptFolder, '../../host/app/linux/the-lorewick-linux-icon.png');
-};
-
 /** Null when the running program is not an AppImage of ours, or belongs to the administrator. */
 async function manager(): Promise<ManagedAppImage | null> {
   const { APPIMAGE, APPDIR, XDG_DATA_HOME, XDG_DATA_DIRS } = process.env;

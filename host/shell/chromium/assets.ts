@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
 import { extname, join, normalize } from 'node:path';
 import type { Protocol } from 'puppeteer-core';
 import type { MediaSource } from '../port';
@@ -67,7 +67,8 @@ async function interfaceFile(url: URL, options: AssetOptions): Promise<Answer> {
   const path = isIcon
     ? (options.icon as string)
     : join(options.interfaceFolder as string, normalize(decodeURIComponent(url.pathname)));
-  const body = await readFile(path);
+  // At once: a busy host would come back to a finished read only later, and the page waits.
+  const body = readFileSync(path);
   const headers = path.endsWith('.html') ? { 'content-security-policy': policy } : undefined;
   return { status: 200, type: types[extname(path)] ?? 'application/octet-stream', body, headers };
 }

@@ -75,10 +75,10 @@ export class DevtoolsPipe {
     });
   }
 
-  async attach(targetId: string): Promise<DevtoolsSession> {
-    const { sessionId } = await this.browser.send('Target.attachToTarget', { targetId, flatten: true });
-    const session = new DevtoolsSession(this, sessionId);
-    this.sessions.set(sessionId, session);
+  /** For a page that the browser has attached us to. */
+  session(id: string): DevtoolsSession {
+    const session = new DevtoolsSession(this, id);
+    this.sessions.set(id, session);
     return session;
   }
 }

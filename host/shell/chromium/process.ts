@@ -96,19 +96,23 @@ export class BrowserProcess {
   /** The first page, once it exists. */
   async firstPage(): Promise<{ session: DevtoolsSession; targetId: string }> {
     const { browser } = this.pipe;
-    const created = new Promise<string>((resolve) => {
-      browser.on('Target.targetCreated', ({ targetInfo }) => {
-        if (targetInfo.type === 'page') resolve(targetInfo.targetId);
+    const attached = new Promise<{ session: DevtoolsSession; targetId: string }>((resolve) => {
+      browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, targetId } }) => {
+        if (type === 'page') resolve({ session: this.pipe.session(sessionId), targetId });
       });
     });
     const failure = this.ended.then(() => {
       throw new Error(`The browser ended before it showed a window.\n${this.errors}`);
     });
-    const targetId = await Promise.race([
-      browser.send('Target.setDiscoverTargets', { discover: true }).then(() => created),
-      failure,
+    const asked = Promise.all([
+      browser.send('Target.setDiscoverTargets', { discover: true }),
+      browser.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: false,
+        flatten: true,
+      }),
     ]);
-    return { session: await this.pipe.attach(targetId), targetId };
+    return Promise.race([asked.then(() => attached), failure]);
   }
 
   /** In good order: its profile is written until the process has gone. */

@@ -1,4 +1,5 @@
-import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { mkdirSync, rmSync } from 'node:fs';
+import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { findDocuments, type ListPlace, SentDocuments } from '../../../shared/bridge/documentLists';
 import {
@@ -34,8 +35,8 @@ export class PageConnection {
   ) {}
 
   async open(): Promise<void> {
-    await rm(this.folder, { recursive: true, force: true }); // answers left by a crash
-    await mkdir(this.folder, { recursive: true, mode: 0o700 });
+    rmSync(this.folder, { recursive: true, force: true }); // answers left by a crash
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
     this.cdp.on('Runtime.executionContextCreated', ({ context }) => {
       const isPage = context.auxData?.frameId === this.frameId && context.auxData.isDefault;
       if (!isPage || context.origin !== origin) return;
@@ -53,8 +54,10 @@ export class PageConnection {
       if (name === '__lorewickRequest' && executionContextId === this.context)
         void this.receive(payload, executionContextId).catch(() => {});
     });
-    await this.cdp.send('Runtime.addBinding', { name: '__lorewickRequest' });
-    await this.cdp.send('Runtime.enable');
+    await Promise.all([
+      this.cdp.send('Runtime.addBinding', { name: '__lorewickRequest' }),
+      this.cdp.send('Runtime.enable'),
+    ]);
   }
 
   private async receive(payload: string, context: number): Promise<void> {

@@ -32,17 +32,6 @@ export function chromiumShell(): Shell {
     else for (const listener of activated) listener();
   };
 
-  function launch(options: { width: number; height: number; background: string }): Promise<BrowserProcess> {
-    launching ??= launchWindow({
-      ...options,
-      profile: join(dataFolder, 'browser'),
-      headless: switches.headless,
-      devtoolsPort: switches.devtoolsPort,
-      noSandbox,
-    });
-    return launching;
-  }
-
   return {
     platform: process.platform === 'darwin' || process.platform === 'win32' ? process.platform : 'linux',
     packaged,
@@ -53,16 +42,17 @@ export function chromiumShell(): Shell {
       dataFolder = folder;
       return claimFolder(folder, comeForward);
     },
-    prepareWindow(options) {
-      // A failure is told by `openWindow`, which waits for the same browser.
-      launch(options).catch(() => {});
-    },
     async openWindow(options) {
       if (window) throw new Error('The application has one window, and it is open.');
-      const browser = await launch(options);
-      const opened = await ChromiumWindow.open(browser, join(dataFolder, 'browser'));
+      launching = launchWindow({
+        ...options,
+        profile: join(dataFolder, 'browser'),
+        headless: switches.headless,
+        devtoolsPort: switches.devtoolsPort,
+        noSandbox,
+      });
+      const opened = await ChromiumWindow.open(await launching, join(dataFolder, 'browser'));
       window = opened;
-      // The page's first request comes only after the caller has said who answers it.
       opened.load({ ...options, developmentUrl: switches.developmentUrl }).catch((error) => {
         if (opened.alive) console.error('The interface could not be loaded.', error);
       });

@@ -7,6 +7,8 @@ import { rememberPlacement } from './placement';
 import type { BrowserProcess } from './process';
 import { PageConnection } from './requests';
 
+type Answerer = (channel: string, args: unknown[]) => Promise<unknown>;
+
 let lastId = 0;
 
 class Listeners<Arguments extends unknown[]> {
@@ -36,18 +38,19 @@ export class ChromiumWindow implements ShellWindow {
   private readonly connection: PageConnection;
   private readonly closed = new Listeners<[]>();
   private readonly loaded = new Listeners<[]>();
+  private isLoaded = false;
   private readonly addresses = new Listeners<[string]>();
   private readonly found = new Listeners<[FindReport]>();
-  private answer: (channel: string, args: unknown[]) => Promise<unknown> = async () => {
-    throw new Error('The application is not ready.');
-  };
+  private takeRequests!: (answer: Answerer) => void;
+  private readonly answerer = new Promise<Answerer>((resolve) => {
+    this.takeRequests = resolve;
+  });
   private decide: () => 'close' | 'hold' = () => 'close';
   /** Where the page is about to go, while it is asked whether it may. */
   private destination: string | null = null;
   private lastFind = 0;
 
   readonly onClosed = this.closed.add;
-  readonly onFirstLoad = this.loaded.add;
   readonly onOpenWindow = this.addresses.add;
   readonly onFound = this.found.add;
 
@@ -55,12 +58,12 @@ export class ChromiumWindow implements ShellWindow {
     private readonly browser: BrowserProcess,
     private readonly page: DevtoolsSession,
     private readonly targetId: string,
-    frameId: string,
     private readonly profile: string,
   ) {
     lastId += 1;
     this.id = lastId;
-    this.connection = new PageConnection(page, frameId, join(profile, 'answers'), (channel, args) =>
+    // A page's top frame has the page's own id.
+    this.connection = new PageConnection(page, targetId, join(profile, 'answers'), (channel, args) =>
       this.receive(channel, args),
     );
     browser.pipe.browser.on('Target.targetDestroyed', ({ targetId: gone }) => {
@@ -77,8 +80,7 @@ export class ChromiumWindow implements ShellWindow {
 
   static async open(browser: BrowserProcess, profile: string): Promise<ChromiumWindow> {
     const { session, targetId } = await browser.firstPage();
-    const { frameTree } = await session.send('Page.getFrameTree');
-    return new ChromiumWindow(browser, session, targetId, frameTree.frame.id, profile);
+    return new ChromiumWindow(browser, session, targetId, profile);
   }
 
   /** Loads the interface; the window showed only its colour until now. */
@@ -95,6 +97,13 @@ export class ChromiumWindow implements ShellWindow {
       globalThis.__lorewickShell = ${JSON.stringify(settings)};
       ${options.bridgeScript}
     }`;
+    this.watchNavigation();
+    this.watchNewWindows();
+    // The page's process ended; its text is at most one pause of typing behind.
+    this.browser.pipe.browser.on('Target.targetCrashed', ({ targetId }) => {
+      if (targetId === this.targetId) this.page.send('Page.reload').catch(() => {});
+    });
+    // Together: while the library opens, this process hears the browser's answers only now and then.
     await Promise.all([
       serveAssets(this.page, options),
       this.connection.open(),
@@ -102,19 +111,19 @@ export class ChromiumWindow implements ShellWindow {
       this.page.send('Page.addScriptToEvaluateOnNewDocument', { source }),
       this.page.send('DOM.enable'),
     ]);
-    this.watchNavigation();
-    this.watchNewWindows();
-    // The page's process ended; its text is at most one pause of typing behind.
-    this.browser.pipe.browser.on('Target.targetCrashed', ({ targetId }) => {
-      if (targetId === this.targetId) this.page.send('Page.reload').catch(() => {});
-    });
-    const loaded = this.page.once('Page.loadEventFired');
     await this.page.send('Page.navigate', { url: `${origin}/index.html` });
-    await loaded;
-    this.loaded.tell();
   }
 
   private watchNavigation(): void {
+    let isOurs = false; // and no longer the empty page that the browser started with
+    this.page.on('Page.frameNavigated', ({ frame }) => {
+      isOurs ||= frame.url.startsWith(`${origin}/`);
+    });
+    this.page.on('Page.loadEventFired', () => {
+      if (!isOurs || this.isLoaded) return;
+      this.isLoaded = true;
+      this.loaded.tell();
+    });
     this.page.on('Page.frameStartedNavigating', ({ url, navigationType }) => {
       if (!/same.?document/i.test(navigationType)) this.destination = url;
     });
@@ -160,11 +169,16 @@ export class ChromiumWindow implements ShellWindow {
     if (channel === 'shell:open-window') return this.addresses.tell(String(args[0]));
     if (channel === 'shell:file-path')
       return (await this.connection.files('__lorewickFile', args)).at(0) ?? null;
-    return this.answer(channel, args);
+    return (await this.answerer)(channel, args);
   }
 
-  onRequest(answer: (channel: string, args: unknown[]) => Promise<unknown>): void {
-    this.answer = answer;
+  onRequest(answer: Answerer): void {
+    this.takeRequests(answer);
+  }
+
+  onFirstLoad(listener: () => void): void {
+    if (this.isLoaded) listener();
+    else this.loaded.add(listener);
   }
 
   onCloseRequest(decide: () => 'close' | 'hold'): void {
