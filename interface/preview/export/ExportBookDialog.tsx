@@ -11,6 +11,7 @@ import {
   Dialog,
   Field,
   Fold,
+  reveal,
   SegmentedControl,
   Select,
   StatusCallout,
@@ -37,9 +38,6 @@ interface Choice {
   format: ExportFormat;
   presetKey: string;
 }
-
-/** An open design is long: what happened must not stand below the dialog's edge. */
-const bringIntoView = (element: HTMLElement | null) => element?.scrollIntoView?.({ block: 'nearest' });
 
 /** Format and preset are remembered while the book's page stays; everything else begins anew with each opening. */
 export function ExportBookDialog({ open, ...properties }: ExportBookDialogProperties) {
@@ -216,7 +214,7 @@ function OpenDialog({
           )}
         </Field>
         {outcome.message && (
-          <div ref={bringIntoView}>
+          <div ref={reveal}>
             <StatusCallout variant={outcome.status === 'error' ? 'error' : 'success'}>
               {outcome.message}
               {outcome.outputPath && <div className={styles.path}>{outcome.outputPath}</div>}
