@@ -106,16 +106,22 @@ async function isVerified({ path }: Backup, workspacePath: string): Promise<bool
   return ok;
 }
 
+/** Backups gather over the years, and nothing can be restored before all are checked. */
+const CHECKED_AT_ONCE = 3;
+
 async function withVerifiedBackups(candidates: RecoveryCandidate[]): Promise<RecoveryCandidate[]> {
-  const verified: RecoveryCandidate[] = [];
-  for (const candidate of candidates) {
-    const backups: Backup[] = [];
-    for (const backup of candidate.backups) {
-      if (await isVerified(backup, candidate.path)) backups.push(backup);
-    }
-    verified.push({ ...candidate, backups });
-  }
-  return verified;
+  const left = candidates
+    .flatMap(({ path, backups }) => backups.map((backup) => ({ path, backup })))
+    .values();
+  const verified = new Set<Backup>();
+  const checkOn = async () => {
+    for (const { path, backup } of left) if (await isVerified(backup, path)) verified.add(backup);
+  };
+  await Promise.all(Array.from({ length: CHECKED_AT_ONCE }, checkOn));
+  return candidates.map((candidate) => ({
+    ...candidate,
+    backups: candidate.backups.filter((backup) => verified.has(backup)),
+  }));
 }
 
 interface BackupChoice {
