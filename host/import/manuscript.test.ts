@@ -64,6 +64,10 @@ test.each([
   ['a\nb ~~c~~  \ndoor.It', '<p>a b c<br>door.It</p>'],
   ['<!--the lorewick:page break-->\n\n<!-- The Lorewick: PageBreak -->', PAGE],
   ['<p data-scene-break="true">x</p>', scene('asterisk', 'x')],
+  [
+    'a[^1] [b]\n\n[^1]: Ibid.\n\n[b]: Stop.\n\n[c]: https://a.org',
+    '<p>a[^1] [b]</p>\n<p>[^1]: Ibid.</p>\n<p>[b]: Stop.</p>',
+  ],
   [`${marker({ label: ' ', title: '', includeDescription: true })}\n\n${marker([])}\n\na`, '<p>a</p>'],
 ])('Markdown %j', (source, html) => {
   expect(htmlOf(markdownBlocks(source))).toBe(html);
@@ -194,6 +198,14 @@ describe('files', () => {
         'Opening: <p>The Fen</p>',
         'Chapter 1: Ebb: <p>Text[1] goes on.</p>',
         'Chapter 2: Neap: <p>More.</p>\n<ol><li>A note.</li></ol>',
+      ],
+    ],
+    [
+      'blankLines.docx',
+      [
+        'Chapter Nine: <p>Ebb.</p>\n<p>Neap.</p>\n<p></p>\n<p>Night.</p>\n<p>Rain.</p>\n<p>***</p>\n<p>Dawn.</p>',
+        'Chapter Ten: <p>Fog.</p>',
+        'Chapter Eleven — Home: <p>Calm.</p>\n<p>Sun.</p>',
       ],
     ],
   ])('each chapter of %s comes once', async (name, expected) => {

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { requireReadableZip } from './archive';
-import { htmlBlocks } from './htmlBlocks';
+import { BLANK_LINE, htmlBlocks, type ImportBlock } from './htmlBlocks';
 import { NO_TEXT, type PreviewedPlan, planManuscriptImport } from './manuscriptPlan';
 import { markdownBlocks } from './markdownBlocks';
 
@@ -41,6 +41,8 @@ function planMarkdown(sourceName: string, data: Buffer): PreviewedPlan {
   return planManuscriptImport(sourceName, 'md', markdownBlocks(text), hasImages);
 }
 
+const BLANK = '<p><br></p>';
+
 async function planDocx(sourceName: string, data: Buffer): Promise<PreviewedPlan> {
   requireReadableZip(data);
   const { default: mammoth } = await import('mammoth'); // slow to load, and rarely needed
@@ -56,11 +58,33 @@ async function planDocx(sourceName: string, data: Buffer): Promise<PreviewedPlan
       // A document may bring rules of its own, which can write any element.
       includeEmbeddedStyleMap: false,
       externalFileAccess: false,
+      ignoreEmptyParagraphs: false,
       // That there are images is all that counts; their data would make the text many times as long.
       convertImage: mammoth.images.imgElement(async () => ({ src: '' })),
     },
   );
-  // The notes come behind the text, each with an arrow that no longer leads back.
-  const text = html.replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '');
-  return planManuscriptImport(sourceName, 'docx', htmlBlocks(text), /<img\b/i.test(html));
+  const text = html
+    // The notes come behind the text, each with an arrow that no longer leads back.
+    .replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '')
+    .replace(/(<li id="(?:foot|end)note-\d+"><p>) +/g, '$1')
+    .replaceAll('<li></li>', '')
+    .replace(/(?:<p>(?:<br \/>)*<\/p>)+/g, BLANK);
+  return planManuscriptImport(sourceName, 'docx', withSceneGaps(htmlBlocks(text)), /<img\b/i.test(html));
+}
+
+/**
+ * Many authors part their scenes with a blank line. It stays between two paragraphs, unless most of them are set apart
+ * like that, and goes where it only makes room around a heading or an ornament.
+ */
+function withSceneGaps(blocks: readonly ImportBlock[]): ImportBlock[] {
+  const isBlank = ({ html }: ImportBlock) => html === BLANK;
+  const isProse = (block?: ImportBlock) => block && !block.heading && /[\p{L}\p{N}]/u.test(block.text);
+  const gaps = new Set(
+    blocks.filter((block, at) => isBlank(block) && isProse(blocks[at - 1]) && isProse(blocks[at + 1])),
+  );
+  const isRare = gaps.size * 3 < blocks.filter(isProse).length;
+  return blocks.flatMap((block) => {
+    if (!isBlank(block)) return block;
+    return isRare && gaps.has(block) ? BLANK_LINE : [];
+  });
 }
