@@ -10,7 +10,7 @@ import type {
 } from '../../shared/records';
 import { useTranslation } from '../i18n';
 import { useToast } from '../shell/toasts';
-import { Button, List, Row } from '../ui';
+import { Button, List, Row, Waiting } from '../ui';
 import styles from './RecoveryPage.module.css';
 
 type Action = 'restore' | 'open' | 'empty' | 'rollback' | 'folder';
@@ -119,6 +119,7 @@ export function RecoveryPage({
           </div>
         </header>
         <p>{t('recovery.description')}</p>
+        {isLooking && <Waiting className="meta">{t('common.loading')}</Waiting>}
         {status && (
           <p className="meta">
             {status.backupCount > 0
@@ -148,7 +149,7 @@ export function RecoveryPage({
           <Button
             tone="accent"
             size="large"
-            busy={isLooking || working === 'restore'}
+            busy={working === 'restore'}
             disabled={working !== null || !status?.latestBackupPath}
             onClick={() => void restoreBackup()}
           >
