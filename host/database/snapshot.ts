@@ -67,12 +67,13 @@ function newDefaultProvider(): AIProviderRecord {
 
 /** The document to open first: the oldest chapter, else the oldest of any kind. */
 function getPreferredDocument(ws: WorkspaceDatabase, projectId: string): DocumentRecord | null {
-  const row = ws.database.first(
-    // Chosen by its id alone: sorting whole rows would read every text.
-    `SELECT * FROM documents WHERE id = (
-       SELECT id FROM documents WHERE project_id = :projectId ORDER BY type <> 'chapter', created_at LIMIT 1)`,
-    { ':projectId': projectId },
-  );
+  // Chosen in the list, which is held: the database would go through every text to find it.
+  const documents = getDocuments(ws, projectId);
+  const chapters = documents.filter(({ type }) => type === 'chapter');
+  const [first, ...others] = chapters.length > 0 ? chapters : documents;
+  if (!first) return null;
+  const { id } = others.reduce((oldest, one) => (one.createdAt < oldest.createdAt ? one : oldest), first);
+  const row = ws.database.first('SELECT * FROM documents WHERE id = :id', { ':id': id });
   return row && mapDocument(row);
 }
 

@@ -1,5 +1,5 @@
 import { mkdirSync, rmSync } from 'node:fs';
-import { rm, writeFile } from 'node:fs/promises';
+import { open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { findDocuments, type ListPlace, SentDocuments } from '../../../shared/bridge/documentLists';
 import {
@@ -15,6 +15,26 @@ import type { DevtoolsSession } from './devtools';
 // The pipe to the browser carries about 10 MB a second; a file that the page reads takes 0.1 s for 20 MB.
 const longestMessage = 1_000_000;
 const notReceived = 'The answer did not reach the window.';
+
+const pieceLength = 2 ** 18;
+const isFirstHalf = (unit: number) => unit >= 0xd800 && unit < 0xdc00;
+
+/** Through one small buffer: fresh memory for all the bytes of a library costs ten times as much as writing them. */
+async function writeText(path: string, text: string): Promise<void> {
+  const file = await open(path, 'w', 0o600);
+  try {
+    const bytes = new Uint8Array(3 * pieceLength);
+    for (let at = 0; at < text.length; ) {
+      const end = at + pieceLength;
+      const piece = text.slice(at, isFirstHalf(text.charCodeAt(end - 1)) ? end - 1 : end);
+      const { written } = new TextEncoder().encodeInto(piece, bytes);
+      await file.writeFile(bytes.subarray(0, written));
+      at += piece.length;
+    }
+  } finally {
+    await file.close();
+  }
+}
 
 type Answerer = (channel: string, args: unknown[]) => Promise<unknown>;
 
@@ -108,7 +128,7 @@ export class PageConnection {
     this.lastFile += 1;
     const path = join(this.folder, String(this.lastFile));
     try {
-      await writeFile(path, text, { mode: 0o600 });
+      await writeText(path, text);
       const { result } = await this.cdp.send('Runtime.callFunctionOn', {
         functionDeclaration:
           'function () { const i = document.createElement("input"); i.type = "file"; return i }',
