@@ -31,44 +31,31 @@ export function StartupDialogs() {
 
   return (
     <>
-      {OnboardingDialog && (
-        <OnboardingDialog
-          open={state.showOnboarding}
-          onComplete={(input) => completeOnboarding(ctx, input)}
-        />
-      )}
-      {CreateBookDialog && (
-        <CreateBookDialog
-          open={state.showCreateFirstBook}
-          projectId={state.projectId}
-          allowDismiss={false}
-          termsNewManuscript={terms.newManuscript}
-          workspaceKey={state.databasePath}
-          onClose={() => ctx.store.setState({ showCreateFirstBook: false })}
-          onCreate={(input) => createFirstBook(ctx, input)}
-        />
-      )}
-      {FirstBookReadyDialog && (
-        <FirstBookReadyDialog
-          open={state.isFirstBookReady}
-          onCreateChapter={() => void createFirstChapter(ctx)}
-          onExplore={() => exploreAfterFirstBook(ctx)}
-        />
-      )}
-      {WhatsNewDialog && (
-        <WhatsNewDialog
-          open={state.showWhatsNew}
-          currentVersion={state.appVersion}
-          releaseNotes={state.releaseNotes}
-          onDismiss={() => dismissWhatsNew(ctx)}
-        />
-      )}
-      {AnalyticsConsentPrompt && (
-        <AnalyticsConsentPrompt
-          eligible={state.workspaceReady && !isAsking}
-          onPrivacy={() => openSettingsTab('privacy')}
-        />
-      )}
+      <OnboardingDialog open={state.showOnboarding} onComplete={(input) => completeOnboarding(ctx, input)} />
+      <CreateBookDialog
+        open={state.showCreateFirstBook}
+        projectId={state.projectId}
+        allowDismiss={false}
+        termsNewManuscript={terms.newManuscript}
+        workspaceKey={state.databasePath}
+        onClose={() => ctx.store.setState({ showCreateFirstBook: false })}
+        onCreate={(input) => createFirstBook(ctx, input)}
+      />
+      <FirstBookReadyDialog
+        open={state.isFirstBookReady}
+        onCreateChapter={() => void createFirstChapter(ctx)}
+        onExplore={() => exploreAfterFirstBook(ctx)}
+      />
+      <WhatsNewDialog
+        open={state.showWhatsNew}
+        currentVersion={state.appVersion}
+        releaseNotes={state.releaseNotes}
+        onDismiss={() => dismissWhatsNew(ctx)}
+      />
+      <AnalyticsConsentPrompt
+        eligible={state.workspaceReady && !isAsking}
+        onPrivacy={() => openSettingsTab('privacy')}
+      />
     </>
   );
 }

@@ -63,18 +63,12 @@ function JourneyProviders({ children }: { children: ReactNode }) {
     projects: state.projects,
     workspaceReady: state.workspaceReady,
   }));
-  let inside = children;
-  if (JourneyMapProvider) inside = <JourneyMapProvider>{inside}</JourneyMapProvider>;
-  if (ThemeUnlockProvider)
-    inside = (
+  return (
+    <AuthorJourneyProvider {...journey}>
       <ThemeUnlockProvider {...journey} enabled={workspaceReady}>
-        {inside}
+        <JourneyMapProvider>{children}</JourneyMapProvider>
       </ThemeUnlockProvider>
-    );
-  return AuthorJourneyProvider ? (
-    <AuthorJourneyProvider {...journey}>{inside}</AuthorJourneyProvider>
-  ) : (
-    inside
+    </AuthorJourneyProvider>
   );
 }
 
@@ -83,5 +77,5 @@ function Find() {
   const scopeKey = useSessionState(({ workspacePath, activeSection, selectedDocumentId }) =>
     [workspacePath, activeSection, selectedDocumentId].join(':'),
   );
-  return FindInView && <FindInView scopeKey={scopeKey} />;
+  return <FindInView scopeKey={scopeKey} />;
 }

@@ -1,6 +1,6 @@
 /**
  * The views that other folders give to the shell, a line each. The code of a page is fetched when it is first shown,
- * or before, while the window is idle. Null leaves a view out: a page then shows a placeholder.
+ * or before, while the window is idle.
  */
 import type { ComponentType, ReactNode } from 'react';
 import type {
@@ -28,7 +28,7 @@ import { lazy } from './pages/fetchedPages';
 import type { PageProperties, SessionCallbacks, TitlePageMode } from './pages/pageProperties';
 import type { ReleaseNoteEntry, RewriteState, SectionId, SessionState } from './session/store';
 
-type Components<Properties> = { [Name in keyof Properties]: ComponentType<Properties[Name]> | null };
+type Components<Properties> = { [Name in keyof Properties]: ComponentType<Properties[Name]> };
 
 export const pages: Components<PageProperties> = {
   DashboardPage: lazy(async () => ({ default: (await import('../books/home/DashboardPage')).DashboardPage })),

@@ -3,7 +3,6 @@ import { useDeferredValue, useState } from 'react';
 import { getActiveWorkflowMode, isNavSectionEnabled } from '../../../shared/features/sections';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Placeholder } from '../../shell/pages/Placeholder';
 import type { ProjectPageProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
 import { Button, Skeleton, StatusCallout, Tabs } from '../../ui';
@@ -124,7 +123,7 @@ function Research({ book, workspaceProjectId, ...properties }: BookProperties) {
 
 function Notes({ book, workspaceProjectId, enabledPluginIds, ...properties }: BookProperties) {
   const { NotesPanel } = views;
-  if (!NotesPanel) return <Placeholder withHead={false} />;
+  if (!NotesPanel) return null;
   return (
     <NotesPanel
       {...properties}

@@ -1,9 +1,9 @@
-/** What the rail can show beside a page. A mode without a panel is not offered: to put one in, replace its null. */
+/** What the rail can show beside a page. */
 import { type ComponentType, lazy } from 'react';
 import type { AIAssistantMode } from '../../ai/assistant/place';
 import type { SectionId } from '../../shell/session/store';
 import type { RightSidebarProperties } from '../../shell/views';
-import { EDITOR_RAIL_MODES, type EditorRailMode } from '../viewPreferences';
+import type { EditorRailMode } from '../viewPreferences';
 
 const AIAssistantPanel = lazy(async () => ({
   default: (await import('../../ai/assistant/AssistantPanel')).AIAssistantPanel,
@@ -32,7 +32,7 @@ const BookPreviewPanel = lazy(async () => ({
   default: (await import('../../preview/BookPreviewPanel')).BookPreviewPanel,
 }));
 
-export const railPanels: Record<EditorRailMode, ComponentType<RightSidebarProperties> | null> = {
+export const railPanels: Record<EditorRailMode, ComponentType<RightSidebarProperties>> = {
   assistant: ({ activeSection, selectedDocument, ...rail }) => (
     <AIAssistantPanel
       {...rail}
@@ -91,5 +91,3 @@ export const railPanels: Record<EditorRailMode, ComponentType<RightSidebarProper
     />
   ),
 };
-
-export const builtRailModes = EDITOR_RAIL_MODES.filter((mode) => railPanels[mode]);

@@ -45,7 +45,7 @@ export function AppShell() {
           onToggleRightSidebar={toggleRail}
         />
         <NavigationNotice />
-        {AppUpdateBanner && <AppUpdateBanner />}
+        <AppUpdateBanner />
       </div>
       <div className={styles.desk}>
         {view.leftSidebarShown && (

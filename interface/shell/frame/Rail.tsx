@@ -33,7 +33,6 @@ export function Rail({ view }: { view: FrameVisibility }) {
   const frame = useFrameState((shown) => shown);
   const written = useDeferredValue(frame.editorPlainText);
   const live = useDeferredValue(frame.previewLiveContent);
-  if (!RightSidebar) return null;
 
   const { selectedDocument: document, enabledPluginIds, ...shared } = state;
   const isOn = (id: string) => enabledPluginIds.includes(id);

@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { railPanels } from '../../editor/rail/railPanels';
+import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { createSessionCallbacks } from '../session/callbacks';
 import type { SessionState } from '../session/store';
 import { openTestSession } from '../session/testSession';
@@ -44,9 +43,6 @@ const alerts = vi.fn();
 beforeEach(() => {
   vi.stubGlobal('alert', alerts.mockReset());
   vi.stubGlobal('requestAnimationFrame', (draw: () => void) => draw());
-});
-afterEach(() => {
-  railPanels.notes = null;
 });
 
 test('the way back from several records leads to where the first was opened', () => {
@@ -93,7 +89,6 @@ describe('a link in a chapter', () => {
     ['to nothing', 'gone', {}, 'refused'],
     ['to a chapter', 'low-water-2', {}, 'page low-water-2'],
   ])('%s', (_, id, change, expected) => {
-    railPanels.notes = () => null;
     const { session, rail, onLinkNavigate, isHidden } = writeChapter();
     session.ctx.store.setState(({ documents }) => ({
       documents: documents.map((held) => (held.id === id ? { ...held, ...change } : held)),
@@ -113,11 +108,8 @@ describe('a link in a chapter', () => {
     ]);
   });
 
-  test('to the same note again asks again, and to a rail without notes opens the page', () => {
-    const { session, rail, onLinkNavigate } = writeChapter();
-    followContextLink(session, 'document', 'tides');
-    expect(onLinkNavigate).toHaveBeenCalledWith('document', 'tides');
-    railPanels.notes = () => null;
+  test('to the same note again asks again', () => {
+    const { session, rail } = writeChapter();
     followContextLink(session, 'document', 'tides');
     const first = rail().noteOpenRequest;
     followContextLink(session, 'document', 'tides');
@@ -126,7 +118,6 @@ describe('a link in a chapter', () => {
 });
 
 test("a character's connection is shown for that character until another tab is chosen", () => {
-  railPanels.notes = () => null;
   const { session, rail } = writeChapter({ activeSection: 'characters', activeBookId: null });
   const mara = { id: 'mara', projectId: 'varnmoor', manuscriptId: 'low-water' };
   openCharacterConnection(session, 'secret', 'bell', { ...mara, projectId: 'sketches' });

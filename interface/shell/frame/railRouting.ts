@@ -1,7 +1,6 @@
 /** Where links lead that are followed inside a page: beside it where that can be shown, else to a page of its own. */
 import { resolveEditorNoteLink } from '../../../shared/books/bookNotes';
 import { resolveCharacterConnectionNote } from '../../../shared/storybible/connectionScopes';
-import { railPanels } from '../../editor/rail/railPanels';
 import type { EditorRailMode } from '../../editor/viewPreferences';
 import { LEAVE_ORDER, mayLeave } from '../navigation/guards';
 import type { ConnectionSource, SessionCallbacks } from '../pages/pageProperties';
@@ -73,16 +72,11 @@ export function openQuickViewPage({ frame, callbacks }: Session): void {
 
 let noteRequests = 0;
 
-/** Opens a note in the rail, or on its own page while the rail has no notes. */
 function openNote(
   session: Session,
   noteId: string,
   characterConnectionScope: FrameState['characterConnectionScope'] = null,
 ): void {
-  if (!railPanels.notes) {
-    void session.callbacks.onLinkNavigate('document', noteId);
-    return;
-  }
   noteRequests += 1;
   session.frame.setState({ noteOpenRequest: { noteId, sequence: noteRequests }, characterConnectionScope });
   selectRightRailTab(session, 'notes');

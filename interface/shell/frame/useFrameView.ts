@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { builtRailModes } from '../../editor/rail/railPanels';
 import {
   EDITOR_RAIL_PREFERENCES_CHANGED_EVENT,
   readEditorRailPreferences,
@@ -44,7 +43,6 @@ export function useFrameView(): FrameVisibility {
     railPreferences: useRailPreferences(),
     layout: useStore(layout.store, (widths) => widths),
     viewportWidth: useSyncExternalStore(onResize, () => window.innerWidth),
-    builtPanels: builtRailModes,
   });
 
   useEffect(() => feed.previewShown(view.previewTabActive), [feed, view.previewTabActive]);

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { DocumentType } from '../../../shared/records';
-import { DEFAULT_EDITOR_RAIL_PREFERENCES, EDITOR_RAIL_MODES } from '../../editor/viewPreferences';
+import { DEFAULT_EDITOR_RAIL_PREFERENCES } from '../../editor/viewPreferences';
 import { createTranslator } from '../../i18n';
 import { initialSessionState, type SectionId, type SessionState } from '../session/store';
 import { getTerminology } from '../session/terminology';
@@ -30,7 +30,6 @@ const writing = {
   railPreferences: DEFAULT_EDITOR_RAIL_PREFERENCES,
   layout: { left: 268, right: 360, leftCollapsed: false, rightCollapsed: false },
   viewportWidth: 1440,
-  builtPanels: EDITOR_RAIL_MODES,
 } as FrameFacts;
 const see = (change: Partial<FrameFacts>) => frameVisibility({ ...writing, ...change });
 const note = { noteId: 'tides', sequence: 1 };

@@ -48,8 +48,6 @@ export interface FrameFacts extends SessionFacts {
   railPreferences: EditorRailPreferences;
   layout: SidebarLayout;
   viewportWidth: number;
-  /** What the rail has a panel for. */
-  builtPanels: readonly EditorRailMode[];
 }
 
 export interface FrameVisibility {
@@ -94,7 +92,7 @@ export function frameVisibility(facts: FrameFacts): FrameVisibility {
   const immersiveEditor = frame.editorFocusMode && inEditor;
 
   const { hasAssistant, hasAnalysis, offered } = railPanels(facts);
-  const railTabs = EDITOR_RAIL_MODES.filter((mode) => facts.builtPanels.includes(mode) && offered[mode]);
+  const railTabs = EDITOR_RAIL_MODES.filter((mode) => offered[mode]);
   const railTab = resolveEditorRailTab(frame.rightSidebarTab, railTabs) ?? frame.rightSidebarTab;
 
   const rightSidebarAvailable = railTabs.length > 0 && !immersiveEditor;

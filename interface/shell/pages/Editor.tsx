@@ -1,7 +1,6 @@
 import { BookOpen } from 'lucide-react';
 import { isNewsletterManuscript } from '../../books/kinds/classification';
 import { listCustomTitlePageDocuments, resolveManuscriptForTitlePage } from '../../books/tree/titlePages';
-import { railPanels } from '../../editor/rail/railPanels';
 import { useTranslation } from '../../i18n';
 import { Button, tooltip } from '../../ui';
 import { activateComment, followContextLink, refreshComments, rewriteBeside } from '../frame/railRouting';
@@ -116,7 +115,7 @@ function DocumentEditor() {
     onEditorContentChange: (plainText, _wordCount, html) => feed.contentChanged(plainText, html),
     onFocusModeChange: (editorFocusMode) => frame.setState({ editorFocusMode }),
     onLinkNavigate: (type, id) => followContextLink(session, type, id),
-    onRewriteSelection: railPanels.assistant ? (input) => rewriteBeside(session, input) : undefined,
+    onRewriteSelection: (input) => rewriteBeside(session, input),
     onCommentActivated: (id) => activateComment(session, id),
     onCommentComposerOpenChange: (commentComposerOpen) => frame.setState({ commentComposerOpen }),
     onPendingCommentRemovalHandled: () => frame.setState({ pendingCommentRemovalId: null }),

@@ -8,12 +8,9 @@ import {
   ScrollText,
   Users,
 } from 'lucide-react';
-import { translateNavLabel, useTranslation } from '../../i18n';
+import { useTranslation } from '../../i18n';
 import { PlaceholderPage } from '../../settings/PlaceholderPage';
-import { EmptyState, PageHead } from '../../ui';
 import type { SectionId } from '../session/store';
-import { useSessionState } from '../session/useSession';
-import styles from './pages.module.css';
 
 interface Texts {
   icon: LucideIcon;
@@ -30,7 +27,7 @@ const texts = (icon: LucideIcon, group: string): Texts => ({
 });
 
 /** The sections that wait for a project, the graph for a workspace. */
-const WAITING: Partial<Record<SectionId, Texts>> = {
+const WAITING = {
   graph: texts(GitFork, 'graph'),
   worldbuilding: texts(MapIcon, 'locations'),
   authors: {
@@ -43,26 +40,11 @@ const WAITING: Partial<Record<SectionId, Texts>> = {
   research: texts(ScrollText, 'research'),
   timeline: texts(Clock, 'events'),
   media: texts(Image, 'media'),
-};
+} satisfies Partial<Record<SectionId, Texts>>;
 
 /** Stands in for a section that has nothing to show yet. */
-export function Placeholder({ withHead = true }: { withHead?: boolean }) {
+export function Placeholder({ section }: { section: keyof typeof WAITING }) {
   const t = useTranslation();
-  const section = useSessionState((state) => state.activeSection);
-  const waiting = WAITING[section];
-  if (waiting && withHead)
-    return (
-      <PlaceholderPage
-        icon={waiting.icon}
-        title={t(waiting.title)}
-        subtitle={t(waiting.subtitle)}
-        description={t(waiting.description)}
-      />
-    );
-  return (
-    <div className={withHead ? styles.content : undefined}>
-      {withHead && <PageHead title={translateNavLabel(section, t)} />}
-      <EmptyState>{t('common.dataStoredLocally')}</EmptyState>
-    </div>
-  );
+  const { icon, title, subtitle, description } = WAITING[section];
+  return <PlaceholderPage icon={icon} title={t(title)} subtitle={t(subtitle)} description={t(description)} />;
 }

@@ -29,7 +29,7 @@ export function Worldbuilding() {
     if (confirmTagAssignmentLeave() && confirmLocationLeave(select)) select();
   }
 
-  if (!projectId) return <Placeholder />;
+  if (!projectId) return <Placeholder section="worldbuilding" />;
   return (
     <div className={styles.content}>
       <PageHead

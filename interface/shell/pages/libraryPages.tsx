@@ -63,7 +63,7 @@ export function Research() {
     documents,
     selectedDocumentId,
   }));
-  if (!projectId) return <Placeholder />;
+  if (!projectId) return <Placeholder section="research" />;
   return show('WorkspaceDocumentsPage', {
     ...callbacks,
     ...state,
@@ -94,7 +94,7 @@ export function Media() {
     projectId: project?.id,
     workspaceKey: databasePath,
   }));
-  if (!projectId) return <Placeholder />;
+  if (!projectId) return <Placeholder section="media" />;
   const onDocumentsOutdated = async () =>
     callbacks.onDocumentsChanged((await window.lorewick.documents.getInitialDocument()).documents);
   return show('MediaPage', { projectId, workspaceKey, onDocumentsOutdated }, `${workspaceKey} ${projectId}`);

@@ -50,7 +50,7 @@ export function Characters() {
     aiEnabled: ['ollama-assistant', 'manuscript-analysis'].some((id) => shown.enabledPluginIds.includes(id)),
     entityLinksEnabled: shown.enabledPluginIds.includes('entity-links'),
   }));
-  if (!projectId) return <Placeholder />;
+  if (!projectId) return <Placeholder section="characters" />;
   return show('CharactersWorkspace', {
     ...session.callbacks,
     ...state,
@@ -69,7 +69,7 @@ export function Authors() {
     documents,
     focusId: authorFocusId,
   }));
-  if (!projectId) return <Placeholder />;
+  if (!projectId) return <Placeholder section="authors" />;
   return show('ContributorsWorkspace', {
     ...state,
     projectId,
@@ -87,7 +87,7 @@ export function Timeline() {
     focusEntityId: focusOf(shown, 'timeline_event'),
     entityLinksEnabled: shown.enabledPluginIds.includes('entity-links'),
   }));
-  if (!projectId) return <Placeholder />;
+  if (!projectId) return <Placeholder section="timeline" />;
   return (
     <div className={styles.content}>
       <PageHead
@@ -112,7 +112,7 @@ export function Graph() {
     tagsEnabled: shown.enabledPluginIds.includes('tags'),
     focusEntity: shown.graphFocus,
   }));
-  if (!workspacePath) return <Placeholder />;
+  if (!workspacePath) return <Placeholder section="graph" />;
   return show('GraphViewPage', {
     ...state,
     workspaceKey: workspacePath,

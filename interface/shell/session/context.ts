@@ -4,17 +4,8 @@ import type { Terminology } from '../../../shared/records';
 import type { Translator } from '../../i18n';
 import { getReleaseNotesSince } from '../../settings/onboarding/releaseNotes';
 import { confirmDestructiveAction } from '../toasts/confirm';
-import { dialogs } from '../views';
 import { createSessionStore, type ReleaseNoteEntry, type SessionStore } from './store';
 import { getTerminologyFromPlugins } from './terminology';
-
-/** Which start-up dialogs the interface has. A start goes on without the others, as if they had been answered. */
-export interface StartupDialogs {
-  onboarding: boolean;
-  createFirstBook: boolean;
-  firstBookReady: boolean;
-  releaseNotesSince(lastSeenVersion: string, currentVersion: string): ReleaseNoteEntry[];
-}
 
 /** What operations need beside the state, and what must not redraw anything when it changes. */
 interface WorkingValues {
@@ -43,7 +34,7 @@ export interface SessionContext extends Surroundings {
   work: WorkingValues;
   bridge: Lorewick;
   storage: Storage;
-  dialogs: StartupDialogs;
+  releaseNotesSince(lastSeenVersion: string, currentVersion: string): ReleaseNoteEntry[];
   /** The words for books and chapters in the project shown. */
   terms(): Terminology;
   /** The window's own question, which answers at once. */
@@ -69,12 +60,7 @@ export function createSessionContext(
     },
     bridge,
     storage: globalThis.localStorage,
-    dialogs: {
-      onboarding: dialogs.OnboardingDialog !== null,
-      createFirstBook: dialogs.CreateBookDialog !== null,
-      firstBookReady: dialogs.FirstBookReadyDialog !== null,
-      releaseNotesSince: getReleaseNotesSince,
-    },
+    releaseNotesSince: getReleaseNotesSince,
     terms() {
       const { enabledPluginIds, project } = ctx.store.getState();
       return getTerminologyFromPlugins(enabledPluginIds, project?.projectType, ctx.t);

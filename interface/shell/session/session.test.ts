@@ -189,13 +189,8 @@ test.each([
   const key = 'lorewick.last-seen-app-version';
   if (lastSeen) localStorage.setItem(key, lastSeen);
   const notes: ReleaseNoteEntry[] = [{ version: '0.1.23', date: '', highlights: { en: [], el: [] } }];
-  const dialogs = {
-    onboarding: true,
-    createFirstBook: true,
-    firstBookReady: true,
-    releaseNotesSince: (since: string) => notes.filter(({ version }) => version > since),
-  };
-  const { ctx, state } = openTestSession({ appVersion: '0.1.24' }, {}, { dialogs });
+  const releaseNotesSince = (since: string) => notes.filter(({ version }) => version > since);
+  const { ctx, state } = openTestSession({ appVersion: '0.1.24' }, {}, { releaseNotesSince });
   checkWhatsNew(ctx);
   expect([state().showWhatsNew, localStorage.getItem(key)]).toEqual([isShown, remembered]);
   dismissWhatsNew(ctx);

@@ -1,6 +1,6 @@
 import { getActiveWorkflowMode } from '../../../shared/features/sections';
 import type { FirstBookInput, OnboardingInput, WorkspaceSnapshot } from '../../../shared/records';
-import type { SessionContext, StartupDialogs } from './context';
+import type { SessionContext } from './context';
 import { createChapter } from './create';
 import { applyWorkspacePreferencesToUi, applyWorkspaceSnapshot, reportFailure } from './snapshot';
 import type { SessionState } from './store';
@@ -8,12 +8,14 @@ import type { SessionState } from './store';
 const LAST_SEEN_VERSION_KEY = 'lorewick.last-seen-app-version';
 
 /** At most one of the two is open. */
-export function decideStartupDialogs(
-  dialogs: StartupDialogs,
-  { onboardingComplete, project }: Pick<WorkspaceSnapshot, 'onboardingComplete' | 'project'>,
-): Pick<SessionState, 'showOnboarding' | 'showCreateFirstBook'> {
-  const showOnboarding = !onboardingComplete && dialogs.onboarding;
-  return { showOnboarding, showCreateFirstBook: !showOnboarding && !project && dialogs.createFirstBook };
+export function decideStartupDialogs({
+  onboardingComplete,
+  project,
+}: Pick<WorkspaceSnapshot, 'onboardingComplete' | 'project'>): Pick<
+  SessionState,
+  'showOnboarding' | 'showCreateFirstBook'
+> {
+  return { showOnboarding: !onboardingComplete, showCreateFirstBook: onboardingComplete && !project };
 }
 
 /** Rejects when the host refuses: the dialog stays open and says so. */
@@ -22,7 +24,7 @@ export async function completeOnboarding(ctx: SessionContext, input: OnboardingI
   const snapshot = await ctx.bridge.workspace.completeOnboarding(input);
   if (!snapshot) throw new Error('Onboarding failed.');
   const failure = applyWorkspaceSnapshot(ctx, snapshot, {
-    ...decideStartupDialogs(ctx.dialogs, { ...snapshot, onboardingComplete: true }),
+    ...decideStartupDialogs({ ...snapshot, onboardingComplete: true }),
   });
   applyWorkspacePreferencesToUi(snapshot.preferences, ctx);
   if (snapshot.project && before) {
@@ -38,7 +40,7 @@ export async function completeOnboarding(ctx: SessionContext, input: OnboardingI
 export async function createFirstBook(ctx: SessionContext, input: Partial<FirstBookInput>): Promise<void> {
   const { documents, showCreateFirstBook } = ctx.store.getState();
   const known = new Set(documents.filter(({ type }) => type === 'manuscript').map(({ id }) => id));
-  const offersNextSteps = ctx.dialogs.firstBookReady && showCreateFirstBook && known.size === 0;
+  const offersNextSteps = showCreateFirstBook && known.size === 0;
   const answer = await ctx.bridge.workspace.createFirstBook({ ...input, title: input.title ?? '' });
   if (!answer?.snapshot) throw new Error('Create book failed.');
   const created = answer.snapshot.documents.find(({ id, type }) => type === 'manuscript' && !known.has(id));
@@ -72,7 +74,7 @@ export function checkWhatsNew(ctx: SessionContext): void {
   if (!workspaceReady || showOnboarding || showCreateFirstBook || !appVersion) return;
   const lastSeen = readLastSeenVersion(ctx.storage);
   if (lastSeen === appVersion) return;
-  const whatsNewReleaseNotes = lastSeen ? ctx.dialogs.releaseNotesSince(lastSeen, appVersion) : [];
+  const whatsNewReleaseNotes = lastSeen ? ctx.releaseNotesSince(lastSeen, appVersion) : [];
   if (whatsNewReleaseNotes.length === 0) storeLastSeenVersion(ctx.storage, appVersion);
   else ctx.store.setState({ whatsNewReleaseNotes, showWhatsNew: true });
 }

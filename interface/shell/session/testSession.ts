@@ -25,7 +25,7 @@ export function openTestSession(
         told.push(question);
         return true;
       },
-      dialogs: { onboarding: true, createFirstBook: true, firstBookReady: true, releaseNotesSince: () => [] },
+      releaseNotesSince: () => [],
       ...changes,
     },
   );

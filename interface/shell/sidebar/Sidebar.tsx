@@ -11,7 +11,7 @@ import { MainSidebar } from './MainSidebar';
 /** The book's own pages while one writes in it; the workspace's sections everywhere else. */
 export const Sidebar = memo(function Sidebar() {
   const isWriting = useSessionState(isWritingInBook);
-  return isWriting && frameViews.BookWritingSidebar ? <BookPages /> : <MainSidebar />;
+  return isWriting ? <BookPages /> : <MainSidebar />;
 });
 
 function isWritingInBook(state: SessionState): boolean {
@@ -38,7 +38,7 @@ function BookPages() {
     workspacePreferences: state.workspacePreferences,
     workspaceKey: state.workspacePath,
   }));
-  if (!BookWritingSidebar || !activeDocument) return null;
+  if (!activeDocument) return null;
   return (
     <BookWritingSidebar
       {...session.callbacks}
