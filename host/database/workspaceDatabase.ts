@@ -73,6 +73,7 @@ export class WorkspaceDatabase {
     if (this.recoveryRequired || !image) return;
     if (this.#live?.inTransaction === false && this.#live.stamp === this.#persistedStamp) return;
     this.#live?.close();
+    this.#live = null; // a closed database must not stay when there is no memory for the new one
     this.#live = MemoryDatabase.open(image);
     this.#persistedStamp = this.#live.stamp;
   }
