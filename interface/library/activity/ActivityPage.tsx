@@ -18,7 +18,7 @@ import {
 } from './activityEntries';
 
 const ACTIVITY_PAGE_SIZE = 30;
-/** Each deletion carries the whole document: the page would wait for a long log. */
+/** Each deletion carries the whole document: the page would wait for a long log, so the newest entries come first. */
 const FIRST_LIMIT = 2 * ACTIVITY_PAGE_SIZE;
 
 /** What happened to the project's documents, newest first; what was deleted comes back from here. */
@@ -31,7 +31,6 @@ export function ActivityPage({
 }: ActivityPageProperties) {
   const t = useTranslation();
   const [pages, setPages] = useState(1);
-  /** The whole log is read once the author goes back in it: no deletion is out of reach. */
   const [isWhole, setIsWhole] = useState(false);
   const limit = isWhole ? undefined : FIRST_LIMIT;
   const list = useLoaded(projectId, () => window.lorewick.activity.list(projectId ?? '', limit), `${limit}`);
@@ -42,11 +41,14 @@ export function ActivityPage({
     [documents],
   );
   const entries = useMemo(() => list.value?.filter(({ kind }) => kind in ACTIVITY_KINDS) ?? [], [list.value]);
-  const shown = entries.slice(0, pages * ACTIVITY_PAGE_SIZE);
+  // A day of writing adds hundreds of entries: what was deleted before it must not hide behind them.
+  const shown = entries.filter(
+    (entry, place) => place < pages * ACTIVITY_PAGE_SIZE || canRestoreActivity(entry),
+  );
   const isCutOff = !isWhole && list.value?.length === FIRST_LIMIT;
   useEffect(() => {
-    if (isCutOff && (pages > 1 || entries.length < ACTIVITY_PAGE_SIZE)) setIsWhole(true);
-  }, [isCutOff, entries.length, pages]);
+    if (isCutOff) setIsWhole(true);
+  }, [isCutOff]);
 
   async function attempt(work: () => Promise<string>, failure: string) {
     setNotice(null);
@@ -124,7 +126,7 @@ export function ActivityPage({
           />
         ))}
       </ul>
-      {(shown.length < entries.length || isCutOff) && (
+      {shown.length < entries.length && (
         <Button icon={ChevronDown} onClick={() => setPages(pages + 1)} className={styles.more}>
           {t('pages.notes.loadMore')}
         </Button>

@@ -89,20 +89,16 @@ test('what can be opened and brought back is offered, and a restored document sh
   expect(onDocumentsChanged).toHaveBeenCalledWith([expect.objectContaining({ id: '3' })]);
 });
 
-test('a book that was deleted before many other things is still in reach', async () => {
-  log = Array.from({ length: 130 }, (_, at) => event(`Page ${at}`, at < 100 ? { kind: 'restored' } : {}));
+test('a book that was deleted before a day of writing can be brought back without looking for it', async () => {
+  log = Array.from({ length: 130 }, (_, at) =>
+    event(`Edit ${at}`, { kind: at < 90 ? 'restored' : 'edited' }),
+  );
+  log.push(event('Book'));
   await draw();
-  expect(rows()).toHaveLength(30);
-  log = [
-    ...log.slice(100),
-    ...log.slice(100).map((entry) => ({ ...entry, id: `${entry.id} again` })),
-    event('Book'),
-  ];
-  await draw();
-  expect(rows()).toHaveLength(30);
+  expect(rows()).toHaveLength(31);
+  expect(rows().at(-1)).toMatch(/^BookDeleted.*Restore$/);
   await click(button('Load more'));
-  await click(button('Load more'));
-  expect(rows().at(-1)).toMatch(/^Book/);
+  expect(rows()).toHaveLength(41);
 });
 
 test('a refusal is shown in the words of the host, and the history ends when it is cleared', async () => {
