@@ -3,6 +3,7 @@ import type { AppLocale } from '../../../shared/locales';
 import type { Terminology } from '../../../shared/records';
 import type { Translator } from '../../i18n';
 import { getReleaseNotesSince } from '../../settings/onboarding/releaseNotes';
+import type { ToastContextValue } from '../toasts';
 import { confirmDestructiveAction } from '../toasts/confirm';
 import { createSessionStore, type ReleaseNoteEntry, type SessionStore } from './store';
 import { getTerminologyFromPlugins } from './terminology';
@@ -23,7 +24,7 @@ interface WorkingValues {
 /** What comes from the providers around the root view, and changes with the language. */
 export interface Surroundings {
   t: Translator;
-  showToast(message: string, tone: 'success' | 'info' | 'error'): void;
+  showToast: ToastContextValue['showToast'];
   setLocale(locale: AppLocale): void;
   setMode(theme: string): void;
 }

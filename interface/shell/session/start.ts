@@ -100,5 +100,5 @@ const reactions: { fields: (keyof SessionState)[]; react(ctx: SessionContext, st
 
 function announceTheme({ t, showToast }: SessionContext, theme: unknown): void {
   const key = getThemeUnlockToastKey(theme);
-  if (key) showToast(t(key), 'success');
+  if (key) showToast(t(key), 'success', { variant: 'achievement' });
 }

@@ -1,5 +1,12 @@
 import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
-import { ACHIEVEMENT_TURN_MS, enqueueToast, TOAST_TIMEOUT_MS, type Toast, type ToastTone } from './queue';
+import {
+  ACHIEVEMENT_TURN_MS,
+  enqueueToast,
+  limitVisibleToasts,
+  TOAST_TIMEOUT_MS,
+  type Toast,
+  type ToastTone,
+} from './queue';
 import { ToastStack } from './ToastStack';
 
 /** It never changes, so that no view is drawn again because a toast comes or goes. */
@@ -26,10 +33,11 @@ export function ToastProvider({ children }: { children: ReactNode }) {
       setToasts((shown) => enqueueToast(shown, toast));
       setTimeout(() => dismissToast(toast.id), TOAST_TIMEOUT_MS[toast.tone]);
     };
-    const achievements: Toast[] = [];
+    let achievements: readonly Toast[] = [];
     let isTurnTaken = false;
     const showNextAchievement = () => {
-      const next = achievements.shift();
+      const [next, ...waiting] = achievements;
+      achievements = waiting;
       isTurnTaken = next !== undefined;
       if (!next) return;
       show(next);
@@ -41,7 +49,7 @@ export function ToastProvider({ children }: { children: ReactNode }) {
         const toast = { id: newToastId(), message, tone, variant, dedupeKey };
         if (variant !== 'achievement') return show(toast);
         if (dedupeKey && achievements.some((waiting) => waiting.dedupeKey === dedupeKey)) return;
-        achievements.push(toast);
+        achievements = limitVisibleToasts([...achievements, toast]);
         if (!isTurnTaken) showNextAchievement();
       },
     };

@@ -13,7 +13,10 @@ export interface Toast {
 /** Milliseconds until a toast goes by itself. */
 export const TOAST_TIMEOUT_MS: Record<ToastTone, number> = { success: 10_000, info: 9_000, error: 12_000 };
 
-/** One chapter can bring many achievements at once. Each has this long before the next one takes its place. */
+/**
+ * The first save in a large library brings achievements by the dozen. Each has this long before the next one takes its
+ * place, and only the last four wait for a turn.
+ */
 export const ACHIEVEMENT_TURN_MS = 4_000;
 
 export const limitVisibleToasts = (toasts: readonly Toast[]): readonly Toast[] => toasts.slice(-4);

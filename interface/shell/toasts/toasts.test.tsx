@@ -62,6 +62,13 @@ test('achievements of one moment take turns and leave the other notices alone', 
   expect(shown()).toEqual(['Saved', 'First day']);
   act(() => vi.advanceTimersByTime(10_000));
   expect(shown()).toEqual([]);
-  act(() => achieve('First chapter'));
-  expect(shown()).toEqual(['First chapter']);
+  const news: (string | null)[] = [];
+  act(() => {
+    for (const words of [1, 1_000, 10_000, 25_000, 50_000, 80_000]) achieve(`${words} words`);
+  });
+  for (let turn = 0; turn < 6; turn++) {
+    news.push(...shown());
+    act(() => vi.advanceTimersByTime(4_000));
+  }
+  expect([...new Set(news)]).toEqual(['1 words', '10000 words', '25000 words', '50000 words', '80000 words']);
 });
