@@ -70,3 +70,12 @@ export function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
   event.preventDefault();
   (start ?? layer).focus();
 }
+
+/** For a search field with its results: the arrow keys go from one to the next. */
+export function walkResults(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
+  if (!step) return;
+  event.preventDefault();
+  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>('input, button')];
+  stops[stops.indexOf(event.target as HTMLElement) + step]?.focus();
+}

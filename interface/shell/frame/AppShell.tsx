@@ -1,4 +1,4 @@
-import { Suspense } from 'react';
+import { Suspense, useEffect, useRef } from 'react';
 import { useTranslation } from '../../i18n';
 import { PageSwitch } from '../pages/PageSwitch';
 import { useFrameState, useSession, useSessionState } from '../session/useSession';
@@ -7,6 +7,7 @@ import { Sidebar } from '../sidebar/Sidebar';
 import { TopBar } from '../topbar/TopBar';
 import { frameViews } from '../views';
 import styles from './AppShell.module.css';
+import { followLostFocus } from './lostFocus';
 import { NavigationNotice } from './NavigationNotice';
 import { Rail } from './Rail';
 import { closeQuickView, flipRail } from './railRouting';
@@ -23,6 +24,8 @@ export function AppShell() {
   const activeSection = useSessionState((state) => state.activeSection);
   const isQuickViewOpen = useFrameState((state) => state.quickView !== null);
   const { AppUpdateBanner } = frameViews;
+  const page = useRef<HTMLElement>(null);
+  useEffect(() => followLostFocus(() => page.current), []);
 
   function toggleRail() {
     if (isQuickViewOpen) closeQuickView(session);
@@ -55,6 +58,7 @@ export function AppShell() {
           </aside>
         )}
         <main
+          ref={page}
           key={activeSection} // another page begins at its top, however far the last one was scrolled
           className={styles.page}
           data-fills={['graph', 'tags', 'reference-library'].includes(activeSection) || undefined}

@@ -1,7 +1,7 @@
 import { Search } from 'lucide-react';
 import { useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import { TextField, useEscape } from '../../ui';
+import { TextField, useEscape, walkResults } from '../../ui';
 import styles from './links.module.css';
 
 export interface StoryBibleTargetOption {
@@ -77,7 +77,15 @@ export function StoryBibleTargetPicker({
     [label, hint].some((shown) => shown.toLocaleLowerCase().includes(wanted)),
   );
   return (
-    <div ref={picker} className={styles.picker}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keys come from the field and its results
+    <div
+      ref={picker}
+      className={styles.picker}
+      onKeyDown={(event) => {
+        if (event.key === 'ArrowDown') setOpen(true);
+        walkResults(event);
+      }}
+    >
       <TextField
         hideLabel
         label={label}

@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CharacterRecord, DocumentRecord, ItemRecord, LinkRecord } from '../../../shared/records';
-import { button, click, drawPage, enter, field, redraw } from '../../testPage';
+import { button, click, drawPage, enter, field, press, redraw } from '../../testPage';
 import { CharacterConnectionsWorkspace } from './CharacterConnectionsWorkspace';
 import { LinksPanel, type LinksPanelProps } from './LinksPanel';
 import { StoryBibleLinkRowActions } from './StoryBibleLinkRowActions';
@@ -140,6 +140,8 @@ test('a name typed over the chosen one chooses nobody', async () => {
   await click(button('Link'));
   await enter(field('Link'), 'character');
   await click(field('Search target…'));
+  await press('ArrowDown');
+  expect(document.activeElement).toBe(button('Annaminor'));
   await click(button('Annaminor'));
   expect(field('Search target…').value).toBe('Anna');
   expect(button('Add link').disabled).toBe(false);

@@ -1,8 +1,8 @@
 import { ChevronDown, Search } from 'lucide-react';
-import { type KeyboardEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import type { DocumentRecord, LocationRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Field, type Place, Popup, TextField } from '../../ui';
+import { Field, type Place, Popup, TextField, walkResults } from '../../ui';
 import { isCompatibleParent } from './hierarchyNotice';
 import { bookText } from './LocationHierarchyNotice';
 import { PAGE_SIZE } from './locationsScreen';
@@ -77,7 +77,7 @@ export function ParentLocationPicker(view: ParentLocationPickerProps) {
               width={trigger.current.offsetWidth}
               place={placeMenu}
               onClose={() => setOpen(false)}
-              onKeyDown={walkChoices}
+              onKeyDown={walkResults}
               className={styles.menu}
             >
               <Choices {...view} onChange={choose} />
@@ -98,14 +98,6 @@ const placeMenu: Place = (anchor) => {
     ? { left, top: bottom + 4 }
     : { left, bottom: Math.min(window.innerHeight - top, window.innerHeight - 8 - MENU_HEIGHT) };
 };
-
-function walkChoices(event: KeyboardEvent<HTMLElement>): void {
-  const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
-  if (!step) return;
-  event.preventDefault();
-  const stops = [...event.currentTarget.querySelectorAll<HTMLElement>('input, button')];
-  stops[stops.indexOf(event.target as HTMLElement) + step]?.focus();
-}
 
 function Choices({
   value,
