@@ -3,6 +3,7 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { flattenBookChapters } from '../../../shared/books/bookStructure';
 import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
+import { TagAssignmentField } from '../../library/tags';
 import { classes } from '../../ui';
 import { BookCover } from '../covers/BookCover';
 import { BookCoverMediaDialog } from '../covers/BookCoverMediaDialog';
@@ -12,7 +13,6 @@ import { HeaderLine } from './HeaderLine';
 import styles from './header.module.css';
 import type { BookProperties } from './ProjectPage';
 import { saveInTurn } from './saveInTurn';
-import { views } from './views';
 
 /** The book's own fields. Each is edited in its place. */
 export function BookHeader({
@@ -28,7 +28,6 @@ export function BookHeader({
 }) {
   const t = useTranslation();
   const [isChoosingCover, setIsChoosingCover] = useState(false);
-  const { TagAssignmentField } = views;
 
   async function save(change: (newest: DocumentRecord) => Omit<DocumentSaveInput, 'id' | 'wordCount'>) {
     const { document } = await saveInTurn(book, (newest) =>
@@ -76,11 +75,9 @@ export function BookHeader({
         >
           <h1>{book.title}</h1>
         </HeaderLine>
-        {TagAssignmentField && (
-          <TagAssignmentField
-            owner={{ projectId: book.projectId, entityType: 'document', entityId: book.id }}
-          />
-        )}
+        <TagAssignmentField
+          owner={{ projectId: book.projectId, entityType: 'document', entityId: book.id }}
+        />
         <HeaderLine
           label={t('book.projectPage.editSubtitle')}
           placeholder={t('book.projectPage.subtitlePlaceholder')}

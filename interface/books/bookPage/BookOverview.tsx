@@ -1,5 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from '../../i18n';
+import { LinksPanel } from '../../storybible/links/LinksPanel';
+import { BookMissingConnectionsPanel } from '../../storybible/references/BookMissingConnectionsPanel';
 import { BookAuthorsPanel } from './BookAuthorsPanel';
 import { BookCoversPanel } from './BookCoversPanel';
 import { BookLayoutPanel } from './BookLayoutPanel';
@@ -7,7 +9,6 @@ import { BookStoryContextPanel } from './BookStoryContextPanel';
 import type { BookProperties } from './ProjectPage';
 import styles from './panels.module.css';
 import { useBookStory } from './useBookStory';
-import { views } from './views';
 import { WordGoalField } from './WordGoalField';
 
 export function BookOverview({
@@ -21,7 +22,6 @@ export function BookOverview({
   const t = useTranslation();
   const [revision, setRevision] = useState(0);
   const story = useBookStory(projectId, book.id, documents, revision);
-  const { LinksPanel, BookMissingConnectionsPanel } = views;
   const hasEntityLinks = enabledPluginIds.includes('entity-links');
   const isLinked = story.links.some(
     ({ sourceType, sourceId, targetType, targetId }) =>
@@ -45,7 +45,7 @@ export function BookOverview({
         onOpenEntity={on.onQuickViewEntity}
         onViewAll={on.onViewAllStoryEntities}
         linkedRelationships={
-          LinksPanel && hasEntityLinks && isLinked ? (
+          hasEntityLinks && isLinked ? (
             <LinksPanel
               compact
               title={t('book.storyContext.linkedRelationships')}
@@ -59,7 +59,7 @@ export function BookOverview({
           ) : null
         }
       />
-      {BookMissingConnectionsPanel && hasEntityLinks && (
+      {hasEntityLinks && (
         <BookMissingConnectionsPanel
           projectId={projectId}
           manuscriptId={book.id}

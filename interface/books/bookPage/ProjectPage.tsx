@@ -3,9 +3,12 @@ import { useDeferredValue, useState } from 'react';
 import { getActiveWorkflowMode, isNavSectionEnabled } from '../../../shared/features/sections';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { NotesPanel } from '../../library/notes/NotesPanel';
+import { ExportBookDialog } from '../../preview/export/ExportBookDialog';
 import type { ProjectPageProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
 import { Button, Skeleton, StatusCallout, Tabs } from '../../ui';
+import { ImportManuscriptDialog } from '../import/ImportManuscriptDialog';
 import { DocumentsTab } from '../research/DocumentsTab';
 import { BookStructurePanel } from '../structure/BookStructurePanel';
 import { isCustomTitlePageDocument, listTitlePageDocuments } from '../tree/titlePages';
@@ -13,7 +16,6 @@ import { BookHeader } from './BookHeader';
 import { BookOverview } from './BookOverview';
 import { resolveBookContext } from './bookContext';
 import styles from './header.module.css';
-import { views } from './views';
 
 export interface BookProperties extends ProjectPageProperties {
   book: DocumentRecord;
@@ -50,7 +52,6 @@ function BookPage(properties: BookProperties) {
     isProjectTabEnabled(tab, enabledPluginIds),
   );
   const shown = tabs.find(([tab]) => tab === activeTab)?.[0] ?? 'structure';
-  const { ImportManuscriptDialog, ExportBookDialog } = views;
   const dialog = { onClose: () => setOpened(null), onDocumentsChanged: properties.onDocumentsChanged };
   // A long book has many rows: its head and the chosen tab are there before them.
   const content = useDeferredValue(shown, null);
@@ -59,20 +60,14 @@ function BookPage(properties: BookProperties) {
   return (
     <div className={page.content}>
       <BookHeader {...properties}>
-        {(ExportBookDialog || ImportManuscriptDialog) && (
-          <div className={styles.actions}>
-            {ExportBookDialog && (
-              <Button icon={Upload} onClick={() => setOpened('export')}>
-                {t('book.projectPage.export')}
-              </Button>
-            )}
-            {ImportManuscriptDialog && (
-              <Button icon={Download} onClick={() => setOpened('import')}>
-                {t('book.projectPage.import')}
-              </Button>
-            )}
-          </div>
-        )}
+        <div className={styles.actions}>
+          <Button icon={Upload} onClick={() => setOpened('export')}>
+            {t('book.projectPage.export')}
+          </Button>
+          <Button icon={Download} onClick={() => setOpened('import')}>
+            {t('book.projectPage.import')}
+          </Button>
+        </div>
       </BookHeader>
       <Tabs
         label={book.title}
@@ -83,28 +78,24 @@ function BookPage(properties: BookProperties) {
       >
         {Content && <Content {...properties} />}
       </Tabs>
-      {ImportManuscriptDialog && (
-        <ImportManuscriptDialog
-          {...dialog}
-          open={opened === 'import'}
-          projectId={book.projectId}
-          manuscriptId={book.id}
-        />
-      )}
-      {ExportBookDialog && (
-        <ExportBookDialog
-          {...dialog}
-          open={opened === 'export'}
-          workspaceProjectId={properties.workspaceProjectId}
-          manuscript={book}
-          terms={properties.terms}
-          enabledPluginIds={enabledPluginIds}
-          titlePageMode={properties.titlePageMode}
-          hasCustomTitlePage={listTitlePageDocuments(book.id, properties.documents)
-            .slice(0, 1)
-            .some(isCustomTitlePageDocument)}
-        />
-      )}
+      <ImportManuscriptDialog
+        {...dialog}
+        open={opened === 'import'}
+        projectId={book.projectId}
+        manuscriptId={book.id}
+      />
+      <ExportBookDialog
+        {...dialog}
+        open={opened === 'export'}
+        workspaceProjectId={properties.workspaceProjectId}
+        manuscript={book}
+        terms={properties.terms}
+        enabledPluginIds={enabledPluginIds}
+        titlePageMode={properties.titlePageMode}
+        hasCustomTitlePage={listTitlePageDocuments(book.id, properties.documents)
+          .slice(0, 1)
+          .some(isCustomTitlePageDocument)}
+      />
     </div>
   );
 }
@@ -122,8 +113,6 @@ function Research({ book, workspaceProjectId, ...properties }: BookProperties) {
 }
 
 function Notes({ book, workspaceProjectId, enabledPluginIds, ...properties }: BookProperties) {
-  const { NotesPanel } = views;
-  if (!NotesPanel) return null;
   return (
     <NotesPanel
       {...properties}

@@ -2,8 +2,8 @@ import { FileText, type LucideIcon, Pencil, ScrollText, Trash2 } from 'lucide-re
 import { memo, type ReactNode } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
+import { TagChip } from '../../library/tags';
 import { Card, classes, IconButton, Row } from '../../ui';
-import { views } from '../bookPage/views';
 import { ArticleStatusPicker } from './ArticleStatusPicker';
 import styles from './PostItem.module.css';
 import { estimateReadTimeMinutes, getArticleExcerpt, type PostsText } from './postsView';
@@ -62,7 +62,6 @@ function Summary({
   icon: Icon,
   children,
 }: PostProperties & { icon: LucideIcon; children?: ReactNode }) {
-  const { TagChip } = views;
   return (
     <div className={styles.summary}>
       <Icon />
@@ -74,7 +73,7 @@ function Summary({
       </h3>
       {subtitle && <p className={styles.subtitle}>{subtitle}</p>}
       {children}
-      {TagChip && canonicalTags.length > 0 && (
+      {canonicalTags.length > 0 && (
         <p className={styles.tags}>
           {canonicalTags.slice(0, 3).map((tag) => (
             <TagChip key={tag.id} tag={tag} />

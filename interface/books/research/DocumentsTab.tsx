@@ -3,10 +3,10 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { getBookStoryDocuments } from '../../../shared/books/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
+import { TagChip } from '../../library/tags';
 import { deleteWithEditorGuard } from '../../shell/navigation/deletion';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
 import { Button, EmptyState, IconButton, SearchField, Select, useOnce } from '../../ui';
-import { views } from '../bookPage/views';
 import { ContentViewToggle } from './ContentViewToggle';
 import styles from './research.module.css';
 import { filterResearch, researchBookFinder } from './researchFilters';
@@ -173,7 +173,6 @@ function Entry({
   onDelete(): void;
 }) {
   const t = useTranslation();
-  const { TagChip } = views;
   const preview = useMemo(() => stripHtml(document.content), [document.content]);
   const tags = document.canonicalTags?.slice(0, 3) ?? [];
   return (
@@ -198,7 +197,7 @@ function Entry({
           )}
         </p>
       </button>
-      {TagChip && tags.length > 0 && (
+      {tags.length > 0 && (
         <div className={styles.tags}>
           {tags.map((tag) => (
             <TagChip key={tag.id} tag={tag} />
