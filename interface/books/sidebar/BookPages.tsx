@@ -60,7 +60,7 @@ export function BookPages(properties: BookPagesProps) {
     [bookId, documents],
   );
   const book = { projectId: activeDocument.projectId, bookId, documents, onDocumentsChanged };
-  const { dragged, target, listeners } = useBookMoves<SidebarTarget>(book, rules);
+  const { dragged, target, listeners } = useBookMoves<SidebarTarget>(book, rules, closedParts);
   const actions = usePageActions(properties);
   const list = useRef<HTMLElement>(null);
   const currentId = properties.generatedTitlePageSelected ? null : activeDocument.id;

@@ -46,8 +46,8 @@ export function BookStructurePanel(properties: BookStructurePanelProperties) {
   const bookId = manuscript.id;
   const structure = useMemo(() => buildBookStructure(bookId, documents), [bookId, documents]);
   const book = { projectId, bookId, documents, onDocumentsChanged };
-  const { dragged, target, listeners } = useBookMoves(book, rules);
   const [closedParts, setClosedParts] = useState<ReadonlySet<string>>(new Set());
+  const { dragged, target, listeners } = useBookMoves(book, rules, closedParts);
   const [detailsId, setDetailsId] = useState<string | null>(null);
   const create = useCreation();
   const detailed = documents.find(({ id, type }) => id === detailsId && type === 'part');

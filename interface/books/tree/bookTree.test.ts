@@ -68,11 +68,11 @@ test('a stored order names every page of the book', () => {
 });
 
 test('the keys carry a chapter through the parts and back', () => {
-  const walk = (start: string, direction: 'up' | 'down') => {
+  const walk = (start: string, direction: 'up' | 'down', closed: string[] = []) => {
     const steps: string[] = [];
     let structure = treeOf(start);
     for (;;) {
-      const target = getStepTarget(structure, 'x', direction);
+      const target = getStepTarget(structure, 'x', direction, new Set(closed));
       const next = target && reorderBookStructureNodes(structure, 'x', target.id, target.position);
       if (!next) return steps;
       steps.push(written(next));
@@ -87,6 +87,7 @@ test('the keys carry a chapter through the parts and back', () => {
     'P(b) Q() x d',
     'P(b) Q() d x',
   ]);
+  expect(walk('x P(b) Q()', 'down', ['P'])).toEqual(['P(b) x Q()', 'P(b) Q(x)', 'P(b) Q() x']);
   expect(walk('P(b) Q() x', 'up')).toEqual([
     'P(b) Q(x)',
     'P(b) x Q()',

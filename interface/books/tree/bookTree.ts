@@ -74,12 +74,13 @@ export const getPartHeaderDropPosition = (
 
 /**
  * Where a node goes when it is moved by one place with the keyboard, among the top-level nodes that are shown together.
- * A chapter walks into the parts it meets, through them, and out again.
+ * A chapter walks into the parts it meets, through them, and out again, but past those that hide their chapters.
  */
 export function getStepTarget(
   shown: BookStructureNode[],
   id: string,
   direction: 'up' | 'down',
+  closedParts: ReadonlySet<string>,
 ): DropTarget | null {
   const position = direction === 'up' ? 'before' : 'after';
   const neighbourOf = (nodes: BookStructureNode[]) =>
@@ -89,8 +90,8 @@ export function getStepTarget(
   const node = shown.find(hasId(id));
   const neighbour = node && neighbourOf(shown);
   if (!neighbour) return null;
-  if (node.document.type !== 'chapter' || neighbour.document.type !== 'part')
-    return { id: neighbour.id, position };
+  const isEntered = neighbour.document.type === 'part' && !closedParts.has(neighbour.id);
+  if (node.document.type !== 'chapter' || !isEntered) return { id: neighbour.id, position };
   const first = neighbour.children[0];
   return first && direction === 'down'
     ? { id: first.id, position: 'before' }

@@ -21,7 +21,11 @@ interface BookMoveRules<Target extends DropTarget> {
  * Moves the pages of a book that is drawn as a list: by dragging, or with Alt and an arrow key. The listeners stand on
  * the list, and each page on an element with its id in `data-id`.
  */
-export function useBookMoves<Target extends DropTarget>(book: OrderedBook, rules: BookMoveRules<Target>) {
+export function useBookMoves<Target extends DropTarget>(
+  book: OrderedBook,
+  rules: BookMoveRules<Target>,
+  closedParts: ReadonlySet<string>,
+) {
   const [order] = useState(createBookOrder);
   const [draggedId, setDraggedId] = useState<string | null>(null);
   const [target, setTarget] = useState<Target | null>(null);
@@ -76,7 +80,9 @@ export function useBookMoves<Target extends DropTarget>(book: OrderedBook, rules
         event.preventDefault();
         const list = event.currentTarget;
         void order
-          .move(book, id, (structure) => getStepTarget(rules.getNeighbours(structure, id), id, direction))
+          .move(book, id, (structure) =>
+            getStepTarget(rules.getNeighbours(structure, id), id, direction, closedParts),
+          )
           .then(() => requestAnimationFrame(() => returnFocus(list, id)));
       },
     },
