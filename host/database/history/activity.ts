@@ -42,7 +42,8 @@ function listActivities(ws: WorkspaceDatabase, projectId: string, limit?: number
   const all = limit === undefined;
   return ws.database
     .rows(
-      `SELECT * FROM activity_events WHERE project_id = :projectId
+      // The plus has SQLite go through the index of the times: it would sort a long log with all deleted texts in it.
+      `SELECT * FROM activity_events WHERE +project_id = :projectId
        ORDER BY created_at DESC, rowid DESC LIMIT :limit`,
       {
         ':projectId': projectId,
