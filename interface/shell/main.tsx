@@ -1,4 +1,5 @@
 import './theme/index.css';
+import './session/firstRequest';
 import { createRoot } from 'react-dom/client';
 import { LocaleProvider } from '../i18n';
 import { App } from './App';

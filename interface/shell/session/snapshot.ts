@@ -2,6 +2,7 @@ import { APP_NAME } from '../../../shared/identity';
 import type { WorkspacePreferences, WorkspaceSnapshot } from '../../../shared/records';
 import { restoreAuthorState } from './authorState';
 import type { SessionContext } from './context';
+import { takeFirstRequest } from './firstRequest';
 import { decideStartupDialogs } from './startupDialogs';
 import { EMPTY_WORKSPACE_PREFERENCES, type SessionState } from './store';
 
@@ -52,7 +53,7 @@ export async function loadWorkspace(ctx: SessionContext): Promise<void> {
   const revision = ctx.work.pluginRevision;
   const isSuperseded = () => ctx.work.pluginRevision !== revision;
   try {
-    const snapshot = await ctx.bridge.documents.getInitialDocument();
+    const snapshot = await (takeFirstRequest() ?? ctx.bridge.documents.getInitialDocument());
     if (isSuperseded()) return;
     openWorkspace(ctx, snapshot);
   } catch (error) {
