@@ -6,6 +6,7 @@ import { useTranslation } from '../../i18n';
 import { Button, IconButton, TextArea } from '../../ui';
 import { goToEnd } from './HeaderLine';
 import styles from './header.module.css';
+import { useOpener } from './useOpener';
 
 /** What the book is about, kept as the content of its record. Only a save by hand stores it. */
 export function BookHeaderDescriptionField({
@@ -19,13 +20,16 @@ export function BookHeaderDescriptionField({
   const text = (key: string) => t(`book.projectPage.${key}`);
   const [edited, setEdited] = useState<{ content: string; text: string } | null>(null);
   const [isSaving, setIsSaving] = useState(false);
+  const isOpen = edited?.content === content;
+  const opener = useOpener(isOpen);
   const description = htmlToText(content);
 
-  if (edited?.content !== content)
+  if (!isOpen)
     return (
       <div className={styles.description}>
         {description || <span className={styles.empty}>{text('descriptionEmpty')}</span>}
         <IconButton
+          ref={opener}
           label={text('editDescription')}
           icon={FilePenLine}
           size="small"
@@ -35,9 +39,9 @@ export function BookHeaderDescriptionField({
     );
 
   async function save() {
+    if (isSaving) return;
     const next = textToHtml(edited?.text ?? '');
     // Stored text may have marks that a plain field doesn't show: untouched, it keeps them.
-    if (isSaving) return;
     if (edited?.text === description || next === content) return setEdited(null);
     setIsSaving(true);
     try {

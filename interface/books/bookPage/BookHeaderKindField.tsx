@@ -8,6 +8,7 @@ import { isNewsletterManuscript } from '../kinds/classification';
 import { ManageBookTypesDialog } from '../kinds/ManageBookTypesDialog';
 import { useManuscriptKinds } from '../kinds/useManuscriptKinds';
 import styles from './header.module.css';
+import { useOpener } from './useOpener';
 
 type Kind = NonNullable<DocumentRecord['manuscriptKind']>;
 
@@ -26,6 +27,8 @@ export function BookHeaderKindField({
   const kinds = useManuscriptKinds({ workspaceKey, ensureIds: [stored] });
   const [edited, setEdited] = useState<{ stored: Kind | null; isSaving: Kind | null } | null>(null);
   const [isManaging, setIsManaging] = useState(false);
+  const isOpen = edited?.stored === stored;
+  const opener = useOpener(isOpen);
   if (isNewsletterManuscript(book)) return null;
 
   const edit = (isSaving: Kind | null = null) => setEdited({ stored, isSaving });
@@ -41,11 +44,12 @@ export function BookHeaderKindField({
     }
   }
 
-  if (edited?.stored !== stored)
+  if (!isOpen)
     return (
       <div className={styles.kind}>
         <Chip>{getLocalizedManuscriptKindLabel(stored, t, workspaceKey)}</Chip>
         <IconButton
+          ref={opener}
           label={t('book.projectPage.editBookType')}
           icon={Pencil}
           size="small"

@@ -2,6 +2,7 @@ import { Pencil } from 'lucide-react';
 import { type FocusEvent, type KeyboardEvent, type ReactNode, useState } from 'react';
 import { classes, IconButton } from '../../ui';
 import styles from './header.module.css';
+import { useOpener } from './useOpener';
 
 /** For a field that opens with its text: the author goes on where the text ends. */
 export const goToEnd = ({ target }: FocusEvent<HTMLTextAreaElement>): void =>
@@ -32,13 +33,16 @@ export function HeaderLine({
 }) {
   const [edited, setEdited] = useState<{ value: string; text: string } | null>(null);
   const [isSaving, setIsSaving] = useState(false);
+  const isOpen = edited?.value === value;
+  const opener = useOpener(isOpen);
   const look = classes(styles.line, className);
 
-  if (edited?.value !== value)
+  if (!isOpen)
     return (
       <div className={look}>
         {children}
         <IconButton
+          ref={opener}
           label={label}
           icon={Pencil}
           size="small"
@@ -75,7 +79,7 @@ export function HeaderLine({
         rows={1}
         aria-label={label}
         placeholder={placeholder}
-        disabled={isSaving}
+        readOnly={isSaving}
         value={edited.text}
         onChange={({ target }) => setEdited({ value, text: target.value.replace(/[\r\n]+/g, ' ') })}
         onFocus={goToEnd}

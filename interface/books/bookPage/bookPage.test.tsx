@@ -124,7 +124,7 @@ test.each([
   expect(saveDocument.mock.calls.map(([input]) => input)).toEqual(
     sent.map((part) => expect.objectContaining(part)),
   );
-  expect(document.querySelector('textarea')).toBeNull();
+  expect(document.activeElement).toBe(button(`Edit ${name}`));
 });
 
 test('a title that could not be saved stays in its field', async () => {
@@ -134,7 +134,6 @@ test('a title that could not be saved stays in its field', async () => {
   await enter(field('Edit title'), 'Ebb');
   await press('Enter');
   expect(field('Edit title').value).toBe('Ebb');
-  field('Edit title').focus();
   await press('Enter');
   expect(heading()).toBe('Ebb');
 });

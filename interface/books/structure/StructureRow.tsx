@@ -17,6 +17,7 @@ import { getDateLocale, type Translator, useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
 import { useToast } from '../../shell/toasts';
 import { IconButton, Row, TextField, tooltip } from '../../ui';
+import { useOpener } from '../bookPage/useOpener';
 import pages from '../tree/bookPages.module.css';
 import type { DropPosition } from '../tree/bookTree';
 import { moveKeys } from '../tree/useBookMoves';
@@ -77,6 +78,7 @@ export function StructureRow({
 }: StructureRowProps) {
   const t = useTranslation();
   const [isRenaming, setIsRenaming] = useState(false);
+  const opener = useOpener(isRenaming);
   const { title, type } = document;
   const isPart = type === 'part';
   const partTitle = isPart ? getPartPresentation(document).title : null;
@@ -108,7 +110,7 @@ export function StructureRow({
       className={pages.page}
       data-dragged={isDragged || undefined}
       data-drop={drop}
-      button={{ ...moveKeys, ...tooltip(partTitle ? `${title} · ${partTitle}` : title) }}
+      button={{ ref: opener, ...moveKeys, ...tooltip(partTitle ? `${title} · ${partTitle}` : title) }}
       onClick={onOpen}
       actions={
         <>
@@ -163,6 +165,7 @@ function PartLabelField({
   const [isSaving, setIsSaving] = useState(false);
 
   async function save() {
+    if (isSaving) return;
     const title = label.trim();
     if (!title || title === part.title) return onClose();
     setIsSaving(true);
@@ -187,7 +190,7 @@ function PartLabelField({
       label={t('book.structurePanel.renamePart')}
       className={styles.rename}
       maxLength={300}
-      disabled={isSaving}
+      readOnly={isSaving}
       value={label}
       onChange={setLabel}
       onKeyDown={onKeyDown}
