@@ -7,13 +7,19 @@ import styles from './Fold.module.css';
 export const Fold = ({
   title,
   className,
+  onToggle,
   children,
 }: {
-  title: string;
+  title: ReactNode;
   className?: string;
+  /** For what is costly to show. */
+  onToggle?(isOpen: boolean): void;
   children: ReactNode;
 }) => (
-  <details className={classes(styles.fold, className)}>
+  <details
+    className={classes(styles.fold, className)}
+    onToggle={({ currentTarget }) => onToggle?.(currentTarget.open)}
+  >
     <summary>
       <ChevronDown />
       {title}

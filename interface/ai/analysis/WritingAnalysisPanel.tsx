@@ -4,7 +4,7 @@ import type { DocumentRecord, StyleProfileRecord } from '../../../shared/records
 import { getEditorDocumentText } from '../../editor/document/wordCount';
 import { useLocale, useTranslation } from '../../i18n';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
-import { Button, SegmentedControl } from '../../ui';
+import { Button, Fold, SegmentedControl } from '../../ui';
 import { GrammarCheckPanel } from './GrammarCheckPanel';
 import { editorOf, showPassage } from './openText';
 import { PacingCheckPanel } from './PacingCheckPanel';
@@ -151,10 +151,9 @@ function BookScope({ title, count }: { title: string | undefined; count: number 
   return (
     <>
       {title && <p className={styles.book}>{title}</p>}
-      <details>
-        <summary>{t('ai.writingAnalysis.includedDocuments', { count })}</summary>
+      <Fold title={t('ai.writingAnalysis.includedDocuments', { count })}>
         <p>{t('ai.writingAnalysis.bookScopeExplanation')}</p>
-      </details>
+      </Fold>
     </>
   );
 }

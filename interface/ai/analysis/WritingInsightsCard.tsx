@@ -1,6 +1,6 @@
 import type { StyleProfileRecord } from '../../../shared/records';
 import { useLocale } from '../../i18n';
-import { Card, Chip } from '../../ui';
+import { Card, Chip, Fold } from '../../ui';
 import styles from './WritingAnalysisPanel.module.css';
 
 const MIN_STYLE_INSIGHT_WORDS = 50;
@@ -59,16 +59,14 @@ export function WritingInsightsCard({ profile }: { profile: StyleProfileRecord |
       )}
       <div>
         {isSufficient && (
-          <details>
-            <summary>{t('ai.insights.methodology')}</summary>
+          <Fold title={t('ai.insights.methodology')}>
             <p>{t('ai.insights.measurementExplanation')}</p>
             {hasRecurrence && <p>{t('ai.insights.repetitionExplanation')}</p>}
-          </details>
+          </Fold>
         )}
-        <details>
-          <summary>{t('ai.insights.englishAnalysis')}</summary>
+        <Fold title={t('ai.insights.englishAnalysis')}>
           <p>{t('ai.insights.languageLimit')}</p>
-        </details>
+        </Fold>
       </div>
     </Card>
   );

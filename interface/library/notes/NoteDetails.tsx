@@ -3,7 +3,7 @@ import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { getNoteParent } from '../../shell/session/documentList';
 import { LinksPanel } from '../../storybible/links/LinksPanel';
-import { Select } from '../../ui';
+import { Fold, Select } from '../../ui';
 import type { NoteEditorProperties } from './NoteEditor';
 import styles from './NoteEditor.module.css';
 import { NoteTags } from './NoteTags';
@@ -39,8 +39,7 @@ export function NoteDetails(properties: NoteDetailsProperties) {
   }
 
   return (
-    <details onToggle={({ currentTarget }) => setIsOpen(currentTarget.open)} className={styles.details}>
-      <summary>{t('ai.chapterNotes.tagsAndLinks')}</summary>
+    <Fold title={t('ai.chapterNotes.tagsAndLinks')} onToggle={setIsOpen} className={styles.details}>
       {isOpen && (
         <>
           {book && (
@@ -71,7 +70,7 @@ export function NoteDetails(properties: NoteDetailsProperties) {
           )}
         </>
       )}
-    </details>
+    </Fold>
   );
 }
 

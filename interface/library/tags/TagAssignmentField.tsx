@@ -4,7 +4,7 @@ import { useTranslation } from '../../i18n';
 import { registerTagAssignmentLeaveGuard } from '../../shell/navigation/leaveSlots';
 import { useStore } from '../../shell/session/observable';
 import { confirmDestructiveAction } from '../../shell/toasts';
-import { Button, Popup } from '../../ui';
+import { Button, Fold, Popup } from '../../ui';
 import { olderTagText } from './olderTags';
 import styles from './TagAssignmentField.module.css';
 import { TagChip } from './TagChip';
@@ -135,15 +135,14 @@ function AssignedTags(properties: Properties) {
         </p>
       )}
       {stored && stored.legacyIssues.length > 0 && (
-        <details className={styles.older}>
-          <summary>{t('tags.olderAttention')}</summary>
+        <Fold title={t('tags.olderAttention')} className={styles.older}>
           <p>{t('tags.olderPreserved')}</p>
           <ul>
             {stored.legacyIssues.map((text, at) => (
               <li key={at}>{olderTagText(text)}</li>
             ))}
           </ul>
-        </details>
+        </Fold>
       )}
     </section>
   );

@@ -1,8 +1,8 @@
-import { BookOpen, ExternalLink } from 'lucide-react';
+import { ExternalLink } from 'lucide-react';
 import { getLocalizedAppUrl } from '../../../shared/identity';
 import { openEditorLink } from '../../editor/openEditorLink';
 import { useLocale } from '../../i18n';
-import { Button } from '../../ui';
+import { Button, Fold } from '../../ui';
 import styles from './PrivacyPolicyAccess.module.css';
 import { applicationPrivacy } from './privacyPolicy';
 
@@ -11,11 +11,14 @@ export function PrivacyPolicyAccess() {
   const { t, locale } = useLocale();
   const policy = applicationPrivacy[locale];
   return (
-    <details className={styles.policy}>
-      <summary>
-        <BookOpen />
-        {policy.title} <small>{t('about.privacyOffline')}</small>
-      </summary>
+    <Fold
+      title={
+        <>
+          {policy.title} <small>{t('about.privacyOffline')}</small>
+        </>
+      }
+      className={styles.policy}
+    >
       <div className={styles.text}>
         <p>{policy.intro}</p>
         {policy.sections.map(({ id, title, paragraphs }) => (
@@ -33,6 +36,6 @@ export function PrivacyPolicyAccess() {
           {t('about.privacyReference')}
         </Button>
       </div>
-    </details>
+    </Fold>
   );
 }

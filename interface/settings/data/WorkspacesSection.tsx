@@ -2,7 +2,7 @@ import { Check, FolderOpen, Pencil, Trash2, X } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import type { WorkspaceListing } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, Chip, ConfirmDialog, IconButton, List, Row, TextField } from '../../ui';
+import { Button, Chip, ConfirmDialog, Fold, IconButton, List, Row, TextField } from '../../ui';
 import { SettingsSection } from '../general/settingsParts';
 import styles from './data.module.css';
 import type { Workspaces } from './useWorkspaces';
@@ -57,13 +57,12 @@ export function WorkspacesSection({ workspaces }: { workspaces: Workspaces }) {
           )}
         </List>
       )}
-      <details className={styles.existing}>
-        <summary>{t('appInfo.existingWorkspace')}</summary>
+      <Fold title={t('appInfo.existingWorkspace')} className={styles.existing}>
         <p>{t('appInfo.existingWorkspaceDescription')}</p>
         <Button icon={FolderOpen} onClick={() => void workspaces.openFolder()}>
           {t('appInfo.openWorkspaceFolder')}
         </Button>
-      </details>
+      </Fold>
       {deleting && (
         <ConfirmDialog
           danger

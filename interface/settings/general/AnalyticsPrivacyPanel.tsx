@@ -1,6 +1,5 @@
-import type { ReactNode } from 'react';
 import { useTranslation } from '../../i18n';
-import { Checkbox } from '../../ui';
+import { Checkbox, Fold } from '../../ui';
 import { PrivacyPolicyAccess } from '../about/PrivacyPolicyAccess';
 import styles from './AnalyticsPrivacyPanel.module.css';
 import { SettingsSection } from './settingsParts';
@@ -32,21 +31,14 @@ export function AnalyticsPrivacyPanel() {
           )}
         </p>
         {consent?.enabled && !consent.activeThisSession && text('nextLaunch')}
-        <Disclosure title={t('settings.analytics.whatShared')}>
+        <Fold title={t('settings.analytics.whatShared')}>
           {text('events')}
           {text('metadata')}
           {text('session')}
-        </Disclosure>
-        <Disclosure title={t('appInfo.neverShared')}>{text('neverShared')}</Disclosure>
+        </Fold>
+        <Fold title={t('appInfo.neverShared')}>{text('neverShared')}</Fold>
         <PrivacyPolicyAccess />
       </div>
     </SettingsSection>
   );
 }
-
-const Disclosure = ({ title, children }: { title: string; children: ReactNode }) => (
-  <details>
-    <summary>{title}</summary>
-    {children}
-  </details>
-);

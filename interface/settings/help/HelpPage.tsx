@@ -3,7 +3,7 @@ import { type ReactNode, useCallback, useEffect, useId, useRef, useState } from 
 import { APP_CONTACT_URL, APP_DOWNLOAD_URL, getLocalizedAppUrl } from '../../../shared/identity';
 import { useLocale, useTranslation } from '../../i18n';
 import page from '../../shell/pages/pages.module.css';
-import { Button, ButtonLink, CardButton, PageHead, SearchField } from '../../ui';
+import { Button, ButtonLink, CardButton, Fold, PageHead, SearchField } from '../../ui';
 import { CopyDiagnosticsButton } from '../about/CopyDiagnosticsButton';
 import { HelpArticle } from './HelpArticles';
 import styles from './HelpPage.module.css';
@@ -146,10 +146,9 @@ function Start({ entries, onOpen }: EntryCards) {
       <Section title={t('settings.faq')}>
         <div className={styles.questions}>
           {FAQ_KEYS.map((key) => (
-            <details key={key}>
-              <summary>{t(`help.faq.${key}.question`)}</summary>
+            <Fold key={key} title={t(`help.faq.${key}.question`)}>
               <p>{t(`help.faq.${key}.answer`)}</p>
-            </details>
+            </Fold>
           ))}
         </div>
       </Section>

@@ -6,7 +6,7 @@ import type {
   WorkspaceSnapshot,
 } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, reveal, StatusCallout, TextField, Waiting } from '../../ui';
+import { Button, Fold, reveal, StatusCallout, TextField, Waiting } from '../../ui';
 import { SettingsSection } from '../general/settingsParts';
 import styles from './PortableBackupPanel.module.css';
 import { type PortableBackup, usePortableBackup } from './usePortableBackup';
@@ -77,10 +77,9 @@ function Trouble({ backup, canOpenLocation }: { backup: PortableBackup; canOpenL
         <p>{error}</p>
         {location && <LocationProblem location={location} backup={backup} canOpen={canOpenLocation} />}
         {diagnostic && (
-          <details className={styles.details}>
-            <summary>{t('storyBible.locations.hierarchyGuard.supportDetails')}</summary>
+          <Fold title={t('storyBible.locations.hierarchyGuard.supportDetails')} className={styles.details}>
             <code>{diagnostic}</code>
-          </details>
+          </Fold>
         )}
       </StatusCallout>
     </div>
