@@ -32,6 +32,11 @@ test.each([
   ['a`code` and a**bold**', '<p>a`code` and a**bold**</p>'],
   ['a ~ ~ ~ b ****', '<p>a ~ ~ ~ b ****</p>'],
   ['a * * b', '<p>a * * b</p>'],
+  ['* ink', '<ul><li><p>ink</p></li></ul>'],
+  [
+    '* * *',
+    '<p data-scene-break="true" data-scene-break-style="asterisk" class="editor-scene-break editor-scene-break--asterisk">* * *</p>',
+  ],
 ])('typing %s', (text, html) => {
   expect(serializeRichTextHtml(type(editorWith(''), text))).toBe(html);
 });
@@ -87,6 +92,12 @@ late, <span style='color:red'>she thought</span>.<o:p></o:p></p>
       `<meta charset="utf-8"><b style="font-weight:normal;" id="docs-internal-guid-1"><p dir="ltr" style="line-height:1.38;"><span style="font-size:11pt;font-weight:700;">Bold</span><span style="font-weight:400;font-style:italic;"> and slanted</span></p></b>`,
       '<p><strong>Bold</strong><em> and slanted</em></p>',
     ],
+    [
+      'what writes empty lines as breaks',
+      '<p>One</p><br><br><p>Two<br>lines</p><div>Three</div><div><br></div><div>Four<br></div><br class="Apple-interchange-newline">',
+      '<p>One</p><p></p><p></p><p>Two<br>lines</p><p>Three</p><p></p><p>Four</p>',
+    ],
+    ['a table', '<table><tbody><tr><th>Ebb</th><td>four</td></tr></tbody></table>', '<p>Ebb</p><p>four</p>'],
   ])('from %s comes in clean', (_, html, clean) => expect(paste(editorWith(''), html)).toBe(clean));
 
   test('from another chapter keeps its form, but not the comments that belong there', () => {

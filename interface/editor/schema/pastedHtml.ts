@@ -21,8 +21,9 @@ function keepFirstParagraph(slice: Slice, { state }: EditorView): Slice {
 function cleanPastedHtml(html: string): string {
   if (html.includes('data-pm-slice')) return html;
   const { body } = new DOMParser().parseFromString(html, 'text/html');
+  separateBlocks(body);
   for (const paragraph of body.querySelectorAll('p')) {
-    if (!paragraph.textContent?.trim() && !paragraph.querySelector('img, br')) paragraph.replaceChildren();
+    if (!paragraph.textContent?.trim() && !paragraph.querySelector('img')) paragraph.replaceChildren();
   }
   // An address within another site leads nowhere here.
   for (const link of body.querySelectorAll('a[href]')) {
@@ -34,6 +35,21 @@ function cleanPastedHtml(html: string): string {
   }
   buildWordLists(body);
   return body.innerHTML;
+}
+
+/** A line break that stands for an empty paragraph becomes one, and the cells of a table keep apart. */
+function separateBlocks(body: HTMLElement): void {
+  for (const lineBreak of body.querySelectorAll('p ~ br, div > br:only-child')) {
+    const { previousSibling: before, className } = lineBreak;
+    const isBesideText = before ? before.nodeName !== 'P' : lineBreak.nextSibling !== null;
+    if (isBesideText || className === 'Apple-interchange-newline') continue;
+    lineBreak.replaceWith(body.ownerDocument.createElement('p'));
+  }
+  for (const cell of body.querySelectorAll('td, th, caption, dt')) {
+    const block = body.ownerDocument.createElement('div');
+    block.append(...cell.childNodes);
+    cell.replaceWith(block);
+  }
 }
 
 /** Word writes lists as paragraphs that begin with a drawn bullet or number. */

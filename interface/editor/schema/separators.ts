@@ -1,4 +1,4 @@
-import { Extension, getNodeType } from '@tiptap/core';
+import { Extension, getNodeType, InputRule } from '@tiptap/core';
 import type { ResolvedPos, Schema } from '@tiptap/pm/model';
 import { Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import {
@@ -70,6 +70,7 @@ export const EditorSeparators = Extension.create({
       },
     },
   ],
+  addInputRules: () => [typedSceneBreak],
   addCommands: () => ({
     insertSeparator: (style) => (props) => {
       const { tr, state } = props;
@@ -87,16 +88,33 @@ export const EditorSeparators = Extension.create({
   }),
 });
 
-/** At the selection's start, beside the paragraph or between its words; writing goes on in a new paragraph. */
-function insertSceneBreak(tr: Transaction, schema: Schema, sceneBreakStyle: SceneBreakStyle) {
-  const { $from } = tr.selection;
-  const paragraph = getNodeType('paragraph', schema);
-  const sceneBreak = paragraph.create(
+/** "* * *": its first star with the blank behind it has already begun a list, which gives way. */
+const typedSceneBreak = new InputRule({
+  find: /^\* \*$/,
+  handler: ({ state: { tr, selection, schema } }) => {
+    const { $from } = selection;
+    const list = $from.depth > 2 ? $from.node(-2) : null;
+    if (list?.type.name !== 'bulletList' || list.textContent !== '* *') return null;
+    const start = $from.before(-2);
+    tr.replaceWith(start, start + list.nodeSize, createSceneBreak(schema, 'asterisk'));
+    tr.setSelection(
+      Selection.near(tr.doc.resolve(start + 1 + getEditorSceneBreakText('asterisk').length), -1),
+    );
+  },
+});
+
+const createSceneBreak = (schema: Schema, sceneBreakStyle: SceneBreakStyle) =>
+  getNodeType('paragraph', schema).create(
     { sceneBreak: true, sceneBreakStyle },
     schema.text(getEditorSceneBreakText(sceneBreakStyle)),
   );
+
+/** At the selection's start, beside the paragraph or between its words; writing goes on in a new paragraph. */
+function insertSceneBreak(tr: Transaction, schema: Schema, sceneBreakStyle: SceneBreakStyle) {
+  const { $from } = tr.selection;
+  const sceneBreak = createSceneBreak(schema, sceneBreakStyle);
   const [from, to] = makeRoom(tr, $from);
-  tr.replaceWith(from, to, [sceneBreak, paragraph.create()]);
+  tr.replaceWith(from, to, [sceneBreak, getNodeType('paragraph', schema).create()]);
   tr.setSelection(TextSelection.create(tr.doc, from + sceneBreak.nodeSize + 1)).scrollIntoView();
 }
 
