@@ -33,7 +33,8 @@ export function ChapterDetailsMenu({ saving, document, panel: { documents } }: T
   const isIssue = isNewsletterIssueDocument(document, documents);
   const isArticle = type === 'article' || isIssue;
   const isDescribed = describedTypes.has(type);
-  const label = t(`editor.panel.details.${isArticle ? 'openArticle' : 'open'}`);
+  // A note or a prologue is no chapter: its details are just details.
+  const label = t(`editor.panel.details.${isDescribed && !isArticle ? 'open' : 'openArticle'}`);
   return (
     <>
       <Button
@@ -44,7 +45,7 @@ export function ChapterDetailsMenu({ saving, document, panel: { documents } }: T
         aria-haspopup="dialog"
         aria-expanded={button !== null}
         aria-controls={button ? id : undefined}
-        {...tooltip(t(`editor.panel.details.${isArticle ? 'openTitleArticle' : 'openTitle'}`))}
+        {...tooltip(isArticle ? t('editor.panel.details.openTitleArticle') : label)}
         onClick={(event) => setButton(button ? null : event.currentTarget)}
         className={styles.trigger}
       >

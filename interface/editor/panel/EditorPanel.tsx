@@ -40,8 +40,11 @@ export function EditorPanel(panel: EditorPanelProperties) {
 
   const documentId = document?.id;
   useLayoutEffect(() => {
-    if (documentId) page.current?.closest('main')?.scrollTo(0, 0);
-  }, [documentId]);
+    if (!documentId || !editor) return;
+    page.current?.closest('main')?.scrollTo(0, 0);
+    // An empty text waits for its first word, unless the author is stepping through the chapters.
+    if (editor.isEmpty && !page.current?.contains(window.document.activeElement)) editor.view.focus();
+  }, [documentId, editor]);
 
   if (!panel.document) return <EmptyEditor terms={terms} onSectionChange={panel.onSectionChange} />;
   if (!document || !editor) return null;
