@@ -44,7 +44,8 @@ export async function initialize(
   else introduceWhatIsNew(ws);
   ensureOnboardingBackfill(ws);
   upgradeLegacyTags(ws.database, ws.workspacePath);
-  followMovedWorkspace(ws.database, ws.workspacePath);
+  // What is being restored lies in a passing folder, and its paths are set for the workspace that it will become.
+  if (!options?.nativeRestore) followMovedWorkspace(ws.database, ws.workspacePath);
   await ws.persistChanges();
 }
 

@@ -52,7 +52,9 @@ export function rebaseNativeDatabase(db: Database, oldRoot: string, newRoot: str
  */
 export function followMovedWorkspace(db: Database, workspacePath: string): void {
   const named = db.rows(
-    'SELECT file_path AS path FROM media_assets UNION SELECT cover_image_path FROM documents',
+    // Only of what has covers: reading them of all would go through every text.
+    `SELECT file_path AS path FROM media_assets
+     UNION SELECT cover_image_path FROM documents WHERE type IN ('manuscript', 'article')`,
   );
   const formerRoots = named.flatMap(({ path }) => {
     const file = filePathOf(String(path ?? ''));
