@@ -19,7 +19,7 @@ export const enHelp = {
   guide: {
     writing: {
       title: 'Writing workspace',
-      body: 'Open a book and add its parts and chapters, with front matter and back matter around them; scene breaks divide a chapter into scenes. The writing sidebar shows everything in reading order. The editor has headings, lists, quotes, images, comments, text colors and drop caps, and it saves as you type. Focus hides everything but the page, and Settings → Editor has a wider column for your text.',
+      body: 'Open a book and add its parts and chapters, with front matter and back matter around them; scene breaks divide a chapter into scenes. The writing sidebar shows everything in reading order. The editor has headings, lists, quotes, images, comments, text colors and drop caps, and it saves as you type. Focus hides everything but the page, and Settings → Editor has a wider column for your text.\n\nAlready have a manuscript? Import on the book’s page takes a Word or Markdown file, shows you the parts and chapters it found, and adds them to the book.',
     },
     exporting: {
       title: 'Book export',
