@@ -161,9 +161,9 @@ export function Popup({
   useEffect(() => {
     const element = popup.current;
     if (keepFocus || !element || element.contains(document.activeElement)) return;
-    const first = element.querySelector<HTMLElement>(
-      '[autofocus], [data-autofocus], input, textarea, select, button',
-    );
+    const first =
+      element.querySelector<HTMLElement>('[autofocus], [data-autofocus]') ??
+      element.querySelector<HTMLElement>('input, textarea, select, button');
     (first ?? element).focus({ preventScroll: true });
   }, [keepFocus, popup]);
 

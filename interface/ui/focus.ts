@@ -71,7 +71,7 @@ export function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
   (start ?? layer).focus();
 }
 
-/** For a search field with its results: the arrow keys go from one to the next. */
+/** For a search field with its results, or a list of choices: the arrow keys go from one to the next. */
 export function walkResults(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];
   if (!step) return;

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { act } from 'react';
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { createTranslator } from '../../i18n';
 import type { ManuscriptsPageProperties } from '../../shell/pages/pageProperties';
 import { getTerminology } from '../../shell/session/terminology';
 import { newDocument } from '../../shell/standIn/sample';
-import { button, click, drawPage, redraw } from '../../testPage';
+import { button, click, drawPage, press, redraw } from '../../testPage';
 import { deleteCustomManuscriptKind, upsertCustomManuscriptKind } from '../kinds/kindStore';
 import { buildBookStats } from './bookStats';
 import { ManuscriptsPage } from './ManuscriptsPage';
@@ -63,6 +63,16 @@ test('a long library comes in pages, and another view starts at the first again'
   expect(titles()).toHaveLength(48);
   await redraw(page({ documents: documents.slice(1) }));
   expect(document.body.textContent).not.toContain('Showing');
+});
+
+test('the keys go from the status of a book to the next one', async () => {
+  const setManuscriptStatus = vi.fn(async () => ({ documents: [] }));
+  Object.assign(window, { lorewick: { documents: { setManuscriptStatus } } });
+  await drawPage(page({ documents: [book('Ebb')] }));
+  await click(button('Draft'));
+  await press('ArrowDown');
+  await click(document.activeElement as HTMLElement);
+  expect(setManuscriptStatus).toHaveBeenCalledWith({ manuscriptId: 'Ebb', manuscriptStatus: 'writing' });
 });
 
 test('a filter ends with the kind that it asks for', async () => {

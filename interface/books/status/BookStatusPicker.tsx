@@ -2,7 +2,7 @@ import { ChevronDown, ChevronUp } from 'lucide-react';
 import { type MouseEvent, useCallback, useState } from 'react';
 import { MANUSCRIPT_STATUSES, type ManuscriptStatus, parseManuscriptStatus } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { classes, Popup } from '../../ui';
+import { classes, Popup, walkResults } from '../../ui';
 import styles from './BookStatusPicker.module.css';
 import { computeMenuPosition, type MenuPosition } from './menuPosition';
 
@@ -68,6 +68,7 @@ export function BookStatusPicker({
           label={t(`manuscriptStatuses.${current}`)}
           role="listbox"
           onClose={() => setButton(null)}
+          onKeyDown={walkResults}
           className={styles.menu}
         >
           {MANUSCRIPT_STATUSES.map((option) => (
