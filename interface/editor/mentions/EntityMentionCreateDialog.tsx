@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import type { DocumentRecord, LocationRecord } from '../../../shared/records';
 import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionItems';
 import { useTranslation } from '../../i18n';
@@ -38,6 +38,13 @@ function CreateDialog({
   const isLocation = item.entityType === 'location';
   const manuscriptId = bookId || null;
   const parents = getLocationParentCandidates(null, manuscriptId, locations);
+  const create = () => onCreate({ manuscriptId, parentLocationId: (isLocation && parentId) || null });
+  /** Enter accepts what is shown; Space and the arrows open the lists. */
+  const createOnEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.repeat) return;
+    event.preventDefault();
+    if (!busy) create();
+  };
   return (
     <Dialog
       title={t(`editor.entityPicker.mentionMenu.${isLocation ? 'createLocation' : 'createCharacter'}`, {
@@ -49,12 +56,7 @@ function CreateDialog({
           <Button tone="plain" size="large" disabled={busy} onClick={onCancel}>
             {t('common.cancel')}
           </Button>
-          <Button
-            tone="accent"
-            size="large"
-            busy={busy}
-            onClick={() => onCreate({ manuscriptId, parentLocationId: (isLocation && parentId) || null })}
-          >
+          <Button tone="accent" size="large" busy={busy} onClick={create}>
             {t(busy ? 'common.saving' : 'common.create')}
           </Button>
         </>
@@ -64,6 +66,7 @@ function CreateDialog({
         <Select
           label={t('storyBible.shared.bookScope')}
           autoFocus
+          onKeyDown={createOnEnter}
           value={bookId}
           onChange={(id) => {
             setBookId(id);
@@ -77,6 +80,7 @@ function CreateDialog({
         {isLocation && (
           <Select
             label={t('storyBible.shared.parentLocation')}
+            onKeyDown={createOnEnter}
             value={parentId}
             onChange={setParentId}
             options={[

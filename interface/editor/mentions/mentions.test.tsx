@@ -301,7 +301,8 @@ test('a character that could not be linked is not made twice', async () => {
   await write('@Jonas');
   await press('Enter');
   links.mockRejectedValueOnce(new Error('The disk is full.'));
-  await click(button('Create'));
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true });
+  await act(async () => void document.activeElement?.dispatchEvent(enter));
   expect(document.body.textContent).toContain('The disk is full.');
   expect(plain()).toBe('@Jonas');
   await click(button('Create'));

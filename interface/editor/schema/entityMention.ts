@@ -1,5 +1,5 @@
 import { Mark, mergeAttributes } from '@tiptap/core';
-import { TextSelection } from '@tiptap/pm/state';
+import { Plugin, PluginKey, TextSelection } from '@tiptap/pm/state';
 import type { DocumentType, LinkEntityType } from '../../../shared/records';
 import {
   type EntityRichMention,
@@ -61,6 +61,34 @@ function storedAttributes({ entityType, entityId, label, documentType }: Record<
   };
 }
 
+/** Where the caret stands after the space that a mention brought along, as long as nothing else has happened. */
+const afterMention = new PluginKey<number | null>('afterMention');
+
+/** What follows a name without a space. */
+const CLOSING_MARK = /^[.,;:!?…·)\]}'"’”»]/;
+
+/** A writer types on as after any name: no space is doubled, and none stands before a comma. */
+const spaceAfterMention = () =>
+  new Plugin<number | null>({
+    key: afterMention,
+    state: {
+      init: () => null,
+      apply: (tr, caret) => tr.getMeta(afterMention) ?? (tr.docChanged || tr.selectionSet ? null : caret),
+    },
+    props: {
+      handleTextInput(view, from, to, text) {
+        if (from !== to || from !== afterMention.getState(view.state)) return false;
+        if (text === ' ') {
+          view.dispatch(view.state.tr.setSelection(view.state.selection));
+          return true;
+        }
+        if (!CLOSING_MARK.test(text)) return false;
+        view.dispatch(view.state.tr.insertText(text, from - 1, to).scrollIntoView());
+        return true;
+      },
+    },
+  });
+
 export const EntityMentionMark = Mark.create({
   name: 'entityMention',
   inclusive: false,
@@ -87,10 +115,12 @@ export const EntityMentionMark = Mark.create({
           const label = state.schema.text(entity.label, type.create({ ...entity }).addToSet(marks));
           tr.replaceWith(from, to, [label, state.schema.text(' ', marks)]);
           tr.setSelection(TextSelection.create(tr.doc, from + label.nodeSize + 1));
+          tr.setMeta(afterMention, tr.selection.from);
           return true;
         },
     };
   },
+  addProseMirrorPlugins: () => [spaceAfterMention()],
 });
 
 /** Mentions inside a reference library entry know their project and book: they are read outside both. */

@@ -133,3 +133,14 @@ test('Escape in the text is left to whatever layer is open', () => {
   };
   expect([pressed('Escape'), pressed('Enter')]).toEqual([false, true]);
 });
+
+test.each([
+  [' came', 'Tam came'],
+  [', who came', 'Tam, who came'],
+  ['came', 'Tam came'],
+  ['  "so"', 'Tam  "so"'],
+])('after a mention, "%s" is typed as after any name', (text, whole) => {
+  const editor = editorWith('');
+  editor.commands.insertEntityMention({ entityType: 'character', entityId: 'tam', label: 'Tam' });
+  expect(type(editor, text).getText()).toBe(whole);
+});
