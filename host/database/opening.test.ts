@@ -164,6 +164,8 @@ describe('features that are new to a workspace', () => {
     ['default', [references, library, settings], null],
     ['default', [library, node('reference-library', node('x')), settings], null],
     ['custom', [library, references, settings], null],
+    ['default', [library, references, null], null],
+    ['default', [{ key: 'library', children: 5 }, references], null],
   ])('find their place in a navigation of %s order', async (mode, layout, expected) => {
     await openAndClose();
     sqlite(`

@@ -1,8 +1,13 @@
 import type { NavLayoutNode } from '../../../shared/records';
 
+/** A stored layout may hold anything, and must not keep the workspace closed. */
+const isLayout = (nodes: unknown): boolean =>
+  Array.isArray(nodes) && nodes.every((node) => node && isLayout(node.children ?? []));
+
 /** Moves the reference library under the library, where the author left it at its first place. */
 export function reconcileReferenceLibraryNavigation(layout: NavLayoutNode[]): NavLayoutNode[] {
-  const positionOf = (key: string) => layout.findIndex((node) => node?.key === key);
+  if (!isLayout(layout)) return layout;
+  const positionOf = (key: string) => layout.findIndex((node) => node.key === key);
   const position = positionOf('reference-library');
   const library = positionOf('library');
   const settings = positionOf('settings');
@@ -21,8 +26,8 @@ export function removeNode(
   key: string,
 ): { layout: NavLayoutNode[]; removed: NavLayoutNode | null } {
   for (const [i, node] of nodes.entries()) {
-    if (node?.key === key) return { layout: nodes.toSpliced(i, 1), removed: copyNode(node) };
-    const { layout: children, removed } = removeNode(node?.children ?? [], key);
+    if (node.key === key) return { layout: nodes.toSpliced(i, 1), removed: copyNode(node) };
+    const { layout: children, removed } = removeNode(node.children ?? [], key);
     if (removed) return { layout: nodes.with(i, { ...node, children }), removed };
   }
   return { layout: nodes, removed: null };
