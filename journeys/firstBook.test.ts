@@ -72,6 +72,7 @@ test('a new author writes a book with a part, arranges it, and finds it again', 
   expect(await listed(page)).toEqual(['Ebb', 'Part I', 'Flood']);
 
   await drag(page, 'Ebb', 'Part I', 0.5);
+  await expect.poll(() => listed(page)).toEqual(['Part I', 'Ebb', 'Flood']);
   await drag(page, 'Flood', 'Ebb', 0.2);
   const arranged = ['Part I', 'Flood', 'Ebb'];
   await expect.poll(() => listed(page)).toEqual(arranged);
