@@ -59,6 +59,9 @@ export const flattenBookChapters = (manuscriptId: string, documents: readonly Do
     return document.type === 'chapter' ? [document] : [];
   });
 
+export const sumWords = (documents: readonly Pick<DocumentRecord, 'wordCount'>[]): number =>
+  documents.reduce((sum, { wordCount }) => sum + wordCount, 0);
+
 const NUMERALS: readonly (readonly [number, string])[] = [
   [1000, 'M'],
   [900, 'CM'],

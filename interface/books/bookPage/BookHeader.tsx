@@ -1,12 +1,13 @@
 import { Folder } from 'lucide-react';
 import { type ReactNode, useMemo, useState } from 'react';
-import { flattenBookChapters } from '../../../shared/books/bookStructure';
+import { flattenBookChapters, sumWords } from '../../../shared/books/bookStructure';
 import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { TagAssignmentField } from '../../library/tags';
 import { classes } from '../../ui';
 import { BookCover } from '../covers/BookCover';
 import { BookCoverMediaDialog } from '../covers/BookCoverMediaDialog';
+import { getChapterWord } from '../tree/chapterWord';
 import { BookHeaderDescriptionField } from './BookHeaderDescriptionField';
 import { BookHeaderKindField } from './BookHeaderKindField';
 import { HeaderLine } from './HeaderLine';
@@ -126,13 +127,11 @@ function WordSummary({
 }: { bookId: string } & Pick<BookProperties, 'documents' | 'terms'>) {
   const t = useTranslation();
   const chapters = useMemo(() => flattenBookChapters(bookId, documents), [bookId, documents]);
-  const words = chapters.reduce((sum, { wordCount }) => sum + wordCount, 0);
-  const name = chapters.length === 1 ? terms.chapter : terms.chapters;
   return (
     <p className="meta number">
       {t('book.projectPage.wordSummary', {
-        chapters: `${chapters.length} ${name.toLocaleLowerCase()}`,
-        words: words.toLocaleString(getDateLocale()),
+        chapters: `${chapters.length} ${getChapterWord(chapters.length, terms)}`,
+        words: sumWords(chapters).toLocaleString(getDateLocale()),
       })}
     </p>
   );

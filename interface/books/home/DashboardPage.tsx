@@ -226,7 +226,7 @@ function YourBooks({
         </div>
       ) : (
         <EmptyState icon={BookOpen} action={addBook}>
-          {t('pages.home.noManuscriptsYet', { manuscripts: terms.manuscripts.toLocaleLowerCase() })}
+          {t('pages.home.noManuscriptsYet', { manuscripts: terms.manuscripts.toLowerCase() })}
         </EmptyState>
       )}
       <CreateBookDialog

@@ -1,6 +1,6 @@
 import { Pin } from 'lucide-react';
 import { useMemo } from 'react';
-import { flattenBookChapters } from '../../../shared/books/bookStructure';
+import { flattenBookChapters, sumWords } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { IconButton } from '../../ui';
@@ -23,8 +23,7 @@ export function HomeBookShelfCard({
   const { id } = card.manuscript;
   const stats = useMemo(() => {
     const chapters = flattenBookChapters(id, documents);
-    const wordCount = chapters.reduce((sum, chapter) => sum + chapter.wordCount, 0);
-    return { chapterCount: chapters.length, wordCount };
+    return { chapterCount: chapters.length, wordCount: sumWords(chapters) };
   }, [id, documents]);
   return (
     <BookShelfCard

@@ -3,6 +3,7 @@ import type { DocumentRecord, ManuscriptStatus, Terminology } from '../../../sha
 import { getDateLocale, useTranslation } from '../../i18n';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
 import { Button, IconButton } from '../../ui';
+import { getChapterWord } from '../tree/chapterWord';
 import type { BookStats } from './bookStats';
 
 /** What every form of a book's card is given. */
@@ -25,11 +26,11 @@ export function BookFigures({
 }: Pick<BookCardProperties, 'stats' | 'terms'> & { kind?: string | null }) {
   const t = useTranslation();
   const { chapterCount, wordCount } = stats;
-  const name = (chapterCount === 1 ? terms.chapter : terms.chapters).toLocaleLowerCase();
   return (
     <span className="meta number">
       {kind && `${kind} · `}
-      {chapterCount} {name} · {t('editor.panel.words', { count: wordCount.toLocaleString(getDateLocale()) })}
+      {chapterCount} {getChapterWord(chapterCount, terms)} ·{' '}
+      {t('editor.panel.words', { count: wordCount.toLocaleString(getDateLocale()) })}
     </span>
   );
 }
@@ -68,7 +69,7 @@ export function BookActions({
         icon={Trash2}
         label={`${t('common.delete')} ${manuscript.title}`}
         data-tooltip={t('pages.manuscripts.deleteManuscript', {
-          manuscript: terms.manuscript.toLocaleLowerCase(),
+          manuscript: terms.manuscript.toLowerCase(),
         })}
         onClick={() => onDelete(manuscript.id)}
       />

@@ -79,7 +79,7 @@ export function ManuscriptsPage({
   const shown = found.slice(0, pages * MANUSCRIPTS_PAGE_SIZE);
 
   const words = [...stats.values()].reduce((sum, { wordCount }) => sum + wordCount, 0);
-  const bookWord = (books.length === 1 ? terms.manuscript : terms.manuscripts).toLocaleLowerCase();
+  const bookWord = (books.length === 1 ? terms.manuscript : terms.manuscripts).toLowerCase();
   const newBook = (tone: 'accent' | 'ghost') => (
     <Button tone={tone} icon={Plus} disabled={!projectId} onClick={() => setOpened('new book')}>
       {terms.newManuscript}
@@ -134,7 +134,7 @@ export function ManuscriptsPage({
       {found.length === 0 ? (
         <EmptyState icon={BookOpen} action={newBook('ghost')}>
           {t(`pages.manuscripts.${books.length ? 'noMatch' : 'noManuscripts'}`, {
-            manuscripts: terms.manuscripts.toLocaleLowerCase(),
+            manuscripts: terms.manuscripts.toLowerCase(),
           })}
         </EmptyState>
       ) : (

@@ -1,6 +1,7 @@
 import { FileText, Folders, Mail, Plus, ScrollText } from 'lucide-react';
 import { useCallback, useDeferredValue, useLayoutEffect, useMemo, useState } from 'react';
 import { isArticleCompleted } from '../../../shared/books/articleStatus';
+import { sumWords } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
 import type { PostsPageProperties } from '../../shell/pages/pageProperties';
@@ -22,7 +23,6 @@ import {
   type PostsText,
   pageCopyKey,
   sortArticles,
-  sumWords,
 } from './postsView';
 import { BlogSeriesCard, NewsletterPublicationCard } from './SeriesCard';
 import { usePostActions } from './usePostActions';
@@ -132,7 +132,7 @@ export function PostsPage({
       ? text('noMatch')
       : isBlog
         ? text('noStandalone')
-        : !needsNewsletter && text('noChaptersYet', { chapters: terms.chapters.toLocaleLowerCase() });
+        : !needsNewsletter && text('noChaptersYet', { chapters: terms.chapters.toLowerCase() });
 
   return (
     <div className={page.content}>
@@ -225,7 +225,7 @@ export function PostsPage({
           action={<div className={styles.create}>{createButtons('ghost')}</div>}
         >
           {isBlog
-            ? text('emptyDesc', { manuscript: terms.manuscript.toLocaleLowerCase() })
+            ? text('emptyDesc', { manuscript: terms.manuscript.toLowerCase() })
             : text('emptyDescNoPublications')}
         </EmptyState>
       )}

@@ -1,10 +1,11 @@
 import { Folder, type LucideIcon, Mail, Plus } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { sumWords } from '../../../shared/books/bookStructure';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { Button, Card, List } from '../../ui';
+import { getChapterWord } from '../tree/chapterWord';
 import { IssueRow, type PostProperties } from './PostItem';
-import { sumWords } from './postsView';
 import styles from './SeriesCard.module.css';
 
 interface SeriesProperties {
@@ -32,7 +33,7 @@ export function BlogSeriesCard({
     >
       {posts.length === 0 ? (
         <p className="meta">
-          {t('misc.posts.noChaptersYet', { chapters: series.terms.chapters.toLocaleLowerCase() })}
+          {t('misc.posts.noChaptersYet', { chapters: series.terms.chapters.toLowerCase() })}
         </p>
       ) : (
         <List className={styles.posts}>
@@ -84,14 +85,13 @@ function SeriesCard({
   children?: ReactNode;
 }) {
   const t = useTranslation();
-  const name = (items.length === 1 ? terms.chapter : terms.chapters).toLocaleLowerCase();
   return (
     <Card data-current={selected || undefined} className={styles.card}>
       <header>
         <Icon />
         <h3>{manuscript.title}</h3>
         <p className="meta number">
-          {items.length} {name} ·{' '}
+          {items.length} {getChapterWord(items.length, terms)} ·{' '}
           {t('editor.panel.words', { count: sumWords(items).toLocaleString(getDateLocale()) })}
         </p>
       </header>

@@ -80,9 +80,6 @@ export const getPublicationTitle = (
   documents: readonly DocumentRecord[],
 ): string | null => (parentId === null ? null : (documentIndex(documents)(parentId)?.title ?? null));
 
-export const sumWords = (items: readonly DocumentRecord[]): number =>
-  items.reduce((sum, { wordCount }) => sum + wordCount, 0);
-
 const WORDS_PER_MINUTE = 200;
 
 export const estimateReadTimeMinutes = (wordCount: number): number =>

@@ -21,7 +21,7 @@ const link = (sourceId: string, targetId: string, more: Partial<LinkRecord> = {}
   }) as LinkRecord;
 
 const bells = make('Bells', 'research', { parentId: 'Ebb', content: '<p>Cast in <b>bronze</b></p>' });
-const rope = make('Rope', 'research', { canonicalTags: [{ name: 'Harbour' }] as never });
+const rope = make('Rope', 'research', { canonicalTags: [{ id: 'harbour', name: 'Harbour' }] as never });
 const documents = [make('Neap', 'manuscript'), make('Ebb', 'manuscript'), bells, rope];
 const links = [link('Neap', 'Bells'), link('Rope', 'Neap', { projectId: 'other' })];
 

@@ -4,6 +4,7 @@ import {
   type BookStructureNode,
   buildBookStructure,
   flattenBookChapters,
+  sumWords,
 } from '../../../shared/books/bookStructure';
 import type { DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
@@ -11,11 +12,12 @@ import { getLocalizedBookSectionDefinitions } from '../../i18n/labels/books';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
 import { Button, EmptyState, List, MenuItem, MenuSeparator, PopupMenu } from '../../ui';
 import type { DropTarget } from '../tree/bookTree';
+import { getChapterWord } from '../tree/chapterWord';
 import { useBookMoves } from '../tree/useBookMoves';
 import { useCreation } from '../tree/useCreation';
 import styles from './BookStructurePanel.module.css';
 import { PartDetailsDialog } from './PartDetailsDialog';
-import { getChapterWord, StructureRow } from './StructureRow';
+import { StructureRow } from './StructureRow';
 import { getStructureDropTarget } from './structureDropTargets';
 
 interface BookStructurePanelProperties
@@ -103,7 +105,6 @@ export function BookStructurePanel(properties: BookStructurePanelProperties) {
     });
   };
   const chapters = flattenBookChapters(bookId, documents);
-  const words = chapters.reduce((sum, { wordCount }) => sum + wordCount, 0);
   return (
     <section aria-label={text('title')} className={styles.panel}>
       <header>
@@ -113,7 +114,7 @@ export function BookStructurePanel(properties: BookStructurePanelProperties) {
             {text('summary', {
               chapterCount: String(chapters.length),
               chapters: getChapterWord(chapters.length, terms),
-              words: words.toLocaleString(getDateLocale()),
+              words: sumWords(chapters).toLocaleString(getDateLocale()),
             })}
           </p>
         </div>

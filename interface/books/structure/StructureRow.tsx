@@ -20,6 +20,7 @@ import { IconButton, Row, TextField, tooltip } from '../../ui';
 import { useOpener } from '../bookPage/useOpener';
 import pages from '../tree/bookPages.module.css';
 import type { DropPosition } from '../tree/bookTree';
+import { getChapterWord } from '../tree/chapterWord';
 import { moveKeys } from '../tree/useBookMoves';
 import { withHandle } from '../tree/withHandle';
 import styles from './BookStructurePanel.module.css';
@@ -39,10 +40,6 @@ function getIcon({ type, sectionKind }: DocumentRecord) {
   if (type === 'section') return getSectionIcon(sectionKind);
   return type === 'part' ? icons.part : icons.chapter;
 }
-
-/** The project's own word, as it stands after a number. */
-export const getChapterWord = (count: number, terms: Terminology) =>
-  (count === 1 ? terms.chapter : terms.chapters).toLowerCase();
 
 interface StructureRowProps {
   node: BookStructureNode;
