@@ -177,7 +177,7 @@ export const elAi: typeof enAi = {
     assistant: 'Βοηθός',
     writingAnalysis: 'Έλεγχος',
     stats: 'Στατιστικά',
-    preview: 'Προεπισκόπηση',
+    preview: 'Προβολή',
     comments: 'Σχόλια',
     notes: 'Σημειώσεις',
     graph: 'Γράφημα',

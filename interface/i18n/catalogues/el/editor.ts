@@ -86,9 +86,9 @@ export const elEditor: typeof enEditor = {
     redo: 'Επανάληψη',
     alignment: {
       label: 'Στοίχιση κειμένου',
-      left: 'Στοίχιση αριστερά',
-      center: 'Στοίχιση στο κέντρο',
-      right: 'Στοίχιση δεξιά',
+      left: 'Αριστερά',
+      center: 'Στο κέντρο',
+      right: 'Δεξιά',
     },
     blockType: {
       ariaLabel: 'Είδος παραγράφου',
@@ -143,7 +143,7 @@ export const elEditor: typeof enEditor = {
       openFailed: 'Ο σύνδεσμος δεν άνοιξε στον προεπιλεγμένο περιηγητή σας.',
     },
     colors: {
-      menu: 'Χρώματα κειμένου και επισήμανσης',
+      menu: 'Χρώματα κειμένου',
       textColor: 'Χρώμα κειμένου',
       backgroundColor: 'Φόντο',
       clearText: 'Αφαίρεση χρώματος κειμένου',
@@ -162,7 +162,7 @@ export const elEditor: typeof enEditor = {
     title: 'Σχόλια',
     description: 'Σχόλια πάνω σε επιλεγμένα αποσπάσματα αυτού του κεφαλαίου.',
     add: 'Σχόλιο',
-    selectText: 'Επιλέξτε κείμενο για να προσθέσετε σχόλιο',
+    selectText: 'Επιλέξτε κείμενο για σχόλιο',
     viewExisting: 'Προβολή σχολίου',
     placeholder: 'Γράψτε το σχόλιό σας…',
     save: 'Αποθήκευση σχολίου',
