@@ -65,8 +65,8 @@ test.each([
   ['<!--the lorewick:page break-->\n\n<!-- The Lorewick: PageBreak -->', PAGE],
   ['<p data-scene-break="true">x</p>', scene('asterisk', 'x')],
   [
-    'a[^1] [b]\n\n[^1]: Ibid.\n\n[b]: Stop.\n\n[c]: https://a.org',
-    '<p>a[^1] [b]</p>\n<p>[^1]: Ibid.</p>\n<p>[b]: Stop.</p>',
+    'a[^1] [b]\n\n[^1]: Ibid.\n[^2]: No.\n\n[b]: Stop.\n\n[c]: https://a.org',
+    '<p>a[^1] [b]</p>\n<p>[^1]: Ibid.</p>\n<p>[^2]: No.</p>\n<p>[b]: Stop.</p>',
   ],
   [`${marker({ label: ' ', title: '', includeDescription: true })}\n\n${marker([])}\n\na`, '<p>a</p>'],
 ])('Markdown %j', (source, html) => {

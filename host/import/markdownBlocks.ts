@@ -19,11 +19,18 @@ markdown.renderer.rules.s_close = () => '</del>';
 
 // "[^1]: Ibid." and "[Ione]: Stop." would be read as the addresses of links, and vanish.
 const paragraph = markdown.block.ruler.getRules('').at(-1);
-const bracketedText = /^\[(?:\^[^\]]*\]:|[^\]]+\]:\s*(?![a-z][a-z\d+.-]*:|www\.|[<./#])\S)/i;
-markdown.block.ruler.before('reference', 'bracketed text', (state, line, end, silent) => {
-  const text = state.src.slice((state.bMarks[line] ?? 0) + (state.tShift[line] ?? 0), state.eMarks[line]);
-  return bracketedText.test(text) && paragraph?.(state, line, end, silent) === true;
-});
+const note = /^\[\^[^\]]*\]:/;
+const speech = /^\[[^\]]+\]:\s*(?![a-z][a-z\d+.-]*:|www\.|[<./#])\S/i;
+markdown.block.ruler.before(
+  'reference',
+  'bracketed text',
+  (state, line, end, isInParagraph) => {
+    const text = state.src.slice((state.bMarks[line] ?? 0) + (state.tShift[line] ?? 0), state.eMarks[line]);
+    if (isInParagraph) return note.test(text); // each note is a paragraph of its own
+    return (note.test(text) || speech.test(text)) && paragraph?.(state, line, end, false) === true;
+  },
+  { alt: ['paragraph'] },
+);
 
 // The editor shows every blank: a line's end is one, and none follows a break.
 markdown.renderer.rules.softbreak = () => ' ';
