@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import { useEditorState } from '@tiptap/react';
 import { MessageSquare, MessageSquarePlus, X } from 'lucide-react';
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type FormEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../../i18n';
 import { Button, IconButton, TextArea, useEscape } from '../../ui';
@@ -99,12 +99,14 @@ function Composer({ onClose, onSave }: { onClose(): void; onSave(body: string): 
   const [body, setBody] = useState('');
   const [isSaving, setIsSaving] = useState(false);
   useEscape(onClose);
-  const save = () => {
+  const save = (event: FormEvent) => {
+    event.preventDefault();
+    if (isSaving || body.trim() === '') return;
     setIsSaving(true);
     onSave(body.trim()).then(onClose, () => setIsSaving(false));
   };
   return (
-    <div role="dialog" aria-label={t('editor.comments.add')} className={styles.composer}>
+    <form role="dialog" aria-label={t('editor.comments.add')} className={styles.composer} onSubmit={save}>
       <header>
         <h2>{t('editor.comments.add')}</h2>
         <IconButton size="small" icon={X} label={t('editor.comments.cancel')} onClick={onClose} />
@@ -117,10 +119,10 @@ function Composer({ onClose, onSave }: { onClose(): void; onSave(body: string): 
         value={body}
         onChange={setBody}
       />
-      <Button tone="accent" busy={isSaving} disabled={body.trim() === ''} onClick={save}>
+      <Button type="submit" tone="accent" busy={isSaving} disabled={body.trim() === ''}>
         {t('editor.comments.save')}
       </Button>
-    </div>
+    </form>
   );
 }
 

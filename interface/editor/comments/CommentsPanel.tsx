@@ -198,7 +198,12 @@ function CommentDraft({
   const t = useTranslation();
   useEscape(onCancel);
   return (
-    <>
+    <form
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSave();
+      }}
+    >
       <TextArea
         hideLabel
         autoFocus
@@ -213,10 +218,10 @@ function CommentDraft({
         <Button size="small" onClick={onCancel}>
           {t('editor.comments.cancel')}
         </Button>
-        <Button size="small" tone="accent" onClick={onSave}>
+        <Button type="submit" size="small" tone="accent">
           {t('editor.comments.save')}
         </Button>
       </div>
-    </>
+    </form>
   );
 }
