@@ -13,4 +13,5 @@ export {
   useLocale,
   useTranslation,
 } from './locale';
+export { nounFor } from './singular';
 export { createTranslator, type TextParams, type Translator } from './translate';

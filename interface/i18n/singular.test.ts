@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { takeSingulars } from './singular';
+import { nounFor, takeSingulars } from './singular';
 import { translate } from './translate';
 
 test.each([
@@ -16,4 +16,5 @@ test('only the noun after the number 1 changes', () => {
   expect(takeSingulars('{count} λέξεις, {total} words, {count} is', isOne)).toBe(
     '{count} λέξη, {total} words, {count} is',
   );
+  expect([nounFor(1, 'days'), nounFor(2, 'days')]).toEqual(['day', 'days']);
 });

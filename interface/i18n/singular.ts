@@ -64,5 +64,9 @@ const SINGULARS: Record<string, string> = {
 /** "{count} words" becomes "{count} word" when `isOne` says so of "count". */
 export const takeSingulars = (template: string, isOne: (name: string) => boolean): string =>
   template.replace(/\{(\w+)\} (\p{L}+)/gu, (whole, name: string, noun: string) =>
-    isOne(name) && Object.hasOwn(SINGULARS, noun) ? `{${name}} ${SINGULARS[noun]}` : whole,
+    isOne(name) ? `{${name}} ${nounFor(1, noun)}` : whole,
   );
+
+/** For a noun that is drawn apart from its number. */
+export const nounFor = (count: number, plural: string): string =>
+  count === 1 && Object.hasOwn(SINGULARS, plural) ? (SINGULARS[plural] as string) : plural;

@@ -1,7 +1,7 @@
 import { ArrowRight, BookOpen, FileText, Flame, LibraryBig, PenLine, Plus } from 'lucide-react';
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
-import { useLocale } from '../../i18n';
+import { nounFor, useLocale } from '../../i18n';
 import { useToday } from '../../journey/today';
 import type { DashboardPageProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
@@ -97,7 +97,7 @@ function Snapshot({
           icon={Flame}
           label={t('pages.home.streak')}
           value={streak || '—'}
-          suffix={streak ? t('pages.home.days') : undefined}
+          suffix={streak ? nounFor(streak, t('pages.home.days')) : undefined}
         />
       )}
     </dl>

@@ -1,5 +1,5 @@
 import type { Translator } from '../../i18n';
-import { useLocale } from '../../i18n';
+import { nounFor, useLocale } from '../../i18n';
 import { createWritingSession } from '../history';
 import type { PersonalBests } from '../profile';
 import styles from './PersonalRecords.module.css';
@@ -56,7 +56,7 @@ export function PersonalRecords({
   const records = getPersonalRecords(workspaceKey, bests);
   const minutes = records.longestSessionMinutes;
   const values = {
-    longestStreak: `${number(records.longestStreak)} ${t('pages.home.days')}`,
+    longestStreak: `${number(records.longestStreak)} ${nounFor(records.longestStreak, t('pages.home.days'))}`,
     bestDay: formatBestDayValue(records.bestDayWords, records.bestDayDateKey, dateLocale, t),
     longestSession:
       minutes > 0 ? t('authorJourney.journeyPage.records.minutesValue', { minutes: number(minutes) }) : '—',
