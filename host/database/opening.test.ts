@@ -57,11 +57,13 @@ test('opening a library that is up to date does not write it again', async () =>
   expect((await stat(file)).ino).toBe(ino);
 });
 
-test('a library that was moved finds its pictures where they lie now', async () => {
+test('a library that was moved or copied finds its pictures where they lie now', async () => {
   await openAndClose();
-  const former = '/gone/Library';
-  await mkdir(join(folder, 'media'));
-  await writeFile(join(folder, 'media/map.png'), 'map');
+  const former = join(folder, 'original');
+  for (const root of [former, folder]) {
+    await mkdir(join(root, 'media'), { recursive: true });
+    await writeFile(join(root, 'media/map.png'), 'map');
+  }
   const content = (root: string) => `<p>a</p><img src="${root}/media/map.png"><img src="/gone/else.png">`;
   sqlite(`
     INSERT INTO projects VALUES ('p', 'Sea', '', '2024', '2024', 'novel');

@@ -47,8 +47,8 @@ export function rebaseNativeDatabase(db: Database, oldRoot: string, newRoot: str
 }
 
 /**
- * Pictures are stored with the full path of their file. Once the author has moved the workspace, or opens a copy of it on
- * another computer, those paths lead nowhere, while the files lie in the folder as before.
+ * Pictures are stored with the full path of their file. Once the author has moved the workspace, or opens a copy of it,
+ * those paths lead out of it, where no picture is shown, while the files lie in the folder as before.
  */
 export function followMovedWorkspace(db: Database, workspacePath: string): void {
   const named = db.rows(
@@ -60,7 +60,7 @@ export function followMovedWorkspace(db: Database, workspacePath: string): void 
     const file = filePathOf(String(path ?? ''));
     const root = ownedRelative(file, workspacePath) === null ? workspaceOf(file) : null;
     const name = root && ownedRelative(file, root);
-    return name && !existsSync(file) && existsSync(join(workspacePath, name)) ? root : [];
+    return name && existsSync(join(workspacePath, name)) ? root : [];
   });
   for (const root of new Set(formerRoots)) rebaseNativeDatabase(db, root, workspacePath);
 }
