@@ -1,4 +1,9 @@
+import { CreateBookDialog } from '../books/kinds/CreateBookDialog';
+import { FirstBookReadyDialog } from '../settings/FirstBookReadyDialog';
+import { AnalyticsConsentPrompt } from '../settings/general/AnalyticsConsentPrompt';
 import { openSettingsTab } from '../settings/general/settingsTabs';
+import { OnboardingDialog } from '../settings/onboarding/OnboardingDialog';
+import { WhatsNewDialog } from '../settings/onboarding/WhatsNewDialog';
 import {
   completeOnboarding,
   createFirstBook,
@@ -8,12 +13,9 @@ import {
 } from './session/startupDialogs';
 import { useSession, useSessionState } from './session/useSession';
 import { useTerms } from './session/useTerms';
-import { dialogs } from './views';
 
 /** The questions that a start can bring. When each is open is decided in session/startupDialogs. */
 export function StartupDialogs() {
-  const { OnboardingDialog, CreateBookDialog, FirstBookReadyDialog, WhatsNewDialog, AnalyticsConsentPrompt } =
-    dialogs;
   const { ctx } = useSession();
   const terms = useTerms();
   const state = useSessionState((session) => ({

@@ -1,4 +1,8 @@
 import { type ReactNode, useLayoutEffect, useState } from 'react';
+import { AuthorJourneyProvider } from '../journey/AuthorJourneyProvider';
+import { JourneyMapProvider } from '../journey/JourneyMapProvider';
+import { ThemeUnlockProvider } from '../journey/themes/ThemeUnlockProvider';
+import { FindInView } from './find/FindInView';
 import { AppShell } from './frame/AppShell';
 import { createEditorFeed } from './frame/editorFeed';
 import { followSession } from './frame/followSession';
@@ -9,7 +13,6 @@ import type { SessionContext } from './session/context';
 import { TagsEnabledContext, TagWorkspaceContext } from './session/tagContexts';
 import { type Session, SessionProvider, useSessionState } from './session/useSession';
 import { createSidebarLayout } from './sidebar/layout';
-import { frameViews, providers } from './views';
 
 /** Everything that belongs to one open workspace. */
 export function Workspace({ ctx }: { ctx: SessionContext }) {
@@ -56,7 +59,6 @@ function TagContexts({ children }: { children: ReactNode }) {
 }
 
 function JourneyProviders({ children }: { children: ReactNode }) {
-  const { AuthorJourneyProvider, ThemeUnlockProvider, JourneyMapProvider } = providers;
   const { workspaceReady, ...journey } = useSessionState((state) => ({
     workspaceKey: state.databasePath,
     documents: state.documents,
@@ -73,7 +75,6 @@ function JourneyProviders({ children }: { children: ReactNode }) {
 }
 
 function Find() {
-  const { FindInView } = frameViews;
   const scopeKey = useSessionState(({ workspacePath, activeSection, selectedDocumentId }) =>
     [workspacePath, activeSection, selectedDocumentId].join(':'),
   );

@@ -2,35 +2,21 @@
  * The views that other folders give to the shell, a line each. The code of a page is fetched when it is first shown,
  * or before, while the window is idle.
  */
-import type { ComponentType, ReactNode } from 'react';
+import type { ComponentType } from 'react';
 import type {
   DocumentRecord,
-  FirstBookInput,
   OnboardingInput,
   ProjectRecord,
   StyleProfileRecord,
   Terminology,
 } from '../../shared/records';
-import { CreateBookDialog } from '../books/kinds/CreateBookDialog';
-import { BookWritingSidebar } from '../books/sidebar/BookWritingSidebar';
 import type { EditorRailMode } from '../editor/viewPreferences';
-import { AuthorJourneyProvider } from '../journey/AuthorJourneyProvider';
-import { JourneyMapProvider } from '../journey/JourneyMapProvider';
-import { ThemeUnlockProvider } from '../journey/themes/ThemeUnlockProvider';
-import { AppUpdate } from '../settings/about/AppUpdateBanner';
-import { FirstBookReadyDialog } from '../settings/FirstBookReadyDialog';
-import { AnalyticsConsentPrompt } from '../settings/general/AnalyticsConsentPrompt';
-import { OnboardingDialog } from '../settings/onboarding/OnboardingDialog';
-import { WhatsNewDialog } from '../settings/onboarding/WhatsNewDialog';
-import { FindInView } from './find/FindInView';
 import type { EntityReference, FrameState } from './frame/frameStore';
 import { lazy } from './pages/fetchedPages';
 import type { PageProperties, SessionCallbacks, TitlePageMode } from './pages/pageProperties';
 import type { ReleaseNoteEntry, RewriteState, SectionId, SessionState } from './session/store';
 
-type Components<Properties> = { [Name in keyof Properties]: ComponentType<Properties[Name]> };
-
-export const pages: Components<PageProperties> = {
+export const pages: { [Name in keyof PageProperties]: ComponentType<PageProperties[Name]> } = {
   DashboardPage: lazy(async () => ({ default: (await import('../books/home/DashboardPage')).DashboardPage })),
   SettingsPage: lazy(async () => ({
     default: (await import('../settings/general/SettingsPage')).SettingsPage,
@@ -96,19 +82,13 @@ export const pages: Components<PageProperties> = {
   EditorPanel: lazy(async () => ({ default: (await import('../editor/panel/EditorPanel')).EditorPanel })),
 };
 
+export const RightSidebar = lazy<RightSidebarProperties>(async () => ({
+  default: (await import('../editor/rail/RightSidebar')).RightSidebar,
+}));
+
 export interface DialogProperties {
   /** Waits for `onComplete`, and stays open with its error text when that rejects. */
   OnboardingDialog: { open: boolean; onComplete(input: OnboardingInput): Promise<void> };
-  /** Waits for `onCreate`, and stays open with its error text when that rejects. */
-  CreateBookDialog: {
-    open: boolean;
-    projectId: string | null;
-    allowDismiss: boolean;
-    termsNewManuscript: string;
-    workspaceKey: string | null;
-    onClose(): void;
-    onCreate(input: Partial<FirstBookInput>): Promise<void>;
-  };
   FirstBookReadyDialog: { open: boolean; onCreateChapter(): void; onExplore(): void };
   WhatsNewDialog: {
     open: boolean;
@@ -118,39 +98,6 @@ export interface DialogProperties {
   };
   AnalyticsConsentPrompt: { eligible: boolean; onPrivacy(): void };
 }
-
-export const dialogs: Components<DialogProperties> = {
-  OnboardingDialog,
-  CreateBookDialog,
-  FirstBookReadyDialog,
-  WhatsNewDialog,
-  AnalyticsConsentPrompt,
-};
-
-export interface ProviderProperties {
-  AuthorJourneyProvider: {
-    workspaceKey: string | null;
-    documents: DocumentRecord[];
-    projects: ProjectRecord[];
-    children: ReactNode;
-  };
-  ThemeUnlockProvider: {
-    workspaceKey: string | null;
-    documents: DocumentRecord[];
-    projects: ProjectRecord[];
-    /** The workspace is loaded. */
-    enabled: boolean;
-    children: ReactNode;
-  };
-  JourneyMapProvider: { children: ReactNode };
-}
-
-/** From the outside in. */
-export const providers: Components<ProviderProperties> = {
-  AuthorJourneyProvider,
-  ThemeUnlockProvider,
-  JourneyMapProvider,
-};
 
 export interface RightSidebarProperties
   extends Pick<
@@ -209,35 +156,23 @@ export interface RightSidebarProperties
   onCommentDeleted(commentId: string): void;
 }
 
-export interface FrameViewProperties {
-  RightSidebar: RightSidebarProperties;
-  /** The book's pages beside a chapter, section or part. */
-  BookWritingSidebar: Pick<
-    SessionState,
-    'activeSection' | 'documents' | 'enabledPluginIds' | 'pluginStatus' | 'workspacePreferences'
-  > &
-    Pick<
-      SessionCallbacks,
-      | 'onNavPreferencesChange'
-      | 'onDocumentsChanged'
-      | 'onDeleteDocument'
-      | 'onSectionChange'
-      | 'onSelectDocument'
-    > & {
-      activeDocument: DocumentRecord;
-      terms: Terminology;
-      /** The workspace's folder. */
-      workspaceKey: string | null;
-      generatedTitlePageSelected: boolean;
-      onSelectGeneratedTitlePage(): void;
-    };
-  FindInView: { scopeKey: string };
-  AppUpdateBanner: object;
-}
-
-export const frameViews: Components<FrameViewProperties> = {
-  RightSidebar: lazy(async () => ({ default: (await import('../editor/rail/RightSidebar')).RightSidebar })),
-  BookWritingSidebar,
-  FindInView,
-  AppUpdateBanner: AppUpdate,
-};
+/** The book's pages beside a chapter, section or part. */
+export type BookWritingSidebarProperties = Pick<
+  SessionState,
+  'activeSection' | 'documents' | 'enabledPluginIds' | 'pluginStatus' | 'workspacePreferences'
+> &
+  Pick<
+    SessionCallbacks,
+    | 'onNavPreferencesChange'
+    | 'onDocumentsChanged'
+    | 'onDeleteDocument'
+    | 'onSectionChange'
+    | 'onSelectDocument'
+  > & {
+    activeDocument: DocumentRecord;
+    terms: Terminology;
+    /** The workspace's folder. */
+    workspaceKey: string | null;
+    generatedTitlePageSelected: boolean;
+    onSelectGeneratedTitlePage(): void;
+  };

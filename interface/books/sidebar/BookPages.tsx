@@ -1,7 +1,7 @@
 import { type DragEvent, type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { type BookStructureNode, buildBookStructure } from '../../../shared/books/bookStructure';
 import { useTranslation } from '../../i18n';
-import type { FrameViewProperties } from '../../shell/views';
+import type { BookWritingSidebarProperties } from '../../shell/views';
 import { List } from '../../ui';
 import pages from '../tree/bookPages.module.css';
 import { type DropTarget, findBookNode, getManuscriptRootInsertionTargets } from '../tree/bookTree';
@@ -37,7 +37,7 @@ function scrollAtEdge({ currentTarget: list, clientY }: DragEvent<HTMLElement>):
 }
 
 type BookPagesProps = Pick<
-  FrameViewProperties['BookWritingSidebar'],
+  BookWritingSidebarProperties,
   | 'activeDocument'
   | 'documents'
   | 'generatedTitlePageSelected'

@@ -4,14 +4,14 @@ import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import { useTranslation } from '../../i18n';
 import { MainNavList } from '../../shell/sidebar/MainNavList';
 import { SidebarFooter } from '../../shell/sidebar/MainSidebar';
-import type { FrameViewProperties } from '../../shell/views';
+import type { BookWritingSidebarProperties } from '../../shell/views';
 import { Row } from '../../ui';
 import { BookAddMenu } from '../addMenu/BookAddMenu';
 import { BookPages } from './BookPages';
 import styles from './BookWritingSidebar.module.css';
 
 /** The book's pages beside the one that is being written; the workspace's sections are one press away. */
-export function BookWritingSidebar(properties: FrameViewProperties['BookWritingSidebar']) {
+export function BookWritingSidebar(properties: BookWritingSidebarProperties) {
   const { activeDocument, documents, activeSection, workspacePreferences, onSectionChange } = properties;
   const t = useTranslation();
   const [isWriting, setIsWriting] = useState(true);

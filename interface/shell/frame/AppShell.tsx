@@ -1,11 +1,11 @@
 import { Suspense, useEffect, useRef } from 'react';
 import { useTranslation } from '../../i18n';
+import { AppUpdate } from '../../settings/about/AppUpdateBanner';
 import { PageSwitch } from '../pages/PageSwitch';
 import { useFrameState, useSession, useSessionState } from '../session/useSession';
 import { PanelResizeHandle } from '../sidebar/PanelResizeHandle';
 import { Sidebar } from '../sidebar/Sidebar';
 import { TopBar } from '../topbar/TopBar';
-import { frameViews } from '../views';
 import styles from './AppShell.module.css';
 import { followLostFocus } from './lostFocus';
 import { NavigationNotice } from './NavigationNotice';
@@ -23,7 +23,6 @@ export function AppShell() {
   useBookAuthorName();
   const activeSection = useSessionState((state) => state.activeSection);
   const isQuickViewOpen = useFrameState((state) => state.quickView !== null);
-  const { AppUpdateBanner } = frameViews;
   const page = useRef<HTMLElement>(null);
   useEffect(() => followLostFocus(() => page.current), []);
 
@@ -48,7 +47,7 @@ export function AppShell() {
           onToggleRightSidebar={toggleRail}
         />
         <NavigationNotice />
-        <AppUpdateBanner />
+        <AppUpdate />
       </div>
       <div className={styles.desk}>
         {view.leftSidebarShown && (

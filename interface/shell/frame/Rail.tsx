@@ -2,7 +2,7 @@ import { useDeferredValue } from 'react';
 import { selectedDocument } from '../session/store';
 import { useFrameState, useSession, useSessionState } from '../session/useSession';
 import { useTerms } from '../session/useTerms';
-import { frameViews } from '../views';
+import { RightSidebar } from '../views';
 import {
   closeQuickView,
   focusComment,
@@ -15,7 +15,6 @@ import { type FrameVisibility, previewBookId } from './visibility';
 
 /** Gives the right rail what it shows. Its texts may lag behind, so that typing never waits for them. */
 export function Rail({ view }: { view: FrameVisibility }) {
-  const { RightSidebar } = frameViews;
   const session = useSession();
   const terms = useTerms();
   const state = useSessionState((shown) => ({

@@ -1,11 +1,11 @@
 import { memo } from 'react';
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
+import { BookWritingSidebar } from '../../books/sidebar/BookWritingSidebar';
 import { selectDocumentFromShell } from '../frame/documentSelection';
 import { mayLeave } from '../navigation/guards';
 import { type SessionState, selectedDocument } from '../session/store';
 import { useFrameState, useSession, useSessionState } from '../session/useSession';
 import { useTerms } from '../session/useTerms';
-import { frameViews } from '../views';
 import { MainSidebar } from './MainSidebar';
 
 /** The book's own pages while one writes in it; the workspace's sections everywhere else. */
@@ -25,7 +25,6 @@ function isWritingInBook(state: SessionState): boolean {
 }
 
 function BookPages() {
-  const { BookWritingSidebar } = frameViews;
   const session = useSession();
   const terms = useTerms();
   const generatedTitlePageSelected = useFrameState((state) => state.generatedTitlePageSelected);
