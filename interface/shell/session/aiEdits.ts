@@ -36,8 +36,8 @@ const revisionHtml = (text: string): string =>
 
 /**
  * Makes a text the whole content of a document. Answers the record once the store has it, else null, and "changed"
- * when the document has other words than each of the contents that the text may take the place of. The open document changes in the
- * editor, as one step that can be undone: stored behind its back, the next key would overwrite it.
+ * when the document has other words than each of the contents that the text may take the place of. The open document
+ * changes in the editor, as one step that can be undone: stored behind its back, the next key would overwrite it.
  */
 export async function applyAIRevision(
   ctx: SessionContext,
