@@ -71,7 +71,7 @@ export function BookAddMenu({
           keepsOpen
           onSelect={() => create(() => createBookSection({ ...book, sectionKind }), open)}
         >
-          {getLocalizedBookSectionLabel(t, sectionKind)}
+          <span className={styles.kind}>{getLocalizedBookSectionLabel(t, sectionKind)}</span>
         </MenuItem>
       ))}
     </Submenu>
