@@ -21,6 +21,7 @@ import { TextToolbar } from './TextToolbar';
 import { tools } from './tools';
 import { useFocusMode } from './useFocusMode';
 import { usePendingTexts } from './usePendingTexts';
+import { useWritingPlace } from './useWritingPlace';
 
 /** The page on which the author writes. It only arranges: saving, text and each control have files of their own. */
 export function EditorPanel(panel: EditorPanelProperties) {
@@ -39,11 +40,16 @@ export function EditorPanel(panel: EditorPanelProperties) {
   const page = useRef<HTMLDivElement>(null);
 
   const documentId = document?.id;
+  useWritingPlace(page, editor, documentId);
   useLayoutEffect(() => {
     if (!documentId || !editor) return;
-    page.current?.closest('main')?.scrollTo(0, 0);
-    // An empty text waits for its first word, unless the author is stepping through the chapters.
-    if (editor.isEmpty && !page.current?.contains(window.document.activeElement)) editor.view.focus();
+    // Writing can begin at once. Whoever steps through chapters or the sidebar keeps his place there, except that
+    // an empty text opened from the sidebar waits for its first word.
+    const { activeElement } = window.document;
+    const isStepping = page.current?.contains(activeElement);
+    // Back and Forward are in the window's head: a key may press them again, a pointer leaves them.
+    const isFree = activeElement?.matches('body, main, input, header > * > :not(:focus-visible)');
+    if (isFree || (editor.isEmpty && !isStepping)) editor.view.focus();
   }, [documentId, editor]);
 
   if (!panel.document) return <EmptyEditor terms={terms} onSectionChange={panel.onSectionChange} />;

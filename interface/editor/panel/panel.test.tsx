@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import type { Editor } from '@tiptap/core';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
@@ -71,6 +72,21 @@ test('the chapter before and the one after are a press away', async () => {
   await click(button('Previous chapter'));
   const harbour = called('What the Harbour Owed')?.id;
   expect(told.onOpenChapter.mock.calls).toEqual([[harbour], [harbour]]);
+});
+
+test('a text that is opened again is where it was left', async () => {
+  const page = (title: string) => <main>{panel(called(title))}</main>;
+  await drawPage(page('Ebb'));
+  const main = document.querySelector('main') as HTMLElement;
+  const { editor } = document.querySelector('.editor-prose') as HTMLElement & { editor: Editor };
+  const place = () => [main.scrollTop, editor.state.selection.head];
+  editor.commands.setTextSelection(9);
+  main.scrollTop = 300;
+  main.dispatchEvent(new Event('scroll'));
+  await redraw(page('Neap'));
+  expect(place()).toEqual([0, 1]);
+  await redraw(page('Ebb'));
+  expect(place()).toEqual([300, 9]);
 });
 
 test('focus mode leaves the title and the text, also with a Greek keyboard', async () => {
