@@ -2,6 +2,7 @@ import { type DragEvent, type KeyboardEvent, useState } from 'react';
 import type { BookStructureNode } from '../../../shared/books/bookStructure';
 import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
+import { reveal } from '../../ui';
 import { createBookOrder, type OrderedBook } from './bookOrder';
 import { type DropTarget, getStepTarget } from './bookTree';
 
@@ -83,7 +84,7 @@ export function useBookMoves<Target extends DropTarget>(
           .move(book, id, (structure) =>
             getStepTarget(rules.getNeighbours(structure, id), id, direction, closedParts),
           )
-          .then(() => requestAnimationFrame(() => returnFocus(list, id)));
+          .then(() => requestAnimationFrame(() => followPage(list, id)));
       },
     },
   };
@@ -92,8 +93,9 @@ export function useBookMoves<Target extends DropTarget>(
 const idOf = (target: EventTarget): string | null =>
   (target instanceof HTMLElement && target.closest<HTMLElement>('[data-id]')?.dataset.id) || null;
 
-/** A chapter that enters or leaves a part is drawn anew, and the focus goes with its old row. */
-function returnFocus(list: HTMLElement, id: string): void {
-  if (document.activeElement === document.body)
-    list.querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"] button`)?.focus();
+/** A chapter that enters or leaves a part is drawn anew, and the focus goes with its old row; others leave the view. */
+function followPage(list: HTMLElement, id: string): void {
+  const page = list.querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"] > button`);
+  if (document.activeElement === document.body) page?.focus();
+  if (document.activeElement === page) reveal(page);
 }
