@@ -29,11 +29,16 @@ export function FindInView({ scopeKey }: { scopeKey: string }) {
 
   function close() {
     const takesFocus = hasFocus();
+    const visited = finder.visited();
     change('');
     setIsOpen(false);
     // Whoever went on to another page has the focus there.
-    if (takesFocus && returnFocus.current instanceof HTMLElement && returnFocus.current.isConnected)
-      returnFocus.current.focus({ preventScroll: true });
+    const text = returnFocus.current;
+    if (!takesFocus || !(text instanceof HTMLElement && text.isConnected)) return;
+    text.focus({ preventScroll: true });
+    // Writing goes on where the author has searched his way to.
+    if (visited && text.isContentEditable && text.contains(visited.endContainer))
+      getSelection()?.collapse(visited.endContainer, visited.endOffset);
   }
 
   const shown = useRef(scopeKey);

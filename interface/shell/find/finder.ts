@@ -20,6 +20,8 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
   let highlights: FindHighlights | null = null;
   let ranges: StaticRange[] = [];
   let index = -1;
+  /** The match that the author stepped to. */
+  let visited: StaticRange | null = null;
   let query = '';
   let durationMs = 0;
   let cancelPending: (() => void) | null = null;
@@ -68,6 +70,7 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
 
   function forget() {
     ranges = [];
+    visited = null;
     index = -1;
     highlights?.clear();
   }
@@ -110,7 +113,9 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
       highlights?.activate(index);
       report({ active: index + 1, total: ranges.length, hasFailed: false });
       revealFindRange(match);
+      visited = match;
     },
+    visited: () => visited,
     stop,
   };
 }
