@@ -48,7 +48,7 @@ export function EditorPanel(panel: EditorPanelProperties) {
     const { activeElement } = window.document;
     const isStepping = page.current?.contains(activeElement);
     // Back and Forward are in the window's head: a key may press them again, a pointer leaves them.
-    const isFree = activeElement?.matches('body, main, input, header > * > :not(:focus-visible)');
+    const isFree = activeElement?.matches('body, main, input, :disabled, header > * > :not(:focus-visible)');
     if (isFree || (editor.isEmpty && !isStepping)) editor.view.focus();
   }, [documentId, editor]);
 
