@@ -39,7 +39,12 @@ async function run(): Promise<void> {
   });
   const window = openMainWindow();
   window.catch(() => {}); // told by `start`, which waits for it
-  const { createWindow, start } = await import('./startup');
+  // What saves, ends and shows pictures comes along: a new version put in the place of this one takes its files away.
+  const [{ createWindow, start }] = await Promise.all([
+    import('./startup'),
+    import('./quit'),
+    import('./mediaFiles'),
+  ]);
   await start(window);
   shell.onActivate(() => void createWindow().catch(report));
 }

@@ -63,9 +63,8 @@ let ending: Promise<never> | null = null;
 
 /** Without a window there is nothing to save but the queue of writes. */
 export function finish(): Promise<never> {
-  ending ??= (async () => {
-    await closeDatabase().catch((error) => console.error('The workspace did not close well.', error));
-    return session.shell.exit(0);
-  })();
+  ending ??= session.shell.exit(0, () =>
+    closeDatabase().catch((error) => console.error('The workspace did not close well.', error)),
+  );
   return ending;
 }

@@ -15,7 +15,7 @@ test('where the page itself asks for a path, no file is replaced unasked either'
   const options = { title: 'Save exported book', defaultPath: '/book.ts' };
   expect(
     await chooseSavePath(
-      nativeDialogs(() => page),
+      nativeDialogs(async () => page),
       options,
     ),
   ).toBe(taken);

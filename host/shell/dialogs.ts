@@ -43,16 +43,18 @@ async function agreesToReplace(
 }
 
 /** Real dialogs. `pageOf` answers the window that shows what the system has no helper for. */
-export function nativeDialogs(pageOf: (parent?: ShellWindow) => DialogPage | null): Dialogs {
+export function nativeDialogs(pageOf: (parent?: ShellWindow) => Promise<DialogPage | null>): Dialogs {
   /**
    * Drawn over the page, where it cannot be lost behind the window; by the system when there is no page or it has
    * stopped answering.
    */
   async function message(box: MessageBox, parent?: ShellWindow): Promise<number> {
-    const page = pageOf(parent);
+    const page = await pageOf(parent);
     const isAnswering =
-      (await page?.call('__lorewickIsAnswering', [], { timeoutMs: 1000 }).catch(() => false)) === true;
-    const answer = isAnswering ? (await page?.ask(box))?.button : await askMessage(box);
+      (await page?.call('__lorewickIsAnswering', [], { timeoutMs: 3000 }).catch(() => false)) === true;
+    // A window that is closed over the question cancels it.
+    if (page && isAnswering) return (await page.ask(box).catch(() => null))?.button ?? box.cancelButton;
+    const answer = await askMessage(box);
     if (answer === undefined) console.error([box.message, box.detail].filter(Boolean).join('\n'));
     return answer ?? box.cancelButton;
   }
@@ -60,7 +62,8 @@ export function nativeDialogs(pageOf: (parent?: ShellWindow) => DialogPage | nul
   async function path(question: PathQuestion, parent?: ShellWindow): Promise<string | null> {
     const chosen = await askPath(question);
     if (chosen !== undefined) return chosen;
-    const answer = await pageOf(parent)?.ask({
+    const page = await pageOf(parent);
+    const answer = await page?.ask({
       title: question.title || 'The Lorewick',
       message: question.kind === 'save' ? 'Save as' : 'Folder',
       path: question.path,
@@ -104,7 +107,8 @@ export function nativeDialogs(pageOf: (parent?: ShellWindow) => DialogPage | nul
       const chosen = await path({ ...folder, filters: [] }, parent);
       return chosen === null ? [] : [chosen];
     }
-    return (await pageOf(parent)?.chooseFiles(acceptOf(options.filters), choose === 'files')) ?? [];
+    const page = await pageOf(parent);
+    return (await page?.chooseFiles(acceptOf(options.filters), choose === 'files')) ?? [];
   }
 
   return {

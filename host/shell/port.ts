@@ -20,13 +20,16 @@ export interface Shell {
   onQuitRequest(listener: () => void): void;
   /** macOS: the author came back to an application without windows. */
   onActivate(listener: () => void): void;
-  /** Ends the browser in good order first: local storage is on disk only then. */
-  exit(code: number): Promise<never>;
+  /**
+   * Ends the browser in good order first: local storage is on disk only then. Whoever starts the application again,
+   * from the moment of this call on, waits for its end. `lastWork` comes before everything else.
+   */
+  exit(code: number, lastWork?: () => Promise<void>): Promise<never>;
   /** An empty list when cancelled. */
   openDialog(options: OpenDialog, parent?: ShellWindow): Promise<string[]>;
   /** The path as it will be written: extension added, overwriting agreed to. Null when cancelled. */
   saveDialog(options: SaveDialog, parent?: ShellWindow): Promise<string | null>;
-  /** The number of the button pressed. */
+  /** The number of the button pressed. A question that comes while the window opens waits for it. */
   messageBox(options: MessageBox, parent?: ShellWindow): Promise<number>;
   /** Opens a file or folder with the system's program for it; "" when opened, else the error text. */
   openPath(path: string): Promise<string>;

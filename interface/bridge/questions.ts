@@ -13,7 +13,7 @@ const styles = `
     color: rgb(var(--slate-100, 241 245 249)); background: rgb(var(--ink-950, 7 8 13));
     border: 1px solid rgb(var(--color-white, 255 255 255) / .16); }
   div { display: flex; flex-wrap: wrap; justify-content: end; gap: 8px; margin-top: 24px; }
-  button { min-height: 40px; padding: 0 16px; border-radius: 6px; font: inherit; color: inherit; cursor: pointer;
+  button { min-height: 40px; padding: 0 12px; border-radius: 6px; font: inherit; color: inherit; cursor: pointer;
     background: none; border: 1px solid rgb(var(--color-white, 255 255 255) / .16); }
   button:hover { background: rgb(var(--color-white, 255 255 255) / .05); }
   :focus-visible { outline: 2px solid rgb(var(--aurora-400, 167 139 250)); outline-offset: 2px; }

@@ -4,7 +4,7 @@ import { defaultDataFolder, documentsFolder, systemLocale } from '../folders';
 import { claimFolder } from '../instance';
 import { openPath, openWithSystem, revealFile } from '../open';
 import { printToPdf } from '../pdf';
-import type { Shell } from '../port';
+import type { Shell, WindowOptions } from '../port';
 import { StandInFile, scriptedDialogs } from '../scripted';
 import { keyringSecrets } from '../secrets';
 import { packaged, switches } from '../switches';
@@ -15,6 +15,9 @@ import { ChromiumWindow } from './window';
 export function chromiumShell(): Shell {
   const standIn = new StandInFile(switches.standIn);
   let window: ChromiumWindow | null = null;
+  /** Settled when the window shows the interface, and at once when there is none to wait for. */
+  let settled: Promise<void> = Promise.resolve();
+  let isEnding = false;
   let launching: Promise<BrowserProcess> | null = null;
   let dataFolder = '';
   const allClosed: (() => void)[] = [];
@@ -25,12 +28,41 @@ export function chromiumShell(): Shell {
   const isScripted = switches.headless || switches.standIn !== null;
   const dialogs = isScripted
     ? scriptedDialogs(standIn)
-    : nativeDialogs((parent) => (parent instanceof ChromiumWindow ? parent : window));
+    : nativeDialogs(async (parent) => {
+        if (parent instanceof ChromiumWindow) return parent;
+        await settled;
+        return window;
+      });
 
+  /** False while the application, or its window, ends. */
   const comeForward = () => {
+    if (isEnding || window?.alive === false) return false;
     if (window) window.focus();
     else for (const listener of activated) listener();
+    return true;
   };
+
+  async function openWindow(options: WindowOptions): Promise<ChromiumWindow> {
+    if (window) throw new Error('The application has one window, and it is open.');
+    launching = launchWindow({
+      ...options,
+      profile: join(dataFolder, 'browser'),
+      headless: switches.headless,
+      devtoolsPort: switches.devtoolsPort,
+      noSandbox,
+    });
+    const opened = await ChromiumWindow.open(await launching, join(dataFolder, 'browser'));
+    window = opened;
+    opened.load({ ...options, developmentUrl: switches.developmentUrl }).catch((error) => {
+      if (opened.alive) console.error('The interface could not be loaded.', error);
+    });
+    opened.onClosed(() => {
+      window = null;
+      launching = null;
+      for (const listener of allClosed) listener();
+    });
+    return opened;
+  }
 
   return {
     platform: process.platform === 'darwin' || process.platform === 'win32' ? process.platform : 'linux',
@@ -42,26 +74,13 @@ export function chromiumShell(): Shell {
       dataFolder = folder;
       return claimFolder(folder, comeForward);
     },
-    async openWindow(options) {
-      if (window) throw new Error('The application has one window, and it is open.');
-      launching = launchWindow({
-        ...options,
-        profile: join(dataFolder, 'browser'),
-        headless: switches.headless,
-        devtoolsPort: switches.devtoolsPort,
-        noSandbox,
-      });
-      const opened = await ChromiumWindow.open(await launching, join(dataFolder, 'browser'));
-      window = opened;
-      opened.load({ ...options, developmentUrl: switches.developmentUrl }).catch((error) => {
-        if (opened.alive) console.error('The interface could not be loaded.', error);
-      });
-      opened.onClosed(() => {
-        window = null;
-        launching = null;
-        for (const listener of allClosed) listener();
-      });
-      return opened;
+    openWindow(options) {
+      const opening = openWindow(options);
+      settled = opening.then(
+        (opened) => opened.whenSettled(),
+        () => {},
+      );
+      return opening;
     },
     windows: () => (window?.alive ? [window] : []),
     onAllWindowsClosed: (listener) => void allClosed.push(listener),
@@ -69,7 +88,9 @@ export function chromiumShell(): Shell {
       for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, listener);
     },
     onActivate: (listener) => void activated.push(listener),
-    async exit(code) {
+    async exit(code, lastWork) {
+      isEnding = true;
+      await lastWork?.();
       window?.close();
       await window?.ended;
       await (await launching?.catch(() => null))?.end(); // started for a window that never opened

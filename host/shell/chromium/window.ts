@@ -37,8 +37,10 @@ export class ChromiumWindow implements ShellWindow {
 
   private readonly connection: PageConnection;
   private readonly closed = new Listeners<[]>();
-  private readonly loaded = new Listeners<[]>();
-  private isLoaded = false;
+  private tellLoaded!: () => void;
+  private readonly loaded = new Promise<void>((resolve) => {
+    this.tellLoaded = resolve;
+  });
   private readonly addresses = new Listeners<[string]>();
   private readonly found = new Listeners<[FindReport]>();
   private takeRequests!: (answer: Answerer) => void;
@@ -120,9 +122,7 @@ export class ChromiumWindow implements ShellWindow {
       isOurs ||= frame.url.startsWith(`${origin}/`);
     });
     this.page.on('Page.loadEventFired', () => {
-      if (!isOurs || this.isLoaded) return;
-      this.isLoaded = true;
-      this.loaded.tell();
+      if (isOurs) this.tellLoaded();
     });
     this.page.on('Page.frameStartedNavigating', ({ url, navigationType }) => {
       if (!/same.?document/i.test(navigationType)) this.destination = url;
@@ -177,8 +177,12 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   onFirstLoad(listener: () => void): void {
-    if (this.isLoaded) listener();
-    else this.loaded.add(listener);
+    void this.loaded.then(listener);
+  }
+
+  /** Until the interface shows, or never will. */
+  async whenSettled(): Promise<void> {
+    await withTimeLimit(Promise.race([this.loaded, this.ended]), 15_000).catch(() => {});
   }
 
   onCloseRequest(decide: () => 'close' | 'hold'): void {
