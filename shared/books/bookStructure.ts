@@ -8,7 +8,7 @@ export interface BookStructureNode {
   children: BookStructureNode[];
 }
 
-export interface PartPresentation {
+interface PartPresentation {
   label: string;
   title: string | null;
   descriptionHtml: string;
@@ -19,7 +19,7 @@ export interface PartPresentation {
 
 const STRUCTURE_TYPES = ['part', 'section', 'chapter'];
 
-export const isBookStructureDocument = (document: Pick<DocumentRecord, 'type'>) =>
+const isBookStructureDocument = (document: Pick<DocumentRecord, 'type'>) =>
   STRUCTURE_TYPES.includes(document.type);
 
 /** Book order: by place, and what shares a place by age. A time that can't be read decides nothing. */

@@ -11,7 +11,7 @@ export const MANUSCRIPT_KINDS = [
 export const CUSTOM_MANUSCRIPT_KIND_PREFIX = 'custom:';
 /** Marks a newsletter publication, whose issues are articles, rather than a book. */
 export const NEWSLETTER_MANUSCRIPT_KIND = 'newsletter';
-export const ARTICLE_KIND_BLOG = 'blog';
+const ARTICLE_KIND_BLOG = 'blog';
 export const ARTICLE_KIND_NEWSLETTER = 'newsletter';
 
 export type BuiltInBookManuscriptKind = (typeof MANUSCRIPT_KINDS)[number]['id'];
@@ -26,7 +26,7 @@ export const isCustomManuscriptKindId = (value: string): value is CustomManuscri
 export const isBuiltInBookManuscriptKind = (value: unknown): value is BuiltInBookManuscriptKind =>
   MANUSCRIPT_KINDS.some((kind) => kind.id === value);
 
-export const isManuscriptKind = (value: unknown): value is ManuscriptKind =>
+const isManuscriptKind = (value: unknown): value is ManuscriptKind =>
   typeof value === 'string' &&
   (value === NEWSLETTER_MANUSCRIPT_KIND ||
     isBuiltInBookManuscriptKind(value) ||

@@ -25,16 +25,16 @@ import { getMainMenuStyle, getSubmenuStyle, SUBMENU_WIDTH } from './menuPlacemen
 const sectionKinds = bookSectionDefinitions
   .map(({ kind }) => kind)
   .filter((kind) => !['title_page', 'copyright', 'full_page_image', 'custom'].includes(kind));
-export const bookCopyrightSectionKinds = sectionKinds.filter(isCopyrightSectionKind);
-export const bookLayoutSectionKinds = sectionKinds.filter((kind) => !isCopyrightSectionKind(kind));
-export const bookFrontLayoutSectionKinds = bookLayoutSectionKinds.filter(isFrontMatterSectionKind);
-export const bookBackLayoutSectionKinds = bookLayoutSectionKinds.filter(isBackMatterSectionKind);
+const bookCopyrightSectionKinds = sectionKinds.filter(isCopyrightSectionKind);
+const bookLayoutSectionKinds = sectionKinds.filter((kind) => !isCopyrightSectionKind(kind));
+const bookFrontLayoutSectionKinds = bookLayoutSectionKinds.filter(isFrontMatterSectionKind);
+const bookBackLayoutSectionKinds = bookLayoutSectionKinds.filter(isBackMatterSectionKind);
 
 const placeMenu: Place = (button, menu) =>
   getMainMenuStyle(button.getBoundingClientRect(), menu.offsetHeight);
 const placeSubmenu: Place = (row, menu) => getSubmenuStyle(row.getBoundingClientRect(), menu.offsetHeight);
 
-export interface BookAddMenuProps extends Pick<SessionCallbacks, 'onDocumentsChanged' | 'onSelectDocument'> {
+interface BookAddMenuProps extends Pick<SessionCallbacks, 'onDocumentsChanged' | 'onSelectDocument'> {
   projectId: string;
   /** The book. */
   manuscriptId: string;

@@ -11,7 +11,7 @@ import styles from './FullPageImageDialog.module.css';
 const PRINT_EXTENTS = ['margins', 'full_bleed'] as const;
 const VERTICAL_ALIGNS = ['top', 'center', 'bottom'] as const;
 
-export interface FullPageImageDialogProps {
+interface FullPageImageDialogProps {
   projectId: string;
   manuscriptId: string;
   onClose: () => void;

@@ -1,23 +1,23 @@
 /** Where the add-to-book menu and its submenus stand, in window pixels. */
 export const MENU_GAP = 6;
-export const SUBMENU_GAP = 4;
+const SUBMENU_GAP = 4;
 export const SUBMENU_WIDTH = 208;
 export const VIEWPORT_MARGIN = 8;
-export const MAIN_MENU_ITEM_HEIGHT = 36;
-export const MAIN_MENU_EXTRA = 18;
+const MAIN_MENU_ITEM_HEIGHT = 36;
+const MAIN_MENU_EXTRA = 18;
 
 type Rectangle = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom' | 'width'>;
 type VerticalStyle = { top: number } | { bottom: number };
 
 /** What the main menu is taken for until it has been measured. */
-export const estimateMainMenuHeight = (): number => 6 * MAIN_MENU_ITEM_HEIGHT + MAIN_MENU_EXTRA;
+const estimateMainMenuHeight = (): number => 6 * MAIN_MENU_ITEM_HEIGHT + MAIN_MENU_EXTRA;
 
 /** In a window too narrow for both margins, the left one holds. */
-export const clampHorizontal = (left: number, width: number): number =>
+const clampHorizontal = (left: number, width: number): number =>
   Math.max(VIEWPORT_MARGIN, Math.min(left, window.innerWidth - width - VIEWPORT_MARGIN));
 
 /** The preferred side when the height fits there, else the side it fits, else the larger one. */
-export function shouldOpenAbove(anchor: Rectangle, height: number, prefersAbove = true): boolean {
+function shouldOpenAbove(anchor: Rectangle, height: number, prefersAbove = true): boolean {
   const above = anchor.top - VIEWPORT_MARGIN - MENU_GAP;
   const below = window.innerHeight - anchor.bottom - VIEWPORT_MARGIN - MENU_GAP;
   if (height <= above && height <= below) return prefersAbove;
@@ -25,7 +25,7 @@ export function shouldOpenAbove(anchor: Rectangle, height: number, prefersAbove 
   return above >= below;
 }
 
-export function getMainMenuVerticalStyle(anchor: Rectangle, height: number): VerticalStyle {
+function getMainMenuVerticalStyle(anchor: Rectangle, height: number): VerticalStyle {
   if (shouldOpenAbove(anchor, height)) return { bottom: window.innerHeight - anchor.top + MENU_GAP };
   const lowest = Math.max(VIEWPORT_MARGIN, window.innerHeight - VIEWPORT_MARGIN - height);
   return { top: Math.min(anchor.bottom + MENU_GAP, lowest) };
@@ -38,7 +38,7 @@ export const getMainMenuStyle = (trigger: Rectangle, menuHeight: number) => ({
 });
 
 /** Beside the row, on its other side where the window ends. */
-export function getSubmenuHorizontalStyle(anchor: Rectangle): { left: number } {
+function getSubmenuHorizontalStyle(anchor: Rectangle): { left: number } {
   const right = anchor.right + SUBMENU_GAP;
   if (right + SUBMENU_WIDTH <= window.innerWidth - VIEWPORT_MARGIN) return { left: right };
   const left = anchor.left - SUBMENU_WIDTH - SUBMENU_GAP;
@@ -46,7 +46,7 @@ export function getSubmenuHorizontalStyle(anchor: Rectangle): { left: number } {
 }
 
 /** Level with the row's top, else with its bottom, else as far up as the window allows. */
-export function getSubmenuVerticalStyle(anchor: Rectangle, height: number): VerticalStyle {
+function getSubmenuVerticalStyle(anchor: Rectangle, height: number): VerticalStyle {
   if (height <= window.innerHeight - anchor.top - VIEWPORT_MARGIN) return { top: anchor.top };
   if (height <= anchor.bottom - VIEWPORT_MARGIN) return { bottom: window.innerHeight - anchor.bottom };
   return { top: Math.max(VIEWPORT_MARGIN, window.innerHeight - VIEWPORT_MARGIN - height) };

@@ -1,7 +1,7 @@
 import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 
-export interface BookContextState {
+interface BookContextState {
   state: 'active' | 'refreshing' | 'loading' | 'missing' | 'none';
   book: DocumentRecord | null;
 }

@@ -1,7 +1,7 @@
 import { MediaLibraryPickerDialog } from '../../editor/images/MediaLibraryPickerDialog';
 import { useTranslation } from '../../i18n';
 
-export interface BookCoverMediaDialogProps {
+interface BookCoverMediaDialogProps {
   /** Without a project there is no library, and nothing is shown. */
   projectId: string | null;
   open: boolean;

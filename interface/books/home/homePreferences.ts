@@ -1,11 +1,11 @@
 /** What an author arranges on the home page, kept for each project. Backups copy the records whole. */
 
 export const HOME_PREFERENCES_CHANGED_EVENT = 'lorewick:home-preferences-changed';
-export const HOME_LAYOUT_VERSION = 3;
+const HOME_LAYOUT_VERSION = 3;
 
-export const VALID_HOME_WIDGET_KEYS = ['compactStats', 'authorRank', 'momentum', 'yourBooks'] as const;
+const VALID_HOME_WIDGET_KEYS = ['compactStats', 'authorRank', 'momentum', 'yourBooks'] as const;
 export type HomeWidgetKey = (typeof VALID_HOME_WIDGET_KEYS)[number];
-export const DEFAULT_HIDDEN_WIDGETS: readonly HomeWidgetKey[] = [];
+const DEFAULT_HIDDEN_WIDGETS: readonly HomeWidgetKey[] = [];
 
 export interface HomePreferences {
   pinnedManuscriptIds: string[];
@@ -15,16 +15,16 @@ export interface HomePreferences {
 
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
-export const sanitizeHiddenWidgets = (value: unknown): HomeWidgetKey[] =>
+const sanitizeHiddenWidgets = (value: unknown): HomeWidgetKey[] =>
   listOf(value).filter((key): key is HomeWidgetKey =>
     (VALID_HOME_WIDGET_KEYS as readonly unknown[]).includes(key),
   );
 
-export const sanitizePinnedManuscriptIds = (value: unknown): string[] =>
+const sanitizePinnedManuscriptIds = (value: unknown): string[] =>
   listOf(value).filter((id) => typeof id === 'string');
 
 /** Widgets hidden in an earlier layout were other widgets, so all are shown again. */
-export const migrateHiddenWidgets = (hidden: HomeWidgetKey[], layoutVersion = 1): HomeWidgetKey[] =>
+const migrateHiddenWidgets = (hidden: HomeWidgetKey[], layoutVersion = 1): HomeWidgetKey[] =>
   layoutVersion >= HOME_LAYOUT_VERSION ? hidden : [...DEFAULT_HIDDEN_WIDGETS];
 
 export const getHomePrefsStorageKey = (projectId: string | null): string =>

@@ -3,7 +3,7 @@ import type { DocumentRecord } from '../../../shared/records';
 export type ManuscriptOrder = 'newest' | 'oldest';
 
 /** When a book was last worked on; one whose times cannot be read counts as the oldest. */
-export const getManuscriptSortTime = ({
+const getManuscriptSortTime = ({
   updatedAt,
   createdAt,
 }: Pick<DocumentRecord, 'updatedAt' | 'createdAt'>): number =>

@@ -4,7 +4,7 @@ import type { DocumentRecord } from '../../../shared/records';
 import { isNewsletterManuscript } from '../kinds/classification';
 
 /** Where the author wrote last, so that the home page can lead back there. */
-export interface WritingDestination {
+interface WritingDestination {
   bookId: string;
   documentId: string;
 }

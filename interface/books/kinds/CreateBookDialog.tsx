@@ -13,7 +13,7 @@ import styles from './kinds.module.css';
 import { ManageBookTypesDialog } from './ManageBookTypesDialog';
 import { useManuscriptKinds } from './useManuscriptKinds';
 
-export interface CreateBookInput {
+interface CreateBookInput {
   title: string;
   subtitle?: string;
   manuscriptKind: ManuscriptKind | null;

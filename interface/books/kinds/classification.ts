@@ -31,7 +31,7 @@ export const isNewsletterArticle = (document: DocumentRecord, documents: Documen
   document.type === 'article' &&
   (document.articleKind === ARTICLE_KIND_NEWSLETTER || isNewsletter(document.parentId, documents));
 
-export const isNewsletterChapter = (document: DocumentRecord, documents: Documents): boolean =>
+const isNewsletterChapter = (document: DocumentRecord, documents: Documents): boolean =>
   document.type === 'chapter' && isNewsletter(resolveManuscriptId(document, documents), documents);
 
 export const isNewsletterIssueDocument = (
@@ -40,7 +40,7 @@ export const isNewsletterIssueDocument = (
 ): boolean =>
   !!document && (isNewsletterArticle(document, documents) || isNewsletterChapter(document, documents));
 
-export function isBlogPostDocument(
+function isBlogPostDocument(
   document: DocumentRecord | null | undefined,
   { documents, projectType, terms }: PostOptions = {},
 ): boolean {

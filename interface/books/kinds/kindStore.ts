@@ -41,7 +41,7 @@ function writeList(key: string, list: unknown[], workspaceKey: WorkspaceKey): vo
   notifyManuscriptKindsChanged(workspaceKey);
 }
 
-export const notifyManuscriptKindsChanged = (workspaceKey: WorkspaceKey): boolean =>
+const notifyManuscriptKindsChanged = (workspaceKey: WorkspaceKey): boolean =>
   window.dispatchEvent(
     new CustomEvent(CUSTOM_MANUSCRIPT_KINDS_CHANGED_EVENT, {
       detail: { workspaceKey: workspaceKey ?? null },
@@ -58,7 +58,7 @@ export function readCustomManuscriptKinds(workspaceKey: WorkspaceKey): CustomMan
   });
 }
 
-export const writeCustomManuscriptKinds = (workspaceKey: WorkspaceKey, kinds: CustomManuscriptKind[]): void =>
+const writeCustomManuscriptKinds = (workspaceKey: WorkspaceKey, kinds: CustomManuscriptKind[]): void =>
   writeList(customKindsKey(workspaceKey), kinds, workspaceKey);
 
 /** A blank label or a foreign id changes nothing. */
@@ -86,7 +86,7 @@ export const createCustomManuscriptKindId = (): string =>
 export const readHiddenBuiltInManuscriptKinds = (workspaceKey: WorkspaceKey): BuiltInBookManuscriptKind[] =>
   readList(hiddenKindsKey(workspaceKey)).filter(isBuiltInBookManuscriptKind);
 
-export const writeHiddenBuiltInManuscriptKinds = (workspaceKey: WorkspaceKey, ids: readonly string[]): void =>
+const writeHiddenBuiltInManuscriptKinds = (workspaceKey: WorkspaceKey, ids: readonly string[]): void =>
   writeList(
     hiddenKindsKey(workspaceKey),
     [...new Set(ids.filter(isBuiltInBookManuscriptKind))],
@@ -115,7 +115,7 @@ export function restoreBuiltInManuscriptKind(
   return hidden;
 }
 
-export function listSelectableBookManuscriptKinds(workspaceKey: WorkspaceKey): ManuscriptKindOption[] {
+function listSelectableBookManuscriptKinds(workspaceKey: WorkspaceKey): ManuscriptKindOption[] {
   const hidden = readHiddenBuiltInManuscriptKinds(workspaceKey);
   return [
     ...MANUSCRIPT_KINDS.filter(({ id }) => !hidden.includes(id)).map((kind) => ({ ...kind, custom: false })),

@@ -13,7 +13,7 @@ import { filterResearch, researchBookFinder } from './researchFilters';
 import { initialResearchView, storeResearchView } from './researchView';
 import { useProjectLinks } from './useProjectLinks';
 
-export const DOCUMENTS_TAB_PAGE_SIZE = 80;
+const DOCUMENTS_TAB_PAGE_SIZE = 80;
 
 interface DocumentsTabProperties
   extends Pick<SessionCallbacks, 'onDocumentsChanged' | 'onDocumentDeleted' | 'onOpenDocument'> {

@@ -1,6 +1,6 @@
 export type ContentView = 'grid' | 'list';
 
-export const RESEARCH_VIEW_KEY = 'lorewick.research.view-mode';
+const RESEARCH_VIEW_KEY = 'lorewick.research.view-mode';
 
 export function initialResearchView(): ContentView {
   try {

@@ -6,7 +6,7 @@ import { classes, Popup, walkResults } from '../../ui';
 import styles from './BookStatusPicker.module.css';
 import { computeMenuPosition, type MenuPosition } from './menuPosition';
 
-export interface BookStatusPickerProps {
+interface BookStatusPickerProps {
   /** As stored; what is not a status shows as a draft. */
   status: unknown;
   onChange: (status: ManuscriptStatus) => void;

@@ -1,4 +1,4 @@
-export const MENU_GAP_PX = 6;
+const MENU_GAP_PX = 6;
 const MENU_ESTIMATED_HEIGHT_PX = 156;
 const MENU_ESTIMATED_WIDTH_PX = 136;
 const VIEWPORT_MARGIN_PX = 8;

@@ -4,7 +4,7 @@ import { PartDetailsForm } from '../../editor/parts/PartDetailsForm';
 import { useTranslation } from '../../i18n';
 import { Dialog } from '../../ui';
 
-export interface PartDetailsDialogProps {
+interface PartDetailsDialogProps {
   part: DocumentRecord;
   projectId: string;
   manuscriptId: string;

@@ -33,7 +33,7 @@ const icons = {
   section: withHandle(Scroll),
 };
 
-export const getSectionIcon = (kind: SectionKind | null) =>
+const getSectionIcon = (kind: SectionKind | null) =>
   kind === 'copyright' || kind === 'title_page' ? icons[kind] : icons.section;
 
 function getIcon({ type, sectionKind }: DocumentRecord) {

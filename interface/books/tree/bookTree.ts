@@ -16,7 +16,7 @@ export const findBookNode = (structure: BookStructureNode[], id: string): BookSt
   structure.find(hasId(id)) ?? partOf(structure, id)?.children.find(hasId(id));
 
 /** Answers a copy without the node; a part takes its chapters along. */
-export function removeBookStructureNode(structure: BookStructureNode[], draggedId: string) {
+function removeBookStructureNode(structure: BookStructureNode[], draggedId: string) {
   const others = (nodes: BookStructureNode[]) => nodes.filter((node) => node.id !== draggedId);
   return {
     structure: others(structure).map((node) => ({ ...node, children: others(node.children) })),

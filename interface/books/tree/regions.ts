@@ -16,11 +16,9 @@ export {
 
 type BookWritingRegions = Record<BookMatterRegion, BookStructureNode[]>;
 
-export const isVisibleInWritingSidebar = (document: DocumentRecord): boolean =>
-  !isEmptyTitlePageDocument(document);
-
+/** An empty title page is printed as the generated one, which the sidebar lists already. */
 export const filterWritingSidebarNodes = (nodes: BookStructureNode[]): BookStructureNode[] =>
-  nodes.filter((node) => isVisibleInWritingSidebar(node.document));
+  nodes.filter(({ document }) => !isEmptyTitlePageDocument(document));
 
 export function getBookWritingRegions(structure: BookStructureNode[]): BookWritingRegions {
   const region = (name: BookMatterRegion) =>
