@@ -1,13 +1,15 @@
 // @vitest-environment jsdom
 import { act, useEffect, useRef, useState } from 'react';
 import { expect, test, vi } from 'vitest';
-import { button, click, drawPage } from '../../testPage';
+import { button, click, drawPage, field } from '../../testPage';
 import { ConfirmDialog } from '../../ui';
+import { useToast } from '../toasts';
 import { followLostFocus } from './lostFocus';
 
 function Notes() {
   const [notes, setNotes] = useState(['Tides', 'Ferries', 'Bells']);
   const [asked, setAsked] = useState<string | null>(null);
+  const { showToast } = useToast();
   const page = useRef<HTMLElement>(null);
   useEffect(() => followLostFocus(() => page.current), []);
   return (
@@ -30,6 +32,7 @@ function Notes() {
           onConfirm={() => {
             setNotes(notes.filter((note) => note !== asked));
             setAsked(null);
+            if (asked === 'Ferries') showToast('Deleted');
           }}
         >
           {asked}
@@ -39,17 +42,19 @@ function Notes() {
   );
 }
 
-test('after a deletion the focus is on the neighbour, and on the page when nothing is left', async () => {
+test('the focus is on the neighbour of what was deleted, and where it was before a toast was closed', async () => {
   // jsdom measures nothing: every control counts as visible.
   vi.spyOn(Element.prototype, 'getClientRects').mockReturnValue([{}] as unknown as DOMRectList);
   await drawPage(<Notes />);
-  const remove = async (note: string) => {
-    await click(button(note));
-    await click(button('Delete'));
+  const press = async (...names: string[]) => {
+    for (const name of names) await click(button(name));
     await act(() => new Promise((resolve) => setTimeout(resolve, 150)));
     return document.activeElement;
   };
+  const remove = (note: string) => press(note, 'Delete');
   expect(await remove('Ferries')).toBe(button('Bells'));
+  field('Search').focus();
+  expect(await press('Close')).toBe(field('Search'));
   expect(await remove('Bells')).toBe(button('Tides'));
   expect(await remove('Tides')).toBe(document.querySelector('main'));
 });

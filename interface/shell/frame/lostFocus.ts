@@ -11,27 +11,36 @@ function focusPage(page: HTMLElement | null): void {
   page.focus({ preventScroll: true });
 }
 
+/** Dialogs, menus and toasts: the focus is only lent to them. */
+const LAYERS = '[data-layer], [data-toasts]';
+
 /**
- * A control can vanish while it has the focus, with a deleted note or with the whole page. Keys would then reach
- * nothing. The focus goes to what stands beside the gap, else to the page. Answers how to stop.
+ * A control can vanish while it has the focus, with a deleted note, a closed toast or the whole page. Keys would then
+ * reach nothing. The focus goes back to where it was before the layer, to what stands beside the gap, or else to the
+ * page. Answers how to stop.
  */
 export function followLostFocus(page: () => HTMLElement | null): () => void {
-  /** What had the focus last, outside dialogs and menus. */
-  let last: Element | null = null;
+  /** What had the focus last, in a layer and outside of them. */
+  let inLayer: Element | null = null;
+  let last: HTMLElement | null = null;
   let besideGap: (Node | null)[] | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const onFocus = ({ target }: FocusEvent) => {
-    if (!(target instanceof Element) || target.closest('[data-layer]')) return;
+    if (!(target instanceof HTMLElement)) return;
+    inLayer = target.closest(LAYERS) ? target : null;
+    if (inLayer) return;
     last = target;
     besideGap = null;
   };
   // A press beside every control takes the focus away on purpose.
-  const onPress = ({ target }: Event) => {
-    if (target instanceof Element && !target.closest('[data-layer]')) last = besideGap = null;
+  const onRelease = () => {
+    if (document.activeElement === document.body) last = besideGap = null;
   };
   const find = () => {
-    if (!besideGap || document.activeElement !== document.body) return;
+    if (document.activeElement !== document.body) return;
+    inLayer = null;
+    if (!besideGap) return last?.focus({ preventScroll: true });
     const neighbours = besideGap.filter((node) => node instanceof Element && node.isConnected) as Element[];
     besideGap = null;
     const controls = neighbours.flatMap((element) => [element as HTMLElement, ...focusable(element)]);
@@ -48,17 +57,18 @@ export function followLostFocus(page: () => HTMLElement | null): () => void {
       besideGap = gap && !isPage ? [gap.nextSibling, gap.previousSibling] : [];
       last = null;
     }
-    if (!besideGap || document.activeElement !== document.body) return;
+    const isLost = besideGap || inLayer?.isConnected === false;
+    if (!isLost || document.activeElement !== document.body) return;
     clearTimeout(timer);
     timer = setTimeout(find, PATIENCE_MS);
   });
 
   document.addEventListener('focusin', onFocus);
-  document.addEventListener('pointerdown', onPress, true);
+  document.addEventListener('pointerup', onRelease, true);
   observer.observe(document.body, { childList: true, subtree: true });
   return () => {
     document.removeEventListener('focusin', onFocus);
-    document.removeEventListener('pointerdown', onPress, true);
+    document.removeEventListener('pointerup', onRelease, true);
     observer.disconnect();
     clearTimeout(timer);
   };

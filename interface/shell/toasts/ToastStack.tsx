@@ -16,7 +16,7 @@ export function ToastStack({
   const t = useTranslation();
   if (toasts.length === 0) return null;
   return createPortal(
-    <div className={styles.stack}>
+    <div data-toasts className={styles.stack}>
       {toasts.map(({ id, message, tone, variant }) => {
         const Icon = variant === 'achievement' ? Award : STATUS_ICONS[tone];
         return (
