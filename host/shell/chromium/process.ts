@@ -112,7 +112,13 @@ export class BrowserProcess {
         flatten: true,
       }),
     ]);
-    return Promise.race([asked.then(() => attached), failure]);
+    return Promise.race([
+      asked.then(
+        () => attached,
+        () => failure, // which says more than that the pipe is closed
+      ),
+      failure,
+    ]);
   }
 
   /** In good order: its profile is written until the process has gone. */
