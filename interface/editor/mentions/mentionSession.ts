@@ -221,7 +221,8 @@ export class MentionSession {
       this.replaced.from = step.mapping.map(this.replaced.from, 1);
       this.replaced.to = step.mapping.map(this.replaced.to, -1);
     }
-    this.refresh();
+    // The framework tells of the focus in this way too: leaving the text behind an "@" is no wish to mention.
+    if (!transaction.getMeta('focus') && !transaction.getMeta('blur')) this.refresh();
   };
 
   private onKey = (event: KeyboardEvent): void => {

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import type { Editor } from '@tiptap/core';
+import { Selection } from '@tiptap/pm/state';
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CharacterRecord, DocumentRecord, LocationRecord } from '../../../shared/records';
@@ -212,6 +213,17 @@ test('a closed menu stays closed for its "@", and opens for another one', async 
   await write('@');
   expect(menu()).not.toBeNull();
   await act(async () => void menu()?.dispatchEvent(new Event('pointerdown', { bubbles: true })));
+  expect(menu()).not.toBeNull();
+});
+
+test('the menu waits for a key or a move, not for the focus', async () => {
+  await openChapter('<p>with @Ta</p>');
+  const { state, view } = editor;
+  // The caret was left there, before there was a menu.
+  view.updateState(state.apply(state.tr.setSelection(Selection.atEnd(state.doc))));
+  await act(async () => editor.view.dom.blur());
+  expect(menu()).toBeNull();
+  await write('m');
   expect(menu()).not.toBeNull();
 });
 
