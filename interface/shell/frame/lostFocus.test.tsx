@@ -9,6 +9,7 @@ import { followLostFocus } from './lostFocus';
 function Notes() {
   const [notes, setNotes] = useState(['Tides', 'Ferries', 'Bells']);
   const [asked, setAsked] = useState<string | null>(null);
+  const [hasHint, setHasHint] = useState(true);
   const { showToast } = useToast();
   const page = useRef<HTMLElement>(null);
   useEffect(() => followLostFocus(() => page.current), []);
@@ -36,6 +37,11 @@ function Notes() {
           }}
         >
           {asked}
+          {hasHint && (
+            <button type="button" onClick={() => setHasHint(false)}>
+              Hide hint
+            </button>
+          )}
         </ConfirmDialog>
       )}
     </main>
@@ -51,6 +57,10 @@ test('the focus is on the neighbour of what was deleted, and where it was before
     await act(() => new Promise((resolve) => setTimeout(resolve, 150)));
     return document.activeElement;
   };
+  expect(await press('Ferries', 'Hide hint')).toBe(
+    document.querySelector('[role=dialog], [role=alertdialog]'),
+  );
+  await press('Cancel');
   const remove = (note: string) => press(note, 'Delete');
   expect(await remove('Ferries')).toBe(button('Bells'));
   field('Search').focus();

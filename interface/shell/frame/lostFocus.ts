@@ -16,12 +16,13 @@ const LAYERS = '[data-layer], [data-toasts]';
 
 /**
  * A control can vanish while it has the focus, with a deleted note, a closed toast or the whole page. Keys would then
- * reach nothing. The focus goes back to where it was before the layer, to what stands beside the gap, or else to the
- * page. Answers how to stop.
+ * reach nothing. The focus goes to the dialog that held it, back to where it was before the layer, to what stands beside
+ * the gap, or else to the page. Answers how to stop.
  */
 export function followLostFocus(page: () => HTMLElement | null): () => void {
   /** What had the focus last, in a layer and outside of them. */
   let inLayer: Element | null = null;
+  let dialog: HTMLElement | null = null;
   let last: HTMLElement | null = null;
   let besideGap: (Node | null)[] | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -29,6 +30,7 @@ export function followLostFocus(page: () => HTMLElement | null): () => void {
   const onFocus = ({ target }: FocusEvent) => {
     if (!(target instanceof HTMLElement)) return;
     inLayer = target.closest(LAYERS) ? target : null;
+    dialog = target.closest<HTMLElement>('[data-layer]');
     if (inLayer) return;
     last = target;
     besideGap = null;
@@ -40,6 +42,7 @@ export function followLostFocus(page: () => HTMLElement | null): () => void {
   const find = () => {
     if (document.activeElement !== document.body) return;
     inLayer = null;
+    if (dialog?.isConnected) return dialog.focus({ preventScroll: true });
     if (!besideGap) return last?.focus({ preventScroll: true });
     const neighbours = besideGap.filter((node) => node instanceof Element && node.isConnected) as Element[];
     besideGap = null;
