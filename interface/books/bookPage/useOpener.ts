@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
-/** For a button that gives way to a field: when the field goes and nothing else was chosen, the button has the focus. */
+/** For the button that opens a field: when the field goes and nothing else was chosen, the button has the focus. */
 export function useOpener(isOpen: boolean): RefObject<HTMLButtonElement | null> {
   const opener = useRef<HTMLButtonElement>(null);
   const wasOpen = useRef(isOpen);

@@ -4,6 +4,7 @@ import { isBuiltInBookManuscriptKind } from '../../../shared/books/manuscriptKin
 import type { CustomManuscriptKind } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Button, Dialog, IconButton, StatusCallout, TextField } from '../../ui';
+import { useOpener } from '../bookPage/useOpener';
 import {
   countSelectableBookManuscriptKinds,
   createCustomManuscriptKindId,
@@ -34,6 +35,7 @@ function ManageBookTypes({ workspaceKey, onClose, onChanged }: ManageBookTypesPr
   const kinds = useManuscriptKinds({ workspaceKey, includeHiddenBuiltIns: true });
   const [edited, setEdited] = useState<CustomManuscriptKind | null>(null);
   const [error, setError] = useState('');
+  const addButton = useOpener(edited !== null);
   const custom = kinds.filter((kind) => kind.custom);
   const hidden = kinds.filter((kind) => kind.hidden);
   const isNew = edited !== null && !custom.some(({ id }) => id === edited.id);
@@ -108,6 +110,7 @@ function ManageBookTypes({ workspaceKey, onClose, onChanged }: ManageBookTypesPr
         <header>
           <h3>{text('customList')}</h3>
           <Button
+            ref={addButton}
             tone="plain"
             size="small"
             icon={Plus}
