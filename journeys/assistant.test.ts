@@ -34,14 +34,7 @@ test('an author sets up a service, drafts with it, and decides what comes into t
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Assistant');
-  await page.evaluate(async () => {
-    const { lorewick } = window;
-    const { snapshot } = await lorewick.workspace.createFirstBook({ title: 'Low Water' });
-    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-    if (!book) throw new Error('The book is missing.');
-    const place = { projectId: book.projectId, manuscriptId: book.id };
-    for (const title of ['Chapter 1', 'Flood']) await lorewick.documents.createChapter({ ...place, title });
-  });
+  await application.makeBook('Chapter 1', 'Flood');
   await page.reload({ waitUntil: 'load' });
 
   // The service, with its key.

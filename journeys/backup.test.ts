@@ -11,16 +11,15 @@ test('a backup has the letters just typed, travels through a file, and brings ev
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Backups');
-  const projectId = await page.evaluate(async (fields) => {
-    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
-    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-    if (!book) throw new Error('The book is missing.');
-    const { projectId, id: manuscriptId } = book;
-    await window.lorewick.documents.createChapter({ projectId, manuscriptId, title: 'Ebb' });
-    const eyes = [{ id: 'eyes', label: 'Eyes', appliesTo: 'character' }];
-    localStorage.setItem(fields, JSON.stringify({ [projectId]: eyes }));
-    return projectId;
-  }, FIELDS);
+  const { projectId } = await application.makeBook('Ebb');
+  await page.evaluate(
+    (fields, projectId) => {
+      const eyes = [{ id: 'eyes', label: 'Eyes', appliesTo: 'character' }];
+      localStorage.setItem(fields, JSON.stringify({ [projectId]: eyes }));
+    },
+    FIELDS,
+    projectId,
+  );
   await page.reload({ waitUntil: 'load' });
   await openDocument(page, 'Ebb');
   await page.focus('.editor-prose');

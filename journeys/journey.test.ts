@@ -22,16 +22,7 @@ test('words written in a chapter count once, and lead to the first milestones', 
   };
 
   await application.startWorkspace('Journey');
-  await page.evaluate(async () => {
-    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
-    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-    if (!book) throw new Error('The book is missing.');
-    await window.lorewick.documents.createChapter({
-      projectId: book.projectId,
-      manuscriptId: book.id,
-      title: 'Ebb',
-    });
-  });
+  await application.makeBook('Ebb');
   await page.reload({ waitUntil: 'load' });
   await shows('No words written yet today');
   await openDocument(page, 'Ebb');

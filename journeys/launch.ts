@@ -123,6 +123,19 @@ export class Application {
     await this.page.reload({ waitUntil: 'load' });
   }
 
+  /** Gives the workspace its first book, "Low Water", with chapters of these names; the next load shows them. */
+  makeBook(...chapters: string[]): Promise<{ projectId: string; manuscriptId: string }> {
+    return this.page.evaluate(async (titles) => {
+      const { workspace, documents } = window.lorewick;
+      const { snapshot } = await workspace.createFirstBook({ title: 'Low Water' });
+      const book = snapshot.documents.find(({ type }) => type === 'manuscript');
+      if (!book) throw new Error('The book is missing.');
+      const place = { projectId: book.projectId, manuscriptId: book.id };
+      for (const title of titles) await documents.createChapter({ ...place, title });
+      return place;
+    }, chapters);
+  }
+
   /** Rows of the open workspace as another program finds them in the file. */
   async rows(sql: string): Promise<Record<string, unknown>[]> {
     const { activePath } = await this.page.evaluate(() => window.lorewick.workspace.listDirectories());

@@ -28,16 +28,12 @@ test('references are written and found, files and images come in, and what was d
   };
 
   await application.startWorkspace('Library');
-  await page.evaluate(async () => {
-    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
-    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-    if (!book) throw new Error('The book is missing.');
-    const { projectId, id: manuscriptId } = book;
-    await window.lorewick.documents.createChapter({ projectId, manuscriptId, title: 'Ebb' });
+  const { projectId } = await application.makeBook('Ebb');
+  await page.evaluate(async (projectId) => {
     await window.lorewick.documents.createWorkspaceDocument({ projectId, type: 'research', title: 'Bells' });
     for (const pluginId of ['library', 'reference-library', 'media'])
       await window.lorewick.plugins.setEnabled({ pluginId, enabled: true });
-  });
+  }, projectId);
   await page.reload({ waitUntil: 'load' });
 
   // A reference for a book, which names one of its chapters.

@@ -7,12 +7,8 @@ test('a name typed after "@" becomes a mention that is linked and opens its reco
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Mentions');
-  await page.evaluate(async () => {
-    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
-    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-    if (!book) throw new Error('The book is missing.');
-    const place = { projectId: book.projectId, manuscriptId: book.id };
-    await window.lorewick.documents.createChapter({ ...place, title: 'Ebb' });
+  const place = await application.makeBook('Ebb');
+  await page.evaluate(async (place) => {
     const texts = { description: '', atmosphere: '', rules: '', tags: '' };
     await window.lorewick.locations.save({
       ...place,
@@ -21,7 +17,7 @@ test('a name typed after "@" becomes a mention that is linked and opens its reco
       locationType: 'other',
       color: '',
     });
-  });
+  }, place);
   await page.reload({ waitUntil: 'load' });
   await openDocument(page, 'Ebb');
   await page.focus('.editor-prose');

@@ -10,14 +10,8 @@ test('a note is written on its page and beside a chapter, and nothing typed is l
   const aria = (name: string, role = 'button') => `::-p-aria([name="${name}"][role="${role}"])`;
   const press = (name: string, role?: string) => page.locator(aria(name, role)).click();
   await application.startWorkspace('Notes');
-  const database = await page.evaluate(async () => {
-    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
-    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-    if (!book) throw new Error('The book is missing.');
-    const { projectId, id: manuscriptId } = book;
-    await window.lorewick.documents.createChapter({ projectId, manuscriptId, title: 'Ebb' });
-    return (await window.lorewick.workspace.listDirectories()).activePath;
-  });
+  await application.makeBook('Ebb');
+  const { activePath: database } = await page.evaluate(() => window.lorewick.workspace.listDirectories());
   const notes = () =>
     readDatabase(
       join(database, 'lorewick.db'),

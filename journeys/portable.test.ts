@@ -15,15 +15,11 @@ test('a workspace leaves as a folder to read, and comes back as a workspace of i
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Salt & Tar');
-  await page.evaluate(async () => {
-    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
-    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-    if (!book) throw new Error('The book is missing.');
-    const { projectId, id: manuscriptId } = book;
-    await window.lorewick.documents.createChapter({ projectId, manuscriptId, title: 'Ebb' });
+  const { projectId } = await application.makeBook('Ebb');
+  await page.evaluate((projectId) => {
     const eyes = [{ id: 'eyes', label: 'Eyes', appliesTo: 'character' }];
     localStorage.setItem('lorewick-story-bible-custom-field-defs', JSON.stringify({ [projectId]: eyes }));
-  });
+  }, projectId);
   await page.reload({ waitUntil: 'load' });
   await openDocument(page, 'Ebb');
   await page.focus('.editor-prose');

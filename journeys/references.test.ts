@@ -11,17 +11,13 @@ test('an author links the names in a book, credits its editor and takes the stor
   const press = (name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
   const says = (text: string) => page.waitForSelector(`::-p-text(${text})`);
   await application.startWorkspace('References');
-  await page.evaluate(async () => {
-    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
-    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-    if (!book) throw new Error('The book is missing.');
-    const place = { projectId: book.projectId, manuscriptId: book.id };
-    await window.lorewick.documents.createChapter({ ...place, title: 'Ebb' });
+  const place = await application.makeBook('Ebb');
+  await page.evaluate(async (place) => {
     const texts = { description: '', biography: '', personality: '', appearance: '', goals: '', fears: '' };
     const others = { flaws: '', arc: '', povNotes: '', tags: '', color: '', role: 'minor' } as const;
     const { characters } = window.lorewick;
     await characters.save({ ...place, ...texts, ...others, name: 'Ysa Marrec', aliases: 'the pilot' });
-  });
+  }, place);
   await page.reload({ waitUntil: 'load' });
 
   // To the book's page at once: what was typed last is found too.

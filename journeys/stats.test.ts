@@ -17,12 +17,7 @@ test('words written in a chapter stand in the statistics of the day', async () =
     );
 
   await application.startWorkspace('Statistics');
-  await page.evaluate(async () => {
-    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
-    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-    const place = { projectId: book?.projectId ?? '', manuscriptId: book?.id ?? '' };
-    await window.lorewick.documents.createChapter({ ...place, title: 'Ebb' });
-  });
+  await application.makeBook('Ebb');
   await page.reload({ waitUntil: 'load' });
   await openDocument(page, 'Ebb');
   await page.focus('.editor-prose');

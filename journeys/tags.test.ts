@@ -13,13 +13,7 @@ test('tags are made, put on a book, found again and deleted; an unsaved one keep
        FROM tags ORDER BY name`,
     );
   await application.startWorkspace('Tags');
-  await page.evaluate(async () => {
-    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
-    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-    if (!book) throw new Error('The book is missing.');
-    const { projectId, id: manuscriptId } = book;
-    await window.lorewick.documents.createChapter({ projectId, manuscriptId, title: 'Ebb' });
-  });
+  await application.makeBook('Ebb');
   await page.reload({ waitUntil: 'load' });
 
   await press('Tags');

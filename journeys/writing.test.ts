@@ -9,15 +9,9 @@ import { isOpen, openDocument, pressWithCtrl } from './writing';
 type Page = Application['page'];
 
 /** A book with two chapters, in an interface that knows them. */
-async function makeChapters(page: Page): Promise<void> {
-  await page.evaluate(async () => {
-    const { snapshot } = await window.lorewick.workspace.createFirstBook({ title: 'Low Water' });
-    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-    if (!book) throw new Error('The book is missing.');
-    const place = { projectId: book.projectId, manuscriptId: book.id };
-    for (const title of ['Ebb', 'Flood']) await window.lorewick.documents.createChapter({ ...place, title });
-  });
-  await page.reload({ waitUntil: 'load' });
+async function makeChapters(application: Application): Promise<void> {
+  await application.makeBook('Ebb', 'Flood');
+  await application.page.reload({ waitUntil: 'load' });
 }
 
 const ONE_PIXEL =
@@ -33,7 +27,7 @@ async function write(page: Page, text: string): Promise<void> {
 test('a window closed right after the last letter has it on disk', async () => {
   const dataFolder = temporaryFolder();
   const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: dataFolder });
-  await makeChapters(application.page);
+  await makeChapters(application);
   await openDocument(application.page, 'Ebb');
   // The first letter of a paragraph often comes before the browser has drawn the paragraph.
   const words = 'The tide went out, and the lamp stayed lit.'.split(' ');
@@ -51,7 +45,7 @@ test('going back and forth while saves run leaves each text in its own chapter',
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Writing');
-  await makeChapters(page);
+  await makeChapters(application);
   await openDocument(page, 'Ebb');
   // Around the 550 ms after which a pause is saved: the other chapter opens before, while and after it is.
   for (const pauseMs of [0, 545, 555, 570, 600]) {
@@ -83,7 +77,7 @@ test('an author writes, formats and illustrates a chapter', async () => {
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Illustrated');
-  await makeChapters(page);
+  await makeChapters(application);
   await openDocument(page, 'Ebb');
   await write(page, 'The lamp was ');
   await pressWithCtrl(page, 'b');
@@ -115,7 +109,7 @@ test('what is written while the disk refuses it is kept, and stored as soon as i
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Unplugged');
-  await makeChapters(page);
+  await makeChapters(application);
   await openDocument(page, 'Ebb');
   const { activePath } = await page.evaluate(() => window.lorewick.workspace.listDirectories());
   renameSync(activePath, `${activePath} away`);
