@@ -9,6 +9,7 @@ import { TopBar } from '../topbar/TopBar';
 import styles from './AppShell.module.css';
 import { followLostFocus } from './lostFocus';
 import { NavigationNotice } from './NavigationNotice';
+import { followPagePlaces } from './pagePlaces';
 import { Rail } from './Rail';
 import { closeQuickView, flipRail } from './railRouting';
 import { useBookAuthorName } from './useBookAuthorName';
@@ -18,13 +19,14 @@ import { useFrameView } from './useFrameView';
 export function AppShell() {
   const t = useTranslation();
   const session = useSession();
-  const { frame, layout } = session;
+  const { ctx, frame, layout } = session;
   const view = useFrameView();
   useBookAuthorName();
   const activeSection = useSessionState((state) => state.activeSection);
   const isQuickViewOpen = useFrameState((state) => state.quickView !== null);
   const page = useRef<HTMLElement>(null);
   useEffect(() => followLostFocus(() => page.current), []);
+  useEffect(() => followPagePlaces(ctx.store, () => page.current), [ctx]);
 
   function toggleRail() {
     if (isQuickViewOpen) closeQuickView(session);

@@ -1,0 +1,36 @@
+// @vitest-environment jsdom
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { pushNavFrame, stepThroughHistory } from '../navigation/history';
+import { createSessionStore, type SectionId } from '../session/store';
+import { followPagePlaces } from './pagePlaces';
+
+test('Back and Forward show each page where it was left, and a new visit its top', async () => {
+  const store = createSessionStore();
+  let page = document.createElement('main');
+  onTestFinished(followPagePlaces(store, () => page));
+  const draw = () => {
+    page = document.createElement('main');
+  };
+  const visit = (activeSection: SectionId) => {
+    pushNavFrame(store);
+    store.setState({ activeSection });
+    draw();
+  };
+  const step = (direction: 'back' | 'forward') => {
+    stepThroughHistory(store, direction);
+    draw();
+  };
+  visit('notes');
+  page.scrollTop = 700;
+  visit('research');
+  page.scrollTop = 300;
+  step('back');
+  await vi.waitFor(() => expect(page.scrollTop).toBe(700));
+  step('forward');
+  await vi.waitFor(() => expect(page.scrollTop).toBe(300));
+  step('back');
+  await vi.waitFor(() => expect(page.scrollTop).toBe(700));
+  visit('characters');
+  await new Promise(requestAnimationFrame);
+  expect(page.scrollTop).toBe(0);
+});
