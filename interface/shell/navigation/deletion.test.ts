@@ -9,6 +9,7 @@ import { selectDocument } from './moves';
 
 afterEach(() => {
   delete window.__lorewickPrepareDocumentDelete;
+  delete window.__lorewickFlushPendingSave;
 });
 
 /** "preface:section:foreword one two part(three four)" as a book. */
@@ -58,7 +59,12 @@ test('deleting the open chapter opens the next one and forgets the way back to i
   selectDocument(ctx, 'saltmarrow');
   selectDocument(ctx, 'low-water-2');
   const guard = { commit: vi.fn(), rollback: vi.fn() };
-  window.__lorewickPrepareDocumentDelete = async () => guard;
+  const flush = vi.fn(async () => {});
+  window.__lorewickFlushPendingSave = flush;
+  window.__lorewickPrepareDocumentDelete = async () => {
+    expect(flush).toHaveBeenCalled();
+    return guard;
+  };
   await deleteDocument(ctx, 'low-water-2');
   expect(told).toEqual(['Delete this chapter? This cannot be undone.']);
   expect(state()).toMatchObject({ selectedDocumentId: 'low-water-3', activeSection: 'editor' });

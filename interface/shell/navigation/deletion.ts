@@ -4,7 +4,7 @@ import type { DocumentRecord } from '../../../shared/records';
 import { collectNewsletterPublicationIssues, isNewsletterManuscript } from '../../books/kinds/classification';
 import { getBookWritingDocuments, resolveBookMatterRegion } from '../../books/tree/regions';
 import type { SessionContext } from '../session/context';
-import type { DeletionGuard } from '../session/pageHooks';
+import { type DeletionGuard, flushEditor } from '../session/pageHooks';
 import { bookTabKey, findDocument, type SessionState, stillSameProject } from '../session/store';
 import { withoutDeletedDocument } from './frames';
 
@@ -141,6 +141,8 @@ export async function deleteWithEditorGuard(deletion: {
   prepare?: (id: string) => Promise<DeletionGuard | undefined>;
   remove(id: string): Promise<DocumentRecord[]>;
 }): Promise<DocumentRecord[]> {
+  // The host keeps what it deletes: what was typed last must be there when the document is restored.
+  await flushEditor();
   const guard = await deletion.prepare?.(deletion.id);
   try {
     const documents = await deletion.remove(deletion.id);
