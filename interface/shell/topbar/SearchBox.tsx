@@ -31,7 +31,9 @@ export function SearchBox() {
   const [query, setQuery] = useState('');
   const [scope, setScope] = useState<SearchScope>('project');
   const [isOpen, setIsOpen] = useState(false);
-  const { results, isComplete } = useWorkspaceSearch(query, scope, isOpen);
+  const { results, isCurrent, isComplete } = useWorkspaceSearch(query, scope, isOpen);
+  /** Enter was pressed before the results had caught up with the text: they may still be those of its first letters. */
+  const [enteredQuery, setEnteredQuery] = useState<string | null>(null);
 
   // A choice belongs to the list it was made in: another query or another length starts again at the top.
   const list = `${results.length} ${query}`;
@@ -97,8 +99,22 @@ export function SearchBox() {
       input.current?.blur();
     });
 
+  useEffect(() => {
+    if (enteredQuery === null) return;
+    const isWanted = isOpen && enteredQuery === query;
+    const first = isCurrent ? results[0] : undefined;
+    if (isWanted && !first && !isComplete) return;
+    setEnteredQuery(null);
+    if (isWanted && first) handleSelectResult(first);
+  });
+
   function handleInputKeyDown(event: KeyboardEvent) {
-    if (!isListShown || results.length === 0 || event.nativeEvent.isComposing) return;
+    if (!isListShown || event.nativeEvent.isComposing) return;
+    if (event.key === 'Enter' && !isCurrent) {
+      setEnteredQuery(query);
+      return;
+    }
+    if (results.length === 0) return;
     const step = { ArrowDown: 1, ArrowUp: -1, Enter: 0 }[event.key];
     if (step === undefined) return;
     event.preventDefault();

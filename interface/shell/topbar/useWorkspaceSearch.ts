@@ -69,7 +69,8 @@ export function useWorkspaceSearch(query: string, scope: SearchScope, isOpen: bo
     );
     return searchWorkspace(deferredQuery, { ...input, references });
   }, [isOpen, found, scope, readable, projectId, bookId, key, libraryTitle, deferredQuery]);
-  return { results, isComplete: isRead && deferredQuery === query };
+  const isCurrent = deferredQuery === query;
+  return { results, isCurrent, isComplete: isRead && isCurrent };
 }
 
 function readInput(
