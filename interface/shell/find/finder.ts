@@ -14,6 +14,8 @@ export const NOTHING_FOUND: FindState = { active: 0, total: 0, hasFailed: false 
 /** A search that takes longer than a frame waits until the author pauses. */
 const FRAME_MS = 16;
 const LONGEST_WAIT_MS = 300;
+/** Paragraphs get their true height only once they come near the view, and push the match away again. */
+const FRAMES_TO_SETTLE = 5;
 
 /** Searches the page for one text, keeps its matches true while the page changes, and steps through them. */
 export function createFinder(bar: () => Element | null, report: (state: FindState) => void) {
@@ -43,8 +45,9 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
       highlights ??= createFindHighlights();
       const found = collectFindRanges(document.body, bar(), query);
       // What only looks different, such as a button under the pointer, must not lead the author back to the first match.
-      const active = !hasNewText && areEqual(found, ranges) ? index : 0;
-      ranges = found;
+      const isSame = areEqual(found, ranges);
+      const active = isSame && !hasNewText ? index : 0;
+      if (!isSame) ranges = found;
       index = found.length > 0 ? active : -1;
       highlights.replace(found);
       highlights.activate(index);
@@ -66,6 +69,12 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
       const handle = requestAnimationFrame(searchNow);
       cancelPending = () => cancelAnimationFrame(handle);
     }
+  }
+
+  function reveal(match: StaticRange, frames = FRAMES_TO_SETTLE) {
+    if (ranges[index] !== match) return;
+    revealFindRange(match);
+    if (frames > 0) requestAnimationFrame(() => reveal(match, frames - 1));
   }
 
   function forget() {
@@ -112,7 +121,7 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
       if (!match) return;
       highlights?.activate(index);
       report({ active: index + 1, total: ranges.length, hasFailed: false });
-      revealFindRange(match);
+      reveal(match);
       visited = match;
     },
     visited: () => visited,

@@ -82,6 +82,9 @@ function nodeAt(starts: readonly number[], offset: number): number {
   return low;
 }
 
+/** The editor's tools and the find bar itself hide what stands higher in the page. */
+const HIDDEN_AT_TOP_PX = 64;
+
 /** Scrolls every container around the match just as far as it needs, the innermost first. */
 export function revealFindRange({ startContainer, startOffset, endContainer, endOffset }: StaticRange): void {
   const range = new Range();
@@ -96,8 +99,9 @@ export function revealFindRange({ startContainer, startOffset, endContainer, end
     const { overflowX, overflowY } = getComputedStyle(around);
     const scrolls = (overflow: string) => isPage || overflow === 'auto' || overflow === 'scroll';
     const match = range.getBoundingClientRect();
+    const top = box.top + Math.min(HIDDEN_AT_TOP_PX, (box.bottom - box.top) / 4);
     around.scrollBy({
-      top: scrolls(overflowY) ? distance(match.top, match.bottom, box.top, box.bottom) : 0,
+      top: scrolls(overflowY) ? distance(match.top, match.bottom, top, box.bottom) : 0,
       left: scrolls(overflowX) ? distance(match.left, match.right, box.left, box.right) : 0,
       behavior: 'instant',
     });
