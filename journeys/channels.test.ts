@@ -1,4 +1,12 @@
-import { cpSync, mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  cpSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeAll, describe, expect, test } from 'vitest';
 import { ownApplication, sharedApplication } from './application';
@@ -256,6 +264,28 @@ test.each([
   if (answer instanceof RegExp) expect(received).toMatch(answer);
   else expect(received).toEqual(answer);
   expect(await ask('app.getVersion')).toMatch(/^\d/);
+});
+
+test('a long text comes back whole, also where no file can be written', async () => {
+  await application.startWorkspace('Long');
+  const { projectId } = await application.makeBook();
+  const content = `<p>${'The lamp 🕯 stayed lit. '.repeat(45_000)}</p>`;
+  await ask('documents.createWorkspaceDocument', { projectId, type: 'note', title: 'Lamp' });
+  const readBack = async (word: string) =>
+    page.evaluate(
+      async (text) => {
+        const { documents } = window.lorewick;
+        const note = (await documents.getInitialDocument()).documents.find(({ type }) => type === 'note');
+        const { document } = await documents.saveDocument({ id: note?.id as string, content: text });
+        return document.content === text;
+      },
+      content.replace('stayed', word),
+    );
+  expect(await readBack('was')).toBe(true);
+  const answers = join(application.address.dataFolder, 'browser/answers');
+  renameSync(answers, `${answers}-away`);
+  expect(await readBack('is')).toBe(true);
+  renameSync(`${answers}-away`, answers);
 });
 
 test('a frame inside the page can ask the host for nothing', async () => {

@@ -2,13 +2,14 @@ import { randomUUID } from 'node:crypto';
 import { DEFAULT_AI_PROVIDER } from '../../shared/ai/aiProvider';
 import { getDefaultEnabledPluginIds } from '../../shared/features/rules';
 import { isPluginsConfigured, writePluginRow } from './features';
-import { writeWorkspaceSetting } from './settings';
+import { getWorkspaceSetting, writeWorkspaceSetting } from './settings';
 import type { WorkspaceDatabase } from './workspaceDatabase';
 
 /** What every workspace needs from its first opening on; part of opening, and only for tables that are empty. */
 export function seedDefaultWorkspace(ws: WorkspaceDatabase): void {
   const isEmpty = (table: string) => ws.database.number(`SELECT count(*) FROM ${table}`) === 0;
-  if (isEmpty('projects')) writeWorkspaceSetting(ws, 'professional_demo_v1', 'skipped');
+  if (isEmpty('projects') && getWorkspaceSetting(ws, 'professional_demo_v1') !== 'skipped')
+    writeWorkspaceSetting(ws, 'professional_demo_v1', 'skipped');
   if (isEmpty('ai_providers')) insertDefaultProvider(ws);
   if (isEmpty('enabled_plugins') && !isPluginsConfigured(ws)) {
     for (const id of getDefaultEnabledPluginIds()) writePluginRow(ws, id, true);

@@ -37,11 +37,11 @@ async function readStored(path: string): Promise<Partial<Record<keyof WorkspaceR
 
 export async function writeRegistry(path: string, registry: WorkspaceRegistry): Promise<void> {
   const { activeWorkspacePath, recentWorkspacePaths, workspaceNames } = registry;
+  const text = JSON.stringify({ activeWorkspacePath, recentWorkspacePaths, workspaceNames }, null, 2);
+  // Nothing changes at nearly every start, and then a full disk must not keep the library closed.
+  if (text === (await readFile(path, 'utf8').catch(() => null))) return;
   await mkdir(dirname(path), { recursive: true });
-  await writeFileAtomically(
-    path,
-    JSON.stringify({ activeWorkspacePath, recentWorkspacePaths, workspaceNames }, null, 2),
-  );
+  await writeFileAtomically(path, text);
 }
 
 let lastChange: Promise<unknown> = Promise.resolve();

@@ -16,20 +16,28 @@ import type { DevtoolsSession } from './devtools';
 const longestMessage = 1_000_000;
 const notReceived = 'The answer did not reach the window.';
 
-const pieceLength = 2 ** 18;
 const isFirstHalf = (unit: number) => unit >= 0xd800 && unit < 0xdc00;
+
+/** No piece ends within a character. */
+function* piecesOf(text: string, length: number): Generator<string> {
+  for (let at = 0; at < text.length; ) {
+    const end = at + length;
+    const piece = text.slice(at, isFirstHalf(text.charCodeAt(end - 1)) ? end - 1 : end);
+    yield piece;
+    at += piece.length;
+  }
+}
+
+const pieceLength = 2 ** 18;
 
 /** Through one small buffer: fresh memory for all the bytes of a library costs ten times as much as writing them. */
 async function writeText(path: string, text: string): Promise<void> {
   const file = await open(path, 'w', 0o600);
   try {
     const bytes = new Uint8Array(3 * pieceLength);
-    for (let at = 0; at < text.length; ) {
-      const end = at + pieceLength;
-      const piece = text.slice(at, isFirstHalf(text.charCodeAt(end - 1)) ? end - 1 : end);
+    for (const piece of piecesOf(text, pieceLength)) {
       const { written } = new TextEncoder().encodeInto(piece, bytes);
       await file.writeFile(bytes.subarray(0, written));
-      at += piece.length;
     }
   } finally {
     await file.close();
@@ -115,7 +123,7 @@ export class PageConnection {
   }
 
   private async deliver(text: string, context: number): Promise<void> {
-    if (text.length > longestMessage) return this.deliverAsFile(text, context);
+    if (text.length > longestMessage) return this.deliverLong(text, context);
     const { exceptionDetails } = await this.cdp.send('Runtime.callFunctionOn', {
       functionDeclaration: 'function (text) { __lorewickReceive(text) }',
       executionContextId: context,
@@ -124,28 +132,56 @@ export class PageConnection {
     if (exceptionDetails) throw new Error(notReceived);
   }
 
-  private async deliverAsFile(text: string, context: number): Promise<void> {
+  private async deliverLong(text: string, context: number): Promise<void> {
     this.lastFile += 1;
     const path = join(this.folder, String(this.lastFile));
     try {
-      await writeText(path, text);
-      const { result } = await this.cdp.send('Runtime.callFunctionOn', {
-        functionDeclaration:
-          'function () { const i = document.createElement("input"); i.type = "file"; return i }',
-        executionContextId: context,
-      });
-      const objectId = result.objectId as string;
-      await this.cdp.send('DOM.setFileInputFiles', { files: [path], objectId });
-      const { exceptionDetails } = await this.cdp.send('Runtime.callFunctionOn', {
-        functionDeclaration: 'async function () { __lorewickReceive(await this.files[0].text()) }',
-        objectId,
-        awaitPromise: true,
-      });
-      if (exceptionDetails) throw new Error(notReceived);
-      await this.cdp.send('Runtime.releaseObject', { objectId });
+      const isWritten = await writeText(path, text).then(
+        () => true,
+        () => false,
+      );
+      // Slowly, but a full disk must not keep the author from the library.
+      await (isWritten ? this.deliverFile(path, context) : this.deliverPieces(text, context));
     } finally {
       await rm(path, { force: true });
     }
+  }
+
+  private async deliverFile(path: string, context: number): Promise<void> {
+    const input = await this.make(
+      'function () { const i = document.createElement("input"); i.type = "file"; return i }',
+      context,
+    );
+    await this.cdp.send('DOM.setFileInputFiles', { files: [path], objectId: input });
+    await this.callOn(input, 'async function () { __lorewickReceive(await this.files[0].text()) }');
+    await this.cdp.send('Runtime.releaseObject', { objectId: input });
+  }
+
+  private async deliverPieces(text: string, context: number): Promise<void> {
+    const pieces = await this.make('function () { return [] }', context);
+    for (const piece of piecesOf(text, longestMessage))
+      await this.callOn(pieces, 'function (piece) { this.push(piece) }', piece);
+    await this.callOn(pieces, 'function () { __lorewickReceive(this.join("")) }');
+    await this.cdp.send('Runtime.releaseObject', { objectId: pieces });
+  }
+
+  /** An object of the page, by the name that the browser gives it. */
+  private async make(functionDeclaration: string, executionContextId: number): Promise<string> {
+    const { result } = await this.cdp.send('Runtime.callFunctionOn', {
+      functionDeclaration,
+      executionContextId,
+    });
+    return result.objectId as string;
+  }
+
+  private async callOn(objectId: string, functionDeclaration: string, ...values: string[]): Promise<void> {
+    const { exceptionDetails } = await this.cdp.send('Runtime.callFunctionOn', {
+      functionDeclaration,
+      objectId,
+      arguments: values.map((value) => ({ value })),
+      awaitPromise: true,
+    });
+    if (exceptionDetails) throw new Error(notReceived);
   }
 
   /**
