@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import type { Editor } from '@tiptap/core';
+import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
@@ -72,6 +73,23 @@ test('the chapter before and the one after are a press away', async () => {
   await click(button('Previous chapter'));
   const harbour = called('What the Harbour Owed')?.id;
   expect(told.onOpenChapter.mock.calls).toEqual([[harbour], [harbour]]);
+});
+
+test('what was done in a text can be undone after a look at another one', async () => {
+  await drawPage(panel(called('Ebb')));
+  const { editor } = document.querySelector('.editor-prose') as HTMLElement & { editor: Editor };
+  const before = text();
+  await act(async () => void editor.commands.clearContent(true));
+  await act(async () => window.__lorewickFlushPendingSave?.());
+  const ebb = told.onDocumentSaved.mock.lastCall?.[0];
+  await redraw(panel(called('Neap')));
+  const neap = text();
+  editor.commands.undo();
+  expect(text()).toBe(neap);
+  await redraw(panel(ebb));
+  expect(text()).toBe('');
+  await act(async () => void editor.commands.undo());
+  expect(text()).toBe(before);
 });
 
 test('a text that is opened again is where it was left', async () => {
