@@ -68,7 +68,7 @@ export class BrowserProcess {
   readonly ended: Promise<void>;
   private errors = '';
 
-  private constructor(child: ChildProcess) {
+  private constructor(private readonly child: ChildProcess) {
     this.pipe = new DevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
     this.ended = new Promise((resolve) => {
       child.once('exit', () => resolve());
@@ -121,10 +121,12 @@ export class BrowserProcess {
     ]);
   }
 
-  /** In good order: its profile is written until the process has gone. */
+  /** In good order: its profile is written until the process has gone. One that hangs would keep us running too. */
   async end(): Promise<void> {
-    await this.pipe.browser.send('Browser.close').catch(() => {});
+    const timer = setTimeout(() => this.child.kill('SIGKILL'), 10_000);
+    this.pipe.browser.send('Browser.close').catch(() => {});
     await this.ended;
+    clearTimeout(timer);
   }
 }
 

@@ -206,9 +206,13 @@ export class ChromiumWindow implements ShellWindow {
   close(): void {
     void (async () => {
       if (!this.alive) return;
-      await rememberPlacement(this.page, this.profile).catch(() => {});
-      await this.browser.pipe.browser.send('Target.closeTarget', { targetId: this.targetId });
-    })().catch(() => {});
+      const { targetId } = this;
+      const closing = rememberPlacement(this.page, this.profile)
+        .catch(() => {})
+        .then(() => this.browser.pipe.browser.send('Target.closeTarget', { targetId }));
+      await withTimeLimit(closing, 5000).catch(() => {});
+      await this.browser.end();
+    })();
   }
 
   focus(): void {
