@@ -1,5 +1,4 @@
 import { Maximize2, Minimize2 } from 'lucide-react';
-import type { MouseEvent } from 'react';
 import { useTranslation } from '../../i18n';
 import { Button, tooltip } from '../../ui';
 import styles from './EditorPanel.module.css';
@@ -8,10 +7,6 @@ const SHORTCUT = /MAC/.test(navigator.platform.toUpperCase()) ? '⌘⇧F' : 'Ctr
 
 export function FocusButton({ isOn, onToggle }: { isOn: boolean; onToggle: () => void }) {
   const t = useTranslation();
-  const press = ({ currentTarget, detail }: MouseEvent<HTMLButtonElement>) => {
-    onToggle();
-    if (isOn && detail > 0) requestAnimationFrame(() => currentTarget.focus());
-  };
   return (
     <Button
       tone="plain"
@@ -21,7 +16,9 @@ export function FocusButton({ isOn, onToggle }: { isOn: boolean; onToggle: () =>
       aria-pressed={isOn}
       aria-label={t(`editor.panel.focusMode.${isOn ? 'exit' : 'enter'}`)}
       {...tooltip(t(`editor.panel.focusMode.${isOn ? 'exitTitle' : 'enterTitle'}`, { shortcut: SHORTCUT }))}
-      onClick={press}
+      // The caret stays in the text: the next key goes on writing there.
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={onToggle}
     >
       {t(`editor.panel.focusMode.${isOn ? 'exitLabel' : 'label'}`)}
     </Button>

@@ -107,6 +107,19 @@ test('a text that is opened again is where it was left', async () => {
   expect(place()).toEqual([300, 9]);
 });
 
+test('whoever turns to focus mode while writing goes on where he is', async () => {
+  await drawPage(panel(called('Ebb')));
+  const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.editor-prose') ?? {};
+  if (!editor) throw new Error('The text is missing.');
+  act(() => {
+    editor.commands.setTextSelection(3);
+    editor.view.focus();
+  });
+  await press('f', { ctrlKey: true, shiftKey: true });
+  await act(() => new Promise((resolve) => requestAnimationFrame(() => resolve())));
+  expect(editor.state.selection.head).toBe(3);
+});
+
 test('focus mode leaves the title and the text, also with a Greek keyboard', async () => {
   await drawPage(panel(called('Ebb')));
   field('Document title').focus();

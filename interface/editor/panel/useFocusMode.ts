@@ -15,7 +15,10 @@ export function useFocusMode(
   const [isWanted, setIsWanted] = useState(false);
   // Without a document there would be nothing on the screen that leads anywhere.
   const isOn = isWanted && hasDocument;
-  const toggle = () => setIsWanted(!isOn);
+  const toggle = () => {
+    setIsWanted(!isOn);
+    if (document.activeElement === document.body) editor?.view.focus();
+  };
   const latest = useRef({ editor, isOn, toggle, onChange });
   latest.current = { editor, isOn, toggle, onChange };
 
@@ -27,7 +30,12 @@ export function useFocusMode(
       event.preventDefault();
       const { isOn: wasOn, toggle: change } = latest.current;
       change();
-      if (!wasOn) requestAnimationFrame(() => latest.current.editor?.commands.focus('end'));
+      if (wasOn) return;
+      requestAnimationFrame(() => {
+        const { editor: text } = latest.current;
+        // Whoever is writing goes on where he is.
+        if (!text?.isFocused) text?.commands.focus('end');
+      });
     };
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);
