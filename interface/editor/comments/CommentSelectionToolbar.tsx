@@ -163,11 +163,20 @@ function FloatingPanel({
   const panel = useRef<HTMLDivElement>(null);
   const { kind, from, to } = selection;
   useLayoutEffect(() => {
-    const place = () => panel.current && placeAbove(panel.current, editor, { kind, from, to }, stays);
+    const place = () => {
+      if (panel.current && !editor.isDestroyed) placeAbove(panel.current, editor, { kind, from, to }, stays);
+    };
     place();
+    // An image moves without a scroll: when it is aligned, sized or loaded. It is drawn after its change.
+    const placeSoon = () => requestAnimationFrame(place);
+    const size = new ResizeObserver(place);
+    size.observe(editor.view.dom);
+    editor.on('transaction', placeSoon);
     window.addEventListener('resize', place);
     window.addEventListener('scroll', place, true);
     return () => {
+      size.disconnect();
+      editor.off('transaction', placeSoon);
       window.removeEventListener('resize', place);
       window.removeEventListener('scroll', place, true);
     };
