@@ -134,12 +134,13 @@ export function scrollEditorToComment(editor: Editor, commentId: string): boolea
 
 function centre({ view }: Editor, commentId: string, position: number): void {
   const anchor = view.dom.querySelector(`[data-comment-id="${CSS.escape(commentId)}"]`);
-  if (anchor) anchor.scrollIntoView({ behavior: 'smooth', block: 'center', inline: 'nearest' });
+  // At once: on a smooth way paragraphs come into view, get their true height and push the passage out of it.
+  if (anchor) anchor.scrollIntoView({ block: 'center', inline: 'nearest' });
   else {
     const page = findScrollParent(view.dom);
     if (!page) return;
     const { top } = page.getBoundingClientRect();
     const distance = view.coordsAtPos(position).top - top - page.clientHeight / 2;
-    page.scrollTo({ top: Math.max(0, page.scrollTop + distance), behavior: 'smooth' });
+    page.scrollTo({ top: Math.max(0, page.scrollTop + distance) });
   }
 }
