@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { APP_NAME } from '../../shared/identity';
 import type { ShellWindow } from '../shell';
@@ -23,7 +23,7 @@ export async function openMainWindow(): Promise<ShellWindow> {
     title: `${APP_NAME} ${APP_VERSION}`,
     icon: linuxWindowIconPath(shell.platform, shell.packaged),
     interfaceFolder: builtFolder('interface'),
-    bridgeScript: await readFile(join(builtFolder('bridge'), 'bridge.js'), 'utf8'),
+    bridgeScript: readFileSync(join(builtFolder('bridge'), 'bridge.js'), 'utf8'),
     media: async (address) => (await import('./mediaFiles')).readMedia(address),
   });
 }
