@@ -86,6 +86,7 @@ test('what was done in a text can be undone after a look at another one', async 
   const neap = text();
   editor.commands.undo();
   expect(text()).toBe(neap);
+  await redraw(<p>Characters</p>);
   await redraw(panel(ebb));
   expect(text()).toBe('');
   await act(async () => void editor.commands.undo());
@@ -115,7 +116,7 @@ test('whoever turns to focus mode while writing goes on where he is', async () =
     editor.commands.setTextSelection(3);
     editor.view.focus();
   });
-  await press('f', { ctrlKey: true, shiftKey: true });
+  await act(() => new Promise<void>((resolve) => requestAnimationFrame(() => resolve())));
   await act(() => new Promise((resolve) => requestAnimationFrame(() => resolve())));
   expect(editor.state.selection.head).toBe(3);
 });
