@@ -116,8 +116,8 @@ test('whoever turns to focus mode while writing goes on where he is', async () =
     editor.commands.setTextSelection(3);
     editor.view.focus();
   });
+  await press('f', { ctrlKey: true, shiftKey: true });
   await act(() => new Promise<void>((resolve) => requestAnimationFrame(() => resolve())));
-  await act(() => new Promise((resolve) => requestAnimationFrame(() => resolve())));
   expect(editor.state.selection.head).toBe(3);
 });
 
