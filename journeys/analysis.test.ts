@@ -22,19 +22,17 @@ test('what the checks find leads to its place, and a suggestion is one step that
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Analysis');
+  const place = await application.makeBook();
   await page.evaluate(
-    async (chapters) => {
-      const { lorewick } = window;
-      const { snapshot } = await lorewick.workspace.createFirstBook({ title: 'Low Water' });
-      const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-      if (!book) throw new Error('The book is missing.');
+    async (chapters, place) => {
+      const { documents } = window.lorewick;
       for (const [title, content] of Object.entries(chapters)) {
-        const place = { projectId: book.projectId, manuscriptId: book.id, title };
-        const { document } = await lorewick.documents.createChapter(place);
-        await lorewick.documents.saveDocument({ id: document.id, title, content, wordCount: 9 });
+        const { document } = await documents.createChapter({ ...place, title });
+        await documents.saveDocument({ id: document.id, title, content, wordCount: 9 });
       }
     },
     { Ebb: EBB, Flood: FLOOD },
+    place,
   );
   await page.reload({ waitUntil: 'load' });
   await openDocument(page, 'Ebb');

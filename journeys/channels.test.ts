@@ -51,24 +51,26 @@ const openPaths = () =>
   });
 
 /** A book with one chapter, and an editor that holds a sentence which only it knows. */
-const writeSentence = (sentence: string): Promise<string> =>
-  page.evaluate(async (text) => {
-    const { workspace, documents } = window.lorewick;
-    const { snapshot } = await workspace.createFirstBook({ title: 'Low Water' });
-    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-    if (!book) throw new Error('The book is missing.');
-    const place = { projectId: book.projectId, manuscriptId: book.id };
-    const { id } = (await documents.createChapter({ ...place, title: 'Ebb' })).document;
-    let isSaved = false;
-    Object.assign(window, {
-      __lorewickFlushPendingSave: async () => {
-        if (!isSaved) await documents.saveDocument({ id, content: `<p>${text}</p>` });
-        isSaved = true;
-      },
-      __lorewickHasPendingSave: () => !isSaved,
-    });
-    return id;
-  }, sentence);
+async function writeSentence(sentence: string): Promise<string> {
+  const place = await application.makeBook();
+  return page.evaluate(
+    async (text, place) => {
+      const { documents } = window.lorewick;
+      const { id } = (await documents.createChapter({ ...place, title: 'Ebb' })).document;
+      let isSaved = false;
+      Object.assign(window, {
+        __lorewickFlushPendingSave: async () => {
+          if (!isSaved) await documents.saveDocument({ id, content: `<p>${text}</p>` });
+          isSaved = true;
+        },
+        __lorewickHasPendingSave: () => !isSaved,
+      });
+      return id;
+    },
+    sentence,
+    place,
+  );
+}
 
 const chapters = (workspacePath: string) =>
   readDatabase(join(workspacePath, 'lorewick.db'), "SELECT content FROM documents WHERE type = 'chapter'");

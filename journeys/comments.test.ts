@@ -9,26 +9,28 @@ type Page = Application['page'];
 const TEXT = 'The old road showed itself. Pilots knew it from above.';
 
 /** A book with one chapter, which mentions a character of the book. */
-async function makeChapter(page: Page): Promise<void> {
-  await page.evaluate(async (text) => {
-    const { lorewick } = window;
-    const { snapshot } = await lorewick.workspace.createFirstBook({ title: 'Low Water' });
-    const { projectId, id: manuscriptId } =
-      snapshot.documents.find(({ type }) => type === 'manuscript') ?? {};
-    if (!projectId || !manuscriptId) throw new Error('The book is missing.');
-    const blank = { description: '', biography: '', personality: '', appearance: '', goals: '', fears: '' };
-    const { character } = await lorewick.characters.save({
-      ...{ ...blank, flaws: '', arc: '', povNotes: '', aliases: '', tags: '' },
-      ...{ projectId, manuscriptId, name: 'Ysa Marrec', role: 'protagonist', color: '#a78bfa' },
-    });
-    const { document } = await lorewick.documents.createChapter({ projectId, manuscriptId, title: 'Ebb' });
-    const mention = `<span data-entity-mention="true" data-entity-type="character" data-entity-id="${character.id}">Ysa</span>`;
-    await lorewick.documents.saveDocument({
-      ...document,
-      content: `<p>${text}</p><p>${mention} waited.</p>`,
-      wordCount: 11,
-    });
-  }, TEXT);
+async function makeChapter(application: Application): Promise<void> {
+  const { page } = application;
+  const place = await application.makeBook();
+  await page.evaluate(
+    async (text, place) => {
+      const { lorewick } = window;
+      const blank = { description: '', biography: '', personality: '', appearance: '', goals: '', fears: '' };
+      const { character } = await lorewick.characters.save({
+        ...{ ...blank, flaws: '', arc: '', povNotes: '', aliases: '', tags: '' },
+        ...{ ...place, name: 'Ysa Marrec', role: 'protagonist', color: '#a78bfa' },
+      });
+      const { document } = await lorewick.documents.createChapter({ ...place, title: 'Ebb' });
+      const mention = `<span data-entity-mention="true" data-entity-type="character" data-entity-id="${character.id}">Ysa</span>`;
+      await lorewick.documents.saveDocument({
+        ...document,
+        content: `<p>${text}</p><p>${mention} waited.</p>`,
+        wordCount: 11,
+      });
+    },
+    TEXT,
+    place,
+  );
   await page.reload({ waitUntil: 'load' });
 }
 
@@ -43,7 +45,7 @@ test('an author comments on a passage, finds it again from both sides, and loses
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Comments');
-  await makeChapter(page);
+  await makeChapter(application);
   await openDocument(page, 'Ebb');
   const comments = () => application.rows('SELECT body, excerpt FROM document_comments');
 

@@ -15,21 +15,17 @@ const tabTo = async (page: Page, text: string) => {
 };
 const dialogs = (page: Page) => page.$$eval('[role="dialog"]', ({ length }) => length);
 
-async function makeDocuments(page: Page): Promise<void> {
-  await page.evaluate(async () => {
-    const { workspace, documents } = window.lorewick;
-    const { snapshot } = await workspace.createFirstBook({ title: 'Low Water' });
-    const { projectId, id: manuscriptId } =
-      snapshot.documents.find(({ type }) => type === 'manuscript') ?? {};
-    if (!projectId || !manuscriptId) throw new Error('The book is missing.');
-    await documents.createChapter({ projectId, manuscriptId, title: 'Ebb' });
+async function makeDocuments(application: Application): Promise<void> {
+  const { page } = application;
+  const { projectId } = await application.makeBook('Ebb');
+  await page.evaluate(async (projectId) => {
     for (const [type, title] of [
       ['article', 'Ferries'],
       ['note', 'Boots'],
       ['research', 'Tides'],
     ] as const)
-      await documents.createWorkspaceDocument({ projectId, type, title });
-  });
+      await window.lorewick.documents.createWorkspaceDocument({ projectId, type, title });
+  }, projectId);
   await page.reload({ waitUntil: 'load' });
 }
 
@@ -37,7 +33,7 @@ test('an author sets what stands beside a text, by pointer and by keyboard', asy
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Details');
-  await makeDocuments(page);
+  await makeDocuments(application);
   const stored = (columns: string, title: string) =>
     application.rows(`SELECT ${columns} FROM documents d WHERE title = '${title}'`);
 

@@ -5,16 +5,13 @@ test('the graph is moved, its nodes are dragged, selected and opened', async () 
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Graph');
-  const [ebb, flood] = await page.evaluate(async () => {
-    const { documents, links, plugins, workspace } = window.lorewick;
-    const { snapshot } = await workspace.createFirstBook({ title: 'Low Water' });
-    const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-    if (!book) throw new Error('The book is missing.');
-    const place = { projectId: book.projectId, manuscriptId: book.id };
+  const place = await application.makeBook();
+  const [ebb, flood] = await page.evaluate(async (place) => {
+    const { documents, links, plugins } = window.lorewick;
     const { document: first } = await documents.createChapter({ ...place, title: 'Ebb' });
     const { document: second } = await documents.createChapter({ ...place, title: 'Flood' });
     await links.create({
-      projectId: book.projectId,
+      projectId: place.projectId,
       sourceType: 'document',
       sourceId: first.id,
       targetType: 'document',
@@ -22,7 +19,7 @@ test('the graph is moved, its nodes are dragged, selected and opened', async () 
     });
     await plugins.setEnabled({ pluginId: 'graph-view', enabled: true });
     return [first.id, second.id];
-  });
+  }, place);
   await page.reload({ waitUntil: 'load' });
   await page.locator('aside ::-p-aria(Graph View[role="button"])').click();
 
