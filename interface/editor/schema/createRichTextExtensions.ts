@@ -13,6 +13,7 @@ import { EscapeKey } from './escapeKey';
 import { MarkdownInput } from './markdownInput';
 import { EditorPageBreak } from './pageBreak';
 import { PastedHtml } from './pastedHtml';
+import { SelectedBlock } from './selectedBlock';
 import { EditorSeparators } from './separators';
 import { EditorTextAlign } from './textAlign';
 import './prose.css';
@@ -86,6 +87,7 @@ export function createRichTextExtensions(
     PastedHtml,
     EscapeKey,
     CaretParagraph,
+    SelectedBlock,
     ...(options.additionalExtensions ?? []),
     Placeholder.configure({ placeholder: options.placeholder ?? '' }),
   ];

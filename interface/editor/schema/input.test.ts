@@ -50,6 +50,16 @@ test.each([
   expect(serializeRichTextHtml(type(editor, '--'))).toBe(after);
 });
 
+test.each([
+  ['<hr><p>b</p>', '<hr><p>on</p><p>b</p>'],
+  ['<hr><p></p>', '<hr><p>on</p>'],
+  ['<hr>', '<hr><p>on</p>'],
+])('typing beside a selected block keeps it: %s', (before, after) => {
+  const editor = editorWith(before);
+  editor.commands.setNodeSelection(0);
+  expect(serializeRichTextHtml(type(editor, 'on'))).toBe(after);
+});
+
 test('Ctrl+Z gives back what was typed before it takes it away', () => {
   const editor = type(editorWith('<p>a </p>'), '');
   editor.commands.setTextSelection(3);
