@@ -68,7 +68,7 @@ export interface Address {
   devtoolsPort: number;
 }
 
-export const temporaryFolder = (): string => mkdtempSync(join(tmpdir(), 'lorewick-journey-'));
+export const temporaryFolder = (): string => mkdtempSync(join(tmpdir(), 'journey-'));
 
 export interface Running extends Address {
   host: HostProcess;

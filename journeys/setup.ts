@@ -1,14 +1,18 @@
 import { execFileSync } from 'node:child_process';
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { TestProject } from 'vitest/node';
 import { removeFolder } from './launch';
 
 const root = join(import.meta.dirname, '..');
 
-/** Builds the application that all journeys start. */
+/** Builds the application that all journeys start, and clears away what they and it leave in temporary folders. */
 export default function setup(project: TestProject): () => void {
   const builtFolder = join(root, `dist/journeys-${process.pid}`);
   execFileSync(process.execPath, [join(root, 'scripts/journeys.mjs'), builtFolder], { stdio: 'inherit' });
   project.provide('builtFolder', builtFolder);
-  return () => removeFolder(builtFolder);
+  const temporary = mkdtempSync(join(tmpdir(), 'lorewick-'));
+  process.env.TMPDIR = temporary;
+  return () => [builtFolder, temporary].forEach(removeFolder);
 }
