@@ -10,6 +10,7 @@ interface Run {
 
 const NEVER_READ = new Set(['SCRIPT', 'STYLE', 'NOSCRIPT', 'IFRAME', 'INPUT', 'TEXTAREA', 'SELECT']);
 const INLINE = new Set(['inline', 'inline-block', 'inline-flex', 'inline-grid', 'contents']);
+const MARKS = new Set(['A', 'B', 'CODE', 'EM', 'I', 'MARK', 'S', 'SPAN', 'STRONG', 'SUB', 'SUP', 'U']);
 
 /** The matches in the text that can be seen under `root`, in the order of the page; `excluded` is left out. */
 export function collectFindRanges(root: HTMLElement, excluded: Element | null, query: string): StaticRange[] {
@@ -22,7 +23,7 @@ export function collectFindRanges(root: HTMLElement, excluded: Element | null, q
     run = { nodes: [], starts: [], text: '' };
   }
 
-  function read(node: Node) {
+  function read(node: Node, isProse: boolean) {
     if (node instanceof Text) {
       if (node.data === '') return;
       run.nodes.push(node);
@@ -30,25 +31,28 @@ export function collectFindRanges(root: HTMLElement, excluded: Element | null, q
       run.text += node.data;
       return;
     }
-    const display = node instanceof HTMLElement && node !== excluded ? visibleDisplay(node) : null;
+    const display = node instanceof HTMLElement && node !== excluded ? visibleDisplay(node, isProse) : null;
     if (display === null || node.nodeName === 'BR') return endRun();
     const isBlock = !INLINE.has(display);
     if (isBlock) endRun();
     const isClosed = node instanceof HTMLDetailsElement && !node.open;
+    const hasProse = isProse || (node instanceof HTMLElement && node.matches('.editor-prose > p'));
     for (let child = node.firstChild; child; child = child.nextSibling)
-      if (!isClosed || child.nodeName === 'SUMMARY') read(child);
+      if (!isClosed || child.nodeName === 'SUMMARY') read(child, hasProse);
     if (isBlock) endRun();
   }
 
-  read(root);
+  read(root, false);
   endRun();
   return ranges;
 }
 
 /** Null when nothing of the element can be seen. */
-function visibleDisplay(element: HTMLElement): string | null {
+function visibleDisplay(element: HTMLElement, isProse: boolean): string | null {
   if (element.hidden || element.getAttribute('aria-hidden') === 'true' || NEVER_READ.has(element.tagName))
     return null;
+  // The browser would work out the style of every paragraph out of sight for them: seconds, in a long chapter.
+  if (isProse && MARKS.has(element.tagName)) return 'inline';
   const style = getComputedStyle(element);
   const isSeen =
     style.display !== 'none' &&
