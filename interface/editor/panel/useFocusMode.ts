@@ -6,6 +6,23 @@ import { useEscape } from '../../ui';
 const isFocusShortcut = (event: KeyboardEvent): boolean =>
   (event.ctrlKey || event.metaKey) && event.shiftKey && !event.altKey && pressedLetter(event) === 'f';
 
+/** The text gets another width, and all its lines move: the one that is written or read stays where the eye is. */
+function holdLine({ view }: Editor): void {
+  const page = view.dom.closest('main');
+  if (!page) return;
+  const { top, bottom } = page.getBoundingClientRect();
+  const topOf = (position: number) => view.coordsAtPos(position).top;
+  const caret = view.state.selection.head;
+  const isWritten = topOf(caret) > top && topOf(caret) < bottom;
+  const middle = { left: view.dom.getBoundingClientRect().left + 1, top: (top + bottom) / 2 };
+  const line = isWritten ? caret : view.posAtCoords(middle)?.pos;
+  if (line === undefined) return;
+  const before = topOf(line);
+  requestAnimationFrame(() => {
+    if (!view.isDestroyed) page.scrollTop += topOf(line) - before;
+  });
+}
+
 /** Writing and nothing else. `onChange` hears of it, and that it is over when the editor goes. */
 export function useFocusMode(
   editor: Editor | null,
@@ -15,8 +32,12 @@ export function useFocusMode(
   const [isWanted, setIsWanted] = useState(false);
   // Without a document there would be nothing on the screen that leads anywhere.
   const isOn = isWanted && hasDocument;
+  const change = (isNowWanted: boolean) => {
+    if (editor) holdLine(editor);
+    setIsWanted(isNowWanted);
+  };
   const toggle = () => {
-    setIsWanted(!isOn);
+    change(!isOn);
     if (document.activeElement === document.body) editor?.view.focus();
   };
   const latest = useRef({ editor, isOn, toggle, onChange });
@@ -28,8 +49,8 @@ export function useFocusMode(
     const onKeyDown = (event: KeyboardEvent) => {
       if (!isFocusShortcut(event)) return;
       event.preventDefault();
-      const { isOn: wasOn, toggle: change } = latest.current;
-      change();
+      const { isOn: wasOn, toggle: press } = latest.current;
+      press();
       if (wasOn) return;
       requestAnimationFrame(() => {
         const { editor: text } = latest.current;
@@ -42,7 +63,7 @@ export function useFocusMode(
   }, []);
   useEscape(() => {
     // Some layers take Escape only while they have the focus.
-    if (!document.querySelector('[role="dialog"], [role="menu"], [role="listbox"]')) setIsWanted(false);
+    if (!document.querySelector('[role="dialog"], [role="menu"], [role="listbox"]')) change(false);
   }, isOn);
   return [isOn, toggle];
 }
