@@ -194,5 +194,6 @@ export function inferNativeRoot(db: Database, fallback: string): string {
 export function stripLegacyCredentials(db: Database): void {
   db.run('PRAGMA secure_delete = ON');
   if (hasTable(db, 'ai_providers')) db.run('UPDATE ai_providers SET api_key_ref = NULL');
-  db.run('VACUUM');
+  // With a journal, a third copy of the database would have to fit into memory: large ones could not be backed up.
+  db.run('PRAGMA journal_mode = OFF; VACUUM; PRAGMA journal_mode = MEMORY');
 }
