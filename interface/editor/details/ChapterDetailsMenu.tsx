@@ -46,6 +46,8 @@ export function ChapterDetailsMenu({ saving, document, panel: { documents } }: T
         aria-expanded={button !== null}
         aria-controls={button ? id : undefined}
         {...tooltip(isArticle ? t('editor.panel.details.openTitleArticle') : label)}
+        // Closing it leads back into the text.
+        onMouseDown={(event) => event.preventDefault()}
         onClick={(event) => setButton(button ? null : event.currentTarget)}
         className={styles.trigger}
       >
