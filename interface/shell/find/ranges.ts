@@ -88,6 +88,8 @@ function nodeAt(starts: readonly number[], offset: number): number {
 
 /** The editor's tools and the find bar itself hide what stands higher in the page. */
 const HIDDEN_AT_TOP_PX = 64;
+/** The rest of the line's height, and a little air. */
+const FREE_AT_BOTTOM_PX = 16;
 
 /** Scrolls every container around the match just as far as it needs, the innermost first. */
 export function revealFindRange({ startContainer, startOffset, endContainer, endOffset }: StaticRange): void {
@@ -103,9 +105,11 @@ export function revealFindRange({ startContainer, startOffset, endContainer, end
     const { overflowX, overflowY } = getComputedStyle(around);
     const scrolls = (overflow: string) => isPage || overflow === 'auto' || overflow === 'scroll';
     const match = range.getBoundingClientRect();
-    const top = box.top + Math.min(HIDDEN_AT_TOP_PX, (box.bottom - box.top) / 4);
+    const quarter = (box.bottom - box.top) / 4;
+    const top = box.top + Math.min(HIDDEN_AT_TOP_PX, quarter);
+    const bottom = box.bottom - Math.min(FREE_AT_BOTTOM_PX, quarter);
     around.scrollBy({
-      top: scrolls(overflowY) ? distance(match.top, match.bottom, top, box.bottom) : 0,
+      top: scrolls(overflowY) ? distance(match.top, match.bottom, top, bottom) : 0,
       left: scrolls(overflowX) ? distance(match.left, match.right, box.left, box.right) : 0,
       behavior: 'instant',
     });
