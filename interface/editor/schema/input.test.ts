@@ -58,6 +58,9 @@ test.each([
   const editor = editorWith(before);
   editor.commands.setNodeSelection(0);
   expect(serializeRichTextHtml(type(editor, 'on'))).toBe(after);
+  editor.commands.setNodeSelection(0);
+  press(editor, 'Dead', false); // the accent of a Greek letter, which the browser writes by itself
+  expect(editor.state.selection.$from.parent.isTextblock).toBe(true);
 });
 
 test('Ctrl+Z gives back what was typed before it takes it away', () => {

@@ -1,5 +1,15 @@
 import { Extension, getNodeType } from '@tiptap/core';
-import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state';
+import { type EditorState, NodeSelection, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state';
+
+/** The cursor in an empty paragraph behind the selected block; null when none is selected. */
+function stepBehind({ selection, schema, tr }: EditorState): Transaction | null {
+  if (!(selection instanceof NodeSelection) || !selection.node.isBlock) return null;
+  const end = selection.to;
+  const next = selection.$to.nodeAfter;
+  const isFree = next?.isTextblock && next.content.size === 0;
+  if (!isFree) tr.insert(end, getNodeType('paragraph', schema).create());
+  return tr.setSelection(TextSelection.create(tr.doc, end + 1)).scrollIntoView();
+}
 
 /**
  * An image or a break is selected by its tools, by a paste and by the arrow keys that pass it. Whoever writes on then
@@ -13,15 +23,15 @@ export const SelectedBlock = Extension.create({
     new Plugin({
       props: {
         handleTextInput({ state, dispatch }, _from, _to, text) {
-          const { selection, schema, tr } = state;
-          if (!(selection instanceof NodeSelection) || !selection.node.isBlock) return false;
-          const end = selection.to;
-          const next = selection.$to.nodeAfter;
-          const isFree = next?.isTextblock && next.content.size === 0;
-          if (!isFree) tr.insert(end, getNodeType('paragraph', schema).create());
-          tr.setSelection(TextSelection.create(tr.doc, end + 1));
-          dispatch(tr.insertText(text).scrollIntoView());
-          return true;
+          const step = stepBehind(state);
+          if (step) dispatch(step.insertText(text));
+          return step !== null;
+        },
+        // An accent, or the first key of another script: the browser writes by itself, where the cursor then is.
+        handleKeyDown({ state, dispatch }, { key }) {
+          const step = key === 'Dead' || key === 'Process' ? stepBehind(state) : null;
+          if (step) dispatch(step);
+          return false;
         },
       },
     }),
