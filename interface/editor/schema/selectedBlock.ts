@@ -3,7 +3,7 @@ import { type EditorState, NodeSelection, Plugin, TextSelection, type Transactio
 
 /** The cursor in an empty paragraph behind the selected block; null when none is selected. */
 function stepBehind({ selection, schema, tr }: EditorState): Transaction | null {
-  if (!(selection instanceof NodeSelection) || !selection.node.isBlock) return null;
+  if (!(selection instanceof NodeSelection) || !selection.node.isAtom) return null;
   const end = selection.to;
   const next = selection.$to.nodeAfter;
   const isFree = next?.isTextblock && next.content.size === 0;
