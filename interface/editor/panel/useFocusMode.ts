@@ -55,7 +55,7 @@ export function useFocusMode(
       requestAnimationFrame(() => {
         const { editor: text } = latest.current;
         // Whoever is writing goes on where he is.
-        if (!text?.isFocused) text?.commands.focus('end');
+        if (text && !text.isDestroyed && !text.view.hasFocus()) text.commands.focus('end');
       });
     };
     window.addEventListener('keydown', onKeyDown);
