@@ -69,7 +69,7 @@ test('going back and forth while saves run leaves each text in its own chapter',
   const rows = await application.rows(`SELECT title, content FROM documents WHERE type = 'chapter'`);
   expect(Object.fromEntries(rows.map(({ title, content }) => [title, content]))).toMatchObject({
     Ebb: '<p>Ebb0 Ebb545 Ebb555 Ebb570 Ebb600 </p>',
-    Flood: '<p>End</p>',
+    Flood: '<p>Flood0 Flood545 Flood555 Flood570 Flood600 End</p>',
   });
 });
 

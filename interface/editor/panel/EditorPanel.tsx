@@ -21,7 +21,6 @@ import { TextToolbar } from './TextToolbar';
 import { tools } from './tools';
 import { useFocusMode } from './useFocusMode';
 import { usePendingTexts } from './usePendingTexts';
-import { useWritingPlace } from './useWritingPlace';
 
 /** The page on which the author writes. It only arranges: saving, text and each control have files of their own. */
 export function EditorPanel(panel: EditorPanelProperties) {
@@ -40,9 +39,9 @@ export function EditorPanel(panel: EditorPanelProperties) {
   const page = useRef<HTMLDivElement>(null);
 
   const documentId = document?.id;
-  useWritingPlace(page, editor, documentId);
   useLayoutEffect(() => {
     if (!documentId || !editor) return;
+    page.current?.closest('main')?.scrollTo(0, 0);
     // Writing can begin at once. Whoever steps through chapters or the sidebar keeps his place there, except that
     // an empty text opened from the sidebar waits for its first word.
     const { activeElement } = window.document;

@@ -1,5 +1,4 @@
 import { type AnyExtension, Editor } from '@tiptap/core';
-import type { EditorState, Plugin } from '@tiptap/pm/state';
 import type { DocumentType } from '../../../shared/records';
 import { createStore } from '../../shell/session/observable';
 import { loadHtml } from '../document/readHtml';
@@ -25,9 +24,6 @@ export class DocumentEditor implements TextEditor {
   isOwnComment: (commentId: string) => boolean = () => true;
   private kind = '';
   private written: { text: object; html: string } | null = null;
-  private documentId: string | null = null;
-  /** The texts left since the editor was made, each with what can be undone in it. */
-  private readonly left = new Map<string, { html: string; state: EditorState }>();
 
   constructor(private readonly options: DocumentEditorOptions) {}
 
@@ -51,8 +47,7 @@ export class DocumentEditor implements TextEditor {
   countWords = (): number => countEditorDocumentWords(this.editor.state.doc);
   plainText = (): string => getEditorDocumentText(this.editor.state.doc);
 
-  load(type: DocumentType, html: string, documentId: string): void {
-    if (this.documentId) this.left.set(this.documentId, { html: this.html(), state: this.editor.state });
+  load(type: DocumentType, html: string): void {
     const placeholder = this.options.placeholder();
     const extensions = createDocumentExtensions(type, {
       placeholder,
@@ -61,11 +56,7 @@ export class DocumentEditor implements TextEditor {
     const kind = [placeholder, ...extensions.map(({ name }) => name)].join();
     if (kind !== this.kind) this.replace(extensions, placeholder);
     this.kind = kind;
-    this.documentId = documentId;
-    const left = this.left.get(documentId);
-    // Only as it was left: what was changed elsewhere must not be undone by a change that came before it.
-    if (left?.html === html) returnTo(this.editor, left.state);
-    else loadHtml(this.editor, html);
+    loadHtml(this.editor, html);
     this.options.onLoaded(this);
   }
 
@@ -76,8 +67,6 @@ export class DocumentEditor implements TextEditor {
   destroy(): void {
     const { editor } = this.store.getState();
     this.kind = '';
-    this.documentId = null;
-    this.left.clear();
     this.store.setState({ editor: null });
     editor?.destroy();
   }
@@ -102,16 +91,4 @@ export class DocumentEditor implements TextEditor {
     });
     this.store.setState({ editor });
   }
-}
-
-/** The plugin that remembers what can be undone: its key has no name to import. */
-const isHistory = ({ spec }: Plugin): boolean =>
-  (spec.key as { key?: string } | undefined)?.key === 'history$';
-
-/** Everything else that the editor knew of the text belongs to the visit that is over. */
-function returnTo({ view }: Editor, left: EditorState): void {
-  const { plugins } = view.state;
-  const text = left.reconfigure({ plugins: plugins.filter(isHistory) });
-  view.updateState(text.reconfigure({ plugins }));
-  view.dispatch(view.state.tr);
 }

@@ -75,39 +75,6 @@ test('the chapter before and the one after are a press away', async () => {
   expect(told.onOpenChapter.mock.calls).toEqual([[harbour], [harbour]]);
 });
 
-test('what was done in a text can be undone after a look at another one', async () => {
-  await drawPage(panel(called('Ebb')));
-  const { editor } = document.querySelector('.editor-prose') as HTMLElement & { editor: Editor };
-  const before = text();
-  await act(async () => void editor.commands.clearContent(true));
-  await act(async () => window.__lorewickFlushPendingSave?.());
-  const ebb = told.onDocumentSaved.mock.lastCall?.[0];
-  await redraw(panel(called('Neap')));
-  const neap = text();
-  editor.commands.undo();
-  expect(text()).toBe(neap);
-  await redraw(<p>Characters</p>);
-  await redraw(panel(ebb));
-  expect(text()).toBe('');
-  await act(async () => void editor.commands.undo());
-  expect(text()).toBe(before);
-});
-
-test('a text that is opened again is where it was left', async () => {
-  const page = (title: string) => <main>{panel(called(title))}</main>;
-  await drawPage(page('Ebb'));
-  const main = document.querySelector('main') as HTMLElement;
-  const { editor } = document.querySelector('.editor-prose') as HTMLElement & { editor: Editor };
-  const place = () => [main.scrollTop, editor.state.selection.head];
-  editor.commands.setTextSelection(9);
-  main.scrollTop = 300;
-  main.dispatchEvent(new Event('scroll'));
-  await redraw(page('Neap'));
-  expect(place()).toEqual([0, 1]);
-  await redraw(page('Ebb'));
-  expect(place()).toEqual([300, 9]);
-});
-
 test('whoever turns to focus mode while writing goes on where he is', async () => {
   await drawPage(panel(called('Ebb')));
   const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.editor-prose') ?? {};

@@ -22,7 +22,7 @@ export interface TextEditor {
   readonly text: object;
   html(): string;
   countWords(): number;
-  load(type: DocumentType, html: string, documentId: string): void;
+  load(type: DocumentType, html: string): void;
   setEditable(isEditable: boolean): void;
 }
 
@@ -235,7 +235,7 @@ export class SaveSession {
     const draft = this.drafts.get(record.id) ?? this.ports.takeDraft?.(record.id);
     if (draft) this.drafts.set(record.id, draft);
     const { content, wordCount: _, ...fields } = draft?.snapshot ?? stored;
-    editor.load(record.type, content, record.id);
+    editor.load(record.type, content);
     editor.setEditable(lifecycle.isWritable(record.id));
     const wordCount = editor.countWords();
     this.stored = draft

@@ -1,6 +1,6 @@
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
-import { type Translator, useTranslation } from '../../i18n';
+import { useTranslation } from '../../i18n';
 import { useStore } from '../../shell/session/observable';
 import { useToast } from '../../shell/toasts';
 import { DocumentEditor } from '../panel/documentEditor';
@@ -22,42 +22,6 @@ interface SaveSessionProperties {
   onEditorContentChange(plainText: string, wordCount: number, html?: string): void;
 }
 
-type Panel = SaveSessionProperties & { t: Translator; showToast: ReturnType<typeof useToast>['showToast'] };
-
-interface PageEditor {
-  session: ReturnType<typeof workspaceSession>;
-  text: DocumentEditor;
-  /** The newest properties of the panel that shows it. */
-  panel: { current: Panel };
-}
-
-/** It outlives its panel: after a look at another page, what was done before can still be undone. */
-let kept: PageEditor | null = null;
-
-function editorOf(workspaceKey: string, latest: Panel): PageEditor {
-  const session = workspaceSession(workspaceKey);
-  if (kept?.session === session) return kept;
-  const panel = { current: latest };
-  const text = new DocumentEditor({
-    placeholder: () => panel.current.placeholder,
-    openEntity: () => (panel.current.entityLinksEnabled ? panel.current.onLinkNavigate : null),
-    onLinkFailed: () => panel.current.showToast(panel.current.t('editor.toolbar.link.openFailed'), 'error'),
-    onLoaded: (loaded) =>
-      panel.current.onEditorContentChange(loaded.plainText(), loaded.countWords(), loaded.html()),
-    onChanged(changed) {
-      session.saving.edited();
-      panel.current.onEditorContentChange(changed.plainText(), changed.countWords());
-    },
-  });
-  return { session, text, panel };
-}
-
-/** The editor of another workspace goes once its panel has saved what it held. */
-function keepEditor(editor: PageEditor): void {
-  if (kept !== editor) kept?.text.destroy();
-  kept = editor;
-}
-
 /** Connects a panel with its workspace's save session, and the session with the page. */
 export function useSaveSession(properties: SaveSessionProperties): {
   saving: SaveSession;
@@ -66,18 +30,31 @@ export function useSaveSession(properties: SaveSessionProperties): {
   const { databasePath, document } = properties;
   const t = useTranslation();
   const { showToast } = useToast();
-  const latest = { ...properties, t, showToast };
-  const [editor] = useState(() => editorOf(databasePath ?? '', latest));
-  const { session, text, panel } = editor;
-  panel.current = latest;
+  const latest = useRef({ ...properties, t });
+  latest.current = { ...properties, t };
+
+  const [{ session, text }] = useState(() => {
+    const session = workspaceSession(databasePath ?? '');
+    const text = new DocumentEditor({
+      placeholder: () => latest.current.placeholder,
+      openEntity: () => (latest.current.entityLinksEnabled ? latest.current.onLinkNavigate : null),
+      onLinkFailed: () => showToast(latest.current.t('editor.toolbar.link.openFailed'), 'error'),
+      onLoaded: (loaded) =>
+        latest.current.onEditorContentChange(loaded.plainText(), loaded.countWords(), loaded.html()),
+      onChanged(changed) {
+        session.saving.edited();
+        latest.current.onEditorContentChange(changed.plainText(), changed.countWords());
+      },
+    });
+    return { session, text };
+  });
   const { saving } = session;
 
   useLayoutEffect(() => {
-    keepEditor(editor);
     session.open(text, {
-      onSaved: (saved) => panel.current.onDocumentSaved(saved),
+      onSaved: (saved) => latest.current.onDocumentSaved(saved),
       onFailed: (failure) =>
-        showToast(panel.current.t(`editor.panel.toasts.${failure}`), 'error', { dedupeKey: failure }),
+        showToast(latest.current.t(`editor.panel.toasts.${failure}`), 'error', { dedupeKey: failure }),
     });
     const saveAtOnce = () => session.saving.saveAtOnce();
     const flush = () => void session.saving.flush();
@@ -87,8 +64,9 @@ export function useSaveSession(properties: SaveSessionProperties): {
       window.removeEventListener('pagehide', saveAtOnce);
       window.removeEventListener('beforeunload', flush);
       void session.close();
+      text.destroy();
     };
-  }, [editor, session, text, panel, showToast]);
+  }, [session, text, showToast]);
 
   useLayoutEffect(() => saving.show(document), [saving, document]);
 
