@@ -33,7 +33,6 @@ export const PAGE_BREAK: ImportBlock = {
   pageBreak: true,
 };
 export const RULE: ImportBlock = { html: '<hr>', text: '' };
-export const BLANK_LINE: ImportBlock = { html: '<p></p>', text: '' };
 
 export const sceneBreak = (style: SceneBreakStyle, content: string): ImportBlock => ({
   html: `<p data-scene-break="true" data-scene-break-style="${style}">${content}</p>`,

@@ -64,10 +64,7 @@ test.each([
   ['a\nb ~~c~~  \ndoor.It', '<p>a b c<br>door.It</p>'],
   ['<!--the lorewick:page break-->\n\n<!-- The Lorewick: PageBreak -->', PAGE],
   ['<p data-scene-break="true">x</p>', scene('asterisk', 'x')],
-  [
-    'a[^1] [b]\n\n[^1]: Ibid.\n[^2]: No.\n\n[b]: Stop.\n\n[c]: https://a.org',
-    '<p>a[^1] [b]</p>\n<p>[^1]: Ibid.</p>\n<p>[^2]: No.</p>\n<p>[b]: Stop.</p>',
-  ],
+  ['a[^1]\n\n[^1]: Ibid.\n[^2]: No.\n\n[b]: b.png', '<p>a[^1]</p>\n<p>[^1]: Ibid.</p>\n<p>[^2]: No.</p>'],
   [`${marker({ label: ' ', title: '', includeDescription: true })}\n\n${marker([])}\n\na`, '<p>a</p>'],
 ])('Markdown %j', (source, html) => {
   expect(htmlOf(markdownBlocks(source))).toBe(html);
@@ -205,7 +202,7 @@ describe('files', () => {
       [
         'Chapter Nine: <p>Ebb.</p>\n<p>Neap.</p>\n<p></p>\n<p>Night.</p>\n<p>Rain.</p>\n<p>***</p>\n<p>Dawn.</p>',
         'Chapter Ten: <p>Fog.</p>',
-        'Chapter Eleven — Home: <p>Calm.</p>\n<p>Sun.</p>',
+        'Chapter 11 — Home: <p>Calm.</p>\n<p>Sun.</p>',
       ],
     ],
   ])('each chapter of %s comes once', async (name, expected) => {

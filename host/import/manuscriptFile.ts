@@ -1,8 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { requireReadableZip } from './archive';
-import { BLANK_LINE, htmlBlocks, type ImportBlock } from './htmlBlocks';
-import { NO_TEXT, type PreviewedPlan, planManuscriptImport } from './manuscriptPlan';
+import { htmlBlocks, type ImportBlock } from './htmlBlocks';
+import { classify, NO_TEXT, type PreviewedPlan, planManuscriptImport } from './manuscriptPlan';
 import { markdownBlocks } from './markdownBlocks';
 
 export type ManuscriptFormat = 'docx' | 'md';
@@ -41,6 +41,7 @@ function planMarkdown(sourceName: string, data: Buffer): PreviewedPlan {
   return planManuscriptImport(sourceName, 'md', markdownBlocks(text), hasImages);
 }
 
+/** A blank line, as `htmlBlocks` lets it through. */
 const BLANK = '<p><br></p>';
 
 async function planDocx(sourceName: string, data: Buffer): Promise<PreviewedPlan> {
@@ -67,24 +68,18 @@ async function planDocx(sourceName: string, data: Buffer): Promise<PreviewedPlan
     // The notes come behind the text, each with an arrow that no longer leads back.
     .replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '')
     .replace(/(<li id="(?:foot|end)note-\d+"><p>) +/g, '$1')
-    .replaceAll('<li></li>', '')
-    .replace(/(?:<p>(?:<br \/>)*<\/p>)+/g, BLANK);
+    .replace(/(?:<p><\/p>)+/g, BLANK);
   return planManuscriptImport(sourceName, 'docx', withSceneGaps(htmlBlocks(text)), /<img\b/i.test(html));
 }
 
-/**
- * Many authors part their scenes with a blank line. It stays between two paragraphs, unless most of them are set apart
- * like that, and goes where it only makes room around a heading or an ornament.
- */
+/** Many authors part their scenes with a blank line. It stays, unless most paragraphs are set apart like that. */
 function withSceneGaps(blocks: readonly ImportBlock[]): ImportBlock[] {
-  const isBlank = ({ html }: ImportBlock) => html === BLANK;
-  const isProse = (block?: ImportBlock) => block && !block.heading && /[\p{L}\p{N}]/u.test(block.text);
-  const gaps = new Set(
-    blocks.filter((block, at) => isBlank(block) && isProse(blocks[at - 1]) && isProse(blocks[at + 1])),
-  );
-  const isRare = gaps.size * 3 < blocks.filter(isProse).length;
-  return blocks.flatMap((block) => {
-    if (!isBlank(block)) return block;
-    return isRare && gaps.has(block) ? BLANK_LINE : [];
-  });
+  const isProse = (block?: ImportBlock) =>
+    block && !block.heading && !classify(block) && /[\p{L}\p{N}]/u.test(block.text);
+  const isGap = ({ html }: ImportBlock, at: number) =>
+    html === BLANK && isProse(blocks[at - 1]) && isProse(blocks[at + 1]);
+  const isRare = blocks.filter(isGap).length * 3 < blocks.filter(isProse).length;
+  return blocks
+    .filter((block, at) => block.html !== BLANK || (isRare && isGap(block, at)))
+    .map((block) => (block.html === BLANK ? { html: '<p></p>', text: '' } : block));
 }

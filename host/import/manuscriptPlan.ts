@@ -1,12 +1,6 @@
 import type { ManuscriptImportPreview, SectionKind } from '../../shared/records';
 import type { ManuscriptImportItem, ManuscriptImportPlan } from '../database/import/manuscript';
-import {
-  BLANK_LINE,
-  countBlockWords,
-  countImportedWords,
-  type ImportBlock,
-  type PartMetadata,
-} from './htmlBlocks';
+import { countBlockWords, countImportedWords, type ImportBlock, type PartMetadata } from './htmlBlocks';
 
 /** What a manuscript file would become in a book, and what the author sees of it first. */
 export interface PreviewedPlan extends ManuscriptImportPlan {
@@ -45,42 +39,15 @@ const inOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
 const endsSentence = (text: string): boolean => /[.!?]$/.test(text);
 
-function isTitle({ html, text, heading }: ImportBlock): boolean {
-  const title = inOneLine(text);
-  if (!title || title.length > LONGEST_TITLE) return false;
-  return heading !== undefined || (html.startsWith('<p>') && !endsSentence(title));
-}
-
 /** What begins with this block, as far as its own words tell. */
-export function classify(block: ImportBlock): Boundary | null {
-  if (!isTitle(block)) return null;
-  const title = inOneLine(block.text);
+export function classify({ html, text, heading }: ImportBlock): Boundary | null {
+  const title = inOneLine(text);
+  if (!title || title.length > LONGEST_TITLE) return null;
+  if (!heading && (!html.startsWith('<p>') || endsSentence(title))) return null;
   if (partPattern.test(title)) return { kind: 'part' };
   if (chapterPattern.test(title)) return { kind: 'chapter' };
   const name = title.toLowerCase();
   return matter.has(name) ? { kind: 'section', sectionKind: name as SectionKind } : null;
-}
-
-const TENS = ['twenty', 'thirty', 'forty', 'fifty', 'sixty', 'seventy', 'eighty', 'ninety'];
-const ONES = ['one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine'];
-const TEENS = 'eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen'.split(' ');
-/** From ten on, as chapters are called. */
-const SPELLED = ['ten', ...TEENS, ...TENS.flatMap((ten) => [ten, ...ONES.map((one) => `${ten} ${one}`)])];
-
-/** "Chapter Eleven" may be anything by itself. Behind "Chapter Ten" it is the next chapter, and so on. */
-function spelledChapters(blocks: readonly ImportBlock[]): ReadonlySet<ImportBlock> {
-  const chapters = new Set<ImportBlock>();
-  let next = 0;
-  for (const block of blocks) {
-    if (!isTitle(block)) continue;
-    const [, name = ''] =
-      /^chapter\s+([a-z]+(?:[-\s][a-z]+)?)(?:\s*[-:—–]\s*.+)?$/i.exec(inOneLine(block.text)) ?? [];
-    const number = SPELLED.indexOf(name.toLowerCase().replace(/[-\s]/, ' '));
-    if (number < 0 || (number && number !== next)) continue;
-    if (number) chapters.add(block);
-    next = number + 1;
-  }
-  return chapters;
 }
 
 /** The headings that an exported book's own notes declare to be parts. */
@@ -124,7 +91,6 @@ class Outline {
   #partIndex: number | undefined;
 
   collect(block: ImportBlock): void {
-    if (block === BLANK_LINE && !this.#collected.length) return;
     if (!this.#isSubtitle(block)) this.#collected.push(block);
     else if (this.#current) this.#current.title += ` — ${inOneLine(block.text)}`;
   }
@@ -160,7 +126,6 @@ class Outline {
 
   #settle(): void {
     const collected = this.#collected;
-    if (collected.at(-1) === BLANK_LINE) collected.pop();
     this.#collected = [];
     const current = this.#current;
     if (current && (current.kind !== 'part' || current.partMetadata)) {
@@ -176,11 +141,9 @@ class Outline {
 
 function findItems(blocks: readonly ImportBlock[]): Pick<Outline, 'items' | 'warnings'> {
   const marked = markedParts(blocks);
-  const spelled = spelledChapters(blocks);
   const boundaryOf: Classifier = (block) => {
     const partMetadata = marked.get(block);
-    if (partMetadata) return { kind: 'part', partMetadata };
-    return spelled.has(block) ? { kind: 'chapter' } : classify(block);
+    return partMetadata ? { kind: 'part', partMetadata } : classify(block);
   };
   const isNumbered = blocks.some((block) => classify(block)?.kind === 'chapter');
   const chapterLevel = isNumbered ? 0 : guessChapterLevel(blocks, boundaryOf);

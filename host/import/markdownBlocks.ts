@@ -17,18 +17,14 @@ markdown.validateLink = () => true;
 markdown.renderer.rules.s_open = () => '<del>';
 markdown.renderer.rules.s_close = () => '</del>';
 
-// "[^1]: Ibid." and "[Ione]: Stop." would be read as the addresses of links, and vanish.
+// "[^1]: Ibid." would be read as the address of a link, and vanish. Each note is a paragraph of its own.
 const paragraph = markdown.block.ruler.getRules('').at(-1);
-const note = /^\[\^[^\]]*\]:/;
-const speech = /^\[[^\]]+\]:\s*(?![a-z][a-z\d+.-]*:|www\.|[<./#])\S/i;
 markdown.block.ruler.before(
   'reference',
-  'bracketed text',
-  (state, line, end, isInParagraph) => {
-    const text = state.src.slice((state.bMarks[line] ?? 0) + (state.tShift[line] ?? 0), state.eMarks[line]);
-    if (isInParagraph) return note.test(text); // each note is a paragraph of its own
-    return (note.test(text) || speech.test(text)) && paragraph?.(state, line, end, false) === true;
-  },
+  'note',
+  (state, line, end, isInParagraph) =>
+    /^\[\^[^\]]*\]:/.test(state.getLines(line, line + 1, state.blkIndent, false)) &&
+    (isInParagraph || paragraph?.(state, line, end, false) === true),
   { alt: ['paragraph'] },
 );
 
