@@ -1,16 +1,6 @@
-import {
-  chmodSync,
-  closeSync,
-  cpSync,
-  mkdirSync,
-  openSync,
-  rmSync,
-  statSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
+import { chmodSync, cpSync, mkdirSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { LinuxInstallError } from './installError';
 import { createHome } from './testImage';
 
@@ -78,34 +68,24 @@ test('an update that fails at any step leaves the old copy or the new one, never
   expect(await author.run('1.3.0').inspect()).toMatchObject({ action: null, installedVersion: '1.3.0' });
 });
 
-test.each([
-  ['a first installation', null],
-  ['an update', '1.2.0'],
-])('%s killed at any step runs as before, and the next start makes up for it', async (_, installed) => {
+test('an update cut off at any step leaves an image that runs, and the next start touches nothing', async () => {
   const author = createHome();
-  if (installed) await author.run(installed).install();
-  else mkdirSync(author.at('.local'));
-  const before = author.installed().map(author.read);
+  await author.run('1.2.0').install();
+  const images = [author.read(IMAGE), author.read(IMAGE).replace('1.2.0', '1.3.0')];
   cpSync(author.at('.local'), author.at('Downloads/before'), { recursive: true });
-  let step = 0;
-  for (let isCut = true; isCut; ) {
-    step += 1;
+  for (let step = 1, isCut = true; isCut; step += 1) {
     const { count, beforeChange } = trouble(step, Number.POSITIVE_INFINITY);
     await reasonOf(author.run('1.3.0', { beforeChange }).install());
     isCut = count.changes >= step;
-    if (installed) expect(author.read(LAUNCHER)).toContain(author.at(IMAGE));
-    if (installed) expect(statSync(author.at(IMAGE)).mode & 0o777).toBe(0o700);
-    // The next start finds the old copy or the new one, also when one before it was killed while it made up for it.
-    if (step % 3 === 0) await reasonOf(author.run('1.3.0', trouble(2, Number.POSITIVE_INFINITY)).inspect());
-    const { installedVersion } = await author.run('1.3.0').inspect();
-    expect([installed, '1.3.0']).toContain(installedVersion);
-    if (installedVersion === installed) expect(author.installed().map(author.read)).toEqual(before);
-    expect(await author.run('1.3.0').install()).toMatchObject({ action: null, installedVersion: '1.3.0' });
-    expect(author.installed()).toEqual(FILES);
+    expect(images).toContain(author.read(IMAGE));
+    expect(statSync(author.at(IMAGE)).mode & 0o777).toBe(0o700);
+    expect(author.read(LAUNCHER)).toContain(author.at(IMAGE));
+    const left = author.installed();
+    await reasonOf(author.run('1.3.0').install());
+    expect(author.installed()).toEqual(left);
     rmSync(author.at('.local'), { recursive: true });
     cpSync(author.at('Downloads/before'), author.at('.local'), { recursive: true });
   }
-  expect(step).toBeGreaterThan(10);
 });
 
 type Home = ReturnType<typeof createHome>;
@@ -137,15 +117,7 @@ test.each<[string, (author: Home) => unknown, string]>([
     },
     'DIRECTORY_PERMISSIONS_UNSAFE',
   ],
-  [
-    'another install under way',
-    (author) => {
-      write('.local/share/the-lorewick/.install-lock', '')(author);
-      const lock = openSync(author.at('.local/share/the-lorewick/.install-lock'), 'r');
-      onTestFinished(() => closeSync(lock));
-    },
-    'EEXIST',
-  ],
+  ['another install under way', write('.local/share/the-lorewick/.install-lock', ''), 'EEXIST'],
 ])('%s stops the installation, and nothing changes', async (_, spoil, reason) => {
   const author = createHome();
   const copy = author.run('1.2.0');

@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
-import type { FileHandle } from 'node:fs/promises';
 import * as realFileSystem from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative, resolve } from 'node:path';
 import type { LinuxInstallStatus } from '../../../shared/records';
@@ -9,7 +8,6 @@ import { LinuxInstallError, unsafe } from './installError';
 import { LINUX_DESKTOP_NAME, legacyPackageVersion } from './legacyPackage';
 import { type FileSystem, isSameStamp, OwnFiles, type Stamp, stampOf } from './ownFiles';
 import { type ManagedInstallReceipt, readReceipt } from './receipt';
-import { type Change, putBack, rollbackPath, stagedPath, undoKilledInstall } from './unfinishedInstall';
 import { compareInstallVersions, requireVersion } from './versionOrder';
 
 const IMAGE_NAME = 'The-Lorewick.AppImage';
@@ -68,7 +66,7 @@ export function createManagedAppImage(
   const installer = new Installer(context, fileSystem);
   return {
     paths: installer.paths,
-    inspect: async () => (await installer.begin()).status,
+    inspect: async () => (await installer.inspect()).status,
     install: () => installer.install(),
   };
 }
@@ -80,13 +78,22 @@ interface Inspection {
   launcher: string | null;
 }
 
+/** One file on its way into place. */
+interface Change {
+  target: string;
+  staged: string;
+  /** A second name of the file that is replaced; null when there was none. */
+  rollback: string | null;
+  isCommitted: boolean;
+}
+
 type Content = { copyOf: string; stamp: Stamp } | { data: string | Buffer };
 
 class Installer {
   readonly paths: ManagedPaths;
   private readonly files: OwnFiles;
-  /** Of the install under way: an inspection passes over its unfinished files. */
-  private changes: Change[] = [];
+  /** Names of our own unfinished files: an inspection during the install passes over them. */
+  private readonly staged = new Set<string>();
 
   constructor(
     private readonly context: AppImageContext,
@@ -96,19 +103,8 @@ class Installer {
     this.files = new OwnFiles(fs, context.uid);
   }
 
-  /** The first look, from outside of an install. */
-  async begin(): Promise<Inspection> {
-    const { folder, image, icon, launcher, receipt } = this.paths;
+  async inspect(): Promise<Inspection> {
     const source = await this.identifySource();
-    // What cannot be put back is refused by the inspection.
-    await undoKilledInstall(this.files, join(folder, LOCK_NAME), [image, icon, launcher, receipt]).catch(
-      () => {},
-    );
-    return this.inspect(source);
-  }
-
-  private async inspect(knownSource?: Inspection['source']): Promise<Inspection> {
-    const source = knownSource ?? (await this.identifySource());
     const { paths, files } = this;
     const receipt = readReceipt(await files.readSmallText(paths.receipt));
     const launcher = await files.readSmallText(paths.launcher);
@@ -161,8 +157,7 @@ class Installer {
       if (error.code === 'ENOENT') return [];
       throw error;
     });
-    const own = [join(this.paths.folder, LOCK_NAME), ...this.changes.map(stagedPath)];
-    if (entries.some((name) => !own.includes(join(this.paths.folder, name))))
+    if (entries.some((name) => name !== LOCK_NAME && !this.staged.has(join(this.paths.folder, name))))
       throw unsafe('UNEXPECTED_INSTALL_DIRECTORY_CONTENT');
     const legacy = await legacyPackageVersion(this.fs, this.context.dataDirs);
     const isOlder = legacy !== null && compareInstallVersions(this.context.version, legacy) < 0;
@@ -176,48 +171,35 @@ class Installer {
   }
 
   async install(): Promise<LinuxInstallStatus> {
-    const { status } = await this.begin();
+    const { status } = await this.inspect();
     if (!status.action) return status;
     const { folder, launcher } = this.paths;
     for (const path of [folder, dirname(launcher)]) await this.files.checkFolder(path, { create: true });
     const lockPath = join(folder, LOCK_NAME);
     const lock = await this.fs.open(lockPath, 'wx', 0o600);
-    const committed: Change[] = [];
+    const changes: Change[] = [];
     let needsRecovery = false;
     try {
-      return await this.replaceFiles(lock, committed);
+      return await this.replaceFiles(changes);
     } catch (error) {
-      needsRecovery = !(await this.undo(committed));
+      needsRecovery = !(await this.undo(changes));
       const known = error instanceof LinuxInstallError ? error : null;
       const code = needsRecovery ? 'RECOVERY_REQUIRED' : (known?.code ?? 'INSTALL_FAILED');
       throw new LinuxInstallError(code, known?.reason ?? 'INSTALL_FAILED', { cause: error });
     } finally {
-      const left = [
-        ...this.changes.map(stagedPath),
-        ...(needsRecovery ? [] : this.changes.map(rollbackPath)),
-      ];
-      for (const path of left) await this.fs.unlink(path).catch(() => {}); // most have been renamed
-      this.changes = [];
+      const rollbacks = needsRecovery ? [] : changes.map(({ rollback }) => rollback);
+      for (const path of [...this.staged, ...rollbacks]) if (path) await this.fs.unlink(path).catch(() => {}); // most have been renamed
+      this.staged.clear();
       await lock.close().catch(() => {});
       await this.fs.unlink(lockPath).catch(() => {});
     }
   }
 
   /** All is written and checked beside its place first. Then each file takes its place in one step. */
-  private async replaceFiles(lock: FileHandle, committed: Change[]): Promise<LinuxInstallStatus> {
+  private async replaceFiles(changes: Change[]): Promise<LinuxInstallStatus> {
     const before = await this.inspect();
     if (!before.status.action) return before.status;
-    const steps: [Change, Content][] = [];
-    for (const [target, content] of await this.contents(before)) {
-      const stamp = 'copyOf' in content ? content.stamp : stampOf(content.data);
-      const isReplacement = (await this.files.checkFile(target)) !== null;
-      steps.push([{ target, id: randomUUID(), stamp, isReplacement }, content]);
-    }
-    this.changes = steps.map(([change]) => change);
-    await lock.writeFile(JSON.stringify(this.changes));
-    await lock.sync();
-    await this.files.syncFolder(this.paths.folder);
-    for (const [change, content] of steps) await this.stage(change, content);
+    for (const [target, content] of await this.contents(before)) await this.stage(target, content, changes);
 
     const now = await this.inspect();
     const isUnchanged =
@@ -226,9 +208,9 @@ class Installer {
       now.launcher === before.launcher;
     if (!isUnchanged) throw unsafe('INSTALLATION_CHANGED_DURING_UPDATE');
 
-    for (const change of this.changes) {
-      await this.fs.rename(stagedPath(change), change.target);
-      committed.push(change);
+    for (const change of changes) {
+      await this.fs.rename(change.staged, change.target);
+      change.isCommitted = true;
       await this.files.syncFolder(dirname(change.target));
     }
     const { status } = await this.inspect();
@@ -260,17 +242,19 @@ class Installer {
     ];
   }
 
-  private async stage(change: Change, content: Content): Promise<void> {
-    const staged = stagedPath(change);
+  private async stage(target: string, content: Content, changes: Change[]): Promise<void> {
+    const beside = (ending: string) => join(dirname(target), `.the-lorewick-${randomUUID()}.${ending}`);
+    const staged = beside('tmp');
+    this.staged.add(staged);
     const isImage = 'copyOf' in content;
     if (isImage) {
       await this.fs.copyFile(content.copyOf, staged, constants.COPYFILE_EXCL);
       for (const path of [staged, content.copyOf])
-        if (!isSameStamp(await this.files.fingerprint(path), change.stamp))
+        if (!isSameStamp(await this.files.fingerprint(path), content.stamp))
           throw unsafe('STAGED_IMAGE_CHANGED');
     } else {
       await this.fs.writeFile(staged, content.data, { flag: 'wx', mode: 0o600 });
-      if (!isSameStamp(await this.files.fingerprint(staged), change.stamp))
+      if (!isSameStamp(await this.files.fingerprint(staged), stampOf(content.data)))
         throw unsafe('STAGED_FILE_CHANGED');
     }
     const file = await this.fs.open(staged, constants.O_RDONLY | constants.O_NOFOLLOW);
@@ -280,15 +264,22 @@ class Installer {
     } finally {
       await file.close();
     }
-    if (change.isReplacement) await this.fs.link(change.target, rollbackPath(change));
+    const change: Change = { target, staged, rollback: null, isCommitted: false };
+    changes.push(change);
+    if (await this.files.checkFile(target)) {
+      const rollback = beside('rollback');
+      await this.fs.link(target, rollback);
+      change.rollback = rollback;
+    }
   }
 
   /** Puts back what was replaced, the last first. False when something could not be put back. */
-  private async undo(committed: Change[]): Promise<boolean> {
+  private async undo(changes: Change[]): Promise<boolean> {
     let isWhole = true;
-    for (const change of committed.reverse()) {
+    for (const { target, rollback } of changes.filter((change) => change.isCommitted).reverse()) {
       try {
-        await putBack(this.files, change);
+        await (rollback ? this.fs.rename(rollback, target) : this.fs.unlink(target));
+        await this.files.syncFolder(dirname(target));
       } catch {
         isWhole = false;
       }
