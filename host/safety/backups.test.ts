@@ -263,15 +263,6 @@ describe('a restore that fails', () => {
     expect(backupsOf(ws)).toEqual(['odd.db', expect.stringMatching(/^pre-restore-/)]);
   });
 
-  test('for want of room takes none', async ({ ws }) => {
-    const { backup } = await ws.createBackup();
-    ws.openFromFile = async () => {
-      throw new Error('ENOSPC: no space left on device, write');
-    };
-    await expect(ws.restoreBackup({ backupPath: backup.path })).rejects.toThrow('ENOSPC');
-    expect(backupsOf(ws)).toEqual([backup.filename]);
-  });
-
   test('and cannot be undone closes the workspace until it can', async ({ ws }) => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
     await writeLibrary(ws, outside);

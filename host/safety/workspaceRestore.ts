@@ -1,4 +1,3 @@
-import { rm } from 'node:fs/promises';
 import type { NativeAuthorState, WorkspaceSnapshot } from '../../shared/records';
 import { getWorkspaceSnapshot } from '../database/snapshot';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
@@ -31,14 +30,9 @@ export async function restoreWorkspace(
     return { ...snapshot, preRestoreSnapshotPath };
   } catch (error) {
     await returnToSafetyCopy(ws, error);
-    // The workspace holds all that the copy holds, and needs the room: nothing more could be saved.
-    if (isDiskFull(error)) await rm(preRestoreSnapshotPath, { recursive: true, force: true });
     throw error;
   }
 }
-
-const isDiskFull = (error: unknown): boolean =>
-  error instanceof Error && /^(ENOSPC|EDQUOT)\b/.test(error.message);
 
 async function returnToSafetyCopy(ws: WorkspaceDatabase, cause: unknown): Promise<void> {
   const { status } = await recoverInterruptedRestore(ws.workspacePath);
