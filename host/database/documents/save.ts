@@ -24,8 +24,7 @@ async function saveDocument(
   const next = merge(stored, input);
   if (next.content !== stored.content) insertDocumentRevision(ws, stored);
   writeSaved(ws, next);
-  // A save of the title alone knows nothing of a comment that the editor has just set and not saved yet.
-  if (input.content !== undefined) syncDocumentComments(ws, id, next.content);
+  syncDocumentComments(ws, id, next.content);
   if (input.tagEdit) new TagStore(ws).applyAssignmentEdit(input.tagEdit, 'document', id, projectId);
   const document = getDocumentById(ws, id);
   logDocumentActivity(ws, 'edited', document);

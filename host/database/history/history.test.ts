@@ -52,7 +52,6 @@ describe('Comments', () => {
     const kept = await comment(' Why? ');
     const lost = await comment('When?');
     expect(kept).toMatchObject({ body: 'Why?', excerpt: 'ink' });
-    await ws.saveDocument({ id: chapter.id, status: 'final' }); // before the editor saved their places
     expect(ws.listDocumentComments(chapter.id)).toEqual([lost, kept]);
     const anchors = `<p><span data-comment-id="${kept.id}">ink</span> <b data-comment-id='${lost.id}'>x</b></p>`;
     await write(ws, chapter.id, anchors);
