@@ -25,7 +25,7 @@ export function AppShell() {
   const activeSection = useSessionState((state) => state.activeSection);
   const isQuickViewOpen = useFrameState((state) => state.quickView !== null);
   const page = useRef<HTMLElement>(null);
-  useEffect(() => followLostFocus(() => page.current), []);
+  useEffect(followLostFocus, []);
   useEffect(() => followPagePlaces(ctx.store, () => page.current), [ctx]);
 
   function toggleRail() {

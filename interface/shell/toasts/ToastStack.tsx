@@ -16,14 +16,21 @@ export function ToastStack({
   const t = useTranslation();
   if (toasts.length === 0) return null;
   return createPortal(
-    <div data-toasts className={styles.stack}>
+    <div className={styles.stack}>
       {toasts.map(({ id, message, tone, variant }) => {
         const Icon = variant === 'achievement' ? Award : STATUS_ICONS[tone];
         return (
           <div key={id} role="status" data-tone={variant ?? tone} className={styles.toast}>
             <Icon />
             <p>{message}</p>
-            <IconButton size="small" icon={X} label={t('common.close')} onClick={() => onDismiss(id)} />
+            <IconButton
+              size="small"
+              icon={X}
+              label={t('common.close')}
+              // The caret stays in the text.
+              onMouseDown={(event) => event.preventDefault()}
+              onClick={() => onDismiss(id)}
+            />
           </div>
         );
       })}
