@@ -13,7 +13,7 @@ export interface KeyProtection {
 const ENCRYPTED_PREFIX = 'enc:';
 
 /** As stored: `apiKeyRef` is the protected key, or the readable one that an earlier version left. */
-type StoredProvider = Omit<AIProviderRecord, 'hasApiKey' | 'isKeyTemporary'>;
+type StoredProvider = Omit<AIProviderRecord, 'hasApiKey'>;
 
 const textOr = (value: unknown, otherwise: string): string =>
   (typeof value === 'string' && value.trim()) || otherwise;
@@ -49,12 +49,7 @@ export const hasAIProviderFile = (): boolean => store.exists;
 /** The provider as everything outside the host sees it: without its key. */
 export function getAIProviderWithoutKey(): AIProviderRecord {
   const provider = store.state;
-  return {
-    ...provider,
-    apiKeyRef: null,
-    hasApiKey: Boolean(provider.apiKeyRef || keyInMemory),
-    ...(keyInMemory && { isKeyTemporary: true }),
-  };
+  return { ...provider, apiKeyRef: null, hasApiKey: Boolean(provider.apiKeyRef || keyInMemory) };
 }
 
 /** The provider with its readable key in `apiKeyRef`, for the clients that call it and for nobody else. */

@@ -9,8 +9,6 @@ export interface AIProviderRecord {
   /** Always null outside the host: the key never leaves it. */
   apiKeyRef: string | null;
   hasApiKey?: boolean;
-  /** The key could not be stored and goes when the application ends. */
-  isKeyTemporary?: boolean;
   isDefault: boolean;
   createdAt: string;
   updatedAt: string;

@@ -81,7 +81,7 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
   // Before anything is painted: an answer for the chapter before must never be seen beside this one.
   useLayoutEffect(() => assistant.enter(surroundings));
   const state = useStore(assistant.store, (shown) => shown);
-  const { answer, failure, isBusy } = state;
+  const { answer, error, isBusy } = state;
   const section = { assistant, state, place };
 
   return (
@@ -141,12 +141,9 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
           />
         </div>
       )}
-      {failure && (
+      {error && (
         <div ref={reveal}>
-          <StatusCallout variant="error">
-            {failure.text}
-            {failure.reason && <small className={styles.reason}>{failure.reason}</small>}
-          </StatusCallout>
+          <StatusCallout variant="error">{error}</StatusCallout>
         </div>
       )}
     </div>

@@ -48,10 +48,7 @@ export function Question({
           value={editorScope}
           onChange={(chosen) => store.setState({ editorScope: chosen })}
           options={[
-            {
-              value: 'chapter',
-              label: t(`ai.assistant.${isOther(place) ? 'contextCurrentDraft' : 'thisChapter'}`),
-            },
+            { value: 'chapter', label: t('ai.assistant.thisChapter') },
             { value: 'book', label: t('ai.assistant.fullBook') },
           ]}
           className={styles.scope}
@@ -91,13 +88,8 @@ function contextKey(place: Place, { editorScope }: AssistantState): ContextKey {
   if (usesBookContext(place, editorScope)) return 'Book';
   if (place.isPost) return 'CurrentDraft';
   // Only what stands in the active book goes along.
-  if (place.document && !place.isInBook) return 'NoBook';
-  return isOther(place) ? 'CurrentDraft' : 'Chapter';
+  return place.isInBook ? 'Chapter' : 'NoBook';
 }
-
-/** A note of the book or its prologue is no chapter. */
-const isOther = ({ document }: Place): boolean =>
-  document !== null && !/^(chapter|scene)$/.test(document.type);
 
 /** Where the text goes and how much of it, in a line that opens. */
 function ContextDetails({

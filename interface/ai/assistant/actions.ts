@@ -9,7 +9,7 @@ import { isSameAIRequestOrigin } from '../context';
 import { selectRelevantAIMemories } from '../memory';
 import { buildContinueScenePrompt, type ContinueSceneMode } from '../prompts';
 import { type BlogPlatform, buildBlogPlatformStylePrompt, buildChapterMetadataPrompt } from '../taskPrompts';
-import { ask, generate } from './ask';
+import { ask } from './ask';
 import type { Answer, Assistant } from './assistant';
 import { canContinueScene, type Place } from './place';
 
@@ -17,8 +17,7 @@ export async function continueScene(
   assistant: Assistant,
   length: { targetWords?: number; mode?: ContinueSceneMode },
 ): Promise<void> {
-  const { here } = assistant;
-  const { place, provider, memories, t } = here;
+  const { place, provider, memories, t } = assistant.here;
   const { document, bookScope, sceneText, styleProfile, origin } = place;
   if (!document || !canContinueScene(place)) return;
   const work = async (isWanted: () => boolean) => {
@@ -26,7 +25,7 @@ export async function continueScene(
       ...{ document, bookScope, sceneText, styleProfile, ...length },
       memories: selectRelevantAIMemories(memories, sceneText),
     });
-    const text = (await ask(prompt, sceneText, here, isWanted))?.trim();
+    const text = (await ask(prompt, sceneText, place, isWanted))?.trim();
     if (!text) return undefined;
     const title = t('ai.assistant.sceneContinuation');
     return { answer: { title, text, action: 'insert', source: 'continuation', origin } satisfies Answer };
@@ -87,7 +86,8 @@ export async function adaptPost(assistant: Assistant, platform: BlogPlatform): P
   if (!document) return;
   await assistant.request(t('ai.assistant.blogStyleError', { provider }), async () => {
     const prompt = buildBlogPlatformStylePrompt(document, platform, styleProfile, bookScope);
-    const text = await generate(prompt, t);
+    const { text } = await window.lorewick.ai.generateText({ prompt });
+    if (!text.trim()) return { answer: null };
     const title = t(`ai.assistant.${platform}Style`);
     return {
       answer: {

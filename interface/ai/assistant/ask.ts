@@ -1,29 +1,21 @@
 /** Questions to the model: what goes along with them, and what becomes of the answer. */
 import { buildItemAIContext, withItemContext } from '../../../shared/ai/itemContext';
-import type { Translator } from '../../i18n';
 import { detectStoryEntityLinkIntent } from '../../storybible/links';
 import { selectRelevantAIMemories } from '../memory';
 import { buildEditorAssistantPrompt, buildWorkspaceAssistantPrompt } from '../prompts';
 import { buildStatsJourneyAssistantPrompt, type StatsJourneyQuickPrompt } from '../taskPrompts';
 import type { Assistant, AssistantState, Surroundings } from './assistant';
 import { findEntityLinks } from './links';
-import { effectiveScope, takesText, usesBookContext } from './place';
+import { effectiveScope, type Place, takesText, usesBookContext } from './place';
 
 /** Of a long text only the beginning is searched for what it touches. */
 const SEARCHED_CHARACTERS = 4000;
-
-/** Nothing to show is a failure, too: its author would wait for it on. */
-export async function generate(prompt: string, t: Translator): Promise<string> {
-  const { text } = await window.lorewick.ai.generateText({ prompt });
-  if (text.trim() === '') throw new Error(t('ai.assistant.emptyAnswer'));
-  return text;
-}
 
 /** Sends a prompt with the book's items that `query` names. Undefined when nobody waits for it any more. */
 export async function ask(
   prompt: string,
   query: string,
-  { place: { bookScope, project }, t }: Surroundings,
+  { bookScope, project }: Place,
   isWanted: () => boolean,
 ): Promise<string | undefined> {
   let items = '';
@@ -32,7 +24,9 @@ export async function ask(
     const ofBook = await window.lorewick.items.list({ projectId: project.id, manuscriptId });
     items = buildItemAIContext(ofBook, bookScope, [], query);
   }
-  return isWanted() ? generate(withItemContext(prompt, items), t) : undefined;
+  if (!isWanted()) return undefined;
+  const { text } = await window.lorewick.ai.generateText({ prompt: withItemContext(prompt, items) });
+  return text;
 }
 
 /** Sends what was typed, or one of the coach's ready questions. */
@@ -51,8 +45,8 @@ export async function send(
   }
   await assistant.request(t('ai.assistant.generateError', { provider }), async (isWanted) => {
     const scene = place.mode === 'home' ? '' : place.sceneText.slice(0, SEARCHED_CHARACTERS);
-    const text = await ask(composePrompt(here, state, quickPrompt), `${prompt}\n${scene}`, here, isWanted);
-    if (text === undefined) return undefined;
+    const text = await ask(composePrompt(here, state, quickPrompt), `${prompt}\n${scene}`, place, isWanted);
+    if (!text?.trim()) return { answer: null };
     return {
       answer: {
         title: titleOf(here, state),

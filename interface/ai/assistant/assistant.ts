@@ -1,5 +1,4 @@
 /** What the panel holds, and the one place that decides whether an answer may still be shown. */
-import { hostSentence } from '../../../shared/bridge/wire';
 import type { StoryMemoryRecord } from '../../../shared/records';
 import type { Translator } from '../../i18n';
 import type { SessionCallbacks } from '../../shell/pages/pageProperties';
@@ -23,18 +22,12 @@ export interface Answer {
   madeFrom?: string[];
 }
 
-export interface Failure {
-  text: string;
-  /** What the host said of it. */
-  reason?: string;
-}
-
 export interface AssistantState {
   prompt: string;
   editorScope: AIEditorScope;
   /** A request is under way; there is one at a time, but for the name of a chapter. */
   isBusy: boolean;
-  failure: Failure | null;
+  error: string | null;
   answer: Answer | null;
   inserted: { text: string; wordCount: number } | null;
   /** A continuation was inserted; longer ones are offered. */
@@ -48,7 +41,7 @@ export interface AssistantState {
 const NOTHING_ASKED: Omit<AssistantState, 'prompt'> = {
   editorScope: 'chapter',
   isBusy: false,
-  failure: null,
+  error: null,
   answer: null,
   inserted: null,
   canWriteOn: false,
@@ -86,7 +79,7 @@ export interface Assistant {
   begin(kind: 'answer' | 'name'): IsWanted;
   /** Runs what the panel is busy with. `work` answers what its outcome changes; a failure is told wherever one is. */
   request(
-    text: string,
+    failure: string,
     work: (isWanted: IsWanted) => Promise<Change | undefined>,
     change?: Change,
   ): Promise<void>;
@@ -114,11 +107,11 @@ export function createAssistant(first: Surroundings): Assistant {
       if (hasMoved) store.setState(NOTHING_ASKED);
     },
     begin,
-    async request(text, work, change) {
+    async request(failure, work, change) {
       const isWanted = begin('answer');
       const number = newest.answer;
       store.setState(({ answer }) => ({
-        ...{ isBusy: true, failure: null, inserted: null, canWriteOn: false, linkReview: null },
+        ...{ isBusy: true, error: null, inserted: null, canWriteOn: false, linkReview: null },
         // It stays to be read, but what it was asked for may not be what the next one is about.
         answer: answer && { ...answer, action: null },
         ...change,
@@ -126,9 +119,8 @@ export function createAssistant(first: Surroundings): Assistant {
       try {
         const outcome = await work(isWanted);
         if (isWanted()) store.setState({ ...outcome, isBusy: false });
-      } catch (error) {
-        const failure = { text, reason: hostSentence((error as Error).message) };
-        store.setState({ failure, ...(number === newest.answer && { isBusy: false }) });
+      } catch {
+        store.setState({ error: failure, ...(number === newest.answer && { isBusy: false }) });
       }
     },
   };

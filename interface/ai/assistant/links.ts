@@ -12,10 +12,7 @@ export async function findEntityLinks(assistant: Assistant): Promise<void> {
   const { place, t } = assistant.here;
   const { document, bookScope, sceneText, isInBook } = place;
   if (!document || !bookScope || !isInBook || !sceneText) {
-    assistant.store.setState({
-      failure: { text: t('ai.assistant.entityLinksUnavailable') },
-      linkReview: null,
-    });
+    assistant.store.setState({ error: t('ai.assistant.entityLinksUnavailable'), linkReview: null });
     return;
   }
   const { projectId } = bookScope;
@@ -44,7 +41,7 @@ export async function linkEntities(
   const review = store.getState().linkReview;
   const projectId = place.project?.id;
   if (!review || !projectId || candidates.length === 0) return;
-  store.setState({ isLinking: true, failure: null });
+  store.setState({ isLinking: true, error: null });
   try {
     for (const { entityType, entityId } of candidates)
       await window.lorewick.links.create({
@@ -61,8 +58,8 @@ export async function linkEntities(
     }));
     showToast(t('ai.assistant.entityLinksLinked', { count: candidates.length }), 'success');
   } catch {
-    const text = t('ai.assistant.entityLinksLinkFailed');
-    store.setState({ isLinking: false, failure: { text } });
-    showToast(text, 'error');
+    const error = t('ai.assistant.entityLinksLinkFailed');
+    store.setState({ isLinking: false, error });
+    showToast(error, 'error');
   }
 }

@@ -105,7 +105,7 @@ test('an answer is shown where it was asked for, and goes into that chapter only
   expect(cards()).toEqual(['Ollama · EbbA < bCopy']);
 });
 
-test('a failure is told wherever the author is by then, and so is an empty answer', async () => {
+test('a failure is told wherever the author is by then, and a blank answer is none', async () => {
   await drawPage(panel('low-water-1'));
   await click(button('Draft continuation'));
   await redraw(panel('low-water-2'));
@@ -117,7 +117,7 @@ test('a failure is told wherever the author is by then, and so is an empty answe
   await click(button('Draft continuation'));
   asked[1]?.answer(' \n');
   await redraw(panel('low-water-2'));
-  expect([cards(), shows('The model sent an empty answer.')]).toEqual([[], true]);
+  expect([cards(), document.querySelector('[role="alert"]')]).toEqual([[], null]);
 });
 
 test('longer continuations follow the first one', async () => {

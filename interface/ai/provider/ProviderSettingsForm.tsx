@@ -77,8 +77,6 @@ export function ProviderSettingsForm() {
   function edit(change: Partial<Draft>) {
     setDraft((current) => ({ ...current, ...change }));
     setFeedback((feedback) => ({ status: isWorking ? feedback.status : 'idle', message: '' }));
-    // They belong to the server that was tested.
-    if (change.baseUrl !== undefined) setModels([]);
   }
 
   function choosePreset(presetId: string) {
@@ -138,12 +136,12 @@ export function ProviderSettingsForm() {
     }
   }
 
-  const hasKey = provider?.hasApiKey && isSameServer(provider.baseUrl, draft.baseUrl);
-  const keyPlaceholder = hasKey
-    ? t('settings.apiKeyStoredPlaceholder')
-    : preset.requiresApiKey
-      ? 'sk-…'
-      : t('settings.apiKeyOptionalPlaceholder');
+  const keyPlaceholder =
+    provider?.hasApiKey && isSameServer(provider.baseUrl, draft.baseUrl)
+      ? t('settings.apiKeyStoredPlaceholder')
+      : preset.requiresApiKey
+        ? 'sk-…'
+        : t('settings.apiKeyOptionalPlaceholder');
   const statusText = {
     testing: t('settings.testing'),
     saving: t('common.saving'),
@@ -209,7 +207,6 @@ export function ProviderSettingsForm() {
           autoComplete="off"
           spellCheck={false}
           placeholder={keyPlaceholder}
-          hint={hasKey && provider.isKeyTemporary ? t('settings.apiKeyTemporary') : undefined}
           value={draft.key ?? ''}
           onChange={(key) => edit({ key })}
           end={

@@ -73,8 +73,6 @@ test('a test that fails says why and offers the models that are there', async ()
   expect(status()).toBe('The model was not found.');
   await click(button('large'));
   expect(field('Model').value).toBe('large');
-  await enter(field('Base URL'), 'https://llm.example');
-  expect(document.body.textContent).not.toContain('Available Models');
 });
 
 test('what could not be saved stays typed', async () => {

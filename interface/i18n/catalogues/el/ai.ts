@@ -93,7 +93,6 @@ export const elAi: typeof enAi = {
     localProviderDisclosure: 'Τα ερωτήματα στέλνονται στον τοπικό διακομιστή ΤΝ που έχετε ορίσει.',
     cloudProviderDisclosure: 'Το επιλεγμένο πλαίσιο στέλνεται απευθείας στον πάροχο {provider}.',
     customProviderDisclosure: 'Το επιλεγμένο πλαίσιο στέλνεται στη διεύθυνση που ορίσατε στις Ρυθμίσεις.',
-    emptyAnswer: 'Το μοντέλο έστειλε κενή απάντηση.',
     generateError:
       'Δεν ήρθε απάντηση από: {provider}. Ελέγξτε τις Ρυθμίσεις και βεβαιωθείτε ότι το μοντέλο λειτουργεί.',
     continueError:

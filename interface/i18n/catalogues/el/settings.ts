@@ -186,8 +186,6 @@ export const elSettings: typeof enSettings = {
   apiKeyOptional: '(προαιρετικό)',
   apiKeyOptionalPlaceholder: 'Αφήστε το κενό για τοπικούς διακομιστές',
   apiKeyStoredPlaceholder: 'Υπάρχει αποθηκευμένο κλειδί. Μένει μέχρι να γράψετε άλλο.',
-  apiKeyTemporary:
-    'Ο υπολογιστής δεν διαθέτει ασφαλή χώρο για το κλειδί. Διατηρείται μέχρι να κλείσετε την εφαρμογή και μετά πρέπει να το γράψετε ξανά.',
   apiPresets: {
     deepseek: 'DeepSeek',
     openai: 'OpenAI',

@@ -90,7 +90,6 @@ export const enAi = {
     localProviderDisclosure: 'Requests are sent to your configured local AI server.',
     cloudProviderDisclosure: 'Selected writing context is sent directly to {provider}.',
     customProviderDisclosure: 'Selected writing context is sent to the endpoint in Settings.',
-    emptyAnswer: 'The model sent an empty answer.',
     generateError:
       '{provider} could not generate a response. Check Settings and make sure the model is running.',
     continueError:

@@ -176,8 +176,6 @@ export const enSettings = {
   apiKeyOptional: '(optional)',
   apiKeyOptionalPlaceholder: 'Leave blank for local servers',
   apiKeyStoredPlaceholder: 'A key is stored. It stays until you type another.',
-  apiKeyTemporary:
-    'This computer offers no safe place for the key. It is kept until you quit, and then has to be entered again.',
   apiPresets: {
     deepseek: 'DeepSeek',
     openai: 'OpenAI',
