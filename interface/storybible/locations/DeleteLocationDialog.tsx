@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import type { LocationDeleteInput, LocationRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, Dialog, StatusCallout } from '../../ui';
+import { Button, Dialog } from '../../ui';
 import styles from './DeleteLocationDialog.module.css';
 
 type ChildStrategy = LocationDeleteInput['childStrategy'];
@@ -11,8 +11,6 @@ interface DeleteLocationDialogProps {
   location: LocationRecord | undefined;
   /** Its direct sub-locations. */
   childCount: number;
-  /** Why the last try failed. */
-  error: string;
   onClose(): void;
   /** Waited for. The dialog stays until it is closed from outside. */
   onDelete(childStrategy: ChildStrategy): Promise<void>;
@@ -23,7 +21,6 @@ export function DeleteLocationDialog({
   open,
   location,
   childCount,
-  error,
   onClose,
   onDelete,
 }: DeleteLocationDialogProps) {
@@ -64,7 +61,6 @@ export function DeleteLocationDialog({
       onClose={isDeleting ? undefined : onClose}
     >
       <div className={styles.choices}>
-        {error && <StatusCallout variant="error">{error}</StatusCallout>}
         {choices.map(([label, strategy]) => (
           <Button
             key={label}

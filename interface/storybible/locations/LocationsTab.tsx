@@ -81,7 +81,6 @@ export function LocationsTab(properties: LocationsTabProperties) {
       <DeleteLocationDialog
         open={deleted !== undefined}
         location={deleted}
-        error={state.deleteError}
         childCount={deleted ? countImmediateChildren(deleted.id, state.locations) : 0}
         onClose={screen.closeDelete}
         onDelete={screen.handleDelete}

@@ -160,7 +160,7 @@ test('A place that somebody lives in stays, and the author learns why', async ()
   const deleting = screen.handleDelete(undefined);
   await answerAll();
   await deleting;
-  expect(screen.state.deleteError).toContain('Character home');
+  expect(toasts).toEqual([expect.stringContaining('Character home')]);
   expect([screen.state.deleteLocationId, screen.state.locations.length]).toEqual(['inn', 4]);
 });
 

@@ -58,8 +58,6 @@ export interface LocationsState {
 
   addDialog: { open: boolean; parentId: string | null };
   deleteLocationId: string | null;
-  /** Why it could not be deleted; a toast would lie behind the question. */
-  deleteError: string;
   /** The change under way. While there is one, no other begins and nobody leaves. */
   running: 'create' | 'delete' | 'move' | 'openEdit' | null;
 
@@ -96,7 +94,6 @@ const START: LocationsState = {
   childView: 'grid',
   addDialog: { open: false, parentId: null },
   deleteLocationId: null,
-  deleteError: '',
   running: null,
   draggingLocationId: null,
   dropLocationId: null,
@@ -264,24 +261,22 @@ export class LocationsScreen {
   };
 
   openDelete = (id: string): void =>
-    this.around().session.requestLeave(() => this.set({ deleteLocationId: id, deleteError: '' }));
+    this.around().session.requestLeave(() => this.set({ deleteLocationId: id }));
   closeDelete = (): void => this.set({ deleteLocationId: null });
 
   handleDelete = async (childStrategy: LocationDeleteInput['childStrategy']): Promise<void> => {
     const locationId = this.state.deleteLocationId;
     if (!locationId) return;
-    this.set({ deleteError: '' });
     const locations = await this.change(
       'delete',
       () => window.lorewick.locations.delete({ locationId, childStrategy }),
       (message) => {
-        const { t } = this.around();
+        const { t, showToast } = this.around();
         const isReferenced = message.includes('LOCATION_REFERENCED');
-        this.set({
-          deleteError: isReferenced
-            ? locationErrorText(t, message)
-            : t('storyBible.locations.couldNotDelete'),
-        });
+        showToast(
+          isReferenced ? locationErrorText(t, message) : t('storyBible.locations.couldNotDelete'),
+          'error',
+        );
       },
     );
     if (!locations) return;
