@@ -85,14 +85,8 @@ export function JourneyMapPanel() {
 function Controls() {
   const { t } = useLocale();
   const { pathFilter, setPathFilter, statusFilter, setStatusFilter } = useJourneyMap();
-  // The filters are kept: a map that hides places must say so also while the controls are closed.
-  const title = [
-    t('authorJourney.map.controlsTitle'),
-    ...(pathFilter === 'all' ? [] : [t(`authorJourney.map.paths.${pathFilter}`)]),
-    ...(statusFilter === 'all' ? [] : [t(`authorJourney.map.status.${statusFilter}`)]),
-  ].join(' · ');
   return (
-    <Fold title={title} className={styles.controls}>
+    <Fold title={t('authorJourney.map.controlsTitle')} className={styles.controls}>
       <fieldset aria-label={t('authorJourney.map.view')}>
         <span className="meta">{t('authorJourney.map.view')}</span>
         {MAP_PATH_FILTERS.map((path) => (
