@@ -29,7 +29,7 @@ export function FindInView({ scopeKey }: { scopeKey: string }) {
 
   function close() {
     const takesFocus = hasFocus();
-    const visited = finder.visited();
+    const visited = finder.takeVisited();
     change('');
     setIsOpen(false);
     // Whoever went on to another page has the focus there.
@@ -56,7 +56,10 @@ export function FindInView({ scopeKey }: { scopeKey: string }) {
     const show = () => {
       // Behind a dialog the bar could not be seen.
       if (document.querySelector('[aria-modal="true"]')) return;
-      if (!bar.current?.contains(document.activeElement)) returnFocus.current = document.activeElement;
+      if (!bar.current?.contains(document.activeElement)) {
+        returnFocus.current = document.activeElement;
+        finder.takeVisited(); // the author has gone elsewhere in the text since
+      }
       // Hidden, the field could not take the focus of this very key press.
       flushSync(() => setIsOpen(true));
       field.current?.focus({ preventScroll: true });
@@ -74,7 +77,7 @@ export function FindInView({ scopeKey }: { scopeKey: string }) {
       window.removeEventListener('keydown', onKeyDown, true);
       unsubscribe?.();
     };
-  }, []);
+  }, [finder]);
 
   function handleKeyDown(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing) return;

@@ -22,7 +22,7 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
   let highlights: FindHighlights | null = null;
   let ranges: StaticRange[] = [];
   let index = -1;
-  /** The match that the author stepped to. */
+  /** The match that the author stepped to, while the text is as it was. */
   let visited: StaticRange | null = null;
   let query = '';
   let durationMs = 0;
@@ -47,7 +47,10 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
       // What only looks different, such as a button under the pointer, must not lead the author back to the first match.
       const isSame = areEqual(found, ranges);
       const active = isSame && !hasNewText ? index : 0;
-      if (!isSame) ranges = found;
+      if (!isSame) {
+        ranges = found;
+        visited = null;
+      }
       index = found.length > 0 ? active : -1;
       highlights.replace(found);
       highlights.activate(index);
@@ -124,7 +127,12 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
       reveal(match);
       visited = match;
     },
-    visited: () => visited,
+    /** Answers the match that was stepped to since the last call. */
+    takeVisited(): StaticRange | null {
+      const match = visited;
+      visited = null;
+      return match;
+    },
     stop,
   };
 }

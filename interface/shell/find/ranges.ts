@@ -10,7 +10,6 @@ interface Run {
 
 const NEVER_READ = new Set(['SCRIPT', 'STYLE', 'NOSCRIPT', 'IFRAME', 'INPUT', 'TEXTAREA', 'SELECT']);
 const INLINE = new Set(['inline', 'inline-block', 'inline-flex', 'inline-grid', 'contents']);
-const MARKS = new Set(['A', 'B', 'CODE', 'EM', 'I', 'MARK', 'S', 'SPAN', 'STRONG', 'SUB', 'SUP', 'U']);
 
 /** The matches in the text that can be seen under `root`, in the order of the page; `excluded` is left out. */
 export function collectFindRanges(root: HTMLElement, excluded: Element | null, query: string): StaticRange[] {
@@ -51,8 +50,9 @@ export function collectFindRanges(root: HTMLElement, excluded: Element | null, q
 function visibleDisplay(element: HTMLElement, isProse: boolean): string | null {
   if (element.hidden || element.getAttribute('aria-hidden') === 'true' || NEVER_READ.has(element.tagName))
     return null;
-  // The browser would work out the style of every paragraph out of sight for them: seconds, in a long chapter.
-  if (isProse && MARKS.has(element.tagName)) return 'inline';
+  // Bold words and the like: for them the browser would work out the style of every paragraph out of sight, which
+  // takes seconds in a long chapter.
+  if (isProse) return 'inline';
   const style = getComputedStyle(element);
   const isSeen =
     style.display !== 'none' &&
