@@ -1,7 +1,7 @@
 // What every command needs before it can do its work: packages, the two builds, a browser.
 // Nothing here writes to standard output, which belongs to the command itself.
 import { spawnSync } from 'node:child_process';
-import { existsSync, readdirSync, statSync } from 'node:fs';
+import { existsSync, lstatSync, readdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
@@ -22,7 +22,10 @@ export function run(command, args, options = {}) {
 
 /** Installs the packages when they are missing or older than the lock. */
 export function ensurePackages() {
-  const installed = join(root, 'node_modules/.package-lock.json');
+  const packages = join(root, 'node_modules');
+  // A link leads to the packages of another checkout, which `npm ci` would empty.
+  if (lstatSync(packages, { throwIfNoEntry: false })?.isSymbolicLink()) return;
+  const installed = join(packages, '.package-lock.json');
   if (
     existsSync(installed) &&
     statSync(installed).mtimeMs >= statSync(join(root, 'package-lock.json')).mtimeMs
