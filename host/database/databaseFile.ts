@@ -53,7 +53,7 @@ let lookedAt: (LoadedFile & { path: string; version: string }) | null = null;
 
 /**
  * A start looks into libraries before it opens one, nearly always the first, and loading a large one takes longer
- * than everything else: while `start` runs, the first database looked into stays loaded for `openDatabaseFile`.
+ * than everything else: the first database that `start` looks into stays loaded until `openDatabaseFile`.
  */
 export async function loadingOnce<T>(start: () => Promise<T>): Promise<T> {
   isStarting = true;
@@ -83,9 +83,12 @@ export async function lookIntoDatabaseFile<T>(
 
 /** The caller owns the database and closes it. */
 export async function openDatabaseFile(path: string): Promise<LoadedFile> {
-  const isKnown = lookedAt?.path === path && lookedAt.version === (await fileVersion(path));
-  const loaded = isKnown && lookedAt ? lookedAt : await load(path);
-  if (loaded === lookedAt) lookedAt = null;
+  const known = lookedAt;
+  lookedAt = null;
+  isStarting = false; // a second large library would only fill the memory
+  const isCurrent = known?.path === path && known.version === (await fileVersion(path).catch(() => null));
+  if (!isCurrent) known?.database.close();
+  const loaded = isCurrent ? known : await load(path);
   try {
     await refuseForeignChanges(path, loaded.image);
     return loaded;
