@@ -18,6 +18,7 @@ export default defineConfig({
           maxWorkers: 3,
           // They wait for what an author waits for; a busy machine takes its time.
           testTimeout: 120_000,
+          expect: { poll: { timeout: 30_000 } },
           sequence: { groupOrder: 1 },
         },
       },

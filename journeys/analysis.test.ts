@@ -67,4 +67,4 @@ test('what the checks find leads to its place, and a suggestion is one step that
   await page.waitForFunction(() => getSelection()?.toString().startsWith('It rose past the wall'));
   const [profile] = await application.rows('SELECT name, tone, source_document_ids FROM style_profiles');
   expect(JSON.parse(String(profile?.source_document_ids))).toHaveLength(2);
-}, 60_000);
+});

@@ -1,3 +1,4 @@
+import type { ServerResponse } from 'node:http';
 import { expect, onTestFinished, test } from 'vitest';
 import { type ModelRequest, startModelServer } from '../host/ai/testModelServer';
 import type {} from '../interface/shell/session/pageHooks';
@@ -90,18 +91,20 @@ test('an author sets up a service, drafts with it, and decides what comes into t
   ]);
 
   // A question that its author does not wait for is answered to nobody.
-  service.answers['/v1/chat/completions'] = (response) =>
-    void setTimeout(() => response.end('{"choices": [{"message": {"content": "Late."}}]}'), 300);
+  const asked = new Promise<ServerResponse>((resolve) => {
+    service.answers['/v1/chat/completions'] = resolve;
+  });
   await page.locator('[aria-label="AI prompt"]').fill('Why does it ring?');
   await press(page, 'Send prompt');
+  const late = await asked;
   await page.click('[aria-label="Next chapter"]');
   await isOpen(page, 'Flood');
-  await new Promise((resolve) => setTimeout(resolve, 600));
-  expect(await page.$('article ::-p-text(Late.)')).toBeNull();
+  late.end('{"choices": [{"message": {"content": "Late."}}]}');
 
-  service.close();
+  service.answers['/v1/chat/completions'] = 'no answer';
   await press(page, 'Send prompt');
   await page.waitForSelector('[role="alert"] ::-p-text(quill could not generate a response.)');
+  expect(await page.$('article ::-p-text(Late.)')).toBeNull();
   expect(new Set(service.received.map(({ headers }) => headers.authorization))).toEqual(
     new Set([`Bearer ${KEY}`]),
   );
@@ -109,4 +112,4 @@ test('an author sets up a service, drafts with it, and decides what comes into t
     JSON.stringify(await window.lorewick.documents.getInitialDocument()),
   );
   expect(known).not.toContain(KEY);
-}, 60_000);
+});

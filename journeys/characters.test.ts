@@ -87,4 +87,4 @@ test('an author makes people, edits them without losing a word, and finds them a
   await answer('Delete character');
   await page.waitForFunction(() => !document.querySelector('[role="dialog"], main article'));
   expect(await stored('name, role')).toEqual([{ name: 'Ysa Marrec', role: 'protagonist' }]);
-}, 60_000);
+});

@@ -98,4 +98,4 @@ test('a new author writes a book with a part, arranges it, and finds it again', 
     { title: 'Ebb', content: '<p>The tide went out.</p>', part: 'The Salt Road' },
   ]);
   removeFolder(dataFolder);
-}, 60_000);
+});

@@ -30,8 +30,11 @@ test('the graph is moved, its nodes are dragged, selected and opened', async () 
     return { x: Math.round(box.x + box.width / 2), y: Math.round(box.y + box.height / 2) };
   };
   const standsAt = async (id: string | undefined, x: number, y: number) => {
-    const at = await middle(id);
-    expect(Math.hypot(at.x - x, at.y - y)).toBeLessThan(3);
+    const distance = async () => {
+      const at = await middle(id);
+      return Math.hypot(at.x - x, at.y - y);
+    };
+    await expect.poll(distance).toBeLessThan(3);
   };
   const drag = async (from: { x: number; y: number }, x: number, y: number) => {
     await page.mouse.move(from.x, from.y);

@@ -102,7 +102,7 @@ export class Application {
     const browserURL = `http://127.0.0.1:${address.devtoolsPort}`;
     const browser = await puppeteer.connect({ browserURL, defaultViewport: null });
     // The window may be reported a moment after the browser answers.
-    const window = await browser.waitForTarget((target) => target.type() === 'page', { timeout: 10_000 });
+    const window = await browser.waitForTarget((target) => target.type() === 'page');
     const page = await window.page();
     if (!page) throw new Error('The application has no window.');
     return new Application(address, browser, page);

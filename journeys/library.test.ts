@@ -106,4 +106,4 @@ test('references are written and found, files and images come in, and what was d
   await press('Delete Bells');
   await application.pressClose();
   expect(await host.ended).toBe(0);
-}, 60_000);
+});

@@ -77,4 +77,4 @@ test('posts and issues are written, renamed, given a status and found in every v
     { title: 'Neap', status: 'final', kind: 'blog', words: 4 },
     { title: 'Spring', status: 'draft', kind: 'newsletter', words: 4 },
   ]);
-}, 60_000);
+});

@@ -58,8 +58,9 @@ test('an author leafs through the book while it is being written', async () => {
   // The page stays while the author types, and then shows what was written.
   await page.focus('.editor-prose');
   await pressWithCtrl(page, 'End');
+  const isTold = shows(page, 'Preview will update when you pause typing…');
   await page.keyboard.type(' Nobody waved.');
-  await shows(page, 'Preview will update when you pause typing…');
+  await isTold;
   await shows(page, 'The ferry left. Nobody waved.');
   await shows(page, 'Page 5 of 7');
 

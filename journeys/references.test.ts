@@ -1,6 +1,6 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { sharedApplication } from './application';
 import { removeFolder, temporaryFolder } from './launch';
 import { openDocument, pressWithCtrl } from './writing';
@@ -65,12 +65,11 @@ test('an author links the names in a book, credits its editor and takes the stor
   const folder = temporaryFolder();
   const browser = await page.createCDPSession();
   await browser.send('Browser.setDownloadBehavior', { behavior: 'allow', downloadPath: folder });
-  const arrived = (name: RegExp) =>
-    vi.waitFor(() => {
-      const file = readdirSync(folder).find((written) => name.test(written));
-      expect(file && existsSync(join(folder, file))).toBe(true);
-      return readFileSync(join(folder, file ?? ''), 'utf8');
-    }, 5000);
+  const arrived = async (name: RegExp) => {
+    const find = () => readdirSync(folder).find((file) => name.test(file));
+    await expect.poll(find).toBeDefined();
+    return readFileSync(join(folder, find() ?? ''), 'utf8');
+  };
   await page.locator('aside ::-p-aria(Characters[role="button"])').click();
   await press('Export story bible');
   const { version, characters } = JSON.parse(await arrived(/^story-bible-\d{4}-\d\d-\d\d\.json$/));
@@ -80,4 +79,4 @@ test('an author links the names in a book, credits its editor and takes the stor
   expect(await arrived(/^ysa-marrec-sheet\.html$/)).toContain('<h1>Ysa Marrec</h1>');
   await browser.send('Browser.setDownloadBehavior', { behavior: 'default' });
   removeFolder(folder);
-}, 60_000);
+});

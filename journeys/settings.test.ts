@@ -87,7 +87,7 @@ test('what an author sets is there again after a restart', async () => {
   await again.application.pressClose();
   expect(await again.host.ended).toBe(0);
   removeFolder(dataFolder);
-}, 90_000);
+});
 
 test('a backup brings a book back, and workspaces come and go', async () => {
   const dataFolder = temporaryFolder();
@@ -129,4 +129,4 @@ test('a backup brings a book back, and workspaces come and go', async () => {
   await application.pressClose();
   expect(await host.ended).toBe(0);
   removeFolder(dataFolder);
-}, 90_000);
+});

@@ -3,7 +3,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { Page } from 'puppeteer-core';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { ownApplication } from './application';
 import { removeFolder, temporaryFolder } from './launch';
 
@@ -53,5 +53,5 @@ test('a newer version is offered once a run, and the browser downloads the insta
   expect(await page.$('::-p-text(Version 9.0.0 is available)')).toBeNull();
   await press(page, 'Download update');
   await says(page, 'Open it when the download finishes');
-  await vi.waitFor(() => expect(opened()).toEqual([INSTALLER]));
+  await expect.poll(opened).toEqual([INSTALLER]);
 });
