@@ -58,7 +58,7 @@ function writeItem(ws: WorkspaceDatabase, input: ItemSaveInput): ItemRecord {
   }
   const stored = isUpdate(input) ? requireItem(ws, { ...scope, itemId: input.id }) : EMPTY;
   const item = { ...stored, ...givenFields(input) };
-  if (item.imageMediaId !== stored.imageMediaId) validateEntityImage(ws, item.imageMediaId, projectId);
+  validateEntityImage(ws, item.imageMediaId, projectId);
   const id = writeRow(ws.database, 'items', input, {
     manuscriptId,
     name: name.trim(),

@@ -26,10 +26,6 @@ describe('An event', () => {
       sortOrder: 0,
       imageMediaId: 'map',
     });
-    await tamper(story, 'DELETE FROM media_assets');
-    expect(await save(story, { id: first.id, imageMediaId: 'map', title: 'Siege' })).toMatchObject({
-      title: 'Siege',
-    });
     expect(await save(story, { id: first.id, imageMediaId: null })).toMatchObject({ imageMediaId: null });
   });
 

@@ -41,8 +41,7 @@ function writeTimelineEvent(
   const manuscriptId = input.manuscriptId || null;
   const imageMediaId = input.imageMediaId === undefined ? (stored?.imageMediaId ?? null) : input.imageMediaId;
   if (stored && stored.projectId !== projectId) throw new Error('Event unavailable in this project.');
-  // An image that was lost since must not keep the author from writing on.
-  if (imageMediaId !== stored?.imageMediaId) validateEntityImage(ws, imageMediaId, projectId);
+  validateEntityImage(ws, imageMediaId, projectId);
   checkChangedLocationPointer(
     ws,
     { projectId, manuscriptId, locationId: primaryLocationId },
