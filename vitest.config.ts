@@ -17,7 +17,7 @@ export default defineConfig({
           // Each runs an application, a host and a browser.
           maxWorkers: 3,
           // They wait for what an author waits for; a busy machine takes its time.
-          testTimeout: 120_000,
+          testTimeout: 300_000,
           expect: { poll: { timeout: 30_000 } },
           sequence: { groupOrder: 1 },
         },

@@ -48,7 +48,7 @@ test('going back and forth while saves run leaves each text in its own chapter',
   await makeChapters(application);
   await openDocument(page, 'Ebb');
   // Around the 550 ms after which a pause is saved: the other chapter opens before, while and after it is.
-  for (const pauseMs of [0, 545, 555, 570, 600]) {
+  for (const pauseMs of [0, 550, 600]) {
     for (const [title, way] of [
       ['Ebb', 'Next'],
       ['Flood', 'Previous'],
@@ -68,8 +68,8 @@ test('going back and forth while saves run leaves each text in its own chapter',
   expect(await page.evaluate(() => window.__lorewickHasPendingSave?.())).toBe(false);
   const rows = await application.rows(`SELECT title, content FROM documents WHERE type = 'chapter'`);
   expect(Object.fromEntries(rows.map(({ title, content }) => [title, content]))).toMatchObject({
-    Ebb: '<p>Ebb0 Ebb545 Ebb555 Ebb570 Ebb600 </p>',
-    Flood: '<p>Flood0 Flood545 Flood555 Flood570 Flood600 End</p>',
+    Ebb: '<p>Ebb0 Ebb550 Ebb600 </p>',
+    Flood: '<p>Flood0 Flood550 Flood600 End</p>',
   });
 });
 

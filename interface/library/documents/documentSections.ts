@@ -29,7 +29,7 @@ export function groupDocuments(
       title: chapters,
       description: t('pages.library.chaptersDesc', {
         chapters,
-        manuscripts: manuscripts.toLocaleLowerCase(),
+        manuscripts: manuscripts.toLowerCase(),
       }),
       documents: documents.filter(({ type }) => type === 'chapter' || type === 'scene'),
     },

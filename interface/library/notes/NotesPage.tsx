@@ -23,8 +23,8 @@ export function NotesPage(properties: NotesPageProperties) {
             line={t('pages.notes.summary', {
               count: count.toLocaleString(getDateLocale()),
               notes: t(count === 1 ? 'common.note' : 'common.notes'),
-              manuscripts: terms.manuscripts.toLocaleLowerCase(),
-              chapters: terms.chapters.toLocaleLowerCase(),
+              manuscripts: terms.manuscripts.toLowerCase(),
+              chapters: terms.chapters.toLowerCase(),
             })}
           >
             {newNote}

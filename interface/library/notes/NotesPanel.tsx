@@ -204,8 +204,8 @@ export function NotesPanel(panel: NotesPanelProperties) {
         {parentId && (
           <p className="meta">
             {t('pages.notes.bookScopeDescription', {
-              book: terms.manuscript.toLocaleLowerCase(),
-              chapters: terms.chapters.toLocaleLowerCase(),
+              book: terms.manuscript.toLowerCase(),
+              chapters: terms.chapters.toLowerCase(),
             })}
           </p>
         )}

@@ -14,6 +14,7 @@ import {
   MenuItem,
   PageHead,
   Row,
+  reveal,
   Select,
   Skeleton,
   StatusCallout,
@@ -164,7 +165,7 @@ function TagList({
   /** Another page is read from its top. */
   const turn = (to: number) => {
     setPage(to);
-    toolbar.current?.scrollIntoView?.({ block: 'nearest' });
+    reveal(toolbar.current);
   };
   return (
     <>

@@ -1,9 +1,9 @@
 import { Trash2 } from 'lucide-react';
-import { useEffect, useRef, useState } from 'react';
+import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { BackupRecord } from '../../../shared/records';
 import { useLocale } from '../../i18n';
-import { Button, ConfirmDialog, IconButton, StatusCallout } from '../../ui';
+import { Button, ConfirmDialog, IconButton, reveal, StatusCallout } from '../../ui';
 import { SettingsSection } from '../general/settingsParts';
 import { formatBackupDate, formatBytes } from './backupTexts';
 import styles from './data.module.css';
@@ -14,11 +14,6 @@ export function BackupsSection({ backups }: { backups: Backups }) {
   const [question, ask] = useState<{ kind: 'restore' | 'delete'; backup: BackupRecord } | null>(null);
   const { status, message } = backups.report;
   const isWorking = status === 'working';
-  const report = useRef<HTMLDivElement>(null);
-  // Below a long list it would come up out of sight.
-  useEffect(() => {
-    if (message) report.current?.scrollIntoView?.({ block: 'nearest' });
-  }, [message]);
 
   async function addAndRestore() {
     const backup = await backups.add();
@@ -87,7 +82,7 @@ export function BackupsSection({ backups }: { backups: Backups }) {
         <p className={styles.empty}>{t('settings.noBackupsYet')}</p>
       )}
       {message && (status === 'saved' || status === 'error') && (
-        <div ref={report} className={styles.report}>
+        <div key={message} ref={reveal} className={styles.report}>
           <StatusCallout variant={status === 'saved' ? 'success' : 'error'}>{message}</StatusCallout>
         </div>
       )}

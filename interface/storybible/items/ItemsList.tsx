@@ -4,7 +4,17 @@ import type { DocumentRecord, ItemRecord } from '../../../shared/records';
 import { ContentViewToggle } from '../../books/research/ContentViewToggle';
 import { useTranslation } from '../../i18n';
 import { TagChipList } from '../../library/tags';
-import { Button, CardButton, classes, EmptyState, SearchField, Select, Skeleton, tooltip } from '../../ui';
+import {
+  Button,
+  CardButton,
+  classes,
+  EmptyState,
+  reveal,
+  SearchField,
+  Select,
+  Skeleton,
+  tooltip,
+} from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields';
 import { linkTypeLabel } from '../links/storyKinds';
 import { filterItems, itemContextTargets, itemsEmptyState, itemValues } from './itemLists';
@@ -40,7 +50,7 @@ export function ItemsList({ screen, state, items, books, connections, onOpen }: 
   /** Another page is read from its top. */
   const turnTo = (next: number) => {
     screen.turnTo(next);
-    filters.current?.scrollIntoView({ block: 'nearest' });
+    reveal(filters.current);
   };
 
   const valueFilter = (field: 'category' | 'status') => (

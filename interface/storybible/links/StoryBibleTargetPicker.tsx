@@ -1,7 +1,7 @@
 import { Search } from 'lucide-react';
 import { useEffect, useId, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import { TextField, useEscape, walkResults } from '../../ui';
+import { reveal, TextField, useEscape, walkResults } from '../../ui';
 import styles from './links.module.css';
 
 export interface StoryBibleTargetOption {
@@ -21,9 +21,6 @@ interface StoryBibleTargetPickerProps {
   placeholder?: string;
   disabled?: boolean;
 }
-
-/** Of a field at the end of a page the list would lie below the window's edge. */
-const showWhole = (list: HTMLElement | null) => list?.scrollIntoView?.({ block: 'nearest' });
 
 /** A field that finds one of many records by a part of its name. */
 export function StoryBibleTargetPicker({
@@ -103,7 +100,7 @@ export function StoryBibleTargetPicker({
         }}
       />
       {isOpen && (
-        <ul ref={showWhole} id={listId} className={styles.options}>
+        <ul ref={reveal} id={listId} className={styles.options}>
           {offered.map((option) => (
             <li key={option.id}>
               <button type="button" aria-current={option.id === value} onClick={() => choose(option)}>
