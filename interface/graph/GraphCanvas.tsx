@@ -98,9 +98,10 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
     <div ref={look.area} className={styles.area}>
       {properties.emptyState ?? (
         <>
-          {/* Of a selected node the bar above tells how many links it has. */}
-          {nodes.length > 0 && edges.length === 0 && properties.coveredTop === 0 && (
-            <p className={styles.notice}>{t('misc.graphView.isolatedNodes')}</p>
+          {nodes.length > 0 && edges.length === 0 && (
+            <p className={styles.notice} style={{ marginTop: properties.coveredTop }}>
+              {t('misc.graphView.isolatedNodes')}
+            </p>
           )}
           <div className={styles.controls}>
             <IconButton
