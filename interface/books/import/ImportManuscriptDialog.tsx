@@ -1,5 +1,4 @@
 import { FileCode, FileText, Upload } from 'lucide-react';
-import { useEffect, useRef } from 'react';
 import type { DocumentRecord, ManuscriptImportPreview } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { Button, CardButton, classes, Dialog, StatusCallout, tooltip, Waiting } from '../../ui';
@@ -35,14 +34,6 @@ function OpenDialog({
       },
     },
   );
-  const body = useRef<HTMLDivElement>(null);
-  // A button that is switched off loses the focus, and the keyboard would be left behind the dialog.
-  useEffect(() => {
-    const dialog = body.current?.closest('[role="dialog"]');
-    if (!busy && !dialog?.contains(document.activeElement))
-      body.current?.querySelector<HTMLElement>('button, input:checked')?.focus();
-  }, [busy]);
-
   return (
     <Dialog
       size="form"
@@ -64,7 +55,7 @@ function OpenDialog({
         </>
       }
     >
-      <div ref={body} className={styles.body}>
+      <div className={styles.body}>
         {preview ? (
           <Preview preview={preview} mode={mode} busy={busy} onModeChange={setMode} />
         ) : (
