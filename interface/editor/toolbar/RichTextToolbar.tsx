@@ -46,14 +46,7 @@ function Bar({ preset = 'full', compact = false, ...offers }: Omit<RichTextToolb
 
   const isCompact = compact || isNarrow;
   return (
-    <div
-      ref={bar}
-      role="toolbar"
-      className={styles.toolbar}
-      // The author goes on typing after a press, also when he closes the menu that it opened. What stands in the
-      // menus is handed up here too, and takes the focus.
-      onMouseDown={(event) => bar.current?.contains(event.target as Node) && event.preventDefault()}
-    >
+    <div ref={bar} role="toolbar" className={styles.toolbar}>
       {formatting && (
         <>
           <BlockTypeSelect editor={editor} />
