@@ -117,7 +117,6 @@ export interface TextAreaProps extends Control<'textarea'> {
   onChange: (value: string) => void;
 }
 
-/** Enter begins a line; Ctrl+Enter sends the form that it stands in. */
 export function TextArea({
   label,
   hideLabel,
@@ -127,7 +126,6 @@ export function TextArea({
   className,
   value,
   onChange,
-  onKeyDown,
   rows = 3,
   ...rest
 }: TextAreaProps) {
@@ -140,11 +138,6 @@ export function TextArea({
           rows={rows}
           value={value}
           onChange={(event) => onChange(event.target.value)}
-          onKeyDown={(event) => {
-            onKeyDown?.(event);
-            const sends = event.key === 'Enter' && (event.ctrlKey || event.metaKey) && !event.repeat;
-            if (sends && !event.defaultPrevented) event.currentTarget.form?.requestSubmit();
-          }}
           className={classes(styles.input, styles.area)}
         />
       )}

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import { useEditorState } from '@tiptap/react';
 import { MessageSquare, MessageSquarePlus, X } from 'lucide-react';
-import { type FormEvent, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../../i18n';
 import { Button, IconButton, TextArea, useEscape } from '../../ui';
@@ -99,14 +99,12 @@ function Composer({ onClose, onSave }: { onClose(): void; onSave(body: string): 
   const [body, setBody] = useState('');
   const [isSaving, setIsSaving] = useState(false);
   useEscape(onClose);
-  const save = (event: FormEvent) => {
-    event.preventDefault();
-    if (isSaving || body.trim() === '') return;
+  const save = () => {
     setIsSaving(true);
     onSave(body.trim()).then(onClose, () => setIsSaving(false));
   };
   return (
-    <form role="dialog" aria-label={t('editor.comments.add')} className={styles.composer} onSubmit={save}>
+    <div role="dialog" aria-label={t('editor.comments.add')} className={styles.composer}>
       <header>
         <h2>{t('editor.comments.add')}</h2>
         <IconButton size="small" icon={X} label={t('editor.comments.cancel')} onClick={onClose} />
@@ -119,10 +117,10 @@ function Composer({ onClose, onSave }: { onClose(): void; onSave(body: string): 
         value={body}
         onChange={setBody}
       />
-      <Button type="submit" tone="accent" busy={isSaving} disabled={body.trim() === ''}>
+      <Button tone="accent" busy={isSaving} disabled={body.trim() === ''} onClick={save}>
         {t('editor.comments.save')}
       </Button>
-    </form>
+    </div>
   );
 }
 

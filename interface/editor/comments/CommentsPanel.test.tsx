@@ -1,5 +1,4 @@
 // @vitest-environment jsdom
-import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentCommentRecord } from '../../../shared/records';
 import { button, click, drawPage, enter, field, press, redraw } from '../../testPage';
@@ -58,8 +57,7 @@ test('a changed comment stays open until its words are stored', async () => {
     ' Which lamp? ',
     expect.stringContaining('Could not save comment.'),
   ]);
-  await act(async () => field('Edit').focus());
-  await press('Enter', { ctrlKey: true });
+  await click(button('Save comment'));
   expect(comments.update).toHaveBeenLastCalledWith({ commentId: 'lamp', body: 'Which lamp?' });
   expect(() => field('Edit')).toThrow();
   expect(comments.list).toHaveBeenCalledTimes(2);

@@ -198,12 +198,7 @@ function CommentDraft({
   const t = useTranslation();
   useEscape(onCancel);
   return (
-    <form
-      onSubmit={(event) => {
-        event.preventDefault();
-        onSave();
-      }}
-    >
+    <>
       <TextArea
         hideLabel
         autoFocus
@@ -218,10 +213,10 @@ function CommentDraft({
         <Button size="small" onClick={onCancel}>
           {t('editor.comments.cancel')}
         </Button>
-        <Button type="submit" size="small" tone="accent">
+        <Button size="small" tone="accent" onClick={onSave}>
           {t('editor.comments.save')}
         </Button>
       </div>
-    </form>
+    </>
   );
 }
