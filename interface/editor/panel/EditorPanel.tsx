@@ -42,13 +42,9 @@ export function EditorPanel(panel: EditorPanelProperties) {
   useLayoutEffect(() => {
     if (!documentId || !editor) return;
     page.current?.closest('main')?.scrollTo(0, 0);
-    // Writing can begin at once. Whoever steps through chapters or the sidebar keeps his place there, except that
-    // an empty text opened from the sidebar waits for its first word.
-    const { activeElement } = window.document;
-    const isStepping = page.current?.contains(activeElement);
-    // Back and Forward are in the window's head: a key may press them again, a pointer leaves them.
-    const isFree = activeElement?.matches('body, main, input, :disabled, header > * > :not(:focus-visible)');
-    if (isFree || (editor.isEmpty && !isStepping)) editor.view.focus();
+    // An empty text waits for its first word, but whoever steps through the chapters stays at their arrows.
+    const isStepping = page.current?.contains(window.document.activeElement);
+    if (editor.isEmpty && !isStepping) editor.view.focus();
   }, [documentId, editor]);
 
   if (!panel.document) return <EmptyEditor terms={terms} onSectionChange={panel.onSectionChange} />;

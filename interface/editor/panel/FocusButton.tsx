@@ -16,8 +16,8 @@ export function FocusButton({ isOn, onToggle }: { isOn: boolean; onToggle: () =>
       aria-pressed={isOn}
       aria-label={t(`editor.panel.focusMode.${isOn ? 'exit' : 'enter'}`)}
       {...tooltip(t(`editor.panel.focusMode.${isOn ? 'exitTitle' : 'enterTitle'}`, { shortcut: SHORTCUT }))}
-      // The caret stays in the text: the next key goes on writing there.
-      onMouseDown={(event) => event.preventDefault()}
+      // Turned on while writing, it leaves the caret in the text; turned off, it has the focus.
+      onMouseDown={(event) => isOn || event.preventDefault()}
       onClick={onToggle}
     >
       {t(`editor.panel.focusMode.${isOn ? 'exitLabel' : 'label'}`)}

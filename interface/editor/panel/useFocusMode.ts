@@ -36,10 +36,7 @@ export function useFocusMode(
     if (editor) holdLine(editor);
     setIsWanted(isNowWanted);
   };
-  const toggle = () => {
-    change(!isOn);
-    if (document.activeElement === document.body) editor?.view.focus();
-  };
+  const toggle = () => change(!isOn);
   const latest = useRef({ editor, isOn, toggle, onChange });
   latest.current = { editor, isOn, toggle, onChange };
 
