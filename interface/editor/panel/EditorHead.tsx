@@ -50,11 +50,8 @@ export function EditorHead({
             name="title"
             label={t('editor.panel.title.ariaLabel')}
             placeholder={t('editor.panel.title.placeholder')}
-            onEnter={() => {
-              editor.commands.setTextSelection(0);
-              // At once: the framework's own command waits for a frame, and the next letter would end the title.
-              editor.view.focus();
-            }}
+            // At once: the framework's own command waits for a frame, and the next letter would end the title.
+            onEnter={() => editor.view.focus()}
           />
         </h1>
         <FocusButton isOn={isFocused} onToggle={toggleFocus} />
