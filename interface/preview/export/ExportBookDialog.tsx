@@ -1,5 +1,5 @@
 import { Download, FolderOpen } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import type { DocumentRecord, ExportFormat, Terminology } from '../../../shared/records';
 import { BookLayoutPanel } from '../../books/bookPage/BookLayoutPanel';
 import { useTranslation } from '../../i18n';
@@ -42,21 +42,18 @@ interface Choice {
 /** Format and preset are remembered while the book's page stays; everything else begins anew with each opening. */
 export function ExportBookDialog({ open, ...properties }: ExportBookDialogProperties) {
   const [choice, setChoice] = useState<Choice>({ format: 'html', presetKey: 'print-6x9' });
-  const isExporting = useRef(false);
+  const [isExporting, setExporting] = useState(false);
   if (!open) return null;
   const { workspaceProjectId, manuscript } = properties;
   return (
     <OpenDialog
       key={`${workspaceProjectId} ${manuscript.id}`}
       {...properties}
-      {...{ choice, setChoice }}
-      // One at a time, closed and opened again or not.
+      {...{ choice, setChoice, isExporting }}
+      // One at a time, whatever format is chosen meanwhile, closed and opened again or not.
       exportInTurn={async (work) => {
-        if (isExporting.current) return;
-        isExporting.current = true;
-        await work().finally(() => {
-          isExporting.current = false;
-        });
+        setExporting(true);
+        await work().finally(() => setExporting(false));
       }}
     />
   );
@@ -65,6 +62,7 @@ export function ExportBookDialog({ open, ...properties }: ExportBookDialogProper
 function OpenDialog({
   choice,
   setChoice,
+  isExporting,
   exportInTurn,
   onClose,
   workspaceProjectId,
@@ -77,6 +75,7 @@ function OpenDialog({
 }: Omit<ExportBookDialogProperties, 'open'> & {
   choice: Choice;
   setChoice(choice: Choice): void;
+  isExporting: boolean;
   exportInTurn(work: () => Promise<void>): Promise<void>;
 }) {
   const t = useTranslation();
@@ -142,7 +141,7 @@ function OpenDialog({
             tone="accent"
             size="large"
             icon={Download}
-            busy={outcome.status === 'exporting'}
+            busy={isExporting}
             disabled={hasAuthor && isMissing}
             onClick={start}
           >

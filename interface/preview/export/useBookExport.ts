@@ -12,7 +12,7 @@ export const failureText = (error: unknown): string =>
     .trim();
 
 interface Outcome {
-  status: 'idle' | 'exporting' | 'done' | 'error';
+  status: 'idle' | 'done' | 'error';
   message?: string;
   outputPath?: string;
 }
@@ -58,7 +58,7 @@ export function useBookExport(title: string, format: ExportFormat) {
     const own = turn.current;
     const outputPath = savePath ?? (await chooseLocation());
     if (!outputPath || own !== turn.current) return;
-    setOutcome({ status: 'exporting' });
+    setOutcome(IDLE);
     const result = await window.lorewick.export.book({ ...input, outputPath }).then(
       (answer): Outcome =>
         answer?.ok
