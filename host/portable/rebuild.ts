@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join, posix } from 'node:path';
+import { getDefaultEnabledPluginIds } from '../../shared/features/rules';
 import type { PortableValidationDetails } from '../../shared/portableFailures';
 import type {
   PortableAuthorPreferences,
@@ -268,6 +269,7 @@ class Rebuilder {
     for (const field of this.#scan.rich) this.#saveRichField(field);
     const preferences = this.#renewPreferences();
     this.#writeSettings(preferences);
+    this.#enableFeatures();
     if (this.#db.first('PRAGMA foreign_key_check')) fail();
     return preferences;
   }
@@ -364,6 +366,21 @@ class Rebuilder {
         'INSERT OR REPLACE INTO workspace_settings (key, value, updated_at) VALUES (:key, :value, :now)',
         { ':key': key, ':value': value, ':now': now },
       );
+  }
+
+  /** A new workspace shows neither posts nor newsletters: with the usual features alone these would seem lost. */
+  #enableFeatures(): void {
+    const documents = rowsOf(this.#scan.rows, 'documents');
+    const newsletters = documents.filter((row) => row.manuscript_kind === 'newsletter').map(({ id }) => id);
+    const hasPosts = documents.some((row) => row.type === 'article' && !newsletters.includes(row.parent_id));
+    const features = [
+      ...getDefaultEnabledPluginIds(),
+      ...(hasPosts ? ['feature:blog-posts'] : []),
+      ...(newsletters.length ? ['feature:newsletter-issues'] : []),
+    ];
+    const updated_at = new Date().toISOString();
+    for (const plugin_id of features)
+      insertRow(this.#db, 'enabled_plugins', { plugin_id, enabled: 1, updated_at });
   }
 }
 
