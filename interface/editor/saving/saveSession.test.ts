@@ -159,6 +159,12 @@ test.each([
     ['A A: a x y'],
     'A: a x y',
   ],
+  [
+    'typing without a pause is saved after ten seconds',
+    `open A, title Ab${', wait 500, type x'.repeat(20)}`,
+    [`A Ab: a${' x'.repeat(19)}`],
+    `Ab: a${' x'.repeat(20)}`,
+  ],
   ['opening saves nothing', 'open A, open B, open A, wait 9999', [], 'A: a'],
   ['a letter typed at once after opening is sent', 'open A, title Ab, wait 550', ['A Ab: a'], 'Ab: a'],
   ['a blank behind the title is no change', 'open A, title A_, wait 550', [], 'A : a'],

@@ -11,6 +11,8 @@ import {
 } from './saveSnapshot';
 
 export const EDITOR_AUTOSAVE_DELAY_MS = 550;
+/** A writer in full flow makes no pause: what was typed is saved at the latest after this time. */
+export const EDITOR_AUTOSAVE_LATEST_MS = 10_000;
 /** What could not be saved is tried again by itself after this time. */
 export const SAVE_RETRY_DELAY_MS = 10_000;
 
@@ -84,6 +86,7 @@ export class SaveSession {
   private readonly deleted = new Set<string>();
   private readonly storeListeners = new Set<(stored: StoredContent) => void>();
   private stopTimer: (() => void) | null = null;
+  private stopLatestTimer: (() => void) | null = null;
   private turns: Promise<unknown> = Promise.resolve();
 
   constructor(
@@ -127,14 +130,14 @@ export class SaveSession {
     if (!this.editor) return;
     const wordCount = this.editor.countWords();
     if (wordCount !== this.document?.wordCount) this.change({ wordCount });
-    this.flushSoon(this.autosaveDelayMs);
+    this.flushAfterTyping();
   }
 
   setField<Name extends keyof DocumentFields>(name: Name, value: DocumentFields[Name]): void {
     const { document } = this;
     if (!document || document.fields[name] === value) return;
     this.change({ fields: { ...document.fields, [name]: value } });
-    this.flushSoon(this.autosaveDelayMs);
+    this.flushAfterTyping();
   }
 
   /** For what the author chooses instead of typing it, and for a field that was left. */
@@ -262,6 +265,11 @@ export class SaveSession {
     this.store.setState(({ document }) => ({ document: document && { ...document, ...change } }));
   }
 
+  private flushAfterTyping(): void {
+    this.flushSoon(this.autosaveDelayMs);
+    this.stopLatestTimer ??= this.ports.startTimer(() => void this.flush(), EDITOR_AUTOSAVE_LATEST_MS);
+  }
+
   private flushSoon(delayMs: number): void {
     this.stopTimer?.();
     this.stopTimer = this.ports.startTimer(() => {
@@ -286,7 +294,9 @@ export class SaveSession {
 
   private async saveDrafts(failure: SaveFailure): Promise<void> {
     this.stopTimer?.();
+    this.stopLatestTimer?.();
     this.stopTimer = null;
+    this.stopLatestTimer = null;
     this.keepDraft();
     let hasNewFailure = false;
     for (const draft of [...this.drafts.values()]) {
