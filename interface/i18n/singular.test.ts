@@ -17,4 +17,5 @@ test('only the noun after the number 1 changes', () => {
     '{count} λέξη, {total} words, {count} is',
   );
   expect([nounFor(1, 'days'), nounFor(2, 'days')]).toEqual(['day', 'days']);
+  expect([nounFor(1, 'Characters'), nounFor(1, 'Τοποθεσίες')]).toEqual(['Character', 'Τοποθεσία']);
 });

@@ -14,7 +14,9 @@ const SINGULARS: Record<string, string> = {
   hours: 'hour',
   images: 'image',
   issues: 'issue',
+  items: 'item',
   links: 'link',
+  locations: 'location',
   matches: 'match',
   milestones: 'milestone',
   minutes: 'minute',
@@ -30,6 +32,7 @@ const SINGULARS: Record<string, string> = {
   uses: 'use',
   warnings: 'warning',
   words: 'word',
+  αντικείμενα: 'αντικείμενο',
   αποτελέσματα: 'αποτέλεσμα',
   αποστολές: 'αποστολή',
   βιβλία: 'βιβλίο',
@@ -68,5 +71,8 @@ export const takeSingulars = (template: string, isOne: (name: string) => boolean
   );
 
 /** For a noun that is drawn apart from its number. */
-export const nounFor = (count: number, plural: string): string =>
-  count === 1 && Object.hasOwn(SINGULARS, plural) ? (SINGULARS[plural] as string) : plural;
+export function nounFor(count: number, plural: string): string {
+  const key = plural.toLowerCase();
+  if (count !== 1 || !Object.hasOwn(SINGULARS, key)) return plural;
+  return `${plural[0]}${SINGULARS[key]?.slice(1)}`;
+}

@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight, Ellipsis, Plus, Search, Tags, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { TagListEntry } from '../../../shared/records';
-import { getDateLocale, useTranslation } from '../../i18n';
+import { getDateLocale, nounFor, useTranslation } from '../../i18n';
 import type { TagsWorkspaceProperties } from '../../shell/pages/pageProperties';
 import { useLoaded } from '../../storybible/links/useLoaded';
 import {
@@ -253,7 +253,7 @@ function TagRow({
       detail={kinds
         .map(
           ([type, count]) =>
-            `${count.toLocaleString(getDateLocale())} ${t(`tags.groups.${GROUP_OF_TYPE[type]}`)}`,
+            `${count.toLocaleString(getDateLocale())} ${nounFor(count, t(`tags.groups.${GROUP_OF_TYPE[type]}`))}`,
         )
         .join(' · ')}
       end={t(usageCount === 1 ? 'tags.use' : 'tags.uses', {

@@ -5,7 +5,7 @@ import type {
   PortableLocationProblem,
   WorkspaceSnapshot,
 } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { getDateLocale, useTranslation } from '../../i18n';
 import { Button, Fold, reveal, StatusCallout, TextField, Waiting } from '../../ui';
 import { SettingsSection } from '../general/settingsParts';
 import styles from './PortableBackupPanel.module.css';
@@ -147,7 +147,7 @@ function Preview({ preview, backup }: { preview: PortableImportPreview; backup: 
         {COUNT_KEYS.filter((key) => (preview.counts[key] ?? 0) > 0).map((key) => (
           <div key={key}>
             <dt>{t(`settings.portable.counts.${key}`)}</dt>
-            <dd>{preview.counts[key]}</dd>
+            <dd>{preview.counts[key]?.toLocaleString(getDateLocale())}</dd>
           </div>
         ))}
       </dl>
