@@ -47,3 +47,25 @@ test('the neighbour of what was deleted has the focus', async () => {
   await remove('Bells');
   await vi.waitFor(() => expect(document.activeElement).toBe(button('Tides')));
 });
+
+test('the next page has the focus when the last one took it along', async () => {
+  function Pages() {
+    const [isBookOpen, setBookOpen] = useState(false);
+    useEffect(followLostFocus, []);
+    return (
+      <main key={String(isBookOpen)}>
+        {isBookOpen ? (
+          'Low Water'
+        ) : (
+          <button type="button" onClick={() => setBookOpen(true)}>
+            Open
+          </button>
+        )}
+      </main>
+    );
+  }
+  await drawPage(<Pages />);
+  button('Open').focus();
+  await click(button('Open'));
+  await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('MAIN'));
+});

@@ -4,7 +4,8 @@ const CONTROL = 'a[href], button:not(:disabled)';
 
 /**
  * What is deleted in a dialog takes along the control to which the dialog would give the focus back, and Tab would
- * begin at the window's first button again. What stands beside the gap gets the focus. Answers how to stop.
+ * begin at the window's first button again. What stands beside the gap gets the focus. Where a whole page gave way to
+ * another, that one gets it: Tab goes on there, and the keys that scroll work. Answers how to stop.
  */
 export function followLostFocus(): () => void {
   /** What had the focus last in the page. Dialogs and menus only borrow it. */
@@ -15,12 +16,12 @@ export function followLostFocus(): () => void {
   const observer = new MutationObserver((changes) => {
     if (!last || last.isConnected) return;
     const gap = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(last)));
-    // Beside a whole page that gives way to another stand only the sidebars.
-    const beside = last.closest('main') ? [] : [gap?.nextSibling, gap?.previousSibling];
+    const isPageGone = last.closest('main') !== null;
     last = null;
     setTimeout(() => {
       if (document.activeElement !== document.body) return;
-      for (const node of beside) {
+      if (isPageGone) return focusPage();
+      for (const node of [gap?.nextSibling, gap?.previousSibling]) {
         if (!(node instanceof HTMLElement && node.isConnected)) continue;
         // Never a field: the next key would change it.
         const control = node.matches(CONTROL) ? node : node.querySelector<HTMLElement>(CONTROL);
@@ -34,4 +35,13 @@ export function followLostFocus(): () => void {
     document.removeEventListener('focusin', onFocus);
     observer.disconnect();
   };
+}
+
+/** Only for now: a press on an empty place of the page takes the focus from nobody. */
+function focusPage(): void {
+  const page = document.querySelector('main');
+  if (!page) return;
+  page.tabIndex = -1;
+  page.addEventListener('blur', () => page.removeAttribute('tabindex'), { once: true });
+  page.focus({ preventScroll: true });
 }
