@@ -24,7 +24,7 @@ export function BookShelfCard({
   const t = useTranslation();
   const { id, title, subtitle, coverImagePath, manuscriptKind, manuscriptStatus, updatedAt } = manuscript;
   return (
-    <article className={styles.card}>
+    <article aria-label={title} className={styles.card}>
       <div className={styles.cover}>
         <BookCover
           interactive

@@ -47,6 +47,12 @@ export function EditorPanel(panel: EditorPanelProperties) {
     if (editor.isEmpty && !isStepping) editor.view.focus();
   }, [documentId, editor]);
 
+  const title = document?.title;
+  useLayoutEffect(() => {
+    // Until it has a name, the text is called what its placeholder says.
+    if (title && editor) editor.view.dom.ariaLabel = title;
+  }, [title, editor]);
+
   if (!panel.document) return <EmptyEditor terms={terms} onSectionChange={panel.onSectionChange} />;
   if (!document || !editor) return null;
   const { type, sourcePath } = document;
