@@ -31,8 +31,6 @@ function walkItems(event: KeyboardEvent<HTMLElement>): void {
   if (to !== undefined) {
     event.preventDefault();
     items.at(to % items.length)?.focus();
-  } else if (event.key === 'Tab') {
-    event.preventDefault();
   } else if (event.key.length === 1 && event.key !== ' ' && !event.ctrlKey && !event.metaKey) {
     const letter = event.key.toLowerCase();
     const next = [...items.slice(at + 1), ...items.slice(0, at + 1)];

@@ -181,6 +181,12 @@ export function Popup({
       onKeyDown={(event) => {
         onKeyDown?.(event);
         if (role === 'dialog') keepTabInside(event);
+        else if (event.key === 'Tab') {
+          // The popup stands at the window's end: the key moves on from what opened it.
+          if (anchor instanceof HTMLElement) anchor.focus();
+          else event.preventDefault();
+          onClose();
+        }
       }}
       className={classes(styles.popup, className)}
       style={{ width, zIndex, ...style }}

@@ -56,6 +56,16 @@ test('Escape closes the newest layer only, and the focus goes back to where it c
   expect(document.activeElement).toBe(button('Add to Book'));
 });
 
+test('Tab leaves a menu, however deep, and moves on from its button', async () => {
+  await drawPage(<Book />);
+  await click(button('Add to Book'));
+  await press('ArrowDown');
+  await press('ArrowRight');
+  await press('Tab');
+  expect(open()).toEqual([]);
+  expect(document.activeElement).toBe(button('Add to Book'));
+});
+
 test('a button that waits for its own work keeps the focus in the dialog, and has it afterwards', async () => {
   const question = (busy: boolean) => (
     <ConfirmDialog title="Move?" confirmLabel="Move" busy={busy} onConfirm={() => {}} onCancel={() => {}} />

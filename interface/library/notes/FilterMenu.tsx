@@ -53,7 +53,6 @@ export function FilterMenu<Value extends string>({
     const items = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="option"]')];
     const at = items.indexOf(document.activeElement as HTMLElement);
     const to = { ArrowDown: at + 1, ArrowUp: at - 1, Home: 0, End: -1 }[event.key];
-    if (event.key === 'Tab') leave(); // and the key moves on from the button
     if (to === undefined) return;
     event.preventDefault();
     items.at(to % items.length)?.focus();
