@@ -4,7 +4,7 @@ import { MessageSquare, MessageSquarePlus, X } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../../i18n';
-import { Button, IconButton, TextArea, useEscape } from '../../ui';
+import { Button, IconButton, keepTabInside, TextArea, useEscape } from '../../ui';
 import { type CommentSelection, isCommentedPassage, resolveCommentSelection } from './anchors';
 import styles from './CommentSelectionToolbar.module.css';
 import { getHeldRange, holdRange } from './commentPlugin';
@@ -104,7 +104,13 @@ function Composer({ onClose, onSave }: { onClose(): void; onSave(body: string): 
     onSave(body.trim()).then(onClose, () => setIsSaving(false));
   };
   return (
-    <div role="dialog" aria-label={t('editor.comments.add')} className={styles.composer}>
+    <div
+      role="dialog"
+      aria-label={t('editor.comments.add')}
+      tabIndex={-1}
+      onKeyDown={keepTabInside}
+      className={styles.composer}
+    >
       <header>
         <h2>{t('editor.comments.add')}</h2>
         <IconButton size="small" icon={X} label={t('editor.comments.cancel')} onClick={onClose} />
