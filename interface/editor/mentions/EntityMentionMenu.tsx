@@ -6,7 +6,7 @@ import { useTranslation } from '../../i18n';
 import { PopupLayer } from '../../ui';
 import styles from './EntityMentionMenu.module.css';
 import { getMentionTypeLabel } from './typeLabel';
-import { mentionOptionId } from './useEntityMentionMenu';
+import { MENTION_LIST_ID, mentionOptionId } from './useEntityMentionMenu';
 
 const WINDOW_MARGIN = 8;
 
@@ -53,6 +53,7 @@ export function EntityMentionMenu({
   return createPortal(
     <div
       ref={menu}
+      id={MENTION_LIST_ID}
       data-entity-mention-menu
       role="listbox"
       aria-label={t('editor.entityPicker.mentionMenu.title')}

@@ -117,6 +117,7 @@ function useOfferedItems(
   ]);
 }
 
+export const MENTION_LIST_ID = 'entity-mention-list';
 export const mentionOptionId = (index: number): string => `entity-mention-option-${index}`;
 
 /** The focus stays in the text, so the text says which entry of the menu Enter would choose. */
@@ -124,7 +125,12 @@ function useActiveOption(editor: Editor | null, index: number | null): void {
   useEffect(() => {
     if (!editor || index === null) return;
     const { dom } = editor.view;
+    // A screen reader follows the choice only into a list that the text controls.
+    dom.setAttribute('aria-controls', MENTION_LIST_ID);
     dom.setAttribute('aria-activedescendant', mentionOptionId(index));
-    return () => dom.removeAttribute('aria-activedescendant');
+    return () => {
+      dom.removeAttribute('aria-controls');
+      dom.removeAttribute('aria-activedescendant');
+    };
   }, [editor, index]);
 }

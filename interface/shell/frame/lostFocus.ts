@@ -37,8 +37,8 @@ export function followLostFocus(): () => void {
   };
 }
 
-/** Only for now: a press on an empty place of the page takes the focus from nobody. */
-function focusPage(): void {
+/** Tab begins in the page then. Only for now: a press on an empty place takes the focus from nobody. */
+export function focusPage(): void {
   const page = document.querySelector('main');
   if (!page) return;
   page.tabIndex = -1;

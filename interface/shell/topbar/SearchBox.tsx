@@ -7,6 +7,7 @@ import {
   getSearchPlaceholder,
 } from '../../i18n/labels/navigation';
 import { SegmentedControl, TextField, useEscape } from '../../ui';
+import { focusPage } from '../frame/lostFocus';
 import { useSession, useSessionState } from '../session/useSession';
 import { useTerms } from '../session/useTerms';
 import { isSearchShortcut } from '../shortcuts';
@@ -51,7 +52,7 @@ export function SearchBox() {
     const before = returnFocus.current;
     close();
     if (before?.isConnected) before.focus({ preventScroll: true });
-    else input.current?.blur();
+    else focusPage();
   }
   useEscape(closeAndReturn, isOpen);
 
@@ -96,7 +97,7 @@ export function SearchBox() {
     void openSearchResult(session, result, () => {
       setQuery('');
       close();
-      input.current?.blur();
+      focusPage();
     });
 
   useEffect(() => {
