@@ -27,6 +27,8 @@ export function followLostFocus(): () => void {
         const control = node.matches(CONTROL) ? node : node.querySelector<HTMLElement>(CONTROL);
         if (control) return control.focus({ preventScroll: true });
       }
+      // With a whole sidebar gone, too. In the page itself Tab goes on at the gap.
+      if (gap?.target instanceof Element && !gap.target.closest('main')) focusPage();
     }, PATIENCE_MS);
   });
   document.addEventListener('focusin', onFocus);
