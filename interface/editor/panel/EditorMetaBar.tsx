@@ -1,5 +1,5 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { getBookEditorSiblings } from '../../books/tree/editorSiblings';
 import { getDateLocale, useTranslation } from '../../i18n';
@@ -37,8 +37,14 @@ function ChapterNavigation({
 }: Omit<EditorMetaBarProperties, 'saving' | 'children'>) {
   const t = useTranslation();
   const chapters = useMemo(() => getBookEditorSiblings(document, documents), [document, documents]);
-  if (chapters.length < 2) return null;
   const index = chapters.findIndex(({ id }) => id === document.id);
+  const arrows = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    // The first and the last chapter switch off the arrow that led there: the other one has the focus then.
+    if (arrows.current?.querySelector(':disabled') === window.document.activeElement)
+      arrows.current?.querySelector<HTMLElement>('button:enabled')?.focus();
+  }, [index]);
+  if (chapters.length < 2) return null;
   const chapter = terms.chapter.toLocaleLowerCase();
   const step = (direction: 'previous' | 'next', target: DocumentRecord | undefined) => (
     <IconButton
@@ -50,7 +56,7 @@ function ChapterNavigation({
     />
   );
   return (
-    <nav className={styles.chapters}>
+    <nav ref={arrows} className={styles.chapters}>
       {step('previous', chapters[index - 1])}
       <span>
         {index + 1}/{chapters.length}

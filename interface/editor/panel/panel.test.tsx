@@ -68,8 +68,10 @@ test('the chapter before and the one after are a press away', async () => {
   await drawPage(panel(called('Ebb')));
   expect(button('Previous chapter').disabled).toBe(true);
   await click(button('Next chapter'));
+  button('Next chapter').focus();
   await redraw(panel(called('Neap')));
   expect([field('Document title').value, button('Next chapter').disabled]).toEqual(['Neap', true]);
+  expect(document.activeElement).toBe(button('Previous chapter'));
   await click(button('Previous chapter'));
   const harbour = called('What the Harbour Owed')?.id;
   expect(told.onOpenChapter.mock.calls).toEqual([[harbour], [harbour]]);
