@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { sharedApplication } from './application';
 import type { Application } from './launch';
-import { isOpen, openDocument, pressWithCtrl } from './writing';
+import { enterText, isOpen, openDocument, pressWithCtrl } from './writing';
 
 type Page = Application['page'];
 
@@ -44,7 +44,7 @@ test('what the checks find leads to its place, and a suggestion is one step that
   await press(page, 'Try: could have');
   const mended = 'Für Rückkehr. She could have stayed.The the bell rang.';
   expect(await text(page)).toBe(mended);
-  await page.focus('.editor-prose');
+  await enterText(page);
   await pressWithCtrl(page, 'z');
   expect(await text(page)).toBe(mended.replace('have', 'of'));
 

@@ -4,7 +4,7 @@ import { type ModelRequest, startModelServer } from '../host/ai/testModelServer'
 import type {} from '../interface/shell/session/pageHooks';
 import { sharedApplication } from './application';
 import type { Application } from './launch';
-import { isOpen, openDocument, pressWithCtrl } from './writing';
+import { enterText, isOpen, openDocument, pressWithCtrl } from './writing';
 
 type Page = Application['page'];
 
@@ -50,7 +50,7 @@ test('an author sets up a service, drafts with it, and decides what comes into t
 
   // A draft is read first, and then goes to the end of the text.
   await openDocument(page, 'Chapter 1');
-  await page.focus('.editor-prose');
+  await enterText(page);
   await page.keyboard.type('The tide went out.');
   await press(page, 'Draft continuation');
   await page.waitForSelector('article ::-p-text(A bell rang.)');
@@ -61,7 +61,7 @@ test('an author sets up a service, drafts with it, and decides what comes into t
   await saved(page);
 
   // A passage in other words.
-  await page.focus('.editor-prose');
+  await enterText(page);
   await pressWithCtrl(page, 'Home');
   await page.waitForFunction(() => getSelection()?.anchorNode?.textContent === 'The tide went out.');
   await page.keyboard.down('Shift');

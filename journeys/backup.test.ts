@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ownApplication, sharedApplication } from './application';
 import { readDatabase, removeFolder, temporaryFolder } from './launch';
-import { openDocument, pressWithCtrl } from './writing';
+import { enterText, openDocument, pressWithCtrl } from './writing';
 
 const FIELDS = 'lorewick-story-bible-custom-field-defs';
 
@@ -22,7 +22,7 @@ test('a backup has the letters just typed, travels through a file, and brings ev
   );
   await page.reload({ waitUntil: 'load' });
   await openDocument(page, 'Ebb');
-  await page.focus('.editor-prose');
+  await enterText(page);
   await page.keyboard.type('The tide went out.');
 
   // Sooner than the pause after which the editor saves by itself.
@@ -45,7 +45,7 @@ test('a backup has the letters just typed, travels through a file, and brings ev
   expect(left.backups).toEqual([]);
 
   // The author goes on, and regrets it.
-  await page.focus('.editor-prose');
+  await enterText(page);
   await pressWithCtrl(page, 'a');
   await page.keyboard.type('Nothing.');
   await page.evaluate((fields) => localStorage.setItem(fields, '{}'), FIELDS);

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type {} from '../interface/shell/session/pageHooks';
 import { sharedApplication } from './application';
 import type { Application } from './launch';
-import { openDocument, pressWithCtrl } from './writing';
+import { enterText, openDocument, pressWithCtrl } from './writing';
 
 type Page = Application['page'];
 
@@ -50,7 +50,7 @@ test('an author comments on a passage, finds it again from both sides, and loses
   const comments = () => application.rows('SELECT body, excerpt FROM document_comments');
 
   // The first sentence, by keyboard alone.
-  await page.focus('.editor-prose');
+  await enterText(page);
   await pressWithCtrl(page, 'Home');
   await page.keyboard.down('Shift');
   for (let word = 0; word < 5; word++) await pressWithCtrl(page, 'ArrowRight');
@@ -89,7 +89,7 @@ test('an author comments on a passage, finds it again from both sides, and loses
   await page.locator('article').hover();
   await press(page, 'Delete comment');
   await page.waitForSelector('::-p-text(No comments yet.)');
-  await page.focus('.editor-prose');
+  await enterText(page);
   for (let step = 0; step < 4; step++) await pressWithCtrl(page, 'z');
   await saved(page);
   expect([await comments(), await highlighted(page)]).toEqual([[], []]);

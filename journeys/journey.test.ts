@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { sharedApplication } from './application';
-import { openDocument, pressWithCtrl } from './writing';
+import { enterText, openDocument, pressWithCtrl } from './writing';
 
 test('words written in a chapter count once, and lead to the first milestones', async () => {
   const application = await sharedApplication();
@@ -15,7 +15,7 @@ test('words written in a chapter count once, and lead to the first milestones', 
   const press = (name: string) => page.locator(`button::-p-text(${name})`).click();
   const isSaved = () => page.waitForFunction(() => !window.__lorewickHasPendingSave?.());
   const write = async (text: string) => {
-    await page.focus('.editor-prose');
+    await enterText(page);
     await pressWithCtrl(page, 'End');
     await page.keyboard.type(text);
     await isSaved();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type {} from '../interface/shell/session/pageHooks';
 import { sharedApplication } from './application';
-import { openDocument } from './writing';
+import { enterText, openDocument } from './writing';
 
 test('a name typed after "@" becomes a mention that is linked and opens its record', async () => {
   const application = await sharedApplication();
@@ -20,7 +20,7 @@ test('a name typed after "@" becomes a mention that is linked and opens its reco
   }, place);
   await page.reload({ waitUntil: 'load' });
   await openDocument(page, 'Ebb');
-  await page.focus('.editor-prose');
+  await enterText(page);
 
   await page.keyboard.type('To @άρ');
   await page.waitForSelector('[role="option"]::-p-text(Άργος)');

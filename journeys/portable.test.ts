@@ -4,7 +4,7 @@ import type { Page } from 'puppeteer-core';
 import { expect, test } from 'vitest';
 import { sharedApplication } from './application';
 import { removeFolder, temporaryFolder } from './launch';
-import { openDocument } from './writing';
+import { enterText, openDocument } from './writing';
 
 const named = (page: Page, role: string, name: string) =>
   page.locator(`::-p-aria([name="${name}"][role="${role}"])`);
@@ -22,7 +22,7 @@ test('a workspace leaves as a folder to read, and comes back as a workspace of i
   }, projectId);
   await page.reload({ waitUntil: 'load' });
   await openDocument(page, 'Ebb');
-  await page.focus('.editor-prose');
+  await enterText(page);
   await page.keyboard.type('The tide went out.');
 
   // At once: what was typed last must be in the folder.

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { sharedApplication } from './application';
 import { removeFolder, temporaryFolder } from './launch';
-import { openDocument, pressWithCtrl } from './writing';
+import { enterText, openDocument, pressWithCtrl } from './writing';
 
 test('an author links the names in a book, credits its editor and takes the story bible along', async () => {
   const application = await sharedApplication();
@@ -22,7 +22,7 @@ test('an author links the names in a book, credits its editor and takes the stor
 
   // To the book's page at once: what was typed last is found too.
   await openDocument(page, 'Ebb');
-  await page.focus('.editor-prose');
+  await enterText(page);
   await page.keyboard.type('Ysa Marrec left. Nobody saw the pilot go.');
   await pressWithCtrl(page, 'k');
   await page.keyboard.type('Low Water');
@@ -43,7 +43,7 @@ test('an author links the names in a book, credits its editor and takes the stor
   // The chapter has its mentions, and keeps them while it is written on.
   await openDocument(page, 'Ebb');
   await page.locator('.entity-mention--character::-p-text(the pilot)').wait();
-  await page.focus('.editor-prose');
+  await enterText(page);
   await page.keyboard.press('Home');
   await page.keyboard.type('So ');
   await press('Go back');

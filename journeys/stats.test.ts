@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type {} from '../interface/shell/session/pageHooks';
 import { sharedApplication } from './application';
-import { openDocument } from './writing';
+import { enterText, openDocument } from './writing';
 
 test('words written in a chapter stand in the statistics of the day', async () => {
   const application = await sharedApplication();
@@ -20,7 +20,7 @@ test('words written in a chapter stand in the statistics of the day', async () =
   await application.makeBook('Ebb');
   await page.reload({ waitUntil: 'load' });
   await openDocument(page, 'Ebb');
-  await page.focus('.editor-prose');
+  await enterText(page);
   await page.keyboard.type('The tide went out, and the lamp stayed lit.');
   await page.waitForFunction(() => !window.__lorewickHasPendingSave?.());
 

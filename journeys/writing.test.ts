@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import type {} from '../interface/shell/session/pageHooks';
 import { ownApplication, sharedApplication } from './application';
 import { type Application, readDatabase, removeFolder, temporaryFolder } from './launch';
-import { isOpen, openDocument, pressWithCtrl } from './writing';
+import { enterText, isOpen, openDocument, pressWithCtrl } from './writing';
 
 type Page = Application['page'];
 
@@ -19,7 +19,7 @@ const ONE_PIXEL =
 
 /** At the end of the text, with real keys. */
 async function write(page: Page, text: string): Promise<void> {
-  await page.focus('.editor-prose');
+  await enterText(page);
   await pressWithCtrl(page, 'End');
   await page.keyboard.type(text);
 }
@@ -61,7 +61,7 @@ test('going back and forth while saves run leaves each text in its own chapter',
   }
   await page.click('[aria-label="Next chapter"]');
   await isOpen(page, 'Flood');
-  await page.focus('.editor-prose');
+  await enterText(page);
   for (let step = 0; step < 20; step++) await pressWithCtrl(page, 'z');
   await write(page, 'End');
   await page.evaluate(() => window.__lorewickFlushPendingSave?.());

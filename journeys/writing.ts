@@ -15,6 +15,12 @@ export const isOpen = (page: Page, title: string) =>
     title,
   );
 
+/** Puts the focus into the text, until the editor has set its own caret: it does so a moment later than the focus. */
+export async function enterText(page: Page): Promise<void> {
+  await page.focus('.editor-prose');
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 30)));
+}
+
 /** Opens a document through the search, from wherever the author is. */
 export async function openDocument(page: Page, title: string): Promise<void> {
   await page.waitForSelector('header input');
