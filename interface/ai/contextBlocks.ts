@@ -1,6 +1,6 @@
 /** The texts through which a book enters a prompt, each of limited length. */
 import type { AIBookScope } from '../../shared/books/bookStory';
-import { buildBookStructure, flattenBookChapters } from '../../shared/books/bookStructure';
+import { buildBookStructure, flattenBookChapters, sumWords } from '../../shared/books/bookStructure';
 import type { DocumentRecord, ProjectRecord, StyleProfileRecord } from '../../shared/records';
 import { htmlToText } from '../../shared/text/htmlToText';
 
@@ -11,9 +11,6 @@ const MOST_LISTED = 10;
 const MOST_SAMPLES = 6;
 
 export const grouped = (count: number): string => count.toLocaleString();
-
-const wordsOf = (documents: readonly DocumentRecord[]): number =>
-  documents.reduce((sum, { wordCount }) => sum + wordCount, 0);
 
 export function truncateText(value: string, maxChars: number): string {
   const text = value.trim();
@@ -90,7 +87,7 @@ export function buildWorkspaceSnapshot(
     );
   return {
     projectName: project?.name ?? 'Untitled workspace',
-    totals: { words: wordsOf(documents), chapters: ofType('chapter').length },
+    totals: { words: sumWords(documents), chapters: ofType('chapter').length },
     manuscripts: describeStructure(scope),
     notesAndResearch: lines([...ofType('note'), ...ofType('research')]) || '- No notes or research yet',
     recentActivity: lines(newestFirst),
@@ -108,6 +105,6 @@ function describeStructure({ manuscript, documents }: AIBookScope): string {
     const pages = children.map((child) => `${child.document.title} (${child.document.wordCount}w)`);
     return `  - Part: ${title}${pages.length > 0 ? ` → ${pages.join(', ')}` : ''}`;
   });
-  const words = grouped(wordsOf(chapters));
+  const words = grouped(sumWords(chapters));
   return `- ${manuscript.title}: ${chapters.length} chapters, ${sections.length} front/back sections, ${words} words\n${lines.join('\n')}`;
 }

@@ -1,5 +1,7 @@
 /** Measures every milestone against what was written. Nothing here stores anything. */
+
 import { isArticleCompleted } from '../../shared/books/articleStatus';
+import { sumWords } from '../../shared/books/bookStructure';
 import type { DocumentRecord, ProjectRecord } from '../../shared/records';
 import {
   getPreviousChainMilestoneId,
@@ -86,9 +88,6 @@ const isCompleted = ({ status }: JourneyDocument): boolean => isArticleCompleted
 const BOOK_WORDS: readonly string[] = ['chapter', 'scene', 'part', 'section'];
 const PROSE: readonly string[] = ['chapter', 'scene', 'article'];
 export const LEGACY_MIN_WORDS = 10_000;
-
-const sumWords = (documents: readonly JourneyDocument[]): number =>
-  documents.reduce((sum, { wordCount }) => sum + wordCount, 0);
 
 export const getProseWordTotal = (documents: readonly JourneyDocument[]): number =>
   sumWords(documents.filter(({ type }) => PROSE.includes(type)));

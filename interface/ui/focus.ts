@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type RefObject, useEffect, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 
 /** A `ref` for what appears on request: it may lie outside the visible part of the page. */
 export const reveal = (element: HTMLElement | null): void => element?.scrollIntoView?.({ block: 'nearest' });
@@ -24,6 +24,18 @@ export function useReturnFocus(layer: RefObject<HTMLElement | null>): void {
       if (target instanceof HTMLElement) target.focus({ preventScroll: true });
     };
   }, [before, layer]);
+}
+
+/** For the button that opens a field: when the field goes and nothing else was chosen, the button has the focus. */
+export function useOpener(isOpen: boolean): RefObject<HTMLButtonElement | null> {
+  const opener = useRef<HTMLButtonElement>(null);
+  const wasOpen = useRef(isOpen);
+  useLayoutEffect(() => {
+    if (wasOpen.current && !isOpen && document.activeElement === document.body)
+      opener.current?.focus({ preventScroll: true });
+    wasOpen.current = isOpen;
+  }, [isOpen]);
+  return opener;
 }
 
 /**

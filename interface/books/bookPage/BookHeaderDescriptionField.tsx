@@ -3,10 +3,9 @@ import { type KeyboardEvent, useState } from 'react';
 import { htmlToText } from '../../../shared/text/htmlToText';
 import { textToHtml } from '../../../shared/text/plainText';
 import { useTranslation } from '../../i18n';
-import { Button, IconButton, TextArea } from '../../ui';
+import { Button, IconButton, TextArea, useOpener } from '../../ui';
 import { goToEnd } from './HeaderLine';
 import styles from './header.module.css';
-import { useOpener } from './useOpener';
 
 /** What the book is about, kept as the content of its record. Only a save by hand stores it. */
 export function BookHeaderDescriptionField({

@@ -3,12 +3,11 @@ import { useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { getLocalizedManuscriptKindLabel, useTranslation } from '../../i18n';
 import { useToast } from '../../shell/toasts';
-import { Button, Chip, IconButton, tooltip } from '../../ui';
+import { Button, Chip, IconButton, tooltip, useOpener } from '../../ui';
 import { isNewsletterManuscript } from '../kinds/classification';
 import { ManageBookTypesDialog } from '../kinds/ManageBookTypesDialog';
 import { useManuscriptKinds } from '../kinds/useManuscriptKinds';
 import styles from './header.module.css';
-import { useOpener } from './useOpener';
 
 type Kind = NonNullable<DocumentRecord['manuscriptKind']>;
 

@@ -1,8 +1,7 @@
 import { Pencil } from 'lucide-react';
 import { type FocusEvent, type KeyboardEvent, type ReactNode, useState } from 'react';
-import { classes, IconButton } from '../../ui';
+import { classes, IconButton, useOpener } from '../../ui';
 import styles from './header.module.css';
-import { useOpener } from './useOpener';
 
 /** For a field that opens with its text: the author goes on where the text ends. */
 export const goToEnd = ({ target }: FocusEvent<HTMLTextAreaElement>): void =>

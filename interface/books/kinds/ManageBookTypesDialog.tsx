@@ -3,8 +3,7 @@ import { type FormEvent, type ReactNode, useState } from 'react';
 import { isBuiltInBookManuscriptKind } from '../../../shared/books/manuscriptKinds';
 import type { CustomManuscriptKind } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, Dialog, IconButton, StatusCallout, TextField } from '../../ui';
-import { useOpener } from '../bookPage/useOpener';
+import { Button, Dialog, IconButton, StatusCallout, TextField, useOpener } from '../../ui';
 import {
   countSelectableBookManuscriptKinds,
   createCustomManuscriptKindId,

@@ -1,5 +1,6 @@
 import { BookOpen, LayoutGrid, LibraryBig, List as ListIcon, Plus } from 'lucide-react';
 import { useMemo, useState } from 'react';
+import { sumWords } from '../../../shared/books/bookStructure';
 import { getDateLocale, useTranslation } from '../../i18n';
 import type { ManuscriptsPageProperties } from '../../shell/pages/pageProperties';
 import page from '../../shell/pages/pages.module.css';
@@ -78,7 +79,7 @@ export function ManuscriptsPage({
   const pages = more.question === question ? more.pages : 1;
   const shown = found.slice(0, pages * MANUSCRIPTS_PAGE_SIZE);
 
-  const words = [...stats.values()].reduce((sum, { wordCount }) => sum + wordCount, 0);
+  const words = sumWords([...stats.values()]);
   const bookWord = (books.length === 1 ? terms.manuscript : terms.manuscripts).toLowerCase();
   const newBook = (tone: 'accent' | 'ghost') => (
     <Button tone={tone} icon={Plus} disabled={!projectId} onClick={() => setOpened('new book')}>

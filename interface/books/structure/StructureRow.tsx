@@ -16,8 +16,7 @@ import type { DocumentRecord, SectionKind, Terminology } from '../../../shared/r
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
 import { useToast } from '../../shell/toasts';
-import { IconButton, Row, TextField, tooltip } from '../../ui';
-import { useOpener } from '../bookPage/useOpener';
+import { IconButton, Row, TextField, tooltip, useOpener } from '../../ui';
 import pages from '../tree/bookPages.module.css';
 import type { DropPosition } from '../tree/bookTree';
 import { getChapterWord } from '../tree/chapterWord';

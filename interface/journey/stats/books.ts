@@ -1,5 +1,5 @@
 /** What counts as a book in the figures: newsletters don't, nor does anything that stands outside a book. */
-import { flattenBookChapters } from '../../../shared/books/bookStructure';
+import { flattenBookChapters, sumWords } from '../../../shared/books/bookStructure';
 import { documentIndex, resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { matchesManuscriptSectionVariant } from '../../books/kinds/classification';
@@ -30,9 +30,6 @@ export const getBookScenes = (documents: Documents): DocumentRecord[] =>
       (document.type === 'scene' || (document.type === 'chapter' && document.sceneType)) &&
       resolveBookManuscriptId(document, documents) !== null,
   );
-
-export const sumWords = (documents: readonly Pick<DocumentRecord, 'wordCount'>[]): number =>
-  documents.reduce((sum, { wordCount }) => sum + wordCount, 0);
 
 /** A manuscript has the words of its chapters, whatever was stored with itself. */
 export const getDocumentWordCount = (document: DocumentRecord, documents: Documents): number =>

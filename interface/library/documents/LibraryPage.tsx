@@ -8,6 +8,7 @@ import {
   Upload,
 } from 'lucide-react';
 import { type DragEvent, useMemo, useState } from 'react';
+import { sumWords } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
 import type { LibraryPageProperties } from '../../shell/pages/pageProperties';
@@ -38,7 +39,7 @@ export function LibraryPage({
 }: LibraryPageProperties) {
   const t = useTranslation();
   const sections = useMemo(() => groupDocuments(documents, terms, t), [documents, terms, t]);
-  const words = useMemo(() => documents.reduce((sum, { wordCount }) => sum + wordCount, 0), [documents]);
+  const words = useMemo(() => sumWords(documents), [documents]);
   const { isDragging, target } = useFileDrop(onImportDocuments);
   const hasImported = sections[0]?.id === 'imported';
   const chooseFiles = () => void onImportDocuments();

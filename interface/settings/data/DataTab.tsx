@@ -1,8 +1,7 @@
 import { useRef } from 'react';
 import { useTranslation } from '../../i18n';
 import type { SettingsPageProperties } from '../../shell/pages/pageProperties';
-import { Button } from '../../ui';
-import { useKeptFocus } from '../../ui/focus';
+import { Button, useKeptFocus } from '../../ui';
 import { SettingsSection } from '../general/settingsParts';
 import { PortableBackupPanel } from '../portable/PortableBackupPanel';
 import { BackupsSection } from './BackupsSection';
