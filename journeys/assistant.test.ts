@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import { expect, onTestFinished, test } from 'vitest';
 import { type ModelRequest, startModelServer } from '../host/ai/testModelServer';
-import type {} from '../interface/shell/session/pageHooks';
+import type {} from '../interface/session/pageHooks';
 import { sharedApplication } from './application';
 import type { Application } from './launch';
 import { enterText, isOpen, openDocument, pressWithCtrl } from './writing';

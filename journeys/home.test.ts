@@ -1,6 +1,6 @@
 import type { ElementHandle } from 'puppeteer-core';
 import { expect, test } from 'vitest';
-import type {} from '../interface/shell/session/pageHooks';
+import type {} from '../interface/session/pageHooks';
 import { sharedApplication } from './application';
 
 test('books made at home are written in, pinned, and found in the library', async () => {

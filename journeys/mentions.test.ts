@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type {} from '../interface/shell/session/pageHooks';
+import type {} from '../interface/session/pageHooks';
 import { sharedApplication } from './application';
 import { enterText, openDocument } from './writing';
 

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { performance } from 'node:perf_hooks';
 import { fileURLToPath } from 'node:url';
-import { LorewickDatabase } from '../host/database/lorewickDatabase';
+import { LorewickDatabase } from '../host/workspace/lorewickDatabase';
 import { openWorkspace } from './autosave';
 import type { Measurement } from './measurement';
 

@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { performance } from 'node:perf_hooks';
-import { LorewickDatabase } from '../host/database/lorewickDatabase';
+import { LorewickDatabase } from '../host/workspace/lorewickDatabase';
 import type { Measurement } from './measurement';
 
 const COUNT = 2000;

@@ -4,7 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { LorewickDatabase } from '../host/database/lorewickDatabase';
+import { LorewickDatabase } from '../host/workspace/lorewickDatabase';
 import { openWorkspace, saveChapter } from './autosave';
 import type { Measurement } from './measurement';
 

@@ -6,9 +6,9 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { isDeepStrictEqual } from 'node:util';
-import { LorewickDatabase } from '../host/database/lorewickDatabase';
 import { hasRestoreJournal } from '../host/safety/journal';
 import { authorState, readLibrary, writeLibrary } from '../host/safety/testBackups';
+import { LorewickDatabase } from '../host/workspace/lorewickDatabase';
 import type { Measurement } from './measurement';
 
 /** Kills a process that restores a backup at each of its steps, and counts the libraries that did not survive it. */

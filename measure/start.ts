@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { performance } from 'node:perf_hooks';
 import puppeteer, { type Page } from 'puppeteer-core';
-import { LorewickDatabase } from '../host/database/lorewickDatabase';
 import { findBrowser } from '../host/shell/chromium/findBrowser';
+import { LorewickDatabase } from '../host/workspace/lorewickDatabase';
 import { Application, type HostProcess, launch, removeFolder, temporaryFolder } from '../journeys/launch';
 import type { Measurement } from './measurement';
 

@@ -1,7 +1,7 @@
 import { dirname, join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { build } from 'vite';
-import { LorewickDatabase } from '../host/database/lorewickDatabase';
+import { LorewickDatabase } from '../host/workspace/lorewickDatabase';
 import { Application, launch, removeFolder, temporaryFolder } from '../journeys/launch';
 import { openDocument } from '../journeys/writing';
 import type { Measurement } from './measurement';

@@ -26,7 +26,7 @@ await build({
     rollupOptions: {
       input: {
         ...Object.fromEntries(names.map((name) => [name, join(root, 'measure', `${name}.ts`)])),
-        safetyWorker: join(root, 'host/safety/worker.ts'),
+        safetyWorker: join(root, 'host/workspace/worker.ts'),
       },
       output: { chunkFileNames: '[name]-[hash].js' }, // the host looks for the worker beside itself
     },

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { DEFAULT_AI_PROVIDER } from '../../shared/ai/aiProvider';
 import type { AIProviderRecord, AIProviderSaveInput } from '../../shared/records';
-import { JsonFileStore } from '../app/jsonFileStore';
+import { JsonFileStore } from '../database/jsonFileStore';
 
 /** The operating system's safe place for short texts. */
 export interface KeyProtection {

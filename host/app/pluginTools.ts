@@ -5,7 +5,7 @@ import {
   migrateLegacyPluginIds,
   splitPluginIdsByScope,
 } from '../../shared/features/rules';
-import { JsonFileStore } from './jsonFileStore';
+import { JsonFileStore } from '../database/jsonFileStore';
 
 /** The tools that are switched for the whole installation; the other features belong to each workspace. */
 export interface PluginToolsState {

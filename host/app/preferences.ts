@@ -1,6 +1,6 @@
 import { type AppLocale, isAppLocale } from '../../shared/locales';
 import { type AppThemeMode, isAppThemeMode } from '../../shared/themes';
-import { JsonFileStore } from './jsonFileStore';
+import { JsonFileStore } from '../database/jsonFileStore';
 
 /** What stays the same whichever workspace is open. */
 export interface AppPreferences {

@@ -1,10 +1,10 @@
 import { resolve } from 'node:path';
 import packageFile from '../../package.json';
 import type { DiscoveryDiagnostics } from '../../shared/records';
-import type { LorewickDatabase } from '../database/lorewickDatabase';
-import type { WorkspaceManager } from '../database/registry/workspaceManager';
 import type { WorkspaceCandidate } from '../safety/discovery';
 import { createShell, type Shell, type ShellWindow } from '../shell';
+import type { LorewickDatabase } from '../workspace/lorewickDatabase';
+import type { WorkspaceManager } from '../workspace/workspaceManager';
 
 export const APP_VERSION: string = packageFile.version || '0.0.0';
 

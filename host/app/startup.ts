@@ -1,9 +1,9 @@
 import { ensureAIProviderStoreSeeded, initAIProviderStore } from '../ai/providerStore';
 import { loadingOnce } from '../database/databaseFile';
-import { WorkspaceManager } from '../database/registry/workspaceManager';
 import { persistDiscoveryDiagnostics } from '../safety/diagnostics';
 import { runWorkspaceDiscovery } from '../safety/discovery';
 import type { ShellWindow } from '../shell';
+import { WorkspaceManager } from '../workspace/workspaceManager';
 import { prepareAnonymousAnalytics, recordAppStarted, trackVersionChange } from './analytics/consent';
 import { actOnDecision } from './decision';
 import {

@@ -1,6 +1,6 @@
 import type { ActionAnswer } from '../../shared/records';
-import type { LorewickDatabase } from '../database/lorewickDatabase';
 import type { ShellWindow } from '../shell';
+import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 import { APP_VERSION, session } from './session';
 
 /** What installs a downloaded update. It comes with the channels, long after the process began. */

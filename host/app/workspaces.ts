@@ -1,10 +1,10 @@
 import type { WorkspaceListing, WorkspaceSnapshot } from '../../shared/records';
-import { LorewickDatabase } from '../database/lorewickDatabase';
-import type { WorkspaceManager } from '../database/registry/workspaceManager';
 import { isInside, pathsMatch } from '../database/registry/workspacePaths';
 import { evaluateWorkspaceDataSignals } from '../safety/signals';
 import { clearStartupFailure, markLibrarySafetyPassed } from '../safety/state';
 import type { ShellWindow } from '../shell';
+import { LorewickDatabase } from '../workspace/lorewickDatabase';
+import type { WorkspaceManager } from '../workspace/workspaceManager';
 import { withAppLevelState } from './overlay';
 import { saveTypedText } from './saving';
 import { closeDatabase, session } from './session';

@@ -7,8 +7,8 @@ import { basename } from 'node:path';
 import { type HtmlNode, mapImageSources } from '../../shared/publication/tree';
 import { toAuthorMediaUrl } from '../../shared/text/authorImage';
 import { imageType } from '../database/media/assets';
+import { imageFilePath, typeOfBytes } from '../database/media/images';
 import type { Media } from '../shell';
-import { imageFilePath, typeOfBytes } from './images';
 
 export const isDataUrl = (source: string): boolean => /^data:/i.test(source);
 

@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { getPreviewPreset, inchToMicrons, type PreviewPreset } from '../../shared/publication/presets';
 import { writeFileAtomically } from '../database/atomicFile';
+import { fitForPrint, imageFilePath } from '../database/media/images';
 import type { Shell } from '../shell';
 import { bookImageType, missingImage } from './bookImages';
-import { fitForPrint, imageFilePath } from './images';
 
 const A4 = { width: 8.27, height: 11.69 };
 const MARGINS = { top: 0.45, right: 0.5, bottom: 0.55, left: 0.5 };

@@ -1,4 +1,4 @@
-import type { LorewickDatabase } from '../database/lorewickDatabase';
+import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 
 export interface TestDocument {
   type: string;

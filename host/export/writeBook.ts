@@ -1,5 +1,5 @@
 import type { DocumentRecord, ExportFormat } from '../../shared/records';
-import { readBookCoverImage } from './images';
+import { readBookCoverImage } from '../database/media/images';
 import type { ExportOptions, TextExportBook } from './textBook';
 
 /** One export, with all that its writer needs. */

@@ -1,7 +1,7 @@
 import { graphEntityColors as colors, getNodeKey, getNoteGraphColor } from '../../shared/graph';
 import type { BookStorySource } from '../../shared/library/referenceMentions';
 import type { DocumentOutline, GraphNode, LinkEntityType } from '../../shared/records';
-import { parseNoteTags } from '../storybible/tags/legacy/parse';
+import { parseNoteTags } from '../database/tags/legacy/parse';
 
 const SHOWN_NOTE_TAGS = 3;
 

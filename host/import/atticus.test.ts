@@ -3,8 +3,8 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test as plainTest } from 'vitest';
-import type { LorewickDatabase } from '../database/lorewickDatabase';
 import { openAgain, tamper, test } from '../database/testWorkspace';
+import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 import { atticusNodeToHtml } from './atticusHtml';
 import { readNodes } from './atticusRead';
 

@@ -1,6 +1,6 @@
 import type { ManuscriptImportPreview, SectionKind } from '../../shared/records';
-import type { ManuscriptImportItem, ManuscriptImportPlan } from '../database/import/manuscript';
 import { countBlockWords, countImportedWords, type ImportBlock, type PartMetadata } from './htmlBlocks';
+import type { ManuscriptImportItem, ManuscriptImportPlan } from './manuscript';
 
 /** What a manuscript file would become in a book, and what the author sees of it first. */
 export interface PreviewedPlan extends ManuscriptImportPlan {

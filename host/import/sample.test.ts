@@ -1,8 +1,8 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect } from 'vitest';
-import type { LorewickDatabase } from '../database/lorewickDatabase';
 import { openAgain, tamper, test } from '../database/testWorkspace';
+import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 
 /** A library of an older version, with the sample book and these chapters. */
 async function writeOldLibrary(ws: LorewickDatabase, title: string, chapters: string[]) {

@@ -6,7 +6,7 @@ import {
   type LocationHierarchyRow,
 } from '../../shared/storybible/locationHierarchy';
 import type { Value } from '../database/engine';
-import { countWordsOfHtml } from '../database/import/textHtml';
+import { countWordsOfHtml } from '../database/textHtml';
 import {
   CAST,
   CHAPTER_SLOTS,

@@ -10,14 +10,14 @@ import type {
 } from '../../shared/records';
 import { validateLocationHierarchy } from '../../shared/storybible/locationHierarchy';
 import type { Database, Params, Value } from '../database/engine';
+import { validateTagIntegrity } from '../database/tags/integrity';
+import { writeLegacyUpgradeState } from '../database/tags/legacy/state';
+import { TAG_ENTITY_TABLES } from '../database/tags/rules';
+import { initializeTagSchema } from '../database/tags/schema';
 import { countImportedWords } from '../import/htmlBlocks';
 import { derivedReferenceColumns } from '../storybible/references/save';
 import { ENTITY_RICH_FIELDS } from '../storybible/richText/sidecar';
 import { type EntityRichTarget, EntityRichTextStore } from '../storybible/richText/store';
-import { validateTagIntegrity } from '../storybible/tags/integrity';
-import { writeLegacyUpgradeState } from '../storybible/tags/legacy/state';
-import { TAG_ENTITY_TABLES } from '../storybible/tags/rules';
-import { initializeTagSchema } from '../storybible/tags/schema';
 import { portableArticleSourceExtension } from './copies';
 import { rowsOf } from './data';
 import { DiskWork, Pauses } from './diskWork';

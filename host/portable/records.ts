@@ -2,7 +2,7 @@
 import { posix } from 'node:path';
 import { isLinkEntityType } from '../../shared/records';
 import type { Value } from '../database/engine';
-import { TAG_ENTITY_TABLES } from '../storybible/tags/rules';
+import { TAG_ENTITY_TABLES } from '../database/tags/rules';
 import { type PortableData, RecordIndex, rowsOf } from './data';
 import {
   camel,

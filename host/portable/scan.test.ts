@@ -13,7 +13,7 @@ import {
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { LorewickDatabase } from '../database/lorewickDatabase';
+import { LorewickDatabase } from '../workspace/lorewickDatabase';
 import { PortableImportError, portableImportError, referenceTo } from './errors';
 import { hash, MANIFEST_PATH, portableYaml } from './format';
 import type { PortableManifest } from './manifest';

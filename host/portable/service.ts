@@ -11,8 +11,8 @@ import type {
   PortableLocationProblem,
 } from '../../shared/records';
 import { type Database, MemoryDatabase, type Value } from '../database/engine';
-import { LorewickDatabase } from '../database/lorewickDatabase';
-import type { WorkspaceManager } from '../database/registry/workspaceManager';
+import { LorewickDatabase } from '../workspace/lorewickDatabase';
+import type { WorkspaceManager } from '../workspace/workspaceManager';
 import { PortableValidationError, portableExportError, portableImportError } from './errors';
 import { locationHierarchyDiagnostic, reconstructPortableMarkdown } from './rebuild';
 import { manifestFingerprint, type PortableScan, scanPortableMarkdown } from './scan';

@@ -2,14 +2,14 @@ import { normalizeTagName } from '../../shared/library/tagNames';
 import type { PortableValidationDetails } from '../../shared/portableFailures';
 import { TAG_COLOR_KEYS } from '../../shared/records/enumerations';
 import type { Database } from '../database/engine';
-import { parseLegacyTags } from '../storybible/tags/legacy/parse';
+import { parseLegacyTags } from '../database/tags/legacy/parse';
 import {
   type LegacySourceType,
   type LegacyUpgradeState,
   readLegacyUpgradeState,
   validateLegacyUpgradeState,
-} from '../storybible/tags/legacy/state';
-import { TAG_ENTITY_TABLES, TAG_ENTITY_TYPES, tagId } from '../storybible/tags/rules';
+} from '../database/tags/legacy/state';
+import { TAG_ENTITY_TABLES, TAG_ENTITY_TYPES, tagId } from '../database/tags/rules';
 import { type PortableData, rowsOf } from './data';
 import { PortableValidationError, referenceTo } from './errors';
 import { isRecord, type PortableRow } from './format';

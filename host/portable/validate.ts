@@ -5,8 +5,8 @@ import {
 } from '../../shared/portableFailures';
 import { isLinkEntityType, type PortableAuthorPreferences } from '../../shared/records';
 import type { Database } from '../database/engine';
+import { TAG_ENTITY_TABLES } from '../database/tags/rules';
 import { ENTITY_RICH_FIELDS, isRichEntityType } from '../storybible/richText/sidecar';
-import { TAG_ENTITY_TABLES } from '../storybible/tags/rules';
 import { type PortableData, portableData, RecordIndex } from './data';
 import { PortableValidationError, referenceTo } from './errors';
 import { idFor, isFilled, isRecord, isScalar, type PortableRow, spec, specOf } from './format';

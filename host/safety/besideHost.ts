@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { Worker } from 'node:worker_threads';
-import type { FileJob, FileWork } from './fileWork';
+import type { FileJob, FileWork } from '../workspace/fileWork';
 
 const script = new URL('./safetyWorker.js', import.meta.url);
 
@@ -12,7 +12,7 @@ export const besideHost = <Name extends keyof FileWork>(
 
 async function run(job: FileJob): Promise<unknown> {
   // Tests run from the sources, where there is no script that a thread could start.
-  if (!existsSync(script)) return (await import('./fileWork')).doFileWork(job);
+  if (!existsSync(script)) return (await import('../workspace/fileWork')).doFileWork(job);
   return new Promise((resolve, reject) => {
     const worker = new Worker(script, { workerData: job });
     worker.once('message', resolve);

@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { type DefaultTreeAdapterMap, parseFragment } from 'parse5';
 import { parseAuthorMediaFilePath } from '../../shared/text/authorImage';
 import { type Database, MemoryDatabase } from '../database/engine';
-import { validateTagIntegrity } from '../storybible/tags/integrity';
+import { validateTagIntegrity } from '../database/tags/integrity';
 import { NATIVE_FOLDERS, ownedRelative, safe } from './bundleRules';
 import { bytes, fingerprint } from './files';
 import { isOccupied } from './places';

@@ -11,8 +11,8 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, describe, expect, vi } from 'vitest';
-import type { LorewickDatabase } from '../database/lorewickDatabase';
 import { openAgain, test } from '../database/testWorkspace';
+import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 import type { NativeBackupManifest } from './bundle';
 import { nativeFiles } from './files';
 import { type RestoreJournal, writeRestoreJournal } from './journal';

@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { NativeAuthorState } from '../../shared/records';
 import { toAuthorMediaUrl } from '../../shared/text/authorImage';
-import type { LorewickDatabase } from '../database/lorewickDatabase';
+import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 
 /** The smallest picture that counts as one for the application. */
 const picture = (text: string) => Buffer.from(`\x89PNG ${text}`, 'latin1');

@@ -1,8 +1,8 @@
 import { describe, expect } from 'vitest';
 import type { CharacterSaveInput } from '../../shared/records';
 import { blankCharacter } from '../../shared/storybible/blankCharacter';
-import type { LorewickDatabase } from '../database/lorewickDatabase';
 import { openAgain, tamper } from '../database/testWorkspace';
+import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 import { expectRefused, test } from './testStory';
 
 const ANN: CharacterSaveInput = {

@@ -1,13 +1,13 @@
 import type { CharacterRecord, CharacterSaveInput } from '../../shared/records';
 import { requirePlace } from '../database/documents/read';
 import { mapCharacter } from '../database/rows/mappers';
+import { TagStore } from '../database/tags/store';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { removeLinksOf } from './links';
 import { getCharacters } from './lists';
 import { removeEntityRichSidecarRows } from './richText/sidecar';
 import { fieldsOf, recordReaders, writeRow } from './rows';
 import { checkChangedLocationPointer, persistEntityMutation, writeRichEntity } from './saveFrame';
-import { TagStore } from './tags/store';
 
 const readers = recordReaders('characters', 'Character', mapCharacter);
 

@@ -4,8 +4,8 @@ import { resolveEffectiveConnectionBookScopes } from '../../shared/storybible/co
 import { getPlaces, type Place } from '../database/documents/read';
 import { mapLink } from '../database/rows/mappers';
 import { nullableString } from '../database/rows/readers';
+import { TAG_ENTITY_TABLES } from '../database/tags/rules';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
-import { TAG_ENTITY_TABLES } from './tags/rules';
 
 type LinkEnds = Pick<LinkRecord, 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
 

@@ -1,7 +1,7 @@
 import { describe, expect } from 'vitest';
 import type { ItemSaveInput, LinkCreateInput, LinkEntityType } from '../../shared/records';
-import type { LorewickDatabase } from '../database/lorewickDatabase';
 import { tamper } from '../database/testWorkspace';
+import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 import { expectRefused, test } from './testStory';
 
 const saveItem = (ws: LorewickDatabase, input: Partial<ItemSaveInput>) =>

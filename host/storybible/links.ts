@@ -10,10 +10,10 @@ import { isLinkEntityType } from '../../shared/records/enumerations';
 import type { Database, Params } from '../database/engine';
 import { mapLink } from '../database/rows/mappers';
 import { nullableString } from '../database/rows/readers';
+import { TAG_ENTITY_TABLES } from '../database/tags/rules';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { itemLinkRule } from './itemLinks';
 import { persistEntityMutation } from './saveFrame';
-import { TAG_ENTITY_TABLES } from './tags/rules';
 
 /** Newest first, without the rows that name something unknown or break the rule for items. */
 function listLinks(ws: WorkspaceDatabase, projectId: string, where = '1', params: Params = {}): LinkRecord[] {

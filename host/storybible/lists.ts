@@ -17,8 +17,8 @@ import {
   mapSecret,
   mapTimelineEvent,
 } from '../database/rows/mappers';
+import { TagStore } from '../database/tags/store';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
-import { TagStore } from './tags/store';
 
 /** Reads a project's rows of one table, in the order in which its page lists them. */
 const list =

@@ -1,9 +1,9 @@
 import type { RichEntityType, RichFieldEdit, TagAssignmentEdit, TagEntityType } from '../../shared/records';
 import { requirePlace } from '../database/documents/read';
+import { TagStore } from '../database/tags/store';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { applyEntityRichEdit, currentPlainValue, validateRichEntityEdit } from './richText/edit';
 import { ENTITY_RICH_FIELDS } from './richText/sidecar';
-import { TagStore } from './tags/store';
 
 /** Makes a change whole or not at all, and writes it to disk. `operation` must not wait for anything. */
 export async function persistEntityMutation<T>(ws: WorkspaceDatabase, operation: () => T): Promise<T> {

@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
-import type { LorewickDatabase } from '../database/lorewickDatabase';
 import { tamper, test as workspaceTest } from '../database/testWorkspace';
+import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 
 /**
  * Project "p" with the books "a" (its chapter "a1") and "b" (its chapter "b1") and the note "n" outside both.

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { resolveAIBookScope } from '../../shared/books/bookStory';
 import type { DocumentRecord, StoryMemoryRecord, StyleProfileRecord } from '../../shared/records';
-import { newDocument } from '../shell/standIn/sample';
+import { newDocument } from '../standIn/sample';
 import { canUseBookScope } from './context';
 import { truncateText } from './contextBlocks';
 import { selectRelevantAIMemories } from './memory';

@@ -1,4 +1,4 @@
-import { pressedLetter } from '../shell/shortcuts';
+import { pressedLetter } from '../ui/shortcuts';
 
 type Pressed = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey' | 'altKey' | 'metaKey' | 'ctrlKey'>;
 

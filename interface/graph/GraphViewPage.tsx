@@ -2,8 +2,8 @@ import { GitFork } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import type { GraphEntityType, GraphNode, GraphSnapshot } from '../../shared/records';
 import { getLocalizedGraphEntityLabels, useTranslation } from '../i18n';
-import { TAG_CHANGED_EVENT, type TagSwatchMap, useTagSwatches } from '../library/tags';
-import type { GraphViewPageProperties } from '../shell/pages/pageProperties';
+import type { GraphViewPageProperties } from '../session/pageProperties';
+import { TAG_CHANGED_EVENT, type TagSwatchMap, useTagSwatches } from '../storybible/tags';
 import { classes, Select, StatusCallout, useEscape } from '../ui';
 import {
   collectGraphNeighborhoodKeys,

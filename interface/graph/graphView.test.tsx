@@ -2,8 +2,8 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { GraphEdge, GraphNode, WorkspaceGraphSnapshot } from '../../shared/records';
-import { TAG_CHANGED_EVENT } from '../library/tags';
-import { button, click, drawPage, enter, field, press, redraw } from '../testPage';
+import { button, click, drawPage, enter, field, press, redraw } from '../standIn/testPage';
+import { TAG_CHANGED_EVENT } from '../storybible/tags';
 import { GraphViewPage } from './GraphViewPage';
 import { edge, node } from './testGraph';
 

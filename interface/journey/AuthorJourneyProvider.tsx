@@ -1,9 +1,10 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { DocumentRecord, ProjectRecord } from '../../shared/records';
 import { useLocale } from '../i18n';
-import { getDocumentsStructureFingerprint } from '../shell/session/documentList';
-import { useStore } from '../shell/session/observable';
-import { useToast } from '../shell/toasts';
+import { getDocumentsStructureFingerprint } from '../session/documentList';
+import { useStore } from '../session/observable';
+import { useToday } from '../session/today';
+import { useToast } from '../ui/toasts';
 import { type AuthorJourney, AuthorJourneyContext, WorkspaceKeyContext } from './context';
 import { DAILY_FORTUNE_XP, isFortuneClaimable } from './fortune';
 import { WRITING_HISTORY_CHANGED_EVENT } from './history';
@@ -21,7 +22,6 @@ import {
   projectIdsOf,
 } from './storyBibleCounts';
 import { showAchievement, showJourneyToasts, type Teller } from './toasts';
-import { useToday } from './today';
 
 interface Properties {
   /** The workspace's database file. Another workspace gets a provider of its own. */

@@ -1,5 +1,5 @@
 /** A little experience and a sentence of encouragement, once on every day with words. */
-import { getLocalDateKey } from './dates';
+import { getLocalDateKey } from '../session/dates';
 
 export const DAILY_FORTUNE_XP = 25;
 

@@ -1,5 +1,5 @@
 /** What was written on which day, in one workspace. */
-import { addDays, getLocalDateKey, parseLocalDateKey } from './dates';
+import { addDays, getLocalDateKey, parseLocalDateKey } from '../session/dates';
 import { afterStored, changeEntry, readEntry, storeTogether } from './entry';
 import { recordNightWindowWords } from './nightWindow';
 

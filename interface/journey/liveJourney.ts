@@ -1,5 +1,5 @@
 /** The journey of the open workspace, kept up to date while its author works. It knows no React. */
-import { createStore } from '../shell/session/observable';
+import { createStore } from '../session/observable';
 import { storeTogether } from './entry';
 import { createWritingSession } from './history';
 import { type AuthorJourneyProfile, readAuthorJourneyProfile, writeAuthorJourneyProfile } from './profile';

@@ -2,8 +2,8 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../shared/records';
-import { createStandIn, createStandInState } from '../shell/standIn/standIn';
-import { drawPage, redraw } from '../testPage';
+import { createStandIn, createStandInState } from '../standIn/standIn';
+import { drawPage, redraw } from '../standIn/testPage';
 import { AuthorJourneyProvider } from './AuthorJourneyProvider';
 import { useAuthorJourney } from './context';
 import { createWritingSession } from './history';

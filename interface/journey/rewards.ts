@@ -1,6 +1,7 @@
 /** What the author is given for what was reached. Every function answers a new profile; none stores it. */
+
+import { addDays, getLocalDateKey } from '../session/dates';
 import { COLLECTION_DEFINITIONS, type MilestoneDefinition, type MilestoneRarity } from './catalogue';
-import { addDays, getLocalDateKey } from './dates';
 import { DAILY_FORTUNE_XP } from './fortune';
 import { MAX_LEVEL_XP } from './levels';
 import {

@@ -3,13 +3,13 @@
 import { isArticleCompleted } from '../../shared/books/articleStatus';
 import { sumWords } from '../../shared/books/bookStructure';
 import type { DocumentRecord, ProjectRecord } from '../../shared/records';
+import { getLocalDateKey, parseLocalDateKey } from '../session/dates';
 import {
   getPreviousChainMilestoneId,
   MILESTONE_CATALOG,
   type MilestoneDefinition,
   type MilestoneRule,
 } from './catalogue';
-import { getLocalDateKey, parseLocalDateKey } from './dates';
 import { createWritingSession, getQualifyingMinutesForDay } from './history';
 import type { AuthorJourneyProfile } from './profile';
 import { EMPTY_STORY_BIBLE_COUNTS, type StoryBibleCounts } from './storyBibleCounts';

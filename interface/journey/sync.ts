@@ -1,6 +1,7 @@
 /** Turns what was written into what the author has reached, and stores it. */
+
+import { getLocalDateKey } from '../session/dates';
 import { COLLECTION_DEFINITIONS, type MilestoneDefinition } from './catalogue';
-import { getLocalDateKey } from './dates';
 import { afterStored, storeTogether } from './entry';
 import { fingerprintInputs } from './fingerprint';
 import { isFortuneClaimable } from './fortune';

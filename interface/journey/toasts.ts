@@ -1,6 +1,6 @@
 /** Tells the author what a synchronisation has brought. */
 import type { Translator } from '../i18n';
-import type { ToastContextValue } from '../shell/toasts';
+import type { ToastContextValue } from '../ui/toasts';
 import { getCollectionDefinitionById } from './catalogue';
 import { formatCollectionToastName, formatMilestoneLabel } from './labels';
 import type { JourneySyncResult } from './sync';

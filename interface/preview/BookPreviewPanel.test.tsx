@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../shared/records';
-import { button, click, drawPage, redraw } from '../testPage';
+import { button, click, drawPage, redraw } from '../standIn/testPage';
 import { BookPreviewPanel, type BookPreviewPanelProps } from './BookPreviewPanel';
 
 const readCoverPreview = vi.fn();

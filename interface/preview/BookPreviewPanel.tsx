@@ -20,11 +20,11 @@ import {
 } from '../../shared/publication/previewBook';
 import type { TitlePageMode } from '../../shared/publication/printUnits';
 import type { DocumentRecord, Terminology } from '../../shared/records';
-import { useBookCoverImages } from '../books/covers/loaders';
 import { getLocalizedPreviewPreset, getLocalizedPreviewPresets, useTranslation } from '../i18n';
 import { EmptyState, IconButton, SegmentedControl } from '../ui';
 import styles from './BookPreviewPanel.module.css';
 import { BookCoverPreview } from './CoverPreview';
+import { useBookCoverImages } from './covers/loaders';
 import { PreviewDeviceFrame } from './DeviceFrame';
 import { getPreviewFrameWidth } from './geometry';
 import { PrintPage, ReadingColumn } from './PreviewSurface';

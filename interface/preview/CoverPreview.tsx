@@ -1,8 +1,8 @@
 import type { BookCoverRole } from '../../shared/records';
-import { type BookCoverPaths, COVER_SPREAD_ORDER } from '../books/covers/coverFrame';
-import { useBookCoverImages } from '../books/covers/loaders';
 import { useTranslation } from '../i18n';
 import styles from './CoverPreview.module.css';
+import { type BookCoverPaths, COVER_SPREAD_ORDER } from './covers/coverFrame';
+import { useBookCoverImages } from './covers/loaders';
 
 const WITHOUT_IMAGE: Record<BookCoverRole, number> = { front: 0.67, back: 0.67, spine: 0.15 };
 const [NARROWEST, WIDEST] = [0.05, 3];

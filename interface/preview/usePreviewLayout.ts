@@ -4,7 +4,7 @@ import type { PreviewPreset } from '../../shared/publication/presets';
 import type { PreviewBook } from '../../shared/publication/previewBook';
 import type { TitlePageMode } from '../../shared/publication/printUnits';
 import { escapePrintHtml } from '../../shared/publication/xml';
-import type { BookCoverImages } from '../books/covers/loaders';
+import type { BookCoverImages } from './covers/loaders';
 import { findImages, type ShownImage } from './images';
 import { loadFonts } from './measure';
 import { type PreviewPage, paginatePrintBook } from './paginate';

@@ -1,7 +1,7 @@
 import type { LucideIcon } from 'lucide-react';
 import { useTranslation } from '../i18n';
-import page from '../shell/pages/pages.module.css';
 import { classes } from '../ui';
+import page from '../ui/pages.module.css';
 import styles from './PlaceholderPage.module.css';
 
 /** Stands in for a section that has nothing to show yet, and says what it is for. */

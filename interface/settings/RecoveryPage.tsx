@@ -9,8 +9,8 @@ import type {
   WorkspaceSnapshot,
 } from '../../shared/records';
 import { useTranslation } from '../i18n';
-import { useToast } from '../shell/toasts';
 import { Button, List, Row, Waiting } from '../ui';
+import { useToast } from '../ui/toasts';
 import styles from './RecoveryPage.module.css';
 
 type Action = 'restore' | 'open' | 'empty' | 'rollback' | 'folder';

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { button, click, drawPage } from '../testPage';
+import { createStandIn, createStandInState, type StandInOperations } from '../standIn/standIn';
+import { button, click, drawPage } from '../standIn/testPage';
 import { App } from './App';
-import { createStandIn, createStandInState, type StandInOperations } from './standIn/standIn';
 
 beforeEach(() => localStorage.clear());
 afterEach(() => vi.restoreAllMocks());

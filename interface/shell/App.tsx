@@ -1,13 +1,13 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { useLocale } from '../i18n';
+import { createSessionContext, type Surroundings } from '../session/context';
+import { useStore } from '../session/observable';
+import { completeRecovery } from '../session/snapshot';
 import { RecoveryPage } from '../settings/RecoveryPage';
-import { installBackupHook } from './session/backupHook';
-import { createSessionContext, type Surroundings } from './session/context';
-import { useStore } from './session/observable';
-import { completeRecovery } from './session/snapshot';
-import { startSession } from './session/start';
-import { useTheme } from './theme/ThemeProvider';
-import { useToast } from './toasts';
+import { useTheme } from '../ui/theme/ThemeProvider';
+import { useToast } from '../ui/toasts';
+import { installBackupHook } from './backupHook';
+import { startSession } from './start';
 import { Workspace } from './Workspace';
 
 /** The root view: it owns the session, and shows the open workspace or the way back to one. */

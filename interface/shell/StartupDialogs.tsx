@@ -1,18 +1,18 @@
 import { CreateBookDialog } from '../books/kinds/CreateBookDialog';
-import { FirstBookReadyDialog } from '../settings/FirstBookReadyDialog';
-import { AnalyticsConsentPrompt } from '../settings/general/AnalyticsConsentPrompt';
-import { openSettingsTab } from '../settings/general/settingsTabs';
-import { OnboardingDialog } from '../settings/onboarding/OnboardingDialog';
-import { WhatsNewDialog } from '../settings/onboarding/WhatsNewDialog';
+import { openSettingsTab } from '../session/settingsTabs';
 import {
   completeOnboarding,
   createFirstBook,
   createFirstChapter,
   dismissWhatsNew,
   exploreAfterFirstBook,
-} from './session/startupDialogs';
-import { useSession, useSessionState } from './session/useSession';
-import { useTerms } from './session/useTerms';
+} from '../session/startupDialogs';
+import { FirstBookReadyDialog } from '../settings/FirstBookReadyDialog';
+import { AnalyticsConsentPrompt } from '../settings/general/AnalyticsConsentPrompt';
+import { OnboardingDialog } from '../settings/onboarding/OnboardingDialog';
+import { WhatsNewDialog } from '../settings/onboarding/WhatsNewDialog';
+import { useSession, useSessionState } from './useSession';
+import { useTerms } from './useTerms';
 
 /** The questions that a start can bring. When each is open is decided in session/startupDialogs. */
 export function StartupDialogs() {

@@ -2,17 +2,17 @@ import { type ReactNode, useLayoutEffect, useState } from 'react';
 import { AuthorJourneyProvider } from '../journey/AuthorJourneyProvider';
 import { JourneyMapProvider } from '../journey/JourneyMapProvider';
 import { ThemeUnlockProvider } from '../journey/themes/ThemeUnlockProvider';
+import type { SessionContext } from '../session/context';
+import { TagsEnabledContext, TagWorkspaceContext } from '../session/tagContexts';
+import { createSessionCallbacks } from './callbacks';
 import { FindInView } from './find/FindInView';
 import { AppShell } from './frame/AppShell';
 import { createEditorFeed } from './frame/editorFeed';
 import { followSession } from './frame/followSession';
 import { createFrameStore } from './frame/frameStore';
 import { StartupDialogs } from './StartupDialogs';
-import { createSessionCallbacks } from './session/callbacks';
-import type { SessionContext } from './session/context';
-import { TagsEnabledContext, TagWorkspaceContext } from './session/tagContexts';
-import { type Session, SessionProvider, useSessionState } from './session/useSession';
 import { createSidebarLayout } from './sidebar/layout';
+import { type Session, SessionProvider, useSessionState } from './useSession';
 
 /** Everything that belongs to one open workspace. */
 export function Workspace({ ctx }: { ctx: SessionContext }) {

@@ -1,16 +1,16 @@
-import './theme/index.css';
-import './session/firstRequest';
+import '../ui/theme/index.css';
+import '../session/firstRequest';
 import { createRoot } from 'react-dom/client';
 import { LocaleProvider } from '../i18n';
+import { ThemeProvider } from '../ui/theme/ThemeProvider';
+import { ToastProvider } from '../ui/toasts';
 import { App } from './App';
 import { fetchViews } from './pages/fetchedPages';
-import { ThemeProvider } from './theme/ThemeProvider';
-import { ToastProvider } from './toasts';
 
 /** Outside the application's own window there is no host: development then runs on one in memory. */
 async function connectHost() {
   if (import.meta.env.DEV && !window.lorewick) {
-    const { createStandIn } = await import('./standIn/standIn');
+    const { createStandIn } = await import('../standIn/standIn');
     Object.assign(window, { lorewick: createStandIn() });
   }
 }

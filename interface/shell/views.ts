@@ -11,10 +11,10 @@ import type {
   Terminology,
 } from '../../shared/records';
 import type { EditorRailMode } from '../editor/viewPreferences';
+import type { PageProperties, SessionCallbacks, TitlePageMode } from '../session/pageProperties';
+import type { ReleaseNoteEntry, RewriteState, SectionId, SessionState } from '../session/store';
 import type { EntityReference, FrameState } from './frame/frameStore';
 import { lazy } from './pages/fetchedPages';
-import type { PageProperties, SessionCallbacks, TitlePageMode } from './pages/pageProperties';
-import type { ReleaseNoteEntry, RewriteState, SectionId, SessionState } from './session/store';
 
 export const pages: { [Name in keyof PageProperties]: ComponentType<PageProperties[Name]> } = {
   DashboardPage: lazy(async () => ({ default: (await import('../books/home/DashboardPage')).DashboardPage })),
@@ -30,7 +30,7 @@ export const pages: { [Name in keyof PageProperties]: ComponentType<PageProperti
     default: (await import('../library/documents/LibraryPage')).LibraryPage,
   })),
   TagsWorkspace: lazy(async () => ({
-    default: (await import('../library/tags/TagsWorkspace')).TagsWorkspace,
+    default: (await import('../storybible/tags/TagsWorkspace')).TagsWorkspace,
   })),
   ReferenceLibraryWorkspace: lazy(async () => ({
     default: (await import('../library/references/ReferenceLibraryWorkspace')).ReferenceLibraryWorkspace,
@@ -77,13 +77,13 @@ export const pages: { [Name in keyof PageProperties]: ComponentType<PageProperti
     default: (await import('../books/titlePage/GeneratedTitlePagePanel')).GeneratedTitlePagePanel,
   })),
   PartEditorPanel: lazy(async () => ({
-    default: (await import('../editor/parts/PartEditorPanel')).PartEditorPanel,
+    default: (await import('../books/parts/PartEditorPanel')).PartEditorPanel,
   })),
   EditorPanel: lazy(async () => ({ default: (await import('../editor/panel/EditorPanel')).EditorPanel })),
 };
 
 export const RightSidebar = lazy<RightSidebarProperties>(async () => ({
-  default: (await import('../editor/rail/RightSidebar')).RightSidebar,
+  default: (await import('./rail/RightSidebar')).RightSidebar,
 }));
 
 export interface DialogProperties {

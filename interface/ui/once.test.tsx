@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act } from 'react';
 import { expect, test } from 'vitest';
-import { button, drawPage } from '../testPage';
+import { button, drawPage } from '../standIn/testPage';
 import { Button, useOnce } from '.';
 
 test('a button makes one thing, however impatiently it is pressed', async () => {

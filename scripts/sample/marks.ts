@@ -1,4 +1,4 @@
-import type { LorewickDatabase } from '../../host/database/lorewickDatabase';
+import type { LorewickDatabase } from '../../host/workspace/lorewickDatabase';
 
 /** What the author noted beside a passage. */
 const COMMENTS: [passage: string, comment: string][] = [

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { LorewickDatabase } from '../../host/database/lorewickDatabase';
+import type { LorewickDatabase } from '../../host/workspace/lorewickDatabase';
 import type {
   CharacterRole,
   CharacterSaveInput,

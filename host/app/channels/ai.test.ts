@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { initAIProviderStore } from '../../ai/providerStore';
 import { type ModelServer, startModelServer } from '../../ai/testModelServer';
-import type { LorewickDatabase } from '../../database/lorewickDatabase';
+import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { initPluginToolsStore, setAppToolPluginIds } from '../pluginTools';
 import { session } from '../session';
 import { ai } from './ai';

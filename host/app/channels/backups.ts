@@ -1,8 +1,8 @@
 import type { Handlers } from '../../../shared/bridge';
-import type { LorewickDatabase } from '../../database/lorewickDatabase';
 import { NativeBackupInputError } from '../../safety/bundleRules';
 import { type CaptureAuthorState, RendererBackupError, withRendererBackup } from '../../safety/handshake';
-import type { RestoredWorkspace } from '../../safety/workspaceRestore';
+import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
+import type { RestoredWorkspace } from '../../workspace/workspaceRestore';
 import { withAppLevelState } from '../overlay';
 import { forgetWorkspace, getDatabase, session } from '../session';
 import { forwards } from './forwards';

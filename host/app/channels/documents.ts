@@ -1,5 +1,5 @@
 import type { Handlers } from '../../../shared/bridge';
-import { readBookCoverImage } from '../../export/images';
+import { readBookCoverImage } from '../../database/media/images';
 import { getStartupFailure, isLibrarySafetyBlocked } from '../../safety/state';
 import { coverCache } from '../coverCache';
 import { withAppLevelState } from '../overlay';

@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import type { Handlers } from '../../../shared/bridge';
-import type { LorewickDatabase } from '../../database/lorewickDatabase';
 import { analyzeBesideHost } from '../../import/besideHost';
 import type { PreviewedPlan } from '../../import/manuscriptPlan';
+import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { withAppLevelState } from '../overlay';
 import { forgetWorkspace, getDatabase, onWorkspaceChange, session } from '../session';
 import { requireSavedText } from '../workspaces';

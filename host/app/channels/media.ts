@@ -1,5 +1,5 @@
 import type { Handlers } from '../../../shared/bridge';
-import { readBookCoverImage } from '../../export/images';
+import { readBookCoverImage } from '../../database/media/images';
 import { coverCache } from '../coverCache';
 import { requireStandalonePlugin } from '../gates';
 import { findInWorkspace, readImageDataUrl } from '../mediaFiles';

@@ -5,7 +5,7 @@ import {
   restoreLatestBackup,
   startEmptyLibrary,
   type WorkspaceDoor,
-} from '../../safety/recoveryOpening';
+} from '../../workspace/recoveryOpening';
 import { withAppLevelState } from '../overlay';
 import { getDatabase, session } from '../session';
 import { openWorkspaceSafely, requireSavedText } from '../workspaces';

@@ -2,9 +2,9 @@ import type { Lorewick } from '../../../shared/bridge';
 import { isPlainRecord } from '../../../shared/bridge/wire';
 import { normalizeTagName } from '../../../shared/library/tagNames';
 import type { TagApiError, TagApiResult } from '../../../shared/records';
-import type { LorewickDatabase } from '../../database/lorewickDatabase';
-import { tagColor, tagId } from '../../storybible/tags/rules';
-import type { TagStore } from '../../storybible/tags/store';
+import { tagColor, tagId } from '../../database/tags/rules';
+import type { TagStore } from '../../database/tags/store';
+import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 
 const ERRORS: ReadonlyMap<string, TagApiError> = new Map([
   ['TAGS_DUPLICATE_NAME', 'duplicate'],

@@ -1,6 +1,6 @@
 import type { Handlers } from '../../../shared/bridge';
 import type { WorkspaceSnapshot } from '../../../shared/records';
-import type { WorkspaceManager } from '../../database/registry/workspaceManager';
+import type { WorkspaceManager } from '../../workspace/workspaceManager';
 import { recordOnboardingCompleted } from '../analytics/consent';
 import {
   completeOnboardingWithAppLevel,

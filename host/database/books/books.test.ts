@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { describe, expect } from 'vitest';
 import { getPartPresentation } from '../../../shared/books/bookStructure';
 import type { BookCoverRole } from '../../../shared/records';
-import type { LorewickDatabase } from '../lorewickDatabase';
+import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { openAgain, tamper, test } from '../testWorkspace';
 
 /** A project with the book "Salt" and the book "Tar", and how to ask for something in the first. */

@@ -1,6 +1,6 @@
 import { describe, expect } from 'vitest';
 import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
-import type { LorewickDatabase } from '../lorewickDatabase';
+import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { openAgain, tamper, test } from '../testWorkspace';
 import { collectDocumentDescendantIds } from './delete';
 

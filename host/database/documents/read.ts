@@ -2,11 +2,11 @@ import { isDeepStrictEqual } from 'node:util';
 import { getBookCoverMediaIds } from '../../../shared/books/bookStructure';
 import { documentIndex, findBook, type PlacedDocument } from '../../../shared/books/documentBooks';
 import type { DocumentAnswer, DocumentOutline, DocumentRecord } from '../../../shared/records';
-import { TagStore } from '../../storybible/tags/store';
 import type { Database, Row } from '../engine';
 import { getMediaAsset } from '../media/assets';
 import { mapDocument } from '../rows/mappers';
 import { TABLES } from '../schema/tables';
+import { TagStore } from '../tags/store';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 
 const RANKED_TYPES: unknown[] = ['manuscript', 'part', 'section', 'chapter', 'scene'];

@@ -1,9 +1,9 @@
 import type { DocumentAnswer, DocumentRecord, DocumentSaveInput } from '../../../shared/records';
-import { TagStore } from '../../storybible/tags/store';
 import type { Value } from '../engine';
 import { logDocumentActivity } from '../history/activity';
 import { syncDocumentComments } from '../history/comments';
 import { insertDocumentRevision } from '../history/revisions';
+import { TagStore } from '../tags/store';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { requireNoteParent } from './create';
 import { getDocumentById, requirePlace, withProjectList } from './read';

@@ -1,6 +1,6 @@
 import { describe, expect } from 'vitest';
 import { extractCommentIdsFromHtml } from '../../../shared/text/comments';
-import type { LorewickDatabase } from '../lorewickDatabase';
+import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { openAgain, tamper, test } from '../testWorkspace';
 
 /** A new book with one chapter, which holds "<p>0</p>". */

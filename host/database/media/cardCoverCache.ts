@@ -1,6 +1,6 @@
 import { realpath, stat } from 'node:fs/promises';
 import type { CoverImage } from '../../../shared/records';
-import { readBookCoverImage } from '../../export/images';
+import { readBookCoverImage } from './images';
 
 /** Which file it is, and a stamp that changes with its content. */
 interface FileIdentity {

@@ -2,9 +2,9 @@ import { getBookCoverMediaIds, parseSettings } from '../../../shared/books/bookS
 import type { MediaAssetDeleteResult, MediaAssetRecord } from '../../../shared/records';
 import { stripAuthorImagesFromHtml } from '../../../shared/text/authorImage';
 import type { Params } from '../engine';
-import { countWordsOfHtml } from '../import/textHtml';
 import { tryGetActiveProject } from '../projects';
 import { asString, nullableString } from '../rows/readers';
+import { countWordsOfHtml } from '../textHtml';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { getMediaAssetById } from './assets';
 import { persistAndList } from './list';

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, describe, expect } from 'vitest';
-import type { LorewickDatabase } from '../lorewickDatabase';
+import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { openAgain, tamper, test } from '../testWorkspace';
 
 const PNG = await sharp({ create: { width: 4, height: 3, channels: 3, background: 'teal' } })

@@ -2,10 +2,10 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, test } from 'vitest';
+import { LorewickDatabase } from '../../workspace/lorewickDatabase';
+import { migrateSchema } from '../../workspace/migrate';
 import { type Database, MemoryDatabase } from '../engine';
-import { LorewickDatabase } from '../lorewickDatabase';
 import { applySchema } from './apply';
-import { migrateSchema } from './migrate';
 
 const open = (fixture = '') => {
   const db = MemoryDatabase.empty();

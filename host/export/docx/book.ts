@@ -10,7 +10,7 @@ import {
 } from 'docx';
 import type { PreviewSection } from '../../../shared/publication/previewBook';
 import { writeFileAtomically } from '../../database/atomicFile';
-import { resolveDocxImage } from '../images';
+import { resolveDocxImage } from '../../database/media/images';
 import { exportedSections, findCustomTitlePage, type TextExportBook } from '../textBook';
 import { BULLETS, DEEPEST_LEVEL, DocxBuildState, htmlToDocxParagraphs, numberedReference } from './blocks';
 import { coverRun, type ImageResolver } from './pictures';

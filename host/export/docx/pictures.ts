@@ -1,8 +1,8 @@
 import { basename } from 'node:path';
 import { ImageRun } from 'docx';
 import type { HtmlElement } from '../../../shared/publication/tree';
+import { type DocxImage, imageFilePath, type Size } from '../../database/media/images';
 import { isDataUrl } from '../bookImages';
-import { type DocxImage, imageFilePath, type Size } from '../images';
 
 /**
  * The picture behind a source, or null when there is none to be had. `sizeShown` tells how large a picture of a

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { getPreviewPreset } from '../../../shared/publication/presets';
 import { buildTitlePageInnerHtml } from '../../../shared/publication/titlePage';
 import { escapeHtml } from '../../../shared/publication/xml';
-import { readBookCoverImage, typeOfBytes } from '../images';
+import { readBookCoverImage, typeOfBytes } from '../../database/media/images';
 import { type ExportOptions, exportedSections, findCustomTitlePage, type TextExportBook } from '../textBook';
 import { writeZipArchive, type ZipEntry } from '../zip';
 import { buildEpubXhtml, type EpubContentItem, epubSemanticType, sectionBody, XHTML_TYPE } from './content';

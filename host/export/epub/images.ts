@@ -1,8 +1,8 @@
 import { parsePublicationHtml } from '../../../shared/publication/sanitise';
 import { type HtmlNode, isElement, mapImageSources } from '../../../shared/publication/tree';
 import { writeXhtml } from '../../../shared/publication/xml';
+import { imageFilePath } from '../../database/media/images';
 import { isDataUrl, readBookImage } from '../bookImages';
-import { imageFilePath } from '../images';
 import type { ZipEntry } from '../zip';
 import { item, type ManifestItem } from './package';
 

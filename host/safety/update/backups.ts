@@ -1,8 +1,8 @@
 import { existsSync, statSync } from 'node:fs';
 import { resolve } from 'node:path';
 import type { NativeAuthorState } from '../../../shared/records';
-import type { LorewickDatabase } from '../../database/lorewickDatabase';
 import { normalizeWorkspacePath } from '../../database/registry/workspacePaths';
+import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { besideHost } from '../besideHost';
 import { projectIds } from '../bundle';
 import { openNativeDatabase } from '../bundleDatabase';

@@ -1,7 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, vi } from 'vitest';
-import { LorewickDatabase } from '../../database/lorewickDatabase';
+import { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { authorState } from '../testBackups';
 import { type DataFolder, databaseImage, test } from '../testLibraries';
 import { readLatestAppSnapshot } from './appSnapshots';

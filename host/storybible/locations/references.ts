@@ -2,9 +2,9 @@ import { documentIndex, resolveDocumentManuscriptId } from '../../../shared/book
 import type { LinkEntityType } from '../../../shared/records';
 import { getPlaces, type Place } from '../../database/documents/read';
 import { nullableString } from '../../database/rows/readers';
+import { TAG_ENTITY_TABLES } from '../../database/tags/rules';
 import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
 import { getProjectLinks } from '../links';
-import { TAG_ENTITY_TABLES } from '../tags/rules';
 
 /**
  * Fails when one of the locations could not go into the book without leaving somebody behind who refers to it

@@ -1,8 +1,8 @@
 import { rename } from 'node:fs/promises';
 import { describe, expect } from 'vitest';
 import type { ReferenceListInput, ReferenceSaveInput } from '../../../shared/records';
-import type { LorewickDatabase } from '../../database/lorewickDatabase';
 import { openAgain, tamper, test } from '../../database/testWorkspace';
+import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 
 /** Two books, "b" with the character "c" and "b2" with nobody. */
 const fill = (ws: LorewickDatabase) =>

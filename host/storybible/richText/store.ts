@@ -16,8 +16,8 @@ import {
 import type { Database } from '../../database/engine';
 import { mapDocument } from '../../database/rows/mappers';
 import { nullableString } from '../../database/rows/readers';
+import { TAG_ENTITY_TABLES } from '../../database/tags/rules';
 import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
-import { TAG_ENTITY_TABLES } from '../tags/rules';
 import {
   ENTITY_RICH_FIELDS,
   ENTITY_RICH_TEXT_RECOVERY_NAMESPACE,

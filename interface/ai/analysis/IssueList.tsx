@@ -1,7 +1,7 @@
 import { CircleAlert, CircleCheck } from 'lucide-react';
 import { useTranslation } from '../../i18n';
-import { useTheme } from '../../shell/theme/ThemeProvider';
 import { Button, classes, getIssueSeverityClasses } from '../../ui';
+import { useTheme } from '../../ui/theme/ThemeProvider';
 import type { GrammarIssue } from './grammar';
 import type { PacingIssue } from './pacing';
 import styles from './WritingAnalysisPanel.module.css';

@@ -3,7 +3,7 @@ import { useMemo, useState } from 'react';
 import type { DocumentRecord, StyleProfileRecord } from '../../../shared/records';
 import { getEditorDocumentText } from '../../editor/document/wordCount';
 import { useLocale, useTranslation } from '../../i18n';
-import type { SessionCallbacks } from '../../shell/pages/pageProperties';
+import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button, Fold, SegmentedControl } from '../../ui';
 import { GrammarCheckPanel } from './GrammarCheckPanel';
 import { editorOf, showPassage } from './openText';

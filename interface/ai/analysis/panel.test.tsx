@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { StyleProfileRecord } from '../../../shared/records';
-import { sampleDocuments } from '../../shell/standIn/sample';
-import { button, click, drawPage, redraw } from '../../testPage';
+import { sampleDocuments } from '../../standIn/sample';
+import { button, click, drawPage, redraw } from '../../standIn/testPage';
 import { WritingAnalysisPanel, type WritingAnalysisPanelProps } from './WritingAnalysisPanel';
 
 const documents = sampleDocuments();

@@ -1,8 +1,8 @@
 import { buildBookStructure } from '../../../shared/books/bookStructure';
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
+import { COPYRIGHT_KINDS, getBookWritingRegions } from '../../../shared/books/writingOrder';
 import type { DocumentRecord, StyleProfileRecord } from '../../../shared/records';
 import { htmlToText } from '../../../shared/text/htmlToText';
-import { COPYRIGHT_KINDS, getBookWritingRegions } from '../../books/tree/regions';
 
 export type WritingAnalysisScope = 'chapter' | 'book';
 

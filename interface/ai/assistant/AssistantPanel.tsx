@@ -3,11 +3,11 @@ import { lazy, Suspense, useEffect, useLayoutEffect, useMemo, useState } from 'r
 import type { AIProviderRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import type { StatsJourneyTab } from '../../journey/statsTab';
-import type { SessionCallbacks } from '../../shell/pages/pageProperties';
-import { useStore } from '../../shell/session/observable';
-import type { RewriteState } from '../../shell/session/store';
-import { useToast } from '../../shell/toasts';
+import { useStore } from '../../session/observable';
+import type { SessionCallbacks } from '../../session/pageProperties';
+import type { RewriteState } from '../../session/store';
 import { reveal, StatusCallout } from '../../ui';
+import { useToast } from '../../ui/toasts';
 import { AIResponseCard } from '../Answer';
 import { ProviderBadge } from '../provider/ProviderBadge';
 import { matchApiProviderPreset } from '../provider/presets';

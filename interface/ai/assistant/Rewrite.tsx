@@ -1,6 +1,6 @@
 import { Copy, X } from 'lucide-react';
 import { useTranslation } from '../../i18n';
-import type { RewriteState } from '../../shell/session/store';
+import type { RewriteState } from '../../session/store';
 import { Button, Card, IconButton, Waiting } from '../../ui';
 import styles from './AssistantPanel.module.css';
 

@@ -1,9 +1,9 @@
 /** What the panel holds, and the one place that decides whether an answer may still be shown. */
 import type { StoryMemoryRecord } from '../../../shared/records';
 import type { Translator } from '../../i18n';
-import type { SessionCallbacks } from '../../shell/pages/pageProperties';
-import { createStore, type Store } from '../../shell/session/observable';
-import type { ToastContextValue } from '../../shell/toasts';
+import { createStore, type Store } from '../../session/observable';
+import type { SessionCallbacks } from '../../session/pageProperties';
+import type { ToastContextValue } from '../../ui/toasts';
 import type { ChapterMetadataSuggestion } from '../chapterMetadata';
 import type { AIRequestOrigin } from '../context';
 import type { AIEditorScope } from '../prompts';

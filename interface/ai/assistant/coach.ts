@@ -2,10 +2,10 @@
 import type { Translator } from '../../i18n';
 import { MILESTONE_CATALOG } from '../../journey/catalogue';
 import type { AuthorJourney } from '../../journey/context';
-import { formatWritingDuration } from '../../journey/dates';
 import { formatMilestoneLabel } from '../../journey/labels';
 import type { JourneyMission } from '../../journey/missions';
 import type { WritingAnalytics } from '../../journey/stats';
+import { formatWritingDuration } from '../../session/dates';
 import { grouped } from '../contextBlocks';
 
 /** The part of the writing statistics that is told. */

@@ -3,9 +3,9 @@ import type { ReactNode } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CharacterRecord, LinkRecord, StoryMemoryRecord } from '../../../shared/records';
 import { createTranslator, getLocalizedTerminology } from '../../i18n';
-import { sampleDocuments, sampleProjects } from '../../shell/standIn/sample';
-import { createStandIn } from '../../shell/standIn/standIn';
-import { button, click, drawPage, enter, field, redraw } from '../../testPage';
+import { sampleDocuments, sampleProjects } from '../../standIn/sample';
+import { createStandIn } from '../../standIn/standIn';
+import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
 import { AIAssistantPanel, type AIAssistantPanelProps } from './AssistantPanel';
 
 interface Asked {

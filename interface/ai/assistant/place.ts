@@ -1,8 +1,8 @@
 /** Where the author is, and what a request from there is about. */
 import { type AIBookScope, resolveAIBookScope } from '../../../shared/books/bookStory';
+import { isPostStyleDocument } from '../../../shared/books/classification';
 import type { DocumentRecord, ProjectRecord, StyleProfileRecord, Terminology } from '../../../shared/records';
 import { htmlToText } from '../../../shared/text/htmlToText';
-import { isPostStyleDocument } from '../../books/kinds/classification';
 import {
   type AIRequestOrigin,
   canUseBookScope,

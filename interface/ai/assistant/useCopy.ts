@@ -1,5 +1,5 @@
 import { useTranslation } from '../../i18n';
-import { useToast } from '../../shell/toasts';
+import { useToast } from '../../ui/toasts';
 
 /** Puts a text on the clipboard, as the model wrote it. */
 export function useCopy(): (text: string) => void {

@@ -2,8 +2,8 @@ import { useEffect, useRef, useState } from 'react';
 import type { AIBookScope } from '../../../shared/books/bookStory';
 import type { StoryMemoryCategory, StoryMemoryRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { useToast } from '../../shell/toasts';
 import { useLoaded } from '../../storybible/links';
+import { useToast } from '../../ui/toasts';
 
 /** The confirmed facts of one book, and the one being written down. */
 export function useStoryMemory(scope: AIBookScope | null) {

@@ -3,7 +3,7 @@ import { type ComponentType, type FormEvent, useEffect, useState } from 'react';
 import { DEFAULT_AI_PROVIDER } from '../../../shared/ai/aiProvider';
 import type { AIProviderRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { openHelpArticle } from '../../settings/help/helpRequest';
+import { openHelpArticle } from '../../session/helpRequest';
 import { Button, Chip, classes, IconButton, SegmentedControl, Select, Spinner, TextField } from '../../ui';
 import styles from './ProviderSettingsForm.module.css';
 import { API_PROVIDER_PRESETS, getApiProviderPreset, matchApiProviderPreset } from './presets';

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AIProviderRecord, AIProviderSaveInput } from '../../../shared/records';
-import { createStandIn } from '../../shell/standIn/standIn';
-import { button, click, drawPage, enter, field } from '../../testPage';
+import { createStandIn } from '../../standIn/standIn';
+import { button, click, drawPage, enter, field } from '../../standIn/testPage';
 import { ProviderSettingsForm } from './ProviderSettingsForm';
 
 let stored: AIProviderRecord;

@@ -10,12 +10,16 @@ import {
 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { bookSectionDefinitions } from '../../../shared/books/bookSections';
+import {
+  isBackMatterSectionKind,
+  isCopyrightSectionKind,
+  isFrontMatterSectionKind,
+} from '../../../shared/books/writingOrder';
 import type { DocumentAnswer, SectionKind, Terminology } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
-import type { SessionCallbacks } from '../../shell/pages/pageProperties';
+import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button, MenuItem, MenuLabel, MenuSeparator, type Place, PopupMenu, Submenu } from '../../ui';
-import { isBackMatterSectionKind, isCopyrightSectionKind, isFrontMatterSectionKind } from '../tree/regions';
 import { useCreation } from '../tree/useCreation';
 import styles from './BookAddMenu.module.css';
 import { FullPageImageDialog } from './FullPageImageDialog';

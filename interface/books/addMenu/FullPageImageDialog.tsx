@@ -4,8 +4,8 @@ import type { DocumentAnswer } from '../../../shared/records';
 import { toAuthorMediaUrl } from '../../../shared/text/authorImage';
 import { MediaLibraryPickerDialog } from '../../editor/images/MediaLibraryPickerDialog';
 import { useTranslation } from '../../i18n';
-import { useToast } from '../../shell/toasts';
 import { Button, Dialog, Field, SegmentedControl, TextField } from '../../ui';
+import { useToast } from '../../ui/toasts';
 import styles from './FullPageImageDialog.module.css';
 
 const PRINT_EXTENTS = ['margins', 'full_bleed'] as const;

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createTranslator } from '../../i18n';
-import { getTerminology } from '../../shell/session/terminology';
-import { newDocument } from '../../shell/standIn/sample';
-import { button, click, drawPage, enter, field, press } from '../../testPage';
+import { getTerminology } from '../../session/terminology';
+import { newDocument } from '../../standIn/sample';
+import { button, click, drawPage, enter, field, press } from '../../standIn/testPage';
 import { BookAddMenu } from './BookAddMenu';
 
 const documents = { createBookSection: vi.fn(), createBookPart: vi.fn(), createBookFullPageImage: vi.fn() };

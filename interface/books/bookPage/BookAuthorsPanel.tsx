@@ -4,8 +4,8 @@ import type { ContributorRecord } from '../../../shared/records';
 import { useImageSource } from '../../editor/images/useImageSource';
 import { useTranslation } from '../../i18n';
 import { Avatar, Button, Checkbox, Skeleton } from '../../ui';
-import { Panel } from './Panel';
-import styles from './panels.module.css';
+import { Panel } from '../../ui/Panel';
+import styles from '../../ui/panels.module.css';
 import { useBookAuthors } from './useBookAuthors';
 
 interface BookAuthorsProperties {

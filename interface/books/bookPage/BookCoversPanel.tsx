@@ -4,11 +4,11 @@ import { getBookCoverMediaIds } from '../../../shared/books/bookStructure';
 import type { BookCoverRole, DocumentRecord } from '../../../shared/records';
 import { MediaLibraryPickerDialog } from '../../editor/images/MediaLibraryPickerDialog';
 import { useTranslation } from '../../i18n';
+import { getBookCoverPaths } from '../../preview/covers/coverFrame';
+import { useBookCoverImages } from '../../preview/covers/loaders';
 import { Button, IconButton, StatusCallout, tooltip } from '../../ui';
-import { getBookCoverPaths } from '../covers/coverFrame';
-import { useBookCoverImages } from '../covers/loaders';
-import { Panel } from './Panel';
-import styles from './panels.module.css';
+import { Panel } from '../../ui/Panel';
+import styles from '../../ui/panels.module.css';
 
 const ROLES: readonly BookCoverRole[] = ['front', 'spine', 'back'];
 

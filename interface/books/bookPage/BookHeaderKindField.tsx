@@ -1,10 +1,10 @@
 import { Pencil } from 'lucide-react';
 import { useState } from 'react';
+import { isNewsletterManuscript } from '../../../shared/books/classification';
 import type { DocumentRecord } from '../../../shared/records';
 import { getLocalizedManuscriptKindLabel, useTranslation } from '../../i18n';
-import { useToast } from '../../shell/toasts';
 import { Button, Chip, IconButton, tooltip, useOpener } from '../../ui';
-import { isNewsletterManuscript } from '../kinds/classification';
+import { useToast } from '../../ui/toasts';
 import { ManageBookTypesDialog } from '../kinds/ManageBookTypesDialog';
 import { useManuscriptKinds } from '../kinds/useManuscriptKinds';
 import styles from './header.module.css';

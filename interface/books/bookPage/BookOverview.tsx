@@ -1,13 +1,13 @@
 import { useState } from 'react';
 import { useTranslation } from '../../i18n';
+import { BookLayoutPanel } from '../../preview/BookLayoutPanel';
 import { LinksPanel } from '../../storybible/links/LinksPanel';
 import { BookMissingConnectionsPanel } from '../../storybible/references/BookMissingConnectionsPanel';
+import styles from '../../ui/panels.module.css';
 import { BookAuthorsPanel } from './BookAuthorsPanel';
 import { BookCoversPanel } from './BookCoversPanel';
-import { BookLayoutPanel } from './BookLayoutPanel';
 import { BookStoryContextPanel } from './BookStoryContextPanel';
 import type { BookProperties } from './ProjectPage';
-import styles from './panels.module.css';
 import { useBookStory } from './useBookStory';
 import { WordGoalField } from './WordGoalField';
 

@@ -3,8 +3,8 @@ import type { BookStoryContext } from '../../../shared/books/bookStory';
 import type { LinkEntityType } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Button, Card, Skeleton, StatusCallout } from '../../ui';
-import { Panel } from './Panel';
-import styles from './panels.module.css';
+import { Panel } from '../../ui/Panel';
+import styles from '../../ui/panels.module.css';
 
 type Collection = Exclude<keyof BookStoryContext, 'notes' | 'research'>;
 

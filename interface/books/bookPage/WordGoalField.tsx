@@ -3,8 +3,8 @@ import { type FormEvent, useEffect, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Button, StatusCallout, TextField } from '../../ui';
-import { Panel } from './Panel';
-import styles from './panels.module.css';
+import { Panel } from '../../ui/Panel';
+import styles from '../../ui/panels.module.css';
 
 const SAVED_MS = 1500;
 

@@ -2,10 +2,10 @@
 import { act, useState } from 'react';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
-import { applyDocumentsUpdate } from '../../shell/session/documentList';
-import { newDocument } from '../../shell/standIn/sample';
-import { createStandIn, createStandInState } from '../../shell/standIn/standIn';
-import { button, click, drawPage, enter, field, press } from '../../testPage';
+import { applyDocumentsUpdate } from '../../session/documentList';
+import { newDocument } from '../../standIn/sample';
+import { createStandIn, createStandInState } from '../../standIn/standIn';
+import { button, click, drawPage, enter, field, press } from '../../standIn/testPage';
 import { ProjectPage } from './ProjectPage';
 
 const BOOK = 'low-water';

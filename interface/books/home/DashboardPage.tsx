@@ -1,13 +1,14 @@
 import { ArrowRight, BookOpen, FileText, Flame, LibraryBig, PenLine, Plus } from 'lucide-react';
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { isNewsletterManuscript } from '../../../shared/books/classification';
 import type { DocumentRecord } from '../../../shared/records';
 import { nounFor, useLocale } from '../../i18n';
-import { useToday } from '../../journey/today';
-import type { DashboardPageProperties } from '../../shell/pages/pageProperties';
-import page from '../../shell/pages/pages.module.css';
+import type { DashboardPageProperties } from '../../session/pageProperties';
+import { useToday } from '../../session/today';
+import { readWritingDestination } from '../../session/writingDestination';
 import { Button, classes, EmptyState, PageHead } from '../../ui';
+import page from '../../ui/pages.module.css';
 import { CreateBookDialog } from '../kinds/CreateBookDialog';
-import { isNewsletterManuscript } from '../kinds/classification';
 import shelf from '../library/BookShelfCard.module.css';
 import { useBookChanges } from '../library/useBookChanges';
 import styles from './DashboardPage.module.css';
@@ -20,7 +21,6 @@ import { sortManuscripts } from './manuscriptOrder';
 import { countHomeBooksThatFit } from './shelfFit';
 import { useHomePreferences } from './useHomePreferences';
 import { CompactStat, Widget } from './Widget';
-import { readWritingDestination } from './writingDestination';
 
 /** The first page: the way back into the text, and the books last worked on. */
 export function DashboardPage(properties: DashboardPageProperties) {

@@ -2,17 +2,17 @@
 import { act } from 'react';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createTranslator } from '../../i18n';
-import type { DashboardPageProperties } from '../../shell/pages/pageProperties';
-import { getTerminology } from '../../shell/session/terminology';
-import { newDocument } from '../../shell/standIn/sample';
-import { button, click, drawPage, redraw } from '../../testPage';
+import type { DashboardPageProperties } from '../../session/pageProperties';
+import { getTerminology } from '../../session/terminology';
+import { rememberWritingDestination } from '../../session/writingDestination';
+import { newDocument } from '../../standIn/sample';
+import { button, click, drawPage, redraw } from '../../standIn/testPage';
 import { DashboardPage } from './DashboardPage';
 import { getDailyQuote } from './dailyQuotes';
 import { getHomePrefsStorageKey, readHomePreferences, writeHomePreferences } from './homePreferences';
 import { journeyWidgets } from './journeyWidgets';
 import { sortManuscripts } from './manuscriptOrder';
 import { countHomeBooksThatFit } from './shelfFit';
-import { rememberWritingDestination } from './writingDestination';
 
 beforeEach(() => localStorage.clear());
 

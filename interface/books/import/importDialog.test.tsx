@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ManuscriptImportPreview } from '../../../shared/records';
-import { button, click, drawPage, redraw } from '../../testPage';
+import { button, click, drawPage, redraw } from '../../standIn/testPage';
 import { ImportManuscriptDialog } from './ImportManuscriptDialog';
 
 const analyzeBookManuscript = vi.fn();

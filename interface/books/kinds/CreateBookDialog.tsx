@@ -5,9 +5,9 @@ import {
   parseManuscriptKind,
 } from '../../../shared/books/manuscriptKinds';
 import { useTranslation } from '../../i18n';
+import { BookCover } from '../../preview/covers/BookCover';
+import { BookCoverMediaDialog } from '../../preview/covers/BookCoverMediaDialog';
 import { Button, Chip, Dialog, StatusCallout, TextField, tooltip, useEscape } from '../../ui';
-import { BookCover } from '../covers/BookCover';
-import { BookCoverMediaDialog } from '../covers/BookCoverMediaDialog';
 import { getDefaultSelectableBookManuscriptKind } from './kindStore';
 import styles from './kinds.module.css';
 import { ManageBookTypesDialog } from './ManageBookTypesDialog';

@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react';
 import type { DocumentRecord, ManuscriptStatus, Terminology } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import type { SessionCallbacks } from '../../shell/pages/pageProperties';
+import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button, IconButton } from '../../ui';
 import { getChapterWord } from '../tree/chapterWord';
 import type { BookStats } from './bookStats';

@@ -1,5 +1,5 @@
+import { BookCover } from '../../preview/covers/BookCover';
 import { Card } from '../../ui';
-import { BookCover } from '../covers/BookCover';
 import { BookStatusPicker } from '../status/BookStatusPicker';
 import { BookActions, type BookCardProperties, BookFigures } from './BookCard';
 import styles from './BookGridCard.module.css';

@@ -1,5 +1,5 @@
 import { getLocalizedManuscriptKindLabel, useTranslation } from '../../i18n';
-import { BookCover } from '../covers/BookCover';
+import { BookCover } from '../../preview/covers/BookCover';
 import { BookStatusPicker } from '../status/BookStatusPicker';
 import { BookActions, type BookCardProperties, BookFigures } from './BookCard';
 import styles from './BookListRow.module.css';

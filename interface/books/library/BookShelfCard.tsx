@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { getLocalizedManuscriptKindLabel, useTranslation } from '../../i18n';
-import { BookCover } from '../covers/BookCover';
+import { BookCover } from '../../preview/covers/BookCover';
 import { BookStatusPicker } from '../status/BookStatusPicker';
 import { AddChapterButton, type BookCardProperties, BookFigures } from './BookCard';
 import styles from './BookShelfCard.module.css';

@@ -1,13 +1,13 @@
 import { BookOpen, LayoutGrid, LibraryBig, List as ListIcon, Plus } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import { sumWords } from '../../../shared/books/bookStructure';
+import { matchesManuscriptSectionVariant } from '../../../shared/books/classification';
 import { getDateLocale, useTranslation } from '../../i18n';
-import type { ManuscriptsPageProperties } from '../../shell/pages/pageProperties';
-import page from '../../shell/pages/pages.module.css';
+import type { ManuscriptsPageProperties } from '../../session/pageProperties';
 import { Button, EmptyState, PageHead, SegmentedControl } from '../../ui';
+import page from '../../ui/pages.module.css';
 import { type ManuscriptOrder, sortManuscripts } from '../home/manuscriptOrder';
 import { CreateBookDialog } from '../kinds/CreateBookDialog';
-import { matchesManuscriptSectionVariant } from '../kinds/classification';
 import { ManageBookTypesDialog } from '../kinds/ManageBookTypesDialog';
 import { useManuscriptKinds } from '../kinds/useManuscriptKinds';
 import { BookGridCard } from './BookGridCard';

@@ -2,10 +2,10 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createTranslator } from '../../i18n';
-import type { ManuscriptsPageProperties } from '../../shell/pages/pageProperties';
-import { getTerminology } from '../../shell/session/terminology';
-import { newDocument } from '../../shell/standIn/sample';
-import { button, click, drawPage, press, redraw } from '../../testPage';
+import type { ManuscriptsPageProperties } from '../../session/pageProperties';
+import { getTerminology } from '../../session/terminology';
+import { newDocument } from '../../standIn/sample';
+import { button, click, drawPage, press, redraw } from '../../standIn/testPage';
 import { deleteCustomManuscriptKind, upsertCustomManuscriptKind } from '../kinds/kindStore';
 import { buildBookStats } from './bookStats';
 import { ManuscriptsPage } from './ManuscriptsPage';

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { DocumentRecord, ManuscriptStatus } from '../../../shared/records';
-import { BookCoverMediaDialog } from '../covers/BookCoverMediaDialog';
+import { BookCoverMediaDialog } from '../../preview/covers/BookCoverMediaDialog';
 
 /** What cards change on their book by themselves. `coverDialog` belongs on the page once, for all cards. */
 export function useBookChanges({

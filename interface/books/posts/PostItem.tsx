@@ -2,7 +2,7 @@ import { FileText, type LucideIcon, Pencil, ScrollText, Trash2 } from 'lucide-re
 import { memo, type ReactNode } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import { TagChip } from '../../library/tags';
+import { TagChip } from '../../storybible/tags';
 import { Card, classes, IconButton, Row } from '../../ui';
 import { ArticleStatusPicker } from './ArticleStatusPicker';
 import styles from './PostItem.module.css';

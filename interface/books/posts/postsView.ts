@@ -1,17 +1,17 @@
 /** What the pages of posts and newsletter issues show, and in which order. */
 import { ARTICLE_STATUSES, isArticleCompleted, toArticleStatus } from '../../../shared/books/articleStatus';
-import { documentIndex } from '../../../shared/books/documentBooks';
-import type { DocumentRecord } from '../../../shared/records';
-import { htmlToText } from '../../../shared/text/htmlToText';
-import type { Translator } from '../../i18n';
-import type { ManuscriptOrder } from '../home/manuscriptOrder';
 import {
   collectNewsletterIssues,
   collectNewsletterPublicationIssues,
   collectNewsletterPublications,
   isBlogArticle,
   matchesManuscriptSectionVariant,
-} from '../kinds/classification';
+} from '../../../shared/books/classification';
+import { documentIndex } from '../../../shared/books/documentBooks';
+import type { DocumentRecord } from '../../../shared/records';
+import { htmlToText } from '../../../shared/text/htmlToText';
+import type { Translator } from '../../i18n';
+import type { ManuscriptOrder } from '../home/manuscriptOrder';
 
 export type PostsVariant = 'blog' | 'newsletter';
 

@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react';
 import type { ArticleStatus } from '../../../shared/books/articleStatus';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { PostsPageProperties } from '../../shell/pages/pageProperties';
+import type { PostsPageProperties } from '../../session/pageProperties';
 import { saveArticleStatus, saveArticleTitle } from './articleChanges';
 import type { PostsText } from './postsView';
 import { RenameDocumentDialog } from './RenameDocumentDialog';

@@ -1,6 +1,6 @@
-import type { WorkspaceDocumentsPageProperties } from '../../shell/pages/pageProperties';
-import page from '../../shell/pages/pages.module.css';
+import type { WorkspaceDocumentsPageProperties } from '../../session/pageProperties';
 import { PageHead } from '../../ui';
+import page from '../../ui/pages.module.css';
 import { DocumentsTab } from './DocumentsTab';
 
 export function WorkspaceDocumentsPage({

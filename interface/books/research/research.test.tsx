@@ -2,9 +2,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord, LinkRecord } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
-import { newDocument } from '../../shell/standIn/sample';
-import { createStandIn, createStandInState } from '../../shell/standIn/standIn';
-import { button, click, drawPage, enter, field } from '../../testPage';
+import { newDocument } from '../../standIn/sample';
+import { createStandIn, createStandInState } from '../../standIn/standIn';
+import { button, click, drawPage, enter, field } from '../../standIn/testPage';
 import { DocumentsTab, formatRelativeDate } from './DocumentsTab';
 import { filterResearch, researchBookFinder } from './researchFilters';
 

@@ -9,7 +9,7 @@ import {
 import type { DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { getLocalizedBookSectionDefinitions } from '../../i18n/labels/books';
-import type { SessionCallbacks } from '../../shell/pages/pageProperties';
+import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button, EmptyState, List, MenuItem, MenuSeparator, PopupMenu } from '../../ui';
 import type { DropTarget } from '../tree/bookTree';
 import { getChapterWord } from '../tree/chapterWord';

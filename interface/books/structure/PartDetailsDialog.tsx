@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
-import { PartDetailsForm } from '../../editor/parts/PartDetailsForm';
 import { useTranslation } from '../../i18n';
 import { Dialog } from '../../ui';
+import { PartDetailsForm } from '../parts/PartDetailsForm';
 
 interface PartDetailsDialogProps {
   part: DocumentRecord;

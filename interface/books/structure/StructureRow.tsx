@@ -15,8 +15,8 @@ import { type BookStructureNode, getPartPresentation } from '../../../shared/boo
 import type { DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
-import { useToast } from '../../shell/toasts';
 import { IconButton, Row, TextField, tooltip, useOpener } from '../../ui';
+import { useToast } from '../../ui/toasts';
 import pages from '../tree/bookPages.module.css';
 import type { DropPosition } from '../tree/bookTree';
 import { getChapterWord } from '../tree/chapterWord';

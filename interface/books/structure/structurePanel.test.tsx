@@ -2,9 +2,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
-import { getTerminology } from '../../shell/session/terminology';
-import { newDocument } from '../../shell/standIn/sample';
-import { button, click, drawPage, enter, field, press } from '../../testPage';
+import { getTerminology } from '../../session/terminology';
+import { newDocument } from '../../standIn/sample';
+import { button, click, drawPage, enter, field, press } from '../../standIn/testPage';
 import { BookStructurePanel } from './BookStructurePanel';
 
 const record = (id: string, type: DocumentRecord['type'], sortOrder: number, parentId: string | null) =>

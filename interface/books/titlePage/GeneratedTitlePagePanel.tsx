@@ -2,7 +2,7 @@ import { Sparkles } from 'lucide-react';
 import { useMemo } from 'react';
 import { buildTitlePageInnerHtml } from '../../../shared/publication/titlePage';
 import { useTranslation } from '../../i18n';
-import type { GeneratedTitlePagePanelProperties } from '../../shell/pages/pageProperties';
+import type { GeneratedTitlePagePanelProperties } from '../../session/pageProperties';
 import { Button, classes, PageHead } from '../../ui';
 import styles from './GeneratedTitlePagePanel.module.css';
 

@@ -2,8 +2,8 @@
 import { expect, test, vi } from 'vitest';
 import { type BookStructureNode, buildBookStructure } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
-import { newDocument } from '../../shell/standIn/sample';
-import { getSidebarDropTarget, type SidebarPlace } from '../sidebar/sidebarDropTargets';
+import { getSidebarDropTarget, type SidebarPlace } from '../../shell/bookSidebar/sidebarDropTargets';
+import { newDocument } from '../../standIn/sample';
 import { getStructureDropTarget } from '../structure/structureDropTargets';
 import { createBookOrder } from './bookOrder';
 import {

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentCommentRecord } from '../../../shared/records';
-import { button, click, drawPage, enter, field, press, redraw } from '../../testPage';
+import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { CommentsPanel } from './CommentsPanel';
 
 const comment = (id: string, documentId = 'ebb'): DocumentCommentRecord => ({

@@ -2,8 +2,8 @@ import { MessageSquare, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { DocumentCommentRecord } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import { useToast } from '../../shell/toasts';
 import { Button, EmptyState, IconButton, TextArea, useEscape } from '../../ui';
+import { useToast } from '../../ui/toasts';
 import styles from './CommentsPanel.module.css';
 
 interface CommentsPanelProps {

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import { useTranslation } from '../../i18n';
-import { useToast } from '../../shell/toasts';
+import { useToast } from '../../ui/toasts';
 import type { ToolProperties } from '../panel/tools';
 import { scrollEditorToComment } from './anchors';
 import { CommentSelectionToolbar, type CommentSubmission } from './CommentSelectionToolbar';

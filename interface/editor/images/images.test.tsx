@@ -3,7 +3,7 @@ import { EditorContent } from '@tiptap/react';
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { toAuthorMediaUrl } from '../../../shared/text/authorImage';
-import { button, click, drawPage } from '../../testPage';
+import { button, click, drawPage } from '../../standIn/testPage';
 import { editorWith } from '../document/testEditor';
 import { serializeRichTextHtml } from '../document/writeHtml';
 import { ImageSelectionToolbar } from './ImageSelectionToolbar';

@@ -1,5 +1,5 @@
 import type { CharacterRecord, LocationRecord, TimelineEventRecord } from '../../../shared/records';
-import { createStore } from '../../shell/session/observable';
+import { createStore } from '../../session/observable';
 
 interface Lists {
   characters: readonly CharacterRecord[];

@@ -4,7 +4,7 @@ import type { Transaction } from '@tiptap/pm/state';
 import { hostSentence } from '../../../shared/bridge/wire';
 import type { CharacterRecord } from '../../../shared/records';
 import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionItems';
-import { createStore } from '../../shell/session/observable';
+import { createStore } from '../../session/observable';
 import type { MentionedEntity } from '../schema/entityMention';
 import { type MentionChoice, resolveStoryEntityMentionItem } from './linkMention';
 import { type MentionRange, type MentionState, mapDismissedMentionFrom, readMentionState } from './trigger';

@@ -11,7 +11,7 @@ import {
   buildStoryEntityMentionItems,
   type StoryEntityMentionItem,
 } from '../../../shared/storybible/mentionItems';
-import { createStore, useStore } from '../../shell/session/observable';
+import { createStore, useStore } from '../../session/observable';
 import { CLOSED, MentionSession, type MentionSources } from './mentionSession';
 
 interface EntityMentionMenuOptions

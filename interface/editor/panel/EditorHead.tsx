@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
+import type { EditorPanelProperties } from '../../session/pageProperties';
 import { StatusCallout } from '../../ui';
 import type { SaveSession } from '../saving/saveSession';
 import { useOpenDocument } from '../saving/useSaveSession';

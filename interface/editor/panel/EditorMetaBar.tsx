@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
+import { getBookEditorSiblings } from '../../../shared/books/editorSiblings';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
-import { getBookEditorSiblings } from '../../books/tree/editorSiblings';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { IconButton } from '../../ui';
 import type { SaveSession } from '../saving/saveSession';

@@ -1,6 +1,6 @@
 import type { Terminology } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { SessionCallbacks } from '../../shell/pages/pageProperties';
+import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button } from '../../ui';
 import styles from './EditorPanel.module.css';
 

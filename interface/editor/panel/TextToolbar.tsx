@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import { useEditorState } from '@tiptap/react';
 import type { DocumentRecord } from '../../../shared/records';
-import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
+import type { EditorPanelProperties } from '../../session/pageProperties';
 import { commentDocumentTypes, dropCapDocumentTypes } from '../schema/documentExtensions';
 import { RichTextToolbar } from '../toolbar/RichTextToolbar';
 

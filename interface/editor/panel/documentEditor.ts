@@ -1,6 +1,6 @@
 import { type AnyExtension, Editor } from '@tiptap/core';
 import type { DocumentType } from '../../../shared/records';
-import { createStore } from '../../shell/session/observable';
+import { createStore } from '../../session/observable';
 import { loadHtml } from '../document/readHtml';
 import { countEditorDocumentWords, getEditorDocumentText } from '../document/wordCount';
 import { serializeRichTextHtml } from '../document/writeHtml';

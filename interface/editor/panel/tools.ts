@@ -6,13 +6,13 @@ import type { Editor } from '@tiptap/core';
 import type { ComponentType } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { CheckedText } from '../../ai/analysis/openText';
-import type { EditorPanelProperties } from '../../shell/pages/pageProperties';
+import { ChapterDetailsMenu } from '../../books/details/ChapterDetailsMenu';
+import { NoteLinkPicker } from '../../library/notes/document/NoteLinkPicker';
+import { NoteMetadataPanel } from '../../library/notes/document/NoteMetadataPanel';
+import type { EditorPanelProperties } from '../../session/pageProperties';
 import { DocumentLinks } from '../../storybible/links/DocumentLinks';
 import { EditorComments } from '../comments/EditorComments';
-import { ChapterDetailsMenu } from '../details/ChapterDetailsMenu';
 import { EditorMentions } from '../mentions/EditorMentions';
-import { NoteLinkPicker } from '../notes/NoteLinkPicker';
-import { NoteMetadataPanel } from '../notes/NoteMetadataPanel';
 import type { SaveSession } from '../saving/saveSession';
 import type { DocumentEditor } from './documentEditor';
 

@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import { useEffect, useRef, useState } from 'react';
-import { pressedLetter } from '../../shell/shortcuts';
 import { useEscape } from '../../ui';
+import { pressedLetter } from '../../ui/shortcuts';
 
 const isFocusShortcut = (event: KeyboardEvent): boolean =>
   (event.ctrlKey || event.metaKey) && event.shiftKey && !event.altKey && pressedLetter(event) === 'f';

@@ -1,5 +1,5 @@
 import type { EntityRichAnswer, EntityRichRequest, RichFieldEdit } from '../../../shared/records';
-import { createStore } from '../../shell/session/observable';
+import { createStore } from '../../session/observable';
 
 /** The saved record, as far as its field needs to know. */
 interface RichFieldOwner {

@@ -3,7 +3,7 @@ import type { EntityRichRequest } from '../../../shared/records';
 import { richTextInputToHtml } from '../../../shared/text/plainText';
 import { canonicalEntityRichHtml, entityRichPlainText } from '../../../shared/text/richText';
 import { useTranslation } from '../../i18n';
-import { useStore } from '../../shell/session/observable';
+import { useStore } from '../../session/observable';
 import { isInConflict, RichFieldSession, richFieldKey } from './richFieldSession';
 
 /**

@@ -1,4 +1,4 @@
-import type { DeletionGuard } from '../../shell/session/pageHooks';
+import type { DeletionGuard } from '../../session/pageHooks';
 
 /** A place of the interface that may hold text which the store doesn't have yet. */
 interface PendingSaves {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
-import type { DeletionGuard } from '../../shell/session/pageHooks';
-import { newDocument } from '../../shell/standIn/sample';
+import type { DeletionGuard } from '../../session/pageHooks';
+import { newDocument } from '../../standIn/sample';
 import { SaveSession, type TextEditor } from './saveSession';
 
 /** A store, an editor and a clock that do what a script's lines say. */

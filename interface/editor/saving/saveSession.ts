@@ -1,6 +1,6 @@
 import type { DocumentRecord, DocumentSaveInput, DocumentType } from '../../../shared/records';
-import { createStore } from '../../shell/session/observable';
-import type { DeletionGuard } from '../../shell/session/pageHooks';
+import { createStore } from '../../session/observable';
+import type { DeletionGuard } from '../../session/pageHooks';
 import { EditorDocumentLifecycle } from './lifecycle';
 import {
   type DocumentFields,

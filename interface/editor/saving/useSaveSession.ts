@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { useStore } from '../../shell/session/observable';
-import { useToast } from '../../shell/toasts';
+import { useStore } from '../../session/observable';
+import { useToast } from '../../ui/toasts';
 import { DocumentEditor } from '../panel/documentEditor';
 import { authorJourney } from './authorJourney';
 import type { OpenDocument, SaveSession } from './saveSession';

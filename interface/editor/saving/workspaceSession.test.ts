@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
-import { newDocument } from '../../shell/standIn/sample';
+import { newDocument } from '../../standIn/sample';
 import type { TextEditor } from './saveSession';
 import { workspaceSession } from './workspaceSession';
 

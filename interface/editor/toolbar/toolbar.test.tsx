@@ -2,7 +2,7 @@
 import type { Editor } from '@tiptap/core';
 import { act } from 'react';
 import { expect, test } from 'vitest';
-import { button, click, drawPage, enter, field, press } from '../../testPage';
+import { button, click, drawPage, enter, field, press } from '../../standIn/testPage';
 import { editorWith } from '../document/testEditor';
 import { serializeRichTextHtml } from '../document/writeHtml';
 import { isEditorPopupTarget } from '../popup/popupOwners';

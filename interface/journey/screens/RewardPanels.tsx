@@ -1,10 +1,10 @@
 import { Award, Check, Sparkles, Star, Trophy } from 'lucide-react';
 import { useLocale } from '../../i18n';
-import { useToast } from '../../shell/toasts';
+import { getTodayKey } from '../../session/dates';
 import { Button, Card, classes, Fold, ProgressBar } from '../../ui';
+import { useToast } from '../../ui/toasts';
 import { COLLECTION_DEFINITIONS } from '../catalogue';
 import { useAuthorJourney } from '../context';
-import { getTodayKey } from '../dates';
 import { DAILY_FORTUNE_XP, getDailyFortuneQuoteKey } from '../fortune';
 import { type AuthorRank, canPrestige, getPrestigeCycleXp, MAX_LEVEL_XP } from '../levels';
 import type { AuthorJourneyProfile, LegacyManuscript } from '../profile';

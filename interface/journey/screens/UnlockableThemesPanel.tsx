@@ -2,16 +2,10 @@ import { Check, Lock, Palette } from 'lucide-react';
 import { useReducer } from 'react';
 import type { ThemeOption } from '../../../shared/themes';
 import { getLocalizedThemeOptions, type Translator, useLocale } from '../../i18n';
+import { openSettingsTab } from '../../session/settingsTabs';
 import { useWindowEvent } from '../../settings/general/settingsParts';
-import { openSettingsTab } from '../../settings/general/settingsTabs';
-import { ThemePreviewSwatch } from '../../settings/general/ThemeCard';
-import {
-  isUnlockableTheme,
-  THEME_UNLOCK_REFRESH_EVENT,
-  THEME_UNLOCKED_EVENT,
-  type ThemeUnlockProgress,
-} from '../../shell/theme/unlocks';
 import { Button, Card, Chip, classes, ProgressBar } from '../../ui';
+import { ThemePreviewSwatch } from '../../ui/theme/ThemeCard';
 import { getThemeLockedDescription, getThemeUnlockHint } from '../themes/texts';
 import {
   getThemeProgressForUi,
@@ -19,6 +13,12 @@ import {
   isThemeLockedForUi,
   useThemeUnlockSnapshotValue,
 } from '../themes/unlockContext';
+import {
+  isUnlockableTheme,
+  THEME_UNLOCK_REFRESH_EVENT,
+  THEME_UNLOCKED_EVENT,
+  type ThemeUnlockProgress,
+} from '../themes/unlocks';
 import { Panel } from './Panel';
 import styles from './UnlockableThemesPanel.module.css';
 

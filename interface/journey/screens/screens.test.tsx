@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { createTranslator } from '../../i18n';
-import { button, click, drawPage } from '../../testPage';
+import { button, click, drawPage } from '../../standIn/testPage';
 import { AuthorJourneyProvider } from '../AuthorJourneyProvider';
 import { useAuthorJourney } from '../context';
 import { createWritingSession } from '../history';

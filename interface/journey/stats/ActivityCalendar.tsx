@@ -1,8 +1,8 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type CSSProperties, useMemo, useState } from 'react';
 import { useLocale } from '../../i18n';
+import { parseLocalDateKey } from '../../session/dates';
 import { classes, IconButton, SegmentedControl } from '../../ui';
-import { parseLocalDateKey } from '../dates';
 import styles from './ActivityCalendar.module.css';
 import type { HeatmapCell } from './heatmap';
 import { aggregateMonthTotals, aggregateYearTotals, buildMonthWeeks } from './monthsAndYears';

@@ -1,8 +1,8 @@
 import { Crown } from 'lucide-react';
 import { useState } from 'react';
 import { useLocale } from '../../i18n';
+import { getLocalDateKey } from '../../session/dates';
 import { classes } from '../../ui';
-import { getLocalDateKey } from '../dates';
 import {
   getChartAxisLabel,
   shouldShowChartAxisLabel,

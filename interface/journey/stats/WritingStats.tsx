@@ -16,12 +16,12 @@ import {
 import { useMemo } from 'react';
 import type { GraphSnapshot } from '../../../shared/records';
 import { useLocale } from '../../i18n';
-import type { WritingStatsPageProperties } from '../../shell/pages/pageProperties';
+import type { WritingStatsPageProperties } from '../../session/pageProperties';
+import { useToday } from '../../session/today';
 import { Chip, ProgressBar, SegmentedControl, Select } from '../../ui';
 import { useAuthorJourney } from '../context';
 import { percentOf } from '../percent';
 import { LivingBookshelfPanel } from '../screens';
-import { useToday } from '../today';
 import { ActivityCalendar } from './ActivityCalendar';
 import { computeWritingAnalytics } from './analytics';
 import type { WritingGoal } from './goals';

@@ -1,11 +1,11 @@
 import { BookOpen, ChartColumn, Compass, Map as MapIcon } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import type { WritingStatsPageProperties } from '../../shell/pages/pageProperties';
-import page from '../../shell/pages/pages.module.css';
-import { trackFeatureOpened } from '../../shell/session/featureReports';
-import { useLoaded } from '../../storybible/links/useLoaded';
+import { trackFeatureOpened } from '../../session/featureReports';
+import type { WritingStatsPageProperties } from '../../session/pageProperties';
+import { useLoaded } from '../../session/useLoaded';
 import { PageHead, Tabs } from '../../ui';
+import page from '../../ui/pages.module.css';
 import { AuthorJourneyPanel, JourneyMapPanel } from '../screens';
 import {
   openStatsJourneyTab,

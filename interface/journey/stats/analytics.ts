@@ -1,7 +1,13 @@
 /** Every figure of the statistics page, worked out anew from the documents and the writing history. */
 import { sumWords } from '../../../shared/books/bookStructure';
 import type { DocumentRecord, GraphSnapshot, StyleProfileRecord, Terminology } from '../../../shared/records';
-import { addDays, getLocalDateKey, getWeekdayLabel, parseLocalDateKey, startOfWeek } from '../dates';
+import {
+  addDays,
+  getLocalDateKey,
+  getWeekdayLabel,
+  parseLocalDateKey,
+  startOfWeek,
+} from '../../session/dates';
 import type { DailyWritingStats, WritingHistoryTotals, WritingSession } from '../history';
 import { percentOf } from '../percent';
 import { getBookChapters, getBookManuscripts, getBookScenes } from './books';

@@ -1,8 +1,8 @@
 /** What counts as a book in the figures: newsletters don't, nor does anything that stands outside a book. */
 import { flattenBookChapters, sumWords } from '../../../shared/books/bookStructure';
+import { matchesManuscriptSectionVariant } from '../../../shared/books/classification';
 import { documentIndex, resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
-import { matchesManuscriptSectionVariant } from '../../books/kinds/classification';
 import { percentOf } from '../percent';
 
 type Documents = readonly DocumentRecord[];

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DocumentRecord, GraphSnapshot } from '../../../shared/records';
-import { addDays, getLocalDateKey } from '../dates';
+import { addDays, getLocalDateKey } from '../../session/dates';
 import { storageKey } from '../entry';
 import { computeWritingAnalytics } from './analytics';
 import { buildLivingBookshelfBooks } from './books';

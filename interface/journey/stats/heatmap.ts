@@ -1,5 +1,5 @@
 /** The days of the activity calendar. */
-import { addDays, getLocalDateKey, parseLocalDateKey } from '../dates';
+import { addDays, getLocalDateKey, parseLocalDateKey } from '../../session/dates';
 import { openHistory } from './openHistory';
 
 /** From 0, nothing written, to 4. */

@@ -1,5 +1,5 @@
 /** The writing history by day, week, month or year. */
-import { addDays, getLocalDateKey, parseLocalDateKey, startOfWeek } from '../dates';
+import { addDays, getLocalDateKey, parseLocalDateKey, startOfWeek } from '../../session/dates';
 import { openHistory } from './openHistory';
 
 export const PERIODS = ['day', 'week', 'month', 'year'] as const;

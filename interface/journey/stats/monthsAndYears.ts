@@ -1,5 +1,5 @@
 /** What the activity calendar makes of its days: the weeks of a month, the months of a year, and years. */
-import { getLocalDateKey } from '../dates';
+import { getLocalDateKey } from '../../session/dates';
 import { type ActivityLevel, type HeatmapCell, rateAmong } from './heatmap';
 
 type Cells = readonly HeatmapCell[];

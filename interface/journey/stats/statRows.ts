@@ -1,6 +1,6 @@
 /** The figures of each section in their order, written out. An em dash stands for what doesn't exist yet. */
 import type { Translator } from '../../i18n';
-import { formatWritingDuration, parseLocalDateKey } from '../dates';
+import { formatWritingDuration, parseLocalDateKey } from '../../session/dates';
 import type { WritingAnalytics } from './analytics';
 
 /** Of the text "pages.writingStats.stats.<key>". */

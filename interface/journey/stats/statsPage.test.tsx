@@ -2,10 +2,10 @@
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { StyleProfileRecord } from '../../../shared/records';
-import { getTerminology } from '../../shell/session/terminology';
-import { newDocument } from '../../shell/standIn/sample';
-import { createStandIn } from '../../shell/standIn/standIn';
-import { button, click, drawPage, press, redraw } from '../../testPage';
+import { getTerminology } from '../../session/terminology';
+import { newDocument } from '../../standIn/sample';
+import { createStandIn } from '../../standIn/standIn';
+import { button, click, drawPage, press, redraw } from '../../standIn/testPage';
 import { AuthorJourneyProvider } from '../AuthorJourneyProvider';
 import { storageKey } from '../entry';
 import { JourneyMapProvider } from '../JourneyMapProvider';

@@ -1,17 +1,17 @@
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { DocumentRecord, ProjectRecord } from '../../../shared/records';
-import { getDocumentsStructureFingerprint } from '../../shell/session/documentList';
-import { loadThemeUnlockSnapshot } from '../../shell/theme/unlockSnapshot';
-import {
-  syncThemeUnlocksFromSnapshot,
-  THEME_UNLOCK_REFRESH_EVENT,
-  type ThemeUnlockSnapshot,
-} from '../../shell/theme/unlocks';
+import { getDocumentsStructureFingerprint } from '../../session/documentList';
 import { MIDNIGHT_WRITER_UNLOCKED_EVENT } from '../nightWindow';
 import { AUTHOR_JOURNEY_CHANGED_EVENT } from '../profile';
 import { projectIdsOf } from '../storyBibleCounts';
 import { createRefresh } from './refresh';
 import { ThemeUnlockContext } from './unlockContext';
+import { loadThemeUnlockSnapshot } from './unlockSnapshot';
+import {
+  syncThemeUnlocksFromSnapshot,
+  THEME_UNLOCK_REFRESH_EVENT,
+  type ThemeUnlockSnapshot,
+} from './unlocks';
 
 const REFRESH_INTERVAL_MS = 45_000;
 /** Every credited save changes the journey, and each load reads the events and links of all projects. */

@@ -1,10 +1,6 @@
 /** What an author still has to do for a theme. */
 import type { Translator } from '../../i18n';
-import {
-  isLevelUnlockableTheme,
-  isUnlockableTheme,
-  type ThemeUnlockProgress,
-} from '../../shell/theme/unlocks';
+import { isLevelUnlockableTheme, isUnlockableTheme, type ThemeUnlockProgress } from './unlocks';
 
 const CHECKLIST: Record<string, string> = {
   book: 'themes.checklistBook',

@@ -5,7 +5,7 @@ import {
   isUnlockableTheme,
   type ThemeUnlockProgress,
   type ThemeUnlockSnapshot,
-} from '../../shell/theme/unlocks';
+} from './unlocks';
 
 /** The figures that themes are earned by; null before their first load. */
 export const ThemeUnlockContext = createContext<ThemeUnlockSnapshot | null>(null);

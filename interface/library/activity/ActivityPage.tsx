@@ -3,11 +3,11 @@ import { useEffect, useMemo, useState } from 'react';
 import { hostSentence } from '../../../shared/bridge/wire';
 import type { ActivityRecord } from '../../../shared/records';
 import { getDateLocale, useLocale, useTranslation } from '../../i18n';
-import type { ActivityPageProperties } from '../../shell/pages/pageProperties';
-import page from '../../shell/pages/pages.module.css';
-import { confirmDestructiveAction } from '../../shell/toasts';
-import { useLoaded } from '../../storybible/links/useLoaded';
+import type { ActivityPageProperties } from '../../session/pageProperties';
+import { useLoaded } from '../../session/useLoaded';
 import { Button, EmptyState, PageHead, Skeleton, Status, StatusCallout } from '../../ui';
+import page from '../../ui/pages.module.css';
+import { confirmDestructiveAction } from '../../ui/toasts';
 import styles from './ActivityPage.module.css';
 import {
   ACTIVITY_KINDS,

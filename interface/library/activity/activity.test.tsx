@@ -2,8 +2,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ActivityRecord, Terminology } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
-import { newDocument } from '../../shell/standIn/sample';
-import { button, click, drawPage } from '../../testPage';
+import { newDocument } from '../../standIn/sample';
+import { button, click, drawPage } from '../../standIn/testPage';
 import { ActivityPage } from './ActivityPage';
 import { formatActivityWhen } from './activityEntries';
 

@@ -11,10 +11,10 @@ import { type DragEvent, useMemo, useState } from 'react';
 import { sumWords } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import type { LibraryPageProperties } from '../../shell/pages/pageProperties';
-import page from '../../shell/pages/pages.module.css';
-import { useToast } from '../../shell/toasts';
+import type { LibraryPageProperties } from '../../session/pageProperties';
 import { Button, CardButton, classes, PageHead } from '../../ui';
+import page from '../../ui/pages.module.css';
+import { useToast } from '../../ui/toasts';
 import { excerpt } from '../excerpt';
 import {
   type DocumentSection,

@@ -3,8 +3,8 @@ import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
-import { newDocument } from '../../shell/standIn/sample';
-import { button, click, drawPage } from '../../testPage';
+import { newDocument } from '../../standIn/sample';
+import { button, click, drawPage } from '../../standIn/testPage';
 import { getDocumentMeta, groupDocuments } from './documentSections';
 import { LibraryPage } from './LibraryPage';
 

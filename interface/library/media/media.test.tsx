@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { MediaAssetRecord } from '../../../shared/records';
 import { changeUnsavedTexts } from '../../editor/saving/workspaceSession';
-import { button, click, drawPage, enter, field } from '../../testPage';
+import { button, click, drawPage, enter, field } from '../../standIn/testPage';
 import { MediaPage } from './MediaPage';
 
 vi.mock('../../editor/saving/workspaceSession', () => ({ changeUnsavedTexts: vi.fn() }));

@@ -1,8 +1,8 @@
 import type { MediaAssetRecord } from '../../../shared/records';
 import { stripAuthorImagesFromHtml } from '../../../shared/text/authorImage';
 import { changeUnsavedTexts } from '../../editor/saving/workspaceSession';
-import { createStore } from '../../shell/session/observable';
-import { flushEditor } from '../../shell/session/pageHooks';
+import { createStore } from '../../session/observable';
+import { flushEditor } from '../../session/pageHooks';
 
 const MEDIA_PAGE_SIZE = 60;
 

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { getNoteParent } from '../../shell/session/documentList';
+import { getNoteParent } from '../../session/documentList';
 import { LinksPanel } from '../../storybible/links/LinksPanel';
 import { Fold, Select } from '../../ui';
 import type { NoteEditorProperties } from './NoteEditor';

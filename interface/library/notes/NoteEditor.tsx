@@ -4,7 +4,7 @@ import { useEffect, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useDocumentField } from '../../editor/saving/useSaveSession';
 import { useTranslation } from '../../i18n';
-import type { SessionCallbacks } from '../../shell/pages/pageProperties';
+import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button } from '../../ui';
 import { NoteDetails } from './NoteDetails';
 import styles from './NoteEditor.module.css';

@@ -4,8 +4,8 @@ import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { EntityMentionMenu } from '../../editor/mentions/EntityMentionMenu';
 import { useEntityMentionMenu } from '../../editor/mentions/useEntityMentionMenu';
-import { matchesBookEntityScope } from '../../shell/session/documentList';
-import { useLoaded } from '../../storybible/links/useLoaded';
+import { matchesBookEntityScope } from '../../session/documentList';
+import { useLoaded } from '../../session/useLoaded';
 
 /** The menu under "@" in a note: what the book and the project have, and nothing new. */
 export function NoteMentions({

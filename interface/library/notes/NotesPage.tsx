@@ -1,8 +1,8 @@
 import { NotebookPen } from 'lucide-react';
 import { getDateLocale, useTranslation } from '../../i18n';
-import type { NotesPageProperties } from '../../shell/pages/pageProperties';
-import page from '../../shell/pages/pages.module.css';
+import type { NotesPageProperties } from '../../session/pageProperties';
 import { EmptyState, PageHead } from '../../ui';
+import page from '../../ui/pages.module.css';
 import { NotesPanel } from './NotesPanel';
 
 /** All notes of the workspace's project. */

@@ -1,9 +1,9 @@
 import { StickyNote } from 'lucide-react';
 import { type ComponentType, useMemo } from 'react';
 import { getDateLocale, useTranslation } from '../../i18n';
+import { TagChipList, useTagsEnabled } from '../../storybible/tags';
 import { classes, tooltip } from '../../ui';
 import { excerpt } from '../excerpt';
-import { TagChipList, useTagsEnabled } from '../tags';
 import { getNoteColorStyles } from './noteColors';
 import { getNoteParentConnection, type NoteConnection } from './noteConnections';
 import { formatShortDate } from './noteDates';

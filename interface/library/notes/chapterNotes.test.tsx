@@ -3,9 +3,9 @@ import type { Editor } from '@tiptap/core';
 import { act, useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
-import { newDocument } from '../../shell/standIn/sample';
-import { createStandIn, createStandInState } from '../../shell/standIn/standIn';
-import { button, click, drawPage, enter, field, redraw } from '../../testPage';
+import { newDocument } from '../../standIn/sample';
+import { createStandIn, createStandInState } from '../../standIn/standIn';
+import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
 import { ChapterNotesPanel, type ChapterNotesPanelProperties } from './ChapterNotesPanel';
 
 const make = (id: string, type: DocumentRecord['type'], parentId: string | null, content = '') =>

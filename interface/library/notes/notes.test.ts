@@ -2,7 +2,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { DocumentRecord, LinkRecord } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
-import { newDocument } from '../../shell/standIn/sample';
+import { newDocument } from '../../standIn/sample';
 import { excerpt } from '../excerpt';
 import { loadNoteColorMap, resolveNoteColorId, shouldApplyNoteColor } from './noteColors';
 import { enrichConnectionTitle, getNoteConnections, noteMatchesFilter } from './noteConnections';

@@ -2,10 +2,10 @@
 import { act, useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord, LinkRecord, Terminology } from '../../../shared/records';
-import { TagsEnabledContext } from '../../shell/session/tagContexts';
-import { newDocument } from '../../shell/standIn/sample';
-import { createStandIn, createStandInState } from '../../shell/standIn/standIn';
-import { button, click, drawPage, press, redraw } from '../../testPage';
+import { TagsEnabledContext } from '../../session/tagContexts';
+import { newDocument } from '../../standIn/sample';
+import { createStandIn, createStandInState } from '../../standIn/standIn';
+import { button, click, drawPage, press, redraw } from '../../standIn/testPage';
 import { NotesPage } from './NotesPage';
 import { NotesPanel } from './NotesPanel';
 

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { workspaceSession } from '../../editor/saving/workspaceSession';
 import { useTranslation } from '../../i18n';
-import { useToast } from '../../shell/toasts';
+import { useToast } from '../../ui/toasts';
 import { NoteText } from './noteText';
 
 type SaveState = 'saved' | 'unsaved' | 'saving';

@@ -3,7 +3,7 @@ import type { ReactNode, Ref } from 'react';
 import type { ReferenceMentionTarget } from '../../../shared/records';
 import { REFERENCE_TYPES } from '../../../shared/records/enumerations';
 import { useTranslation } from '../../i18n';
-import { useStore } from '../../shell/session/observable';
+import { useStore } from '../../session/observable';
 import { Button, Fold, IconButton, Select, StatusCallout, TextArea, TextField } from '../../ui';
 import { ReferenceBookChooser } from './ReferenceBookChooser';
 import styles from './ReferenceEntryForm.module.css';

@@ -3,7 +3,7 @@ import { useLayoutEffect, useRef } from 'react';
 import type { ReferenceListEntry, ReferenceListPage } from '../../../shared/records';
 import { REFERENCE_TYPES } from '../../../shared/records/enumerations';
 import { getDateLocale, useTranslation } from '../../i18n';
-import { useStore } from '../../shell/session/observable';
+import { useStore } from '../../session/observable';
 import { Checkbox, IconButton, SearchField, Select, Skeleton, tooltip } from '../../ui';
 import styles from './ReferenceList.module.css';
 import { referenceListPreview } from './referenceForm';

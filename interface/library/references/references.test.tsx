@@ -10,8 +10,8 @@ import type {
   ReferenceMentionTarget,
   ReferenceSaveInput,
 } from '../../../shared/records';
-import { confirmReferenceLeave } from '../../shell/navigation/leaveSlots';
-import { button, click, drawPage, enter, field, press, redraw } from '../../testPage';
+import { confirmReferenceLeave } from '../../session/navigation/leaveSlots';
+import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { ReferenceLibraryWorkspace } from './ReferenceLibraryWorkspace';
 import { cleanPastedReference, referenceContentToHtml } from './referenceEditor';
 import { emptyReference, referenceListPreview } from './referenceForm';

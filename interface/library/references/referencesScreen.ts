@@ -6,8 +6,8 @@ import type {
   ReferenceType,
 } from '../../../shared/records';
 import type { Translator } from '../../i18n';
-import { createStore } from '../../shell/session/observable';
-import { confirmDestructiveAction } from '../../shell/toasts';
+import { createStore } from '../../session/observable';
+import { confirmDestructiveAction } from '../../ui/toasts';
 import { emptyReference, formOf, isBlank, isTooLong, type ReferenceForm } from './referenceForm';
 
 const PAGE_SIZE = 30;

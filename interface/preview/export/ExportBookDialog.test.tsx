@@ -2,8 +2,8 @@
 import { act, useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ExportFormat } from '../../../shared/records';
-import { newDocument } from '../../shell/standIn/sample';
-import { button, click, drawPage, enter, field, redraw } from '../../testPage';
+import { newDocument } from '../../standIn/sample';
+import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
 import { ExportBookDialog } from './ExportBookDialog';
 import { getExportCapabilities, getLinkedExportAuthors } from './exportChoices';
 

@@ -1,10 +1,9 @@
 import { Download, FolderOpen } from 'lucide-react';
 import { useState } from 'react';
 import type { DocumentRecord, ExportFormat, Terminology } from '../../../shared/records';
-import { BookLayoutPanel } from '../../books/bookPage/BookLayoutPanel';
 import { useTranslation } from '../../i18n';
 import { getLocalizedPreviewPresets } from '../../i18n/labels/books';
-import type { TitlePageMode } from '../../shell/pages/pageProperties';
+import type { TitlePageMode } from '../../session/pageProperties';
 import {
   Button,
   classes,
@@ -17,6 +16,7 @@ import {
   StatusCallout,
   TextField,
 } from '../../ui';
+import { BookLayoutPanel } from '../BookLayoutPanel';
 import styles from './ExportBookDialog.module.css';
 import { getExportCapabilities, getExportFormats, getExportPresets } from './exportChoices';
 import { useBookExport } from './useBookExport';

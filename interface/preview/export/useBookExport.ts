@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { ExportBookInput, ExportFormat } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { useToast } from '../../shell/toasts';
+import { useToast } from '../../ui/toasts';
 import { getDefaultExportFileName } from './exportChoices';
 
 /** What the author reads of a failure: the host's own sentence, without the words of the transport. */

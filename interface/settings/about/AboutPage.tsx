@@ -10,10 +10,10 @@ import {
 } from '../../../shared/identity';
 import { openEditorLink } from '../../editor/openEditorLink';
 import { useLocale, useTranslation } from '../../i18n';
-import appLogo from '../../shell/icon.svg';
-import page from '../../shell/pages/pages.module.css';
+import { openHelpArticle } from '../../session/helpRequest';
 import { Button, ButtonLink } from '../../ui';
-import { openHelpArticle } from '../help/helpRequest';
+import appLogo from '../../ui/icon.svg';
+import page from '../../ui/pages.module.css';
 import { getLocalizedReleaseHighlights, getReleaseNotesForVersion } from '../onboarding/releaseNotes';
 import styles from './AboutPage.module.css';
 import { AppUpdatesSection } from './AppUpdatesSection';

@@ -1,9 +1,9 @@
 import { Copy } from 'lucide-react';
 import { useState } from 'react';
 import { useLocale } from '../../i18n';
-import { useTheme } from '../../shell/theme/ThemeProvider';
-import { useToast } from '../../shell/toasts';
 import { Button } from '../../ui';
+import { useTheme } from '../../ui/theme/ThemeProvider';
+import { useToast } from '../../ui/toasts';
 import { buildSupportDiagnostics } from './diagnostics';
 
 export function CopyDiagnosticsButton() {

@@ -5,8 +5,8 @@ import type {
   UpdateDownloadProgress,
 } from '../../../shared/records';
 import { compareVersions } from '../../../shared/versions';
-import { createStore, type Store } from '../../shell/session/observable';
-import { flushEditor } from '../../shell/session/pageHooks';
+import { createStore, type Store } from '../../session/observable';
+import { flushEditor } from '../../session/pageHooks';
 import { MANUAL_UPDATE_ERROR } from './updateErrors';
 import {
   loadAppUpdatePreferences,

@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { useStore } from '../../shell/session/observable';
+import { useStore } from '../../session/observable';
 import { type AppUpdate, type AppUpdateState, createAppUpdate, describeUpdate } from './appUpdate';
 
 let appUpdate: AppUpdate | null = null;

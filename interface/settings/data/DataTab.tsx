@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { useTranslation } from '../../i18n';
-import type { SettingsPageProperties } from '../../shell/pages/pageProperties';
+import type { SettingsPageProperties } from '../../session/pageProperties';
 import { Button, useKeptFocus } from '../../ui';
 import { SettingsSection } from '../general/settingsParts';
 import { PortableBackupPanel } from '../portable/PortableBackupPanel';

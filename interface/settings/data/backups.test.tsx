@@ -2,8 +2,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { BackupRecord, WorkspaceSnapshot } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
-import { createStandIn, type StandInOperations } from '../../shell/standIn/standIn';
-import { button, click, drawPage } from '../../testPage';
+import { createStandIn, type StandInOperations } from '../../standIn/standIn';
+import { button, click, drawPage } from '../../standIn/testPage';
 import { BackupsSection } from './BackupsSection';
 import { formatBytes } from './backupTexts';
 import { useBackups } from './useBackups';

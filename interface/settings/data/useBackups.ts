@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { BackupRecord, WorkspaceSnapshot } from '../../../shared/records';
 import { useLocale } from '../../i18n';
-import { useToast } from '../../shell/toasts';
+import { useToast } from '../../ui/toasts';
 import { nativeBackupMessage } from './backupTexts';
 
 /** What the latest operation is doing or has said. */

@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react';
 import type { WorkspaceListing, WorkspaceSnapshot } from '../../../shared/records';
 import { useLocale } from '../../i18n';
 import { removeDeletedWorkspaceProgression } from '../../journey/deletedWorkspaces';
-import { withoutInput } from '../../shell/sidebar/switchWorkspace';
-import { useToast } from '../../shell/toasts';
+import { withoutInput } from '../../session/switchWorkspace';
+import { useToast } from '../../ui/toasts';
 
 /** The author's workspaces. Each operation answers whether it was done, and says so in a toast. */
 export function useWorkspaces(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) => void) {

@@ -14,24 +14,25 @@ import {
   useThemeUnlockSnapshotValue,
 } from '../../journey/themes/unlockContext';
 import {
+  isThemeModeSelectable,
+  THEME_UNLOCK_REFRESH_EVENT,
+  THEME_UNLOCKED_EVENT,
+} from '../../journey/themes/unlocks';
+import { CardButton, ProgressBar } from '../../ui';
+import styles from '../../ui/theme/choices.module.css';
+import {
   readWorkspaceFontId,
   WORKSPACE_FONT_CHANGED_EVENT,
   workspaceFontOptions,
   writeWorkspaceFontId,
-} from '../../shell/theme/fonts';
+} from '../../ui/theme/fonts';
 import {
   readUiPreferences,
   UI_PREFERENCES_CHANGED_EVENT,
   writeUiPreferences,
-} from '../../shell/theme/preferences';
-import { useTheme } from '../../shell/theme/ThemeProvider';
-import {
-  isThemeModeSelectable,
-  THEME_UNLOCK_REFRESH_EVENT,
-  THEME_UNLOCKED_EVENT,
-} from '../../shell/theme/unlocks';
-import { CardButton, ProgressBar } from '../../ui';
-import styles from './choices.module.css';
+} from '../../ui/theme/preferences';
+import { ThemeCard } from '../../ui/theme/ThemeCard';
+import { useTheme } from '../../ui/theme/ThemeProvider';
 import {
   OnOffSwitch,
   SettingsSection,
@@ -39,7 +40,6 @@ import {
   usePreference,
   useWindowEvent,
 } from './settingsParts';
-import { ThemeCard } from './ThemeCard';
 
 export function AppearanceTab({ projectId }: { projectId: string | null }) {
   return (

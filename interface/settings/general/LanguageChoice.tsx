@@ -1,7 +1,7 @@
 import type { AppLocale } from '../../../shared/locales';
 import { localeOptions, useLocale } from '../../i18n';
 import { CardButton } from '../../ui';
-import styles from './choices.module.css';
+import styles from '../../ui/theme/choices.module.css';
 
 /** The whole interface changes at once, these buttons included. */
 export function LanguageChoice({ onChoose }: { onChoose(locale: AppLocale): void }) {

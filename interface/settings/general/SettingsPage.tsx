@@ -1,9 +1,16 @@
 import { Settings } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import type { SettingsPageProperties } from '../../shell/pages/pageProperties';
-import page from '../../shell/pages/pages.module.css';
+import type { SettingsPageProperties } from '../../session/pageProperties';
+import {
+  OPEN_SETTINGS_EVENT,
+  readSettingsTab,
+  SETTINGS_TABS,
+  type SettingsTab,
+  writeSettingsTab,
+} from '../../session/settingsTabs';
 import { PageHead, Tabs } from '../../ui';
+import page from '../../ui/pages.module.css';
 import { DataTab } from '../data/DataTab';
 import { useBackups } from '../data/useBackups';
 import { useWorkspaces } from '../data/useWorkspaces';
@@ -13,13 +20,6 @@ import { AppearanceTab } from './AppearanceTab';
 import { EditorTab } from './EditorTab';
 import { GeneralTab } from './GeneralTab';
 import styles from './SettingsPage.module.css';
-import {
-  OPEN_SETTINGS_EVENT,
-  readSettingsTab,
-  SETTINGS_TABS,
-  type SettingsTab,
-  writeSettingsTab,
-} from './settingsTabs';
 
 /** Every control holds at once; there is nothing to save. */
 export function SettingsPage(properties: SettingsPageProperties) {

@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createStandIn, type StandInOperations } from '../../shell/standIn/standIn';
-import { THEME_UNLOCKED_EVENT, writeStore } from '../../shell/theme/unlocks';
-import { button, click, drawPage, press } from '../../testPage';
+import { THEME_UNLOCKED_EVENT, writeStore } from '../../journey/themes/unlocks';
+import { openSettingsTab } from '../../session/settingsTabs';
+import { createStandIn, type StandInOperations } from '../../standIn/standIn';
+import { button, click, drawPage, press } from '../../standIn/testPage';
 import { AnalyticsConsentPrompt } from './AnalyticsConsentPrompt';
 import { SettingsPage } from './SettingsPage';
-import { openSettingsTab } from './settingsTabs';
 
 const TAB = 'lorewick.settings.tab';
 

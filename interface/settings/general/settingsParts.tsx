@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useEffect, useId, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import { useToast } from '../../shell/toasts';
 import { Switch } from '../../ui';
+import { useToast } from '../../ui/toasts';
 import styles from './settingsParts.module.css';
 
 /** One subject of a tab. */

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { AnalyticsConsentState } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { useToast } from '../../shell/toasts';
+import { useToast } from '../../ui/toasts';
 
 /** The author's consent as the host keeps it, for all workspaces. It is asked for whenever `isShown` turns true. */
 export function useAnalyticsConsent(isShown: boolean) {

@@ -2,13 +2,13 @@ import { ArrowLeft, ArrowRight, CircleHelp, ExternalLink } from 'lucide-react';
 import { type ReactNode, useCallback, useEffect, useId, useRef, useState } from 'react';
 import { APP_CONTACT_URL, APP_DOWNLOAD_URL, getLocalizedAppUrl } from '../../../shared/identity';
 import { useLocale, useTranslation } from '../../i18n';
-import page from '../../shell/pages/pages.module.css';
+import { HUB, OPEN_HELP_EVENT, readHelpArticle } from '../../session/helpRequest';
 import { Button, ButtonLink, CardButton, Fold, PageHead, SearchField } from '../../ui';
+import page from '../../ui/pages.module.css';
 import { CopyDiagnosticsButton } from '../about/CopyDiagnosticsButton';
 import { HelpArticle } from './HelpArticles';
 import styles from './HelpPage.module.css';
 import { FAQ_KEYS, GUIDE_KEYS, type HelpEntry, helpCatalog, searchHelp } from './helpCatalog';
-import { HUB, OPEN_HELP_EVENT, readHelpArticle } from './helpRequest';
 
 const SUPPORT_ID = 'help-support';
 

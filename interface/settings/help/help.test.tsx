@@ -2,10 +2,10 @@
 import { act } from 'react';
 import { expect, test } from 'vitest';
 import { createTranslator } from '../../i18n';
-import { button, click, drawPage, enter, field } from '../../testPage';
+import { openHelpArticle } from '../../session/helpRequest';
+import { button, click, drawPage, enter, field } from '../../standIn/testPage';
 import { HelpPage } from './HelpPage';
 import { helpCatalog, searchHelp } from './helpCatalog';
-import { openHelpArticle } from './helpRequest';
 
 test.each([
   ['a key that only the list of shortcuts names', 'en', 'ESC', ['shortcuts']],

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import icon from '../../shell/icon.svg';
+import icon from '../../ui/icon.svg';
 import styles from './Brand.module.css';
 
 /** The head of a dialog in which the application itself speaks. */

@@ -5,12 +5,12 @@ import {
 } from '../../../shared/features/sections';
 import { APP_NAME } from '../../../shared/identity';
 import { getLocalizedThemeOptions, hasStoredLocalePreference, useLocale, useTranslation } from '../../i18n';
-import { useTheme } from '../../shell/theme/ThemeProvider';
 import type { DialogProperties } from '../../shell/views';
 import { Button, Checkbox, Dialog, SegmentedControl } from '../../ui';
-import choices from '../general/choices.module.css';
+import choices from '../../ui/theme/choices.module.css';
+import { ThemeCard } from '../../ui/theme/ThemeCard';
+import { useTheme } from '../../ui/theme/ThemeProvider';
 import { LanguageChoice } from '../general/LanguageChoice';
-import { ThemeCard } from '../general/ThemeCard';
 import { Brand } from './Brand';
 import styles from './OnboardingDialog.module.css';
 import {

@@ -3,7 +3,7 @@ import { lazy, Suspense } from 'react';
 import { APP_CHANGELOG_URL, APP_NAME } from '../../../shared/identity';
 import type { AppLocale } from '../../../shared/locales';
 import { useLocale } from '../../i18n';
-import type { ReleaseNoteEntry } from '../../shell/session/store';
+import type { ReleaseNoteEntry } from '../../session/store';
 import type { DialogProperties } from '../../shell/views';
 import { Button, Dialog, Skeleton } from '../../ui';
 import { Brand } from './Brand';

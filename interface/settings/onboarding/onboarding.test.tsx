@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { OnboardingInput } from '../../../shared/records';
-import { createStandIn } from '../../shell/standIn/standIn';
-import { button, click, drawPage, field } from '../../testPage';
+import { createStandIn } from '../../standIn/standIn';
+import { button, click, drawPage, field } from '../../standIn/testPage';
 import { ChangelogMarkdown } from './ChangelogMarkdown';
 import { OnboardingDialog } from './OnboardingDialog';
 

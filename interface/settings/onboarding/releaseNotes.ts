@@ -1,5 +1,5 @@
 import { compareVersions } from '../../../shared/versions';
-import type { ReleaseNoteEntry } from '../../shell/session/store';
+import type { ReleaseNoteEntry } from '../../session/store';
 import { RELEASE_NOTES } from './releaseNotesTable';
 
 export const getReleaseNotesForVersion = (version: string): ReleaseNoteEntry | null =>

@@ -1,4 +1,4 @@
-import type { ReleaseNoteEntry } from '../../shell/session/store';
+import type { ReleaseNoteEntry } from '../../session/store';
 
 /** Short notes: one line in both languages for each change. */
 const release = (version: string, date: string, lines: [en: string, el: string][]): ReleaseNoteEntry => ({

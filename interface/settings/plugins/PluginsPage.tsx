@@ -22,9 +22,9 @@ import {
   translateWorkspaceFeatureName,
   useTranslation,
 } from '../../i18n';
-import type { PluginsPageProperties } from '../../shell/pages/pageProperties';
-import page from '../../shell/pages/pages.module.css';
+import type { PluginsPageProperties } from '../../session/pageProperties';
 import { Button, Chip, PageHead, StatusCallout, tooltip } from '../../ui';
+import page from '../../ui/pages.module.css';
 import { OnOffSwitch, SettingsSection } from '../general/settingsParts';
 import styles from './PluginsPage.module.css';
 

@@ -2,8 +2,8 @@
 import { act, useState } from 'react';
 import { expect, test } from 'vitest';
 import { getDefaultEnabledPluginIds } from '../../../shared/features/rules';
-import { createStandIn } from '../../shell/standIn/standIn';
-import { button, click, drawPage } from '../../testPage';
+import { createStandIn } from '../../standIn/standIn';
+import { button, click, drawPage } from '../../standIn/testPage';
 import { PluginsPage } from './PluginsPage';
 
 /** A host that takes a moment for every change. */

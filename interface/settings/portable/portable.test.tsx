@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
 import type { PortableLocationProblem } from '../../../shared/records';
-import { createStandIn, type StandInOperations } from '../../shell/standIn/standIn';
-import { button, click, drawPage, enter, field } from '../../testPage';
+import { createStandIn, type StandInOperations } from '../../standIn/standIn';
+import { button, click, drawPage, enter, field } from '../../standIn/testPage';
 import { type PortableOperation, portableFailureMessage } from './failures';
 import { PortableBackupPanel } from './PortableBackupPanel';
 

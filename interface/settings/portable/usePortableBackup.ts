@@ -7,8 +7,8 @@ import type {
   WorkspaceSnapshot,
 } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { flushEditor } from '../../shell/session/pageHooks';
-import { withoutInput } from '../../shell/sidebar/switchWorkspace';
+import { flushEditor } from '../../session/pageHooks';
+import { withoutInput } from '../../session/switchWorkspace';
 import { type PortableOperation, portableFailureMessage } from './failures';
 import { capturePortablePreferences } from './preferences';
 

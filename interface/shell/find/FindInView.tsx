@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom';
 import type { Lorewick } from '../../../shared/bridge';
 import { useTranslation } from '../../i18n';
 import { IconButton, TextField } from '../../ui';
-import { isFindShortcut } from '../shortcuts';
+import { isFindShortcut } from '../../ui/shortcuts';
 import styles from './FindInView.module.css';
 import { createFinder, NOTHING_FOUND } from './finder';
 

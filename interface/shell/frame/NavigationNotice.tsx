@@ -1,6 +1,6 @@
 import { useTranslation } from '../../i18n';
 import { Button } from '../../ui';
-import { useSession, useSessionState } from '../session/useSession';
+import { useSession, useSessionState } from '../useSession';
 import styles from './NavigationNotice.module.css';
 
 /** Says which feature a followed link needs. */

@@ -1,7 +1,7 @@
 import { useDeferredValue } from 'react';
-import { selectedDocument } from '../session/store';
-import { useFrameState, useSession, useSessionState } from '../session/useSession';
-import { useTerms } from '../session/useTerms';
+import { selectedDocument } from '../../session/store';
+import { useFrameState, useSession, useSessionState } from '../useSession';
+import { useTerms } from '../useTerms';
 import { RightSidebar } from '../views';
 import {
   closeQuickView,

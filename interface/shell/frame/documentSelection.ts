@@ -1,7 +1,7 @@
 import type { DocumentRecord } from '../../../shared/records';
-import { flushEditor } from '../session/pageHooks';
-import { findDocument } from '../session/store';
-import type { Session } from '../session/useSession';
+import { flushEditor } from '../../session/pageHooks';
+import { findDocument } from '../../session/store';
+import type { Session } from '../useSession';
 
 let selections = 0;
 

@@ -1,5 +1,5 @@
-import { resolveManuscriptForTitlePage } from '../../books/tree/titlePages';
-import { type SessionState, type SessionStore, selectedDocument } from '../session/store';
+import { resolveManuscriptForTitlePage } from '../../../shared/books/titlePages';
+import { type SessionState, type SessionStore, selectedDocument } from '../../session/store';
 import type { EditorFeed } from './editorFeed';
 import type { FrameState, FrameStore, WorldbuildingTab } from './frameStore';
 

@@ -1,7 +1,7 @@
 /** What belongs to the frame itself. Made anew with every workspace. */
 import type { EditorRailMode } from '../../editor/viewPreferences';
-import type { TitlePageMode } from '../pages/pageProperties';
-import { createStore, type Store } from '../session/observable';
+import { createStore, type Store } from '../../session/observable';
+import type { TitlePageMode } from '../../session/pageProperties';
 
 export interface EntityReference {
   type: string;

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { useEffect, useState } from 'react';
 import { expect, test, vi } from 'vitest';
-import { button, click, drawPage } from '../../testPage';
+import { button, click, drawPage } from '../../standIn/testPage';
 import { ConfirmDialog } from '../../ui';
 import { followLostFocus } from './lostFocus';
 

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { pushNavFrame, stepThroughHistory } from '../navigation/history';
-import { createSessionStore, type SectionId } from '../session/store';
+import { pushNavFrame, stepThroughHistory } from '../../session/navigation/history';
+import { createSessionStore, type SectionId } from '../../session/store';
 import { followPagePlaces } from './pagePlaces';
 
 test('Back and Forward show each page where it was left, and a new visit its top', async () => {

@@ -1,5 +1,5 @@
-import { framesEqual, getCurrentNavFrame, type NavFrame } from '../navigation/frames';
-import type { SessionStore } from '../session/store';
+import { framesEqual, getCurrentNavFrame, type NavFrame } from '../../session/navigation/frames';
+import type { SessionStore } from '../../session/store';
 
 /** A page may still have to read what it shows. */
 const FRAMES_TO_FILL = 60;

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { createSessionCallbacks } from '../session/callbacks';
-import type { SessionState } from '../session/store';
-import { openTestSession } from '../session/testSession';
+import type { SessionState } from '../../session/store';
+import { openTestSession } from '../../session/testSession';
+import { createSessionCallbacks } from '../callbacks';
 import { createSidebarLayout } from '../sidebar/layout';
 import { createEditorFeed } from './editorFeed';
 import { createFrameStore, type FrameState } from './frameStore';

@@ -2,10 +2,10 @@
 import { resolveEditorNoteLink } from '../../../shared/books/bookNotes';
 import { resolveCharacterConnectionNote } from '../../../shared/storybible/connectionScopes';
 import type { EditorRailMode } from '../../editor/viewPreferences';
-import { LEAVE_ORDER, mayLeave } from '../navigation/guards';
-import type { ConnectionSource, SessionCallbacks } from '../pages/pageProperties';
-import { findDocument, type SectionId, selectedDocument } from '../session/store';
-import type { Session } from '../session/useSession';
+import { LEAVE_ORDER, mayLeave } from '../../session/navigation/guards';
+import type { ConnectionSource, SessionCallbacks } from '../../session/pageProperties';
+import { findDocument, type SectionId, selectedDocument } from '../../session/store';
+import type { Session } from '../useSession';
 import type { EntityReference, FrameState, WorldbuildingTab } from './frameStore';
 
 /** The author's choice of a tab; it ends what was shown in the place of the tabs. */

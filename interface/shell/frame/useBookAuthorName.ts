@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
+import { formatAuthorDisplayName } from '../../../shared/books/titlePages';
 import type { Lorewick } from '../../../shared/bridge';
-import { formatAuthorDisplayName } from '../../books/tree/titlePages';
-import { useFrameState, useSession, useSessionState } from '../session/useSession';
+import { useFrameState, useSession, useSessionState } from '../useSession';
 import { previewBookId } from './visibility';
 
 /** Keeps the names that the title page and the preview show. */

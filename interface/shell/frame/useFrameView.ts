@@ -3,10 +3,10 @@ import {
   EDITOR_RAIL_PREFERENCES_CHANGED_EVENT,
   readEditorRailPreferences,
 } from '../../editor/viewPreferences';
-import { trackFeatureOpened } from '../session/featureReports';
-import { useStore } from '../session/observable';
-import { useFrameState, useSession, useSessionState } from '../session/useSession';
-import { useTerms } from '../session/useTerms';
+import { trackFeatureOpened } from '../../session/featureReports';
+import { useStore } from '../../session/observable';
+import { useFrameState, useSession, useSessionState } from '../useSession';
+import { useTerms } from '../useTerms';
 import type { FrameStore } from './frameStore';
 import { type FrameVisibility, frameVisibility, readSessionFacts } from './visibility';
 

@@ -2,9 +2,9 @@ import { describe, expect, test } from 'vitest';
 import type { DocumentType } from '../../../shared/records';
 import { DEFAULT_EDITOR_RAIL_PREFERENCES } from '../../editor/viewPreferences';
 import { createTranslator } from '../../i18n';
-import { initialSessionState, type SectionId, type SessionState } from '../session/store';
-import { getTerminology } from '../session/terminology';
-import { newDocument, sampleProjects } from '../standIn/sample';
+import { initialSessionState, type SectionId, type SessionState } from '../../session/store';
+import { getTerminology } from '../../session/terminology';
+import { newDocument, sampleProjects } from '../../standIn/sample';
 import { initialFrameState } from './frameStore';
 import { type FrameFacts, frameVisibility, readSessionFacts } from './visibility';
 

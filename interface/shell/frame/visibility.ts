@@ -1,13 +1,13 @@
+import { isPostStyleDocument } from '../../../shared/books/classification';
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentType, Terminology } from '../../../shared/records';
-import { isPostStyleDocument } from '../../books/kinds/classification';
 import {
   EDITOR_RAIL_MODES,
   type EditorRailMode,
   type EditorRailPreferences,
   resolveEditorRailTab,
 } from '../../editor/viewPreferences';
-import { type SectionId, type SessionState, selectedDocument } from '../session/store';
+import { type SectionId, type SessionState, selectedDocument } from '../../session/store';
 import { getResponsiveSidebarWidths, type SidebarLayout } from '../sidebar/layout';
 import type { FrameState } from './frameStore';
 

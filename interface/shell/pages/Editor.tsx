@@ -1,12 +1,15 @@
 import { BookOpen } from 'lucide-react';
-import { isNewsletterManuscript } from '../../books/kinds/classification';
-import { listCustomTitlePageDocuments, resolveManuscriptForTitlePage } from '../../books/tree/titlePages';
+import { isNewsletterManuscript } from '../../../shared/books/classification';
+import {
+  listCustomTitlePageDocuments,
+  resolveManuscriptForTitlePage,
+} from '../../../shared/books/titlePages';
 import { useTranslation } from '../../i18n';
+import { findDocument, selectedDocument } from '../../session/store';
 import { Button, tooltip } from '../../ui';
 import { activateComment, followContextLink, refreshComments, rewriteBeside } from '../frame/railRouting';
-import { findDocument, selectedDocument } from '../session/store';
-import { useFrameState, useSession, useSessionState } from '../session/useSession';
-import { useTerms } from '../session/useTerms';
+import { useFrameState, useSession, useSessionState } from '../useSession';
+import { useTerms } from '../useTerms';
 import styles from './Editor.module.css';
 import { show } from './show';
 

@@ -1,7 +1,7 @@
 import { Component, type ReactNode } from 'react';
 import { useTranslation } from '../../i18n';
 import { Button, StatusCallout } from '../../ui';
-import styles from './pages.module.css';
+import styles from '../../ui/pages.module.css';
 
 /** A page that fails to draw must not take the window with it: the author can still leave, or try again. */
 export class PageBoundary extends Component<{ children: ReactNode }, { error: Error | null }> {

@@ -1,7 +1,8 @@
 import { type ComponentType, memo, Suspense } from 'react';
+import type { SectionId } from '../../session/store';
 import { Skeleton } from '../../ui';
-import type { SectionId } from '../session/store';
-import { useSessionState } from '../session/useSession';
+import styles from '../../ui/pages.module.css';
+import { useSessionState } from '../useSession';
 import { BlogPosts, Home, Manuscripts, NewsletterIssues, Project } from './bookPages';
 import { Editor } from './Editor';
 import {
@@ -14,7 +15,6 @@ import {
   TagLibrary,
 } from './libraryPages';
 import { PageBoundary } from './PageBoundary';
-import styles from './pages.module.css';
 import { Authors, Characters, Graph, Items, Timeline } from './storyPages';
 import { Worldbuilding } from './Worldbuilding';
 import { About, Help, Plugins, Settings, WritingStats } from './workspacePages';

@@ -9,8 +9,8 @@ import {
   Users,
 } from 'lucide-react';
 import { useTranslation } from '../../i18n';
+import type { SectionId } from '../../session/store';
 import { PlaceholderPage } from '../../settings/PlaceholderPage';
-import type { SectionId } from '../session/store';
 
 interface Texts {
   icon: LucideIcon;

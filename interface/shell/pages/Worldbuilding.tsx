@@ -1,13 +1,13 @@
 import { Map as MapIcon } from 'lucide-react';
 import { useEffect } from 'react';
 import { useTranslation } from '../../i18n';
+import { trackFeatureOpened } from '../../session/featureReports';
+import { confirmLocationLeave, confirmTagAssignmentLeave } from '../../session/navigation/leaveSlots';
 import { PageHead, SegmentedControl } from '../../ui';
+import styles from '../../ui/pages.module.css';
 import type { WorldbuildingTab } from '../frame/frameStore';
-import { confirmLocationLeave, confirmTagAssignmentLeave } from '../navigation/leaveSlots';
-import { trackFeatureOpened } from '../session/featureReports';
-import { useFrameState, useSession, useSessionState } from '../session/useSession';
+import { useFrameState, useSession, useSessionState } from '../useSession';
 import { Placeholder } from './Placeholder';
-import styles from './pages.module.css';
 import { show } from './show';
 import { focusOf, useEntryContext } from './storyPages';
 

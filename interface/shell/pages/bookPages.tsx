@@ -1,9 +1,9 @@
 import { isPackEnabled } from '../../../shared/features/sections';
+import { currentBookTab } from '../../session/store';
 import { openDocumentFromShell, selectDocumentFromShell } from '../frame/documentSelection';
 import { followContextLink, openQuickView, openStoryCollection } from '../frame/railRouting';
-import { currentBookTab } from '../session/store';
-import { useFrameState, useSession, useSessionState } from '../session/useSession';
-import { useSectionTerms, useTerms } from '../session/useTerms';
+import { useFrameState, useSession, useSessionState } from '../useSession';
+import { useSectionTerms, useTerms } from '../useTerms';
 import { show } from './show';
 
 export function Home() {

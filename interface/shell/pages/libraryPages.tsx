@@ -1,8 +1,8 @@
 import { ScrollText } from 'lucide-react';
 import { useTranslation } from '../../i18n';
 import { openReference } from '../frame/railRouting';
-import { useFrameState, useSession, useSessionState } from '../session/useSession';
-import { useTerms } from '../session/useTerms';
+import { useFrameState, useSession, useSessionState } from '../useSession';
+import { useTerms } from '../useTerms';
 import { Placeholder } from './Placeholder';
 import { show } from './show';
 

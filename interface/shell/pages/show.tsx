@@ -1,6 +1,6 @@
 import { type ComponentType, createElement, type Key } from 'react';
+import type { PageProperties } from '../../session/pageProperties';
 import { pages } from '../views';
-import type { PageProperties } from './pageProperties';
 
 /** The page with its properties. Another `key` makes it anew, so that nothing stays from another workspace. */
 export function show<Name extends keyof PageProperties>(

@@ -1,12 +1,12 @@
 import { Clock } from 'lucide-react';
 import { useTranslation } from '../../i18n';
+import type { EntryContext } from '../../session/pageProperties';
+import type { SessionState } from '../../session/store';
 import { PageHead, StatusCallout } from '../../ui';
+import styles from '../../ui/pages.module.css';
 import { openCharacterConnection, openReference } from '../frame/railRouting';
-import type { SessionState } from '../session/store';
-import { useFrameState, useSession, useSessionState } from '../session/useSession';
+import { useFrameState, useSession, useSessionState } from '../useSession';
 import { Placeholder } from './Placeholder';
-import type { EntryContext } from './pageProperties';
-import styles from './pages.module.css';
 import { show } from './show';
 
 /** The record to open when the focus is meant for this kind of page. */

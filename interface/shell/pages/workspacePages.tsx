@@ -1,6 +1,6 @@
 import { getWritingGoalProgress } from '../../journey/stats/goals';
-import { useSession, useSessionState } from '../session/useSession';
-import { useTerms } from '../session/useTerms';
+import { useSession, useSessionState } from '../useSession';
+import { useTerms } from '../useTerms';
 import { show } from './show';
 
 export function Settings() {

@@ -2,12 +2,12 @@ import { CircleQuestionMark, Info } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { WorkspaceListing } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import type { SectionId } from '../../session/store';
+import { switchWorkspace } from '../../session/switchWorkspace';
 import { Button, Select } from '../../ui';
-import type { SectionId } from '../session/store';
-import { useSession, useSessionState } from '../session/useSession';
+import { useSession, useSessionState } from '../useSession';
 import { MainNavList } from './MainNavList';
 import styles from './MainSidebar.module.css';
-import { switchWorkspace } from './switchWorkspace';
 
 /** The workspace's sections, the way to another workspace, and the way to help. */
 export function MainSidebar() {

@@ -1,11 +1,11 @@
 import { memo } from 'react';
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
-import { BookWritingSidebar } from '../../books/sidebar/BookWritingSidebar';
+import { mayLeave } from '../../session/navigation/guards';
+import { type SessionState, selectedDocument } from '../../session/store';
+import { BookWritingSidebar } from '../bookSidebar/BookWritingSidebar';
 import { selectDocumentFromShell } from '../frame/documentSelection';
-import { mayLeave } from '../navigation/guards';
-import { type SessionState, selectedDocument } from '../session/store';
-import { useFrameState, useSession, useSessionState } from '../session/useSession';
-import { useTerms } from '../session/useTerms';
+import { useFrameState, useSession, useSessionState } from '../useSession';
+import { useTerms } from '../useTerms';
 import { MainSidebar } from './MainSidebar';
 
 /** The book's own pages while one writes in it; the workspace's sections everywhere else. */

@@ -1,4 +1,4 @@
-import { createStore } from '../session/observable';
+import { createStore } from '../../session/observable';
 
 /** Widths in pixels. They belong to the installation, not to a workspace. */
 export interface SidebarLayout {

@@ -7,10 +7,10 @@ import {
   getSearchPlaceholder,
 } from '../../i18n/labels/navigation';
 import { SegmentedControl, TextField, useEscape } from '../../ui';
+import { isSearchShortcut } from '../../ui/shortcuts';
 import { focusPage } from '../frame/lostFocus';
-import { useSession, useSessionState } from '../session/useSession';
-import { useTerms } from '../session/useTerms';
-import { isSearchShortcut } from '../shortcuts';
+import { useSession, useSessionState } from '../useSession';
+import { useTerms } from '../useTerms';
 import { openSearchResult } from './openSearchResult';
 import styles from './SearchBox.module.css';
 import type { SearchScope } from './searchSources';

@@ -9,10 +9,10 @@ import {
 } from 'lucide-react';
 import { APP_NAME, APP_WEBSITE_URL } from '../../../shared/identity';
 import { useTranslation } from '../../i18n';
+import { canNavigateBack, canNavigateForward } from '../../session/navigation/history';
+import { flushEditor } from '../../session/pageHooks';
 import { IconButton, tooltip } from '../../ui';
-import { canNavigateBack, canNavigateForward } from '../navigation/history';
-import { flushEditor } from '../session/pageHooks';
-import { useSession, useSessionState } from '../session/useSession';
+import { useSession, useSessionState } from '../useSession';
 import { SearchBox } from './SearchBox';
 import styles from './TopBar.module.css';
 

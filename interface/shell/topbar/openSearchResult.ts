@@ -1,9 +1,9 @@
+import { LEAVE_ORDER, mayLeave } from '../../session/navigation/guards';
+import { confirmLocationLeave } from '../../session/navigation/leaveSlots';
+import { navigationOrigin } from '../../session/store';
 import { selectDocumentFromShell } from '../frame/documentSelection';
 import { openReference } from '../frame/railRouting';
-import { LEAVE_ORDER, mayLeave } from '../navigation/guards';
-import { confirmLocationLeave } from '../navigation/leaveSlots';
-import { navigationOrigin } from '../session/store';
-import type { Session } from '../session/useSession';
+import type { Session } from '../useSession';
 import type { WorkspaceSearchResult } from './searchWorkspace';
 
 /** `opened` is called once the result is on its way; the author may first be asked about unsaved work. */

@@ -12,7 +12,7 @@ import type {
   TimelineEventRecord,
   WorkspaceSearchCorpus,
 } from '../../../shared/records';
-import { createStore } from '../session/observable';
+import { createStore } from '../../session/observable';
 
 export type SearchScope = 'project' | 'workspace';
 

@@ -5,7 +5,7 @@ import type {
   ItemRecord,
   TimelineEventRecord,
 } from '../../../shared/records';
-import { newDocument } from '../standIn/sample';
+import { newDocument } from '../../standIn/sample';
 import { searchWorkspace, type WorkspaceSearchInput } from './searchWorkspace';
 
 const PROJECT = 'varnmoor';

@@ -1,8 +1,8 @@
 import { useDeferredValue, useEffect, useMemo, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { useStore } from '../session/observable';
-import { useSession, useSessionState } from '../session/useSession';
+import { useStore } from '../../session/observable';
+import { useSession, useSessionState } from '../useSession';
 import { isTextRead, readTextsWhenIdle } from './documentText';
 import {
   createSearchSources,

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { LinkEntityType } from '../../../shared/records';
-import type { CharactersWorkspaceProperties } from '../../shell/pages/pageProperties';
+import type { CharactersWorkspaceProperties } from '../../session/pageProperties';
 import { type CharacterConnectionSummary, CharacterConnectionsWorkspace } from '../links';
 import { StoryBibleGraphJump } from '../StoryBibleGraphJump';
 import { CharacterProfile, type ProfileTab } from './CharacterProfile';

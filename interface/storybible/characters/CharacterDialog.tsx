@@ -11,9 +11,8 @@ import { buildCharacterSketchPrompt } from '../../ai/prompts';
 import { EntityRichFieldNotice } from '../../editor/richField/EntityRichFieldNotice';
 import { useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
-import { TagAssignmentField } from '../../library/tags';
-import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
-import { useHeldWindow } from '../../shell/navigation/useHeldWindow';
+import { tagAssignmentsBusy } from '../../session/navigation/leaveSlots';
+import { useHeldWindow } from '../../session/navigation/useHeldWindow';
 import { Button, Dialog, StatusCallout, TextArea, TextField } from '../../ui';
 import {
   BookSelect,
@@ -24,6 +23,7 @@ import {
   StoryBiblePortraitPicker,
   storyBibleFieldLabel,
 } from '../fields';
+import { TagAssignmentField } from '../tags';
 import { BiographyField } from './BiographyField';
 import {
   type CharacterForm,

@@ -9,7 +9,6 @@ import { EntityRichFieldNotice } from '../../editor/richField/EntityRichFieldNot
 import { RichTextReader } from '../../editor/richField/RichTextReader';
 import { useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
-import { TagAssignmentField, useTagsEnabled } from '../../library/tags';
 import { classes, TextArea, TextField } from '../../ui';
 import {
   CharacterProfileIdentityFields,
@@ -17,6 +16,7 @@ import {
   StoryBibleCustomFieldsSection,
   storyBibleFieldLabel,
 } from '../fields';
+import { TagAssignmentField, useTagsEnabled } from '../tags';
 import { BiographyField, usePreparedBiographyField } from './BiographyField';
 import styles from './profile.module.css';
 import {

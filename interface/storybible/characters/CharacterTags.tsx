@@ -1,6 +1,6 @@
 import type { TagRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { TagChip, useTagsEnabled } from '../../library/tags';
+import { TagChip, useTagsEnabled } from '../tags';
 import styles from './listItems.module.css';
 
 export function CharacterTags({ tags, interactive }: { tags: readonly TagRecord[]; interactive?: boolean }) {

@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { CharacterRecord, LinkRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { CharactersWorkspaceProperties } from '../../shell/pages/pageProperties';
-import page from '../../shell/pages/pages.module.css';
-import { useToast } from '../../shell/toasts';
+import type { CharactersWorkspaceProperties } from '../../session/pageProperties';
 import { Button, StatusCallout } from '../../ui';
+import page from '../../ui/pages.module.css';
+import { useToast } from '../../ui/toasts';
 import { CharacterDraftLeaveDialog } from '../CharacterDraftLeaveDialog';
 import { buildCharacterSheetHtml, characterSheetFilename } from '../export/characterSheet';
 import { downloadPrintableHtml, downloadStoryBibleJson, storyBibleFilename } from '../export/download';

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { CharacterRecord, CharacterSaveInput } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
-import { registerTagAssignmentPending } from '../../shell/navigation/leaveSlots';
+import { registerTagAssignmentPending } from '../../session/navigation/leaveSlots';
 import { CharacterDraftSession, type DraftSurroundings } from './characterDraftSession';
 import { person } from './testCharacter';
 

@@ -1,9 +1,9 @@
 import type { CharacterRecord } from '../../../shared/records';
 import type { EntityRichField } from '../../editor/richField/useEntityRichField';
 import type { Translator } from '../../i18n';
-import { HeldDraft } from '../../shell/navigation/heldDraft';
-import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
-import { createStore } from '../../shell/session/observable';
+import { HeldDraft } from '../../session/navigation/heldDraft';
+import { tagAssignmentsBusy } from '../../session/navigation/leaveSlots';
+import { createStore } from '../../session/observable';
 import {
   type CharacterWorkspaceDraft,
   characterDraftBelongsTo,

@@ -1,6 +1,6 @@
 import type { CharacterRecord, CharacterRole, CharacterStoryStatus } from '../../../shared/records';
 import { characterMatchesQuery } from '../../../shared/storybible/mentionItems';
-import type { EntryContext } from '../../shell/pages/pageProperties';
+import type { EntryContext } from '../../session/pageProperties';
 import { compareTexts } from '../fields/sorting';
 
 /** How many characters the list shows at first, and adds each time. */

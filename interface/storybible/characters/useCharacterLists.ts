@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef } from 'react';
 import type { CharacterRecord, LinkRecord, LocationRecord, MediaAssetRecord } from '../../../shared/records';
-import { useLoaded } from '../links/useLoaded';
+import { useLoaded } from '../../session/useLoaded';
 import { replaceCharacterRecord } from './characterFilter';
 
 interface CharacterLists {

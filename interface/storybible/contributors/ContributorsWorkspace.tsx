@@ -2,10 +2,10 @@ import { ChevronDown, Grid2x2, List, Plus, Search, UserRound } from 'lucide-reac
 import { useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { CONTRIBUTOR_ROLES, type ContributorRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { ContributorsWorkspaceProperties } from '../../shell/pages/pageProperties';
-import page from '../../shell/pages/pages.module.css';
-import { useToast } from '../../shell/toasts';
+import type { ContributorsWorkspaceProperties } from '../../session/pageProperties';
 import { Button, EmptyState, PageHead, SearchField, SegmentedControl, Select, StatusCallout } from '../../ui';
+import page from '../../ui/pages.module.css';
+import { useToast } from '../../ui/toasts';
 import { byTitle } from '../fields';
 import { useLoaded } from '../links';
 import { StoryBibleLoading } from '../StoryBibleLoading';

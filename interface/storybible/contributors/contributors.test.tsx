@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ContributorDocumentLink, ContributorRecord } from '../../../shared/records';
-import { sampleDocuments } from '../../shell/standIn/sample';
-import { button, click, drawPage, enter, field, press, redraw } from '../../testPage';
+import { sampleDocuments } from '../../standIn/sample';
+import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { ContributorsWorkspace } from './ContributorsWorkspace';
 import { matchesContributorRole, type RoleFilter, searchContributors } from './contributors';
 

@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord, LocationRecord, MediaAssetRecord } from '../../../shared/records';
-import { button, click, drawPage, enter, field } from '../../testPage';
+import { button, click, drawPage, enter, field } from '../../standIn/testPage';
 import {
   CharacterExtendedFieldsSection,
   type CharacterIdentityEditor,

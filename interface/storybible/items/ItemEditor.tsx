@@ -1,11 +1,11 @@
 import { ArrowLeft, Save, Trash2 } from 'lucide-react';
 import type { DocumentRecord, ItemRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { TagAssignmentField } from '../../library/tags';
-import type { ItemsWorkspaceProperties } from '../../shell/pages/pageProperties';
+import type { ItemsWorkspaceProperties } from '../../session/pageProperties';
 import { Button, IconButton } from '../../ui';
 import { StoryBiblePortraitPicker } from '../fields';
 import { LinksPanel } from '../links';
+import { TagAssignmentField } from '../tags';
 import { ItemFields } from './ItemFields';
 import styles from './items.module.css';
 import type { ItemsScreen, ItemsState } from './itemsScreen';

@@ -1,9 +1,7 @@
 import { BookOpen, Box, ChevronLeft, ChevronRight } from 'lucide-react';
 import { useDeferredValue, useMemo, useRef, useState } from 'react';
 import type { DocumentRecord, ItemRecord } from '../../../shared/records';
-import { ContentViewToggle } from '../../books/research/ContentViewToggle';
 import { useTranslation } from '../../i18n';
-import { TagChipList } from '../../library/tags';
 import {
   Button,
   CardButton,
@@ -15,8 +13,10 @@ import {
   Skeleton,
   tooltip,
 } from '../../ui';
+import { ContentViewToggle } from '../../ui/ContentViewToggle';
 import { StoryBibleEntityAvatar } from '../fields';
 import { linkTypeLabel } from '../links/storyKinds';
+import { TagChipList } from '../tags';
 import { filterItems, itemContextTargets, itemsEmptyState, itemValues } from './itemLists';
 import styles from './items.module.css';
 import type { ItemsScreen, ItemsState } from './itemsScreen';

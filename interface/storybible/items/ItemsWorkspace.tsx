@@ -1,12 +1,12 @@
 import { Box, Plus } from 'lucide-react';
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import { registerItemLeaveGuard } from '../../shell/navigation/leaveSlots';
-import { useLeaveGuard } from '../../shell/navigation/useLeaveGuard';
-import type { ItemsWorkspaceProperties } from '../../shell/pages/pageProperties';
-import page from '../../shell/pages/pages.module.css';
-import { useStore } from '../../shell/session/observable';
+import { registerItemLeaveGuard } from '../../session/navigation/leaveSlots';
+import { useLeaveGuard } from '../../session/navigation/useLeaveGuard';
+import { useStore } from '../../session/observable';
+import type { ItemsWorkspaceProperties } from '../../session/pageProperties';
 import { Button, PageHead, Select, StatusCallout } from '../../ui';
+import page from '../../ui/pages.module.css';
 import { useListPlace } from '../characters/useListPlace';
 import { CreateItemDialog } from './CreateItemDialog';
 import { ItemEditor } from './ItemEditor';

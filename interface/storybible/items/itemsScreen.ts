@@ -1,8 +1,8 @@
 import type { ItemRecord, TagAssignmentEdit } from '../../../shared/records';
 import type { Translator } from '../../i18n';
-import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
-import { createStore } from '../../shell/session/observable';
-import { confirmDestructiveAction } from '../../shell/toasts';
+import { tagAssignmentsBusy } from '../../session/navigation/leaveSlots';
+import { createStore } from '../../session/observable';
+import { confirmDestructiveAction } from '../../ui/toasts';
 import { ALL_ITEM_BOOKS, type ItemField, type ItemForm, itemForm } from './itemLists';
 
 /** What the editor of an item holds, and what goes with its save. */

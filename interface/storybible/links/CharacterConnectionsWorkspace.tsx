@@ -10,6 +10,7 @@ import type {
 } from '../../../shared/records';
 import { characterLinkTarget } from '../../../shared/storybible/connectionScopes';
 import { useTranslation } from '../../i18n';
+import { useLoaded } from '../../session/useLoaded';
 import { Button, SearchField, StatusCallout } from '../../ui';
 import { CharacterConnectionGroups } from './CharacterConnectionGroups';
 import {
@@ -21,7 +22,6 @@ import {
 } from './connectionModel';
 import { LinksPanel } from './LinksPanel';
 import styles from './links.module.css';
-import { useLoaded } from './useLoaded';
 
 interface CharacterConnectionsWorkspaceProps {
   character: CharacterRecord;

@@ -1,6 +1,6 @@
 import { mentionRecordsOf } from '../../editor/mentions/mentionRecords';
 import type { ToolProperties } from '../../editor/panel/tools';
-import { useStore } from '../../shell/session/observable';
+import { useStore } from '../../session/observable';
 import { LinksPanel } from './LinksPanel';
 import styles from './links.module.css';
 

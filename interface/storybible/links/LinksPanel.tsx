@@ -2,14 +2,14 @@ import { Link2, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { LinkEntityType, LinkRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { confirmDestructiveAction } from '../../shell/toasts';
+import { useLoaded } from '../../session/useLoaded';
 import { Button, classes, IconButton, StatusCallout, Waiting } from '../../ui';
+import { confirmDestructiveAction } from '../../ui/toasts';
 import { LinkForm } from './LinkForm';
 import type { LinkScope } from './linkScope';
 import styles from './links.module.css';
 import { nameOfTarget, relationLabel } from './linkTexts';
 import { type LinkSource, type LinkTargets, otherEnd, useLinkTargets } from './useLinkTargets';
-import { useLoaded } from './useLoaded';
 
 export interface LinksPanelProps extends LinkSource, LinkScope {
   onNavigate?(type: LinkEntityType, id: string): void;

@@ -1,8 +1,8 @@
 import { Pencil, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import { confirmDestructiveAction } from '../../shell/toasts';
 import { Button, IconButton, TextField } from '../../ui';
+import { confirmDestructiveAction } from '../../ui/toasts';
 import styles from './links.module.css';
 
 interface StoryBibleLinkRowActionsProps {

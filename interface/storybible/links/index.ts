@@ -1,5 +1,7 @@
 /** The relations between the records of a story: shown, made and removed. */
 
+/** Loads something for one record or project: late answers for another one are dropped, a failure can be retried. */
+export { type Loaded, useLoaded } from '../../session/useLoaded';
 /** The tab "Connections" of a character. */
 export { CharacterConnectionsWorkspace } from './CharacterConnectionsWorkspace';
 /** What a character is connected with. Which targets are in reach stands in shared/storybible/connectionScopes. */
@@ -23,5 +25,3 @@ export { StoryBibleLinkRowActions } from './StoryBibleLinkRowActions';
 export { StoryBibleTargetPicker } from './StoryBibleTargetPicker';
 /** Each kind of record: its icon, its texts, its list, its name. */
 export { type StoryEntityType, type StoryRecords, storyKinds } from './storyKinds';
-/** Loads something for one record or project: late answers for another one are dropped, a failure can be retried. */
-export { type Loaded, useLoaded } from './useLoaded';

@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CharacterRecord, DocumentRecord, ItemRecord, LinkRecord } from '../../../shared/records';
-import { button, click, drawPage, enter, field, press, redraw } from '../../testPage';
+import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { CharacterConnectionsWorkspace } from './CharacterConnectionsWorkspace';
 import { LinksPanel, type LinksPanelProps } from './LinksPanel';
 import { StoryBibleLinkRowActions } from './StoryBibleLinkRowActions';

@@ -1,9 +1,9 @@
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { CharacterRecord, DocumentRecord, LinkEntityType, LinkRecord } from '../../../shared/records';
 import { resolveEffectiveConnectionBookScopes } from '../../../shared/storybible/connectionScopes';
+import { useLoaded } from '../../session/useLoaded';
 import { isDocumentInLinkScope, isRecordInLinkScope, type LinkScope } from './linkScope';
 import { type StoryEntityType, type StoryRecords, storyKinds } from './storyKinds';
-import { useLoaded } from './useLoaded';
 
 export interface LinkSource {
   workspaceProjectId: string;

@@ -4,8 +4,8 @@ import type { LocationHierarchyProposal } from '../../../shared/storybible/locat
 import { validateLocationHierarchy } from '../../../shared/storybible/locationHierarchy';
 import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
 import { useTranslation } from '../../i18n';
-import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
-import { useHeldWindow } from '../../shell/navigation/useHeldWindow';
+import { tagAssignmentsBusy } from '../../session/navigation/leaveSlots';
+import { useHeldWindow } from '../../session/navigation/useHeldWindow';
 import { Button, Dialog, StatusCallout } from '../../ui';
 import { BookSelect, StoryBiblePortraitPicker } from '../fields';
 import { LocationIdentityFields, LocationWritingFields } from './LocationFields';

@@ -1,8 +1,8 @@
 /** The fields that a new location and an edited one have in common. */
 import type { ReactNode } from 'react';
 import { useTranslation } from '../../i18n';
-import { TagAssignmentField } from '../../library/tags';
 import { Select, TextArea, TextField } from '../../ui';
+import { TagAssignmentField } from '../tags';
 import styles from './LocationFields.module.css';
 import { locationTypeOptions } from './LocationType';
 import type { LocationForm } from './locationForm';

@@ -2,7 +2,7 @@ import { ChevronRight, MapPin, PanelLeftOpen, Pencil, Pin, Trash2 } from 'lucide
 import { memo } from 'react';
 import type { DocumentRecord, LocationRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { LocationsTabProperties } from '../../shell/pages/pageProperties';
+import type { LocationsTabProperties } from '../../session/pageProperties';
 import { Button, EmptyState, IconButton } from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields';
 import { useShownFromTop } from '../records/useShownFromTop';

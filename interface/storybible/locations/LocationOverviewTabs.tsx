@@ -2,10 +2,10 @@ import { CalendarDays, Layers, LayoutGrid, List as ListIcon, Plus, Signpost, Tra
 import { useState } from 'react';
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import { useTranslation } from '../../i18n';
-import { TagAssignmentField } from '../../library/tags';
 import { Button, EmptyState, IconButton, SegmentedControl, Tabs } from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields';
 import { LinksPanel } from '../links';
+import { TagAssignmentField } from '../tags';
 import { EntityAppearsIn } from './EntityAppearsIn';
 import { EntityLocationCast, EntityLocationTravel } from './EntityRelations';
 import type { SelectedLocationProps } from './LocationOverview';

@@ -1,9 +1,9 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import type { LocationsTabProperties } from '../../shell/pages/pageProperties';
-import { useStore } from '../../shell/session/observable';
-import { useToast } from '../../shell/toasts';
+import { useStore } from '../../session/observable';
+import type { LocationsTabProperties } from '../../session/pageProperties';
 import { Button, Dialog } from '../../ui';
+import { useToast } from '../../ui/toasts';
 import { CharacterDraftLeaveDialog } from '../CharacterDraftLeaveDialog';
 import { StoryBibleLoading } from '../StoryBibleLoading';
 import { DeleteLocationDialog } from './DeleteLocationDialog';

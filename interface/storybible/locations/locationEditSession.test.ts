@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { LocationSaveInput } from '../../../shared/records';
-import { registerTagAssignmentPending } from '../../shell/navigation/leaveSlots';
+import { registerTagAssignmentPending } from '../../session/navigation/leaveSlots';
 import { LocationEditSession, type LocationSaveResult } from './locationEditSession';
 import { place } from './testPlaces';
 

@@ -1,6 +1,6 @@
 import type { LocationRecord, LocationSaveInput } from '../../../shared/records';
-import { HeldDraft } from '../../shell/navigation/heldDraft';
-import { tagAssignmentsBusy } from '../../shell/navigation/leaveSlots';
+import { HeldDraft } from '../../session/navigation/heldDraft';
+import { tagAssignmentsBusy } from '../../session/navigation/leaveSlots';
 import {
   type LocationForm,
   locationFormFromRecord,

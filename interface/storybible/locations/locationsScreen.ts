@@ -12,9 +12,9 @@ import {
   validateLocationHierarchy,
 } from '../../../shared/storybible/locationHierarchy';
 import type { Translator } from '../../i18n';
-import type { LocationsTabProperties } from '../../shell/pages/pageProperties';
-import { createStore } from '../../shell/session/observable';
-import type { ToastContextValue } from '../../shell/toasts';
+import { createStore } from '../../session/observable';
+import type { LocationsTabProperties } from '../../session/pageProperties';
+import type { ToastContextValue } from '../../ui/toasts';
 import { readPinnedEntities, togglePinnedLocation } from '../pins';
 import type { LocationEditSession, LocationSaveResult } from './locationEditSession';
 import { locationErrorText } from './locationErrors';

@@ -2,7 +2,7 @@
 
 import type { LocationRecord } from '../../../shared/records';
 import { getLocationDescendantIds } from '../../../shared/storybible/locationHierarchy';
-import type { EntryContext } from '../../shell/pages/pageProperties';
+import type { EntryContext } from '../../session/pageProperties';
 import { byName } from '../fields/sorting';
 import { aliasesText, customTypeLabel } from './locationForm';
 

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useReducer, useRef, useState } from 'react';
 import type { LocationSaveInput } from '../../../shared/records';
-import { registerLocationLeaveGuard } from '../../shell/navigation/leaveSlots';
-import { useLeaveGuard } from '../../shell/navigation/useLeaveGuard';
+import { registerLocationLeaveGuard } from '../../session/navigation/leaveSlots';
+import { useLeaveGuard } from '../../session/navigation/useLeaveGuard';
 import { type LocationEditOwner, LocationEditSession, type LocationSaveResult } from './locationEditSession';
 
 /**

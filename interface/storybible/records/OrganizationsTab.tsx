@@ -1,7 +1,7 @@
 import { Building2 } from 'lucide-react';
 import type { OrganizationRecord, OrganizationSaveInput } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { StoryListTabProperties } from '../../shell/pages/pageProperties';
+import type { StoryListTabProperties } from '../../session/pageProperties';
 import { TextArea, TextField } from '../../ui';
 import { RecordRichField } from './RecordRichField';
 import styles from './records.module.css';

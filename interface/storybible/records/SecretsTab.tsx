@@ -1,7 +1,7 @@
 import { EyeOff } from 'lucide-react';
 import type { SecretRecord, SecretSaveInput } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { StoryListTabProperties } from '../../shell/pages/pageProperties';
+import type { StoryListTabProperties } from '../../session/pageProperties';
 import { TextArea, TextField } from '../../ui';
 import styles from './records.module.css';
 import { type StoryFormProps, type StoryListKind, StoryListTab } from './StoryListTab';

@@ -1,12 +1,12 @@
 import { type LucideIcon, Plus, Trash2 } from 'lucide-react';
 import { type ComponentType, memo, useDeferredValue, useMemo } from 'react';
 import { useTranslation } from '../../i18n';
-import { TagAssignmentField } from '../../library/tags';
-import { confirmTagAssignmentLeave } from '../../shell/navigation/leaveSlots';
-import type { StoryListTabProperties } from '../../shell/pages/pageProperties';
-import { useStore } from '../../shell/session/observable';
+import { confirmTagAssignmentLeave } from '../../session/navigation/leaveSlots';
+import { useStore } from '../../session/observable';
+import type { StoryListTabProperties } from '../../session/pageProperties';
 import { Button, EmptyState, IconButton, List, Row, TextField, useOnce } from '../../ui';
 import { LinksPanel } from '../links';
+import { TagAssignmentField } from '../tags';
 import { type BindField, bindFields } from './bindFields';
 import { RecordPanes } from './RecordPanes';
 import type { RecordEditing, RecordKind, SavedRecord, StoryRecord } from './recordEditing';

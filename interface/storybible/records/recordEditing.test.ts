@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RichFieldEdit } from '../../../shared/records';
-import { flushEditor, hasPendingSave } from '../../shell/session/pageHooks';
+import { flushEditor, hasPendingSave } from '../../session/pageHooks';
 import { editRecord, type RecordKind, type SavedRecord } from './recordEditing';
 
 interface Guild {

@@ -2,7 +2,7 @@ import type { EntityRichRequest, RichFieldEdit } from '../../../shared/records';
 import { RichFieldSession } from '../../editor/richField/richFieldSession';
 import { registerPendingSaves } from '../../editor/saving/pageHooks';
 import { EDITOR_AUTOSAVE_DELAY_MS, SAVE_RETRY_DELAY_MS } from '../../editor/saving/saveSession';
-import { createStore } from '../../shell/session/observable';
+import { createStore } from '../../session/observable';
 
 export interface StoryRecord {
   id: string;

@@ -2,8 +2,8 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SecretRecord, SecretSaveInput } from '../../../shared/records';
-import type { StoryListTabProperties } from '../../shell/pages/pageProperties';
-import { button, click, drawPage, enter, field, redraw } from '../../testPage';
+import type { StoryListTabProperties } from '../../session/pageProperties';
+import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
 import { SecretsTab } from './SecretsTab';
 
 const secret = (id: string, manuscriptId: string | null = null) =>

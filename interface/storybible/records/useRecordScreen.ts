@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { confirmTagAssignmentLeave } from '../../shell/navigation/leaveSlots';
-import { confirmDestructiveAction, useToast } from '../../shell/toasts';
+import { confirmTagAssignmentLeave } from '../../session/navigation/leaveSlots';
+import { confirmDestructiveAction, useToast } from '../../ui/toasts';
 import {
   editRecord,
   type RecordEditing,

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
-import { sampleDocuments } from '../../shell/standIn/sample';
+import { sampleDocuments } from '../../standIn/sample';
 import { linkPlaces, type OpenBook, scanBook } from './missingConnections';
 import { selectStoryReferenceOccurrences } from './storyReferences';
 

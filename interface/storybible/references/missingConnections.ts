@@ -2,7 +2,7 @@
 import { type AIBookScope, resolveAIBookScope } from '../../../shared/books/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
 import { linkEntityToDocument } from '../../editor/mentions/linkMention';
-import { flushEditor, hasPendingSave } from '../../shell/session/pageHooks';
+import { flushEditor, hasPendingSave } from '../../session/pageHooks';
 import { applyStoryReferenceMarksToHtml } from './chapterHtml';
 import { giveTurn, startPacing } from './pacing';
 import { ReferencesRefused } from './refusal';

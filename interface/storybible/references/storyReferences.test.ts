@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest';
 import { resolveAIBookScope } from '../../../shared/books/bookStory';
 import type { DocumentRecord, LinkRecord } from '../../../shared/records';
-import { newDocument } from '../../shell/standIn/sample';
+import { newDocument } from '../../standIn/sample';
 import { applyStoryReferenceMarksToHtml } from './chapterHtml';
 import type { StoryReferenceRecords } from './searchTerms';
 import { findMissingStoryReferences, selectStoryReferenceOccurrences } from './storyReferences';

@@ -1,9 +1,9 @@
 import { Clock, Download, Plus } from 'lucide-react';
 import { useDeferredValue, useMemo, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import type { TimelineTabProperties } from '../../shell/pages/pageProperties';
-import { useToast } from '../../shell/toasts';
+import type { TimelineTabProperties } from '../../session/pageProperties';
 import { Button, EmptyState, IconButton, Select, useOnce } from '../../ui';
+import { useToast } from '../../ui/toasts';
 import { downloadStoryBibleJson, storyBibleFilename } from '../export/download';
 import { buildStoryBibleExportBundleV2 } from '../export/storyBibleBundle';
 import { useLoaded } from '../links';

@@ -1,0 +1,136 @@
+import { readFile } from 'node:fs/promises';
+import { normalize } from 'node:path';
+import { parseAuthorMediaFilePath } from '../../../shared/text/authorImage';
+import { imageType } from './assets';
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+export interface BookCoverImage extends Size {
+  /** The file as it is; `width` and `height` are those of the picture in it. */
+  data: Buffer;
+  /** A data address of the picture, made smaller when it is large. */
+  preview: string;
+}
+
+/** A picture for a Word document. */
+export interface DocxImage extends Size {
+  data: Buffer;
+  type: 'png';
+}
+
+const LONGEST_PREVIEW_SIDE = 1200;
+const PRINT_DPI = 300;
+const SCREEN_DPI = 96;
+
+export async function readBookCoverImage(filePath: string, bounds?: Size): Promise<BookCoverImage> {
+  if (!imageType(filePath)) throw new Error('The selected cover uses an unsupported image format.');
+  const data = await readFile(filePath).catch(() => {
+    throw new Error('The assigned book cover is missing or unreadable.');
+  });
+  const size = await measure(data);
+  const side = LONGEST_PREVIEW_SIDE;
+  // A page shows dozens of covers on cards, and a photo as PNG is ten times as large.
+  const format = bounds ? 'webp' : 'png';
+  const shown = size && (await encode(data, fitInto(size, bounds ?? { width: side, height: side }), format));
+  if (!shown) throw new Error('The assigned book cover is not a readable image.');
+  return { data, ...size, preview: toDataUrl(shown, `image/${format}`) };
+}
+
+/**
+ * The picture behind the `src` of a document's image, or null when there is none. `sizeShown` tells how large, in
+ * CSS pixels, a picture of a given size will stand on the page: more dots than a printer sets are left out.
+ */
+export async function resolveDocxImage(
+  source: string,
+  sizeShown: (picture: Size) => Size,
+): Promise<DocxImage | null> {
+  const file = await readSource(source);
+  const size = file && (await measure(file));
+  if (!size) return null;
+  const shown = sizeShown(size);
+  const dots = PRINT_DPI / SCREEN_DPI;
+  const printed = fitInto(size, { width: shown.width * dots, height: shown.height * dots });
+  const data = await encode(file, printed);
+  return data && { data, type: 'png', ...size };
+}
+
+/**
+ * A picture for a page of that size in inches. A photo with more dots than a printer sets, or one that lies on its
+ * side, would swell the printed file to many times its own size; every other picture stays as it is.
+ */
+export async function fitForPrint(data: Buffer, page: Size): Promise<Buffer> {
+  try {
+    const image = await decode(data);
+    const { autoOrient, orientation = 1, hasAlpha } = await image.metadata();
+    const size = fitInto(autoOrient, { width: page.width * PRINT_DPI, height: page.height * PRINT_DPI });
+    if (orientation === 1 && size.width === autoOrient.width) return data;
+    const fitted = image.resize(size.width, size.height, { fit: 'fill' });
+    return await (hasAlpha ? fitted.png() : fitted.jpeg({ quality: 92 })).toBuffer();
+  } catch {
+    return data; // the browser may know better
+  }
+}
+
+/** The file behind the source of an image: a plain path, or the address under which the interface shows it. */
+export function imageFilePath(source: string): string {
+  const path = parseAuthorMediaFilePath(source);
+  return path && normalize(path);
+}
+
+async function readSource(source: string): Promise<Buffer | null> {
+  const [, encoded] = /^data:image\/[a-z\d.+-]+;base64,([a-z\d+/=\s]+)$/i.exec(source) ?? [];
+  if (encoded) return Buffer.from(encoded, 'base64');
+  const path = imageFilePath(source);
+  return path ? readFile(path).catch(() => null) : null;
+}
+
+/** Names do not tell: pictures saved from the web are often called ".jpg" whatever they are. */
+export function typeOfBytes(data: Buffer): string | null {
+  const starts = (text: string, at = 0) => data.toString('latin1', at, at + text.length) === text;
+  if (starts('\x89PNG\r\n\x1a\n')) return 'image/png';
+  if (starts('\xff\xd8\xff')) return 'image/jpeg';
+  if (starts('GIF8')) return 'image/gif';
+  return starts('RIFF') && starts('WEBP', 8) ? 'image/webp' : null;
+}
+
+/** A picture cut off at its end is still shown, as browsers do. Phones store photos lying on their side. */
+async function decode(data: Buffer) {
+  const { default: sharp } = await import('sharp'); // loading it would delay the start of the application
+  return sharp(data, { failOn: 'error' }).autoOrient();
+}
+
+async function measure(data: Buffer): Promise<Size | null> {
+  if (!typeOfBytes(data)) return null;
+  try {
+    const image = await decode(data);
+    const { autoOrient } = await image.metadata();
+    return { width: autoOrient.width, height: autoOrient.height };
+  } catch {
+    return null;
+  }
+}
+
+async function encode(
+  data: Buffer,
+  { width, height }: Size,
+  format: 'png' | 'webp' = 'png',
+): Promise<Buffer | null> {
+  const image = await decode(data);
+  return image
+    .resize(width, height, { fit: 'fill' })
+    .toFormat(format)
+    .toBuffer()
+    .catch(() => null);
+}
+
+/** The size that keeps the proportions and is at most `bounds`; no picture becomes larger. */
+function fitInto(size: Size, bounds: Size): Size {
+  const scale = Math.min(1, bounds.width / size.width, bounds.height / size.height);
+  const scaled = (side: number) => Math.max(1, Math.round(side * scale));
+  return { width: scaled(size.width), height: scaled(size.height) };
+}
+
+const toDataUrl = (data: Buffer, type: string): string => `data:${type};base64,${data.toString('base64')}`;

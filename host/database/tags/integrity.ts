@@ -1,0 +1,73 @@
+import { normalizeTagName } from '../../../shared/library/tagNames';
+import type { Database, Row } from '../engine';
+import { TAG_ENTITY_TABLES, tagColor, tagEntityType, tagId } from './rules';
+
+export const hasTagSchema = (db: Database): boolean =>
+  db.number(
+    "SELECT COUNT(*) FROM sqlite_master WHERE type = 'table' AND name IN ('tags', 'tag_assignments')",
+  ) > 0;
+
+/** For each database the count of changes at which its tags were last found sound. */
+const soundAt = new WeakMap<Database, number>();
+
+/** Fails with TAGS_INTEGRITY_INVALID unless every stored tag and assignment keeps the rules. */
+export function validateTagIntegrity(db: Database): void {
+  if (soundAt.get(db) === db.changes || !hasTagSchema(db)) return;
+  if (!isSound(db)) throw new Error('TAGS_INTEGRITY_INVALID');
+  soundAt.set(db, db.changes);
+}
+
+function isSound(db: Database): boolean {
+  try {
+    const tags = db.rows('SELECT * FROM tags');
+    const assignments = db.rows('SELECT * FROM tag_assignments');
+    return (
+      tags.every(isSoundTag) &&
+      areDistinct(tags.map((tag) => tag.normalized_name)) &&
+      assignments.every(isSoundAssignment) &&
+      areDistinct(assignments.map((row) => JSON.stringify([row.tag_id, row.entity_type, row.entity_id]))) &&
+      !hasLooseEnds(db)
+    );
+  } catch {
+    return false;
+  }
+}
+
+function isSoundTag(tag: Row): boolean {
+  const { name, normalizedName } = normalizeTagName(tag.name);
+  tagId(tag.id);
+  tagColor(tag.color_key);
+  return (
+    name === tag.name &&
+    normalizedName === tag.normalized_name &&
+    isDateTime(tag.created_at) &&
+    isDateTime(tag.updated_at)
+  );
+}
+
+function isSoundAssignment(row: Row): boolean {
+  tagEntityType(row.entity_type);
+  tagId(row.entity_id);
+  tagId(row.tag_id);
+  return isDateTime(row.created_at);
+}
+
+/** Whether an assignment names a tag or an entity that is not there. */
+function hasLooseEnds(db: Database): boolean {
+  const isLoose = (table: string, column: string, where = '') =>
+    db.number(
+      `SELECT EXISTS (SELECT 1 FROM tag_assignments a WHERE ${where}
+         NOT EXISTS (SELECT 1 FROM ${table} t WHERE t.id = a.${column}))`,
+    ) === 1;
+  const kinds = db.rows('SELECT DISTINCT entity_type FROM tag_assignments');
+  return (
+    isLoose('tags', 'tag_id') ||
+    kinds
+      .map((row) => tagEntityType(row.entity_type))
+      .some((kind) => isLoose(TAG_ENTITY_TABLES[kind], 'entity_id', `a.entity_type = '${kind}' AND`))
+  );
+}
+
+const areDistinct = (values: unknown[]): boolean => new Set(values).size === values.length;
+
+const isDateTime = (value: unknown): boolean => typeof value === 'string' && !Number.isNaN(Date.parse(value));

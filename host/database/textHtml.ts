@@ -1,0 +1,49 @@
+import { parse } from 'node:path';
+import { countWords } from '../../shared/text/countWords';
+import { escapeHtml } from '../../shared/text/plainText';
+
+/** The few marks of Markdown that library documents know; everything else stays text. */
+export function markdownToHtml(markdown: string): string {
+  const blocks: string[] = [];
+  let paragraph: string[] = [];
+  let items: string[] = [];
+  const close = () => {
+    if (paragraph.length) blocks.push(`<p>${formatInlineMarkdown(paragraph.join(' '))}</p>`);
+    if (items.length) blocks.push(`<ul>${items.map((item) => `<li>${item}</li>`).join('')}</ul>`);
+    paragraph = [];
+    items = [];
+  };
+  for (const line of markdown.split(/\r\n?|\n/).map((text) => text.trim())) {
+    const [, marks = '', title = ''] = /^(#{1,3})\s+(.+)$/.exec(line) ?? [];
+    const [, item] = /^[-*]\s+(.+)$/.exec(line) ?? [];
+    const isText = line !== '' && !marks && !item;
+    if (isText ? items.length : !item || paragraph.length) close();
+    if (isText) paragraph.push(line);
+    else if (item) items.push(formatInlineMarkdown(item));
+    else if (marks) blocks.push(`<h${marks.length}>${formatInlineMarkdown(title)}</h${marks.length}>`);
+  }
+  close();
+  return blocks.join('\n');
+}
+
+export const formatInlineMarkdown = (line: string): string =>
+  escapeHtml(line)
+    .replace(/\*\*(.+?)\*\*/g, '<strong>$1</strong>')
+    .replace(/\*(.+?)\*/g, '<em>$1</em>');
+
+/** Blank lines part the paragraphs; other line ends stay where they are. */
+export const textToHtml = (text: string, escapeMarks: (text: string) => string = escapeHtml): string =>
+  text
+    .replace(/\r\n?/g, '\n')
+    .split(/\n{2,}/)
+    .map((paragraph) => paragraph.trim())
+    .filter(Boolean)
+    .map((paragraph) => `<p>${escapeMarks(paragraph).replaceAll('\n', '<br>')}</p>`)
+    .join('\n');
+
+export const titleFromFilePath = (filePath: string): string =>
+  parse(filePath).name.replace(/[-_]+/g, ' ').trim() || 'Imported Document';
+
+/** A quick count for whole documents: character references other than blanks count as words. */
+export const countWordsOfHtml = (html: string): number =>
+  countWords(html.replace(/<[^>]*>/g, ' ').replaceAll('&nbsp;', ' '));

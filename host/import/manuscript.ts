@@ -1,0 +1,90 @@
+import { randomUUID } from 'node:crypto';
+import { serializePartSettings } from '../../shared/books/bookStructure';
+import type { DocumentRecord, SectionKind } from '../../shared/records';
+import { getDocumentById, getDocuments, getNextSortOrder } from '../database/documents/read';
+import type { WorkspaceDatabase } from '../database/workspaceDatabase';
+import { countImportedWords } from './htmlBlocks';
+
+export interface ManuscriptImportItem {
+  kind: 'part' | 'chapter' | 'section';
+  title: string;
+  content: string;
+  sectionKind?: SectionKind;
+  /** For a chapter inside a part: where the part stands among the items. */
+  parentPartIndex?: number;
+  /** For a part whose label and title the source keeps apart. */
+  partMetadata?: { label: string; title: string; includeDescription: boolean };
+}
+
+/** What was found in a manuscript file, as far as it is written into the book. */
+export interface ManuscriptImportPlan {
+  sourceName: string;
+  sourceType: 'md' | 'docx';
+  /** The whole file as one text. */
+  fallbackContent: string;
+  items: ManuscriptImportItem[];
+}
+
+/** Adds a manuscript's parts, chapters and sections behind what the book already holds. */
+export async function importBookManuscript(
+  ws: WorkspaceDatabase,
+  projectId: string,
+  manuscriptId: string,
+  plan: ManuscriptImportPlan,
+  mode: 'detected' | 'single-chapter',
+): Promise<DocumentRecord[]> {
+  const book = getDocumentById(ws, manuscriptId);
+  if (book.type !== 'manuscript' || book.projectId !== projectId) {
+    throw new Error('The selected Book is not available in this workspace.');
+  }
+  const whole: ManuscriptImportItem = {
+    kind: 'chapter',
+    title: plan.sourceName,
+    content: plan.fallbackContent,
+  };
+  const items = mode === 'detected' && plan.items.length ? plan.items : [whole];
+  const now = new Date().toISOString();
+  ws.database.savepoint(() => {
+    const parts = new Map<number, string>();
+    items.forEach((item, index) => {
+      const part = item.kind === 'chapter' ? item.parentPartIndex : undefined;
+      const parentId = part === undefined ? manuscriptId : parts.get(part);
+      if (!parentId) throw new Error('Invalid imported Part hierarchy.');
+      const id = writeItem(ws, item, { projectId, parentId, sourceType: plan.sourceType, now });
+      if (item.kind === 'part') parts.set(index, id);
+    });
+  });
+  await ws.persist();
+  return getDocuments(ws, projectId);
+}
+
+function writeItem(
+  ws: WorkspaceDatabase,
+  { kind, title, content, sectionKind, partMetadata }: ManuscriptImportItem,
+  place: { projectId: string; parentId: string; sourceType: string; now: string },
+): string {
+  const id = randomUUID();
+  const part = kind === 'part' ? partMetadata : undefined;
+  ws.database.run(
+    `INSERT INTO documents (id, project_id, parent_id, type, title, content, status, source_type, word_count,
+       sort_order, section_kind, subtitle, layout_settings, created_at, updated_at)
+     VALUES (:id, :projectId, :parentId, :type, :title, :content, 'draft', :sourceType, :words,
+       :sortOrder, :sectionKind, :subtitle, :settings, :now, :now)`,
+    {
+      ':id': id,
+      ':projectId': place.projectId,
+      ':parentId': place.parentId,
+      ':type': kind,
+      ':title': part?.label ?? title,
+      ':content': content,
+      ':sourceType': place.sourceType,
+      ':words': kind === 'part' ? 0 : countImportedWords(content),
+      ':sortOrder': getNextSortOrder(ws, place.projectId, place.parentId),
+      ':sectionKind': sectionKind ?? null,
+      ':subtitle': part?.title || null,
+      ':settings': part ? serializePartSettings(null, part.includeDescription) : null,
+      ':now': place.now,
+    },
+  );
+  return id;
+}

@@ -1,0 +1,80 @@
+import { readFile } from 'node:fs/promises';
+import { extractTextItems } from 'unpdf';
+import { escapePrintHtml } from '../../shared/publication/xml';
+import { textToHtml } from '../database/textHtml';
+
+type TextItem = Awaited<ReturnType<typeof extractTextItems>>['items'][number][number];
+
+/** The text of a PDF file. A file without text, such as a scanned one, gives an empty paragraph. */
+export async function pdfToHtml(filePath: string): Promise<string> {
+  const { items: pages } = await extractTextItems(new Uint8Array(await readFile(filePath)));
+  const text = joinLines(pages.flatMap(readLines)).replaceAll('\0', '');
+  return textToHtml(text, escapePrintHtml) || '<p></p>';
+}
+
+interface Line {
+  text: string;
+  x: number;
+  y: number;
+  /** Where its last letter ends. */
+  end: number;
+  size: number;
+}
+
+interface PlacedLine extends Line {
+  /** How far it reaches into its column. */
+  reach: number;
+  /** Begins after more room than lines usually have between them. */
+  standsApart: boolean;
+  isFirstOfPage: boolean;
+}
+
+/** PDF files know lines, not paragraphs: what belongs together shows only from where the lines stand. */
+function joinLines(lines: PlacedLine[]): string {
+  // Of the whole file: on a page of its own, a poem's longest line would pass for a full one.
+  const longest = lines.reduce((most, { reach }) => Math.max(most, reach), 0);
+  return lines
+    .map((line, at) => {
+      const before = lines[at - 1];
+      return before ? separator(before, line, longest) + line.text : line.text;
+    })
+    .join('');
+}
+
+function separator(before: PlacedLine, line: PlacedLine, longest: number): string {
+  const isIndented = line.x - before.x > line.size / 2;
+  if (isIndented || line.standsApart) return '\n\n';
+  // The author ended the line before when there was still room for the next word.
+  const [word = ''] = line.text.trim().split(/\s/, 1);
+  const wordWidth = ((line.end - line.x) * word.length) / line.text.length;
+  if (before.reach + before.size / 5 + wordWidth < longest) return line.isFirstOfPage ? '\n\n' : '\n';
+  return /[-\s]$/.test(before.text) ? '' : ' ';
+}
+
+function readLines(items: TextItem[]): PlacedLine[] {
+  const lines: Line[] = [];
+  let isOpen = false;
+  for (const { str, x, y, width, fontSize, hasEOL } of items) {
+    const line = isOpen ? lines.at(-1) : undefined;
+    if (line) line.text += str;
+    else if (str) lines.push({ text: str, x, y, end: x, size: fontSize || 1 });
+    const last = lines.at(-1);
+    if (last && str.trim()) last.end = x + width;
+    isOpen = !hasEOL && (isOpen || str !== '');
+  }
+  return placeLines(lines.filter(({ text }) => text.trim()));
+}
+
+function placeLines(lines: Line[]): PlacedLine[] {
+  const steps = lines.map(({ y, size }, at) => Math.abs((lines[at - 1]?.y ?? y) - y) / size);
+  const usualStep = Math.min(...steps.filter((step) => step >= 1));
+  return lines.map((line, at) => {
+    const column = lines.filter(({ x }) => Math.abs(x - line.x) < 4 * line.size);
+    return {
+      ...line,
+      reach: line.end - Math.min(...column.map(({ x }) => x)),
+      standsApart: (steps[at] ?? 0) > usualStep * 1.25,
+      isFirstOfPage: at === 0,
+    };
+  });
+}

@@ -1,0 +1,165 @@
+import { existsSync, realpathSync, type Stats } from 'node:fs';
+import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises';
+import { basename, extname, isAbsolute, join, relative, sep } from 'node:path';
+import type { BackupRecord, NativeAuthorState } from '../../shared/records';
+import type { WorkspaceDatabase } from '../database/workspaceDatabase';
+import { besideHost } from '../safety/besideHost';
+import { NATIVE_MANIFEST_FILE } from '../safety/bundleRules';
+import { copyNativeEntries, copyToDisk } from '../safety/files';
+import { BACKUP_DIR_PREFIX, bundleDirFor, timestampSlug } from '../safety/journal';
+import { IMPORT_STAGING_PREFIX, removeLeftOvers } from '../safety/leftOvers';
+import { BACKUP_EXT, isOccupied } from '../safety/places';
+import { resetWorkspaceForImport } from '../safety/reset';
+import { isBackupName } from '../safety/signals';
+import { assertWorkspaceBackup } from '../safety/verification';
+import { restoreWorkspace } from './workspaceRestore';
+
+interface BackupInput {
+  backupPath: string;
+}
+
+const backupsFolder = (ws: WorkspaceDatabase) => join(ws.workspacePath, 'backups');
+
+/** The workspace's backups, newest first. */
+async function listBackupRecords(ws: WorkspaceDatabase): Promise<BackupRecord[]> {
+  const names = await readdir(backupsFolder(ws)).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === 'ENOENT') return [];
+    throw error;
+  });
+  const records = names.filter(isBackupName).map((name) => readBackup(join(backupsFolder(ws), name), name));
+  return (await Promise.all(records))
+    .filter((record) => record !== null)
+    .sort((one, other) => other.createdAt.localeCompare(one.createdAt));
+}
+
+/** Null for a link that leads nowhere: it must not hide the backups beside it. */
+async function readBackup(path: string, filename: string): Promise<BackupRecord | null> {
+  const found = await statOrNull(path);
+  if (!found) return null;
+  const sizeBytes = found.isDirectory() ? await getDirectorySize(path) : found.size;
+  return { filename, path, sizeBytes, createdAt: found.mtime.toISOString() };
+}
+
+const statOrNull = (path: string): Promise<Stats | null> => stat(path).catch(() => null);
+
+async function getDirectorySize(folder: string): Promise<number> {
+  const entries = await readdir(folder, { withFileTypes: true });
+  const sizes = entries.map(async (entry) => {
+    const path = join(folder, entry.name);
+    return entry.isDirectory() ? getDirectorySize(path) : ((await statOrNull(path))?.size ?? 0);
+  });
+  return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+}
+
+/** The real path of one backup: strictly inside the folder, or deleting it could remove every backup. */
+export function resolveManagedBackupPath(ws: WorkspaceDatabase, backupPath: string): string {
+  const path = realPath(backupPath);
+  const root = realPath(backupsFolder(ws));
+  const inside = path && root && relative(root, path);
+  if (!inside || isAbsolute(inside) || inside.split(sep)[0] === '..')
+    throw new Error('Backup file not found.');
+  return path;
+}
+
+function realPath(path: string): string | null {
+  try {
+    return realpathSync.native(path);
+  } catch {
+    return null;
+  }
+}
+
+const listBackups = async (ws: WorkspaceDatabase) => ({ backups: await listBackupRecords(ws) });
+
+/** `authorState` may be asked for only now, when the database is written. */
+async function createBackup(
+  ws: WorkspaceDatabase,
+  authorState?: NativeAuthorState | null | (() => Promise<NativeAuthorState>),
+): Promise<{ backup: BackupRecord; backups: BackupRecord[] }> {
+  await ws.persist();
+  const state = typeof authorState === 'function' ? await authorState() : authorState;
+  const destination = bundleDirFor(ws.workspacePath, BACKUP_DIR_PREFIX);
+  await besideHost('createNativeBundle', ws.workspacePath, destination, state);
+  const backups = await listBackupRecords(ws);
+  const backup = backups.find(({ path }) => path === destination);
+  if (!backup) throw new Error('Backup was created but could not be listed.');
+  return { backup, backups };
+}
+
+/** Leaves room for what is written around it: file systems take 255 bytes, which is little in Greek. */
+function shortened(name: string): string {
+  const letters = [...name];
+  while (Buffer.byteLength(letters.join('')) > 190) letters.pop();
+  return letters.join('');
+}
+
+/** Stores a copy of a backup from anywhere among this workspace's own. */
+async function importBackup(
+  ws: WorkspaceDatabase,
+  chosenPath: string,
+): Promise<{ backup: BackupRecord | null; backups: BackupRecord[] }> {
+  await assertWorkspaceBackup(chosenPath, ws.workspacePath);
+  const isFolder = (await stat(chosenPath)).isDirectory();
+  const extension = isFolder ? BACKUP_EXT : extname(chosenPath).toLowerCase();
+  if (!isBackupName(extension)) {
+    throw new Error('Unsupported backup format. Use a .db or .lorewick-backup backup.');
+  }
+  const folder = backupsFolder(ws);
+  const name = shortened(basename(chosenPath, extension));
+  const target = join(folder, `imported-${timestampSlug()}-${name}${extension}`);
+  await mkdir(folder, { recursive: true });
+  await removeLeftOvers(folder);
+  const staging = await mkdtemp(join(folder, IMPORT_STAGING_PREFIX));
+  try {
+    const candidate = join(staging, 'candidate');
+    if (isFolder) await copyBundle(chosenPath, candidate);
+    else await copyToDisk(chosenPath, candidate);
+    await assertWorkspaceBackup(candidate, ws.workspacePath);
+    if (isOccupied(target)) {
+      throw new Error('A backup with this name already exists there. Choose another folder.');
+    }
+    await rename(candidate, target);
+  } finally {
+    await rm(staging, { recursive: true, force: true });
+  }
+  const backups = await listBackupRecords(ws);
+  return { backup: backups.find(({ path }) => path === target) ?? null, backups };
+}
+
+/** Its manifest comes along as it is: by it a restore finds the files of the workspace that it was made from. */
+async function copyBundle(from: string, to: string): Promise<void> {
+  await mkdir(to);
+  await copyNativeEntries(from, to);
+  const manifest = join(from, NATIVE_MANIFEST_FILE);
+  if (existsSync(manifest)) await copyToDisk(manifest, join(to, NATIVE_MANIFEST_FILE));
+}
+
+async function exportBackup(ws: WorkspaceDatabase, { backupPath }: BackupInput, folder: string) {
+  const path = resolveManagedBackupPath(ws, backupPath);
+  return { exportedPath: await besideHost('exportNativeBundle', path, folder, ws.workspacePath) };
+}
+
+async function deleteBackup(ws: WorkspaceDatabase, { backupPath }: BackupInput) {
+  const path = resolveManagedBackupPath(ws, backupPath);
+  await rm(path, { recursive: true, force: true, maxRetries: 3, retryDelay: 100 });
+  return listBackups(ws);
+}
+
+const restoreBackup = (
+  ws: WorkspaceDatabase,
+  { backupPath }: BackupInput,
+  authorState?: NativeAuthorState | null,
+) => restoreWorkspace(ws, resolveManagedBackupPath(ws, backupPath), authorState);
+
+export const backupOperations = {
+  coordinated: {
+    listBackups,
+    createBackup,
+    importBackup,
+    exportBackup,
+    deleteBackup,
+    restoreBackup,
+    resetWorkspaceForImport,
+  },
+  direct: {},
+};

@@ -1,0 +1,98 @@
+import type { ActionAnswer, RecoveryOpenAnswer, WorkspaceSnapshot } from '../../shared/records';
+import { pathsMatch } from '../database/registry/workspacePaths';
+import { evaluateEmptyLibraryGuard } from '../safety/emptyLibrary';
+import { defaultWorkspacePath } from '../safety/places';
+import { findLatestBackup, scanRecoveryCandidates } from '../safety/recovery';
+import { writeWorkspaceConfigActive } from '../safety/registry';
+import { recoverInterruptedRestore } from '../safety/restore';
+import { evaluateWorkspaceDataSignals } from '../safety/signals';
+import { clearStartupFailure, markLibrarySafetyPassed, setAcknowledgeEmptyLibrary } from '../safety/state';
+import { LorewickDatabase } from './lorewickDatabase';
+
+/** How the host replaces its one open workspace. */
+export interface WorkspaceDoor {
+  userDataPath: string;
+  open(workspacePath: string, allowCreate: boolean): Promise<void>;
+  /** Makes it the active one in the list of workspaces. */
+  activate(workspacePath: string): Promise<unknown>;
+  /** Of the workspace now open, as the interface gets it. */
+  snapshot(): Promise<WorkspaceSnapshot>;
+}
+
+/** Only a library that has really opened ends the recovery. */
+async function enter(door: WorkspaceDoor, path: string, allowCreate: boolean): Promise<WorkspaceSnapshot> {
+  await door.open(path, allowCreate);
+  const snapshot = await door.snapshot();
+  await writeWorkspaceConfigActive(door.userDataPath, path);
+  await door.activate(path);
+  clearStartupFailure();
+  markLibrarySafetyPassed();
+  return snapshot;
+}
+
+/** Opens one of the libraries that recovery lists. */
+export async function openFoundLibrary(
+  door: WorkspaceDoor,
+  workspacePath: unknown,
+): Promise<RecoveryOpenAnswer> {
+  const path = typeof workspacePath === 'string' ? workspacePath.trim() : '';
+  if (!path) return { ok: false, error: 'Workspace path is required.' };
+  try {
+    await recoverInterruptedRestore(path);
+    const { state, error } = await evaluateWorkspaceDataSignals(path);
+    if (state !== 'nonempty' && state !== 'empty') {
+      return { ok: false, error: error ?? `Cannot open workspace in state ${state}.` };
+    }
+    const snapshot = await enter(door, path, state === 'empty');
+    setAcknowledgeEmptyLibrary(false);
+    return { ok: true, snapshot };
+  } catch (error) {
+    return { ok: false, error: (error instanceof Error && error.message) || 'Could not open workspace.' };
+  }
+}
+
+/** Restores the newest sound backup where it belongs, and opens that library. */
+export async function restoreLatestBackup(
+  door: WorkspaceDoor,
+  openDatabase: LorewickDatabase | null,
+): Promise<ActionAnswer & { restarted?: false }> {
+  const latest = await findLatestBackup(door.userDataPath);
+  if (!latest) {
+    return {
+      ok: false,
+      error: 'No verified backup is available. Existing files and recovery copies have been kept.',
+    };
+  }
+  const { path } = latest.library;
+  const isOpen = openDatabase?.recoveryRequired === false && pathsMatch(openDatabase.workspacePath, path);
+  const database = isOpen ? openDatabase : new LorewickDatabase(path);
+  try {
+    await database.restoreBackup({ backupPath: latest.backup.path });
+  } catch (error) {
+    console.error(error);
+    const message = error instanceof Error && error.message;
+    return { ok: false, error: message || 'Could not restore the latest backup.' };
+  } finally {
+    if (!isOpen) await database.closeWhenIdle();
+  }
+  await enter(door, path, false);
+  return { ok: true, restarted: false };
+}
+
+/** Starts an empty library when the author confirms it and nothing on the machine speaks against it. */
+export async function startEmptyLibrary(
+  door: WorkspaceDoor,
+  input?: { confirmed?: unknown },
+): Promise<RecoveryOpenAnswer> {
+  const isConfirmed = Boolean(input?.confirmed);
+  const candidates = await scanRecoveryCandidates(door.userDataPath);
+  const { allowed, blockers } = evaluateEmptyLibraryGuard(candidates, isConfirmed);
+  if (!allowed) {
+    const error = isConfirmed
+      ? 'Cannot start an empty library while recoverable or suspicious library residue exists. Open an existing library or restore a backup instead.'
+      : 'Explicit confirmation is required before creating an empty library.';
+    return { ok: false, error, blockers };
+  }
+  setAcknowledgeEmptyLibrary(true);
+  return { ok: true, snapshot: await enter(door, defaultWorkspacePath(door.userDataPath), true) };
+}

@@ -1,0 +1,22 @@
+import type { WorkspaceSearchCorpus } from '../../shared/records';
+import { getDocuments } from '../database/documents/read';
+import { listProjects } from '../database/projects';
+import type { WorkspaceDatabase } from '../database/workspaceDatabase';
+import { getCharacters, getItems, getLocations, getTimelineEvents } from '../storybible/lists';
+
+/** Everything that the search of the interface looks through, of all projects. */
+function getWorkspaceSearchCorpus(ws: WorkspaceDatabase): WorkspaceSearchCorpus {
+  const projects = listProjects(ws);
+  const ofAll = <T>(list: (ws: WorkspaceDatabase, projectId: string) => T[]): T[] =>
+    projects.flatMap(({ id }) => list(ws, id));
+  return {
+    projects,
+    documents: ofAll(getDocuments),
+    characters: ofAll(getCharacters),
+    locations: ofAll(getLocations),
+    timelineEvents: ofAll(getTimelineEvents),
+    items: ofAll(getItems),
+  };
+}
+
+export const searchOperations = { coordinated: {}, direct: { getWorkspaceSearchCorpus } };

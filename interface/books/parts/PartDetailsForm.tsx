@@ -1,0 +1,164 @@
+import { type FormEvent, useEffect, useMemo, useState } from 'react';
+import { getPartPresentation } from '../../../shared/books/bookStructure';
+import type { DocumentRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import type {} from '../../session/pageHooks';
+import { Button, Checkbox, StatusCallout, TextArea, TextField } from '../../ui';
+import { confirmDestructiveAction } from '../../ui/toasts';
+import styles from './PartDetailsForm.module.css';
+import { partDescriptionFromHtml } from './partDescription';
+
+interface PartDetails {
+  label: string;
+  title: string;
+  description: string;
+  includeDescription: boolean;
+}
+
+/** A part from before there were details has only its label; its description counts as included. */
+function readDetails(part: DocumentRecord): PartDetails {
+  const { label, title, structured, includeDescription } = getPartPresentation(part);
+  return {
+    label,
+    title: title ?? '',
+    description: partDescriptionFromHtml(part.content),
+    includeDescription: !structured || includeDescription,
+  };
+}
+
+const sameDetails = (left: PartDetails, right: PartDetails) =>
+  (Object.keys(left) as (keyof PartDetails)[]).every((name) => left[name] === right[name]);
+
+export interface PartDetailsFormProps {
+  part: DocumentRecord;
+  projectId: string;
+  /** The part's book. */
+  manuscriptId: string;
+  onSaved(part: DocumentRecord): void;
+  /** Takes the place of going back to what is stored. */
+  onCancel?(): void;
+  onSavingChange?(isSaving: boolean): void;
+  autoFocus?: boolean;
+  /** Neither a move of the author nor the end of the window may drop what is typed here. */
+  protectNavigation?: boolean;
+}
+
+export function PartDetailsForm({
+  part,
+  projectId,
+  manuscriptId,
+  onSaved,
+  onCancel,
+  onSavingChange,
+  autoFocus = false,
+  protectNavigation = false,
+}: PartDetailsFormProps) {
+  const t = useTranslation();
+  const text = (key: string) => t(`book.partDetails.${key}`);
+  const stored = useMemo(() => readDetails(part), [part]);
+  const [typed, setTyped] = useState<PartDetails | null>(null);
+  const [isSaving, setIsSaving] = useState(false);
+  const [error, setError] = useState('');
+  const details = typed ?? stored;
+  const change = (changed: Partial<PartDetails>) => setTyped({ ...details, ...changed });
+  useLeaveGuard(protectNavigation, !sameDetails(details, stored), isSaving, setError);
+
+  async function save() {
+    if (isSaving) return;
+    if (!details.label.trim()) return setError(text('labelRequired'));
+    setIsSaving(true);
+    onSavingChange?.(true);
+    setError('');
+    try {
+      const input = { projectId, manuscriptId, partId: part.id, ...details };
+      const { document } = await window.lorewick.documents.savePartDetails(input);
+      onSaved(document);
+      // What was typed during the save is not stored yet, and stays.
+      setTyped((now) => (now === typed ? null : now));
+    } catch {
+      setError(text('saveFailed'));
+    }
+    setIsSaving(false);
+    onSavingChange?.(false);
+  }
+
+  function cancel() {
+    if (onCancel) return onCancel();
+    setTyped(null);
+    setError('');
+  }
+
+  return (
+    <form
+      className={styles.form}
+      onSubmit={(event: FormEvent) => {
+        event.preventDefault();
+        void save();
+      }}
+    >
+      <TextField
+        autoFocus={autoFocus}
+        label={text('label')}
+        maxLength={300}
+        value={details.label}
+        onChange={(label) => change({ label })}
+      />
+      <TextField
+        label={text('title')}
+        maxLength={300}
+        value={details.title}
+        onChange={(title) => change({ title })}
+      />
+      <TextArea
+        label={text('description')}
+        rows={7}
+        maxLength={100_000}
+        value={details.description}
+        onChange={(description) => change({ description })}
+      />
+      <Checkbox
+        label={text('includeDescription')}
+        checked={details.includeDescription}
+        onChange={(includeDescription) => change({ includeDescription })}
+      />
+      {error && (
+        <StatusCallout variant="error" compact>
+          {error}
+        </StatusCallout>
+      )}
+      <footer>
+        <Button tone="plain" size="large" disabled={isSaving} onClick={cancel}>
+          {text('cancel')}
+        </Button>
+        <Button type="submit" tone="accent" size="large" busy={isSaving}>
+          {text(isSaving ? 'saving' : 'save')}
+        </Button>
+      </footer>
+    </form>
+  );
+}
+
+function useLeaveGuard(
+  isProtected: boolean,
+  isDirty: boolean,
+  isSaving: boolean,
+  onRefused: (reason: string) => void,
+): void {
+  const t = useTranslation();
+  useEffect(() => {
+    if (!isProtected) return;
+    const confirmLeave = () =>
+      !isSaving && (!isDirty || confirmDestructiveAction(t('book.partDetails.discardConfirmation')));
+    const holdWindow = (event: BeforeUnloadEvent) => {
+      if (!isDirty && !isSaving) return;
+      event.preventDefault();
+      onRefused(t('book.partDetails.saveBeforeClosing'));
+    };
+    window.__lorewickConfirmPartLeave = confirmLeave;
+    window.addEventListener('beforeunload', holdWindow);
+    return () => {
+      if (window.__lorewickConfirmPartLeave === confirmLeave) delete window.__lorewickConfirmPartLeave;
+      window.removeEventListener('beforeunload', holdWindow);
+    };
+  }, [isProtected, isDirty, isSaving, onRefused, t]);
+}

@@ -1,0 +1,29 @@
+import { Layers } from 'lucide-react';
+import { useTranslation } from '../../i18n';
+import type { PartEditorPanelProperties } from '../../session/pageProperties';
+import { PageHead } from '../../ui';
+import { PartDetailsForm } from './PartDetailsForm';
+import styles from './PartEditorPanel.module.css';
+
+/** Stands in the editor's place while a part is selected: a part has no text of its own. */
+export function PartEditorPanel({
+  part,
+  projectId,
+  manuscriptId,
+  onDocumentsChanged,
+}: PartEditorPanelProperties) {
+  const t = useTranslation();
+  return (
+    <div className={styles.page}>
+      <PageHead icon={Layers} eyebrow={part.title} title={t('book.partDetails.heading')} />
+      <PartDetailsForm
+        key={part.id}
+        part={part}
+        projectId={projectId}
+        manuscriptId={manuscriptId}
+        protectNavigation
+        onSaved={(saved) => onDocumentsChanged([saved])}
+      />
+    </div>
+  );
+}

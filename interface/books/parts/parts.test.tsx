@@ -1,0 +1,112 @@
+// @vitest-environment jsdom
+import { act } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { partDescriptionToHtml, serializePartSettings } from '../../../shared/books/bookStructure';
+import type { DocumentRecord } from '../../../shared/records';
+import { newDocument } from '../../standIn/sample';
+import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
+import { PartEditorPanel } from './PartEditorPanel';
+import { partDescriptionFromHtml } from './partDescription';
+
+const part = newDocument({
+  id: 'part',
+  projectId: 'p',
+  parentId: 'book',
+  type: 'part',
+  title: 'Part I',
+  subtitle: 'The Salt Road',
+  content: '<p>Low &amp; high.</p>',
+  layoutSettings: serializePartSettings(null, false),
+});
+const savePartDetails = vi.fn();
+const changed = vi.fn();
+const panel = (record: DocumentRecord) => (
+  <PartEditorPanel part={record} projectId="p" manuscriptId="book" onDocumentsChanged={changed} />
+);
+const mayLeave = () => window.__lorewickConfirmPartLeave?.();
+function mayClose() {
+  const closing = new Event('beforeunload', { cancelable: true });
+  act(() => void window.dispatchEvent(closing));
+  return !closing.defaultPrevented;
+}
+const shown = () =>
+  ['Label', 'Title', 'Description'].map((label) => field(label).value).concat(String(includes().checked));
+const includes = () => document.querySelector('input[type="checkbox"]') as HTMLInputElement;
+
+beforeEach(() => {
+  savePartDetails.mockReset();
+  changed.mockReset();
+  Object.assign(window, { lorewick: { documents: { savePartDetails } }, confirm: vi.fn(() => false) });
+});
+
+test.each([
+  ['', ''],
+  ['One.', 'One.'],
+  ['One.\n\nTwo\nlines <b>', 'One.\n\nTwo\nlines <b>'],
+  ['One.\n\n\n\nTwo.', 'One.\n\nTwo.'],
+])('the description %j is read back as %j', (typed, read) =>
+  expect(partDescriptionFromHtml(partDescriptionToHtml(typed))).toBe(read),
+);
+
+test('typed details are neither left nor closed away', async () => {
+  await drawPage(panel(part));
+  expect(shown()).toEqual(['Part I', 'The Salt Road', 'Low & high.', 'false']);
+  expect([mayLeave(), mayClose()]).toEqual([true, true]);
+  expect(window.confirm).not.toHaveBeenCalled();
+
+  await enter(field('Title'), 'The Long Road');
+  expect(mayLeave()).toBe(false);
+  vi.mocked(window.confirm).mockReturnValue(true);
+  expect(mayLeave()).toBe(true);
+  expect(mayClose()).toBe(false);
+  await redraw(panel(part));
+  expect(document.body.textContent).toContain('Save or cancel your Part edits before closing the window.');
+
+  await click(button('Cancel'));
+  expect(shown()[1]).toBe('The Salt Road');
+  expect(mayClose()).toBe(true);
+  await drawPage(null);
+  expect(window.__lorewickConfirmPartLeave).toBeUndefined();
+});
+
+test('a save goes once, holds the window, and keeps what is typed meanwhile', async () => {
+  const saved = { ...part, title: 'Part One' };
+  let answer = (_: { document: DocumentRecord }) => {};
+  savePartDetails.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  await drawPage(panel(part));
+  await enter(field('Label'), ' Part One ');
+  await click(button('Save'));
+  act(() => document.querySelector('form')?.requestSubmit());
+  expect(savePartDetails).toHaveBeenCalledExactlyOnceWith({
+    ...{ projectId: 'p', manuscriptId: 'book', partId: 'part', label: ' Part One ' },
+    ...{ title: 'The Salt Road', description: 'Low & high.', includeDescription: false },
+  });
+  expect([mayLeave(), mayClose()]).toEqual([false, false]);
+  expect(window.confirm).not.toHaveBeenCalled();
+
+  await enter(field('Title'), 'The Long Road');
+  await act(async () => answer({ document: saved }));
+  expect(changed).toHaveBeenCalledWith([saved]);
+  await redraw(panel(saved));
+  expect(shown()[1]).toBe('The Long Road');
+  expect(mayClose()).toBe(false);
+});
+
+test.each([
+  ['   ', 'Enter a Part label.', 0],
+  ['Part Two', 'Could not save Part details.', 1],
+])('a label %j that cannot be saved stays, with "%s"', async (label, message, requests) => {
+  savePartDetails.mockRejectedValue(new Error('Part not found'));
+  await drawPage(panel(part));
+  await enter(field('Label'), label);
+  await click(button('Save'));
+  expect(document.querySelector('[role="alert"]')?.textContent).toBe(message);
+  expect(field('Label').value).toBe(label);
+  expect(savePartDetails).toHaveBeenCalledTimes(requests);
+  expect(mayClose()).toBe(false);
+});
+
+test('an older part opens with its text as a description that is included', async () => {
+  await drawPage(panel({ ...part, layoutSettings: null }));
+  expect(shown()).toEqual(['Part I', '', 'Low & high.', 'true']);
+});

@@ -1,0 +1,146 @@
+// @vitest-environment jsdom
+import { afterEach, expect, test } from 'vitest';
+import { resolveWritingAnalysisDocuments } from '../ai/analysis/scope';
+import { leaveRewrite } from '../shell/aiEdits';
+import { createSessionCallbacks } from '../shell/callbacks';
+import { newDocument } from '../standIn/sample';
+import { later, openTestSession } from './testSession';
+
+const PASSAGE = { text: 'The tide went out.', selection: { from: 1, to: 19 } };
+
+function write(answers: string[] = [], changes = {}) {
+  const generate = answers.map((text) => ({ ...later<{ text: string }>(), text }));
+  const prompts: string[] = [];
+  const session = openTestSession(
+    { activeSection: 'editor', activeBookId: 'low-water', selectedDocumentId: 'low-water-1', ...changes },
+    {
+      ai: {
+        generateText: ({ prompt }) => generate[prompts.push(prompt) - 1]?.promise as never,
+      },
+    },
+  );
+  const { ctx, state } = session;
+  ctx.store.subscribe(() => leaveRewrite(ctx, state()));
+  const answer = async (at: number) => {
+    generate[at]?.answer({ text: generate[at]?.text ?? '' });
+    await new Promise((resolve) => setTimeout(resolve));
+  };
+  return { ...session, prompts, answer, callbacks: createSessionCallbacks(ctx) };
+}
+
+afterEach(() => {
+  window.__lorewickHasPendingSave = undefined;
+});
+
+test('a revision becomes the content of a document that is not open', async () => {
+  const { callbacks, state } = write();
+  const revise = (text: string, madeFrom?: string, documentId = 'low-water-2') =>
+    callbacks.onApplyAIRevision({
+      text,
+      documentId,
+      madeFrom: madeFrom === undefined ? madeFrom : ['', madeFrom],
+    });
+  const saved = await revise(' Ebb\n\nSalt & <wind>\nrope ');
+  const content = '<p>Ebb</p>\n<p>Salt &amp; &lt;wind&gt;<br>rope</p>';
+  expect(saved).toMatchObject({ content, wordCount: 5 });
+  expect(state().documents.find(({ id }) => id === 'low-water-2')).toEqual(saved);
+  expect([await revise('Ebb', undefined, 'gone'), await revise(' \n')]).toEqual([null, null]);
+  // Words written since are not lost; another look of the same words is no reason to keep them.
+  expect(await revise('Flood', '<p>Ebb</p>')).toBe('changed');
+  expect(await revise('Flood', content.replace('rope', '<em>rope</em>'))).toMatchObject({ wordCount: 1 });
+});
+
+test('the open document is revised in its editor, and only when nothing waits to be saved', async () => {
+  const { callbacks, state, ctx } = write();
+  const revision = callbacks.onApplyAIRevision({ text: 'Ebb', documentId: 'low-water-1' });
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(state().pendingInsertion).toMatchObject({
+    documentId: 'low-water-1',
+    text: 'Ebb',
+    selection: { from: 0 },
+  });
+  ctx.store.setState(({ documents }) => ({
+    documents: documents.map((held) =>
+      held.id === 'low-water-1' ? { ...held, content: '<p>Ebb</p>' } : held,
+    ),
+  }));
+  callbacks.onPendingInsertionApplied({ status: 'applied' });
+  expect(await revision).toMatchObject({ content: '<p>Ebb</p>' });
+  window.__lorewickHasPendingSave = () => true;
+  expect(await callbacks.onApplyAIRevision({ text: 'Flood', documentId: 'low-water-1' })).toBeNull();
+  expect(state().pendingInsertion).toBeNull();
+});
+
+test('a rewrite is put in the place of its words, and kept when they have changed', async () => {
+  const { callbacks, state, prompts, answer } = write([' The sea left. ']);
+  void callbacks.onRewriteSelection(PASSAGE);
+  callbacks.onReplaceSelection();
+  expect([state().rewriteState?.isLoading, state().pendingInsertion]).toEqual([true, null]);
+  expect(prompts[0]).toContain('\nPassage to rewrite:\nThe tide went out.\n');
+  await answer(0);
+  callbacks.onReplaceSelection();
+  expect(state().pendingInsertion).toMatchObject({
+    ...{ kind: 'rewrite', text: 'The sea left.', expectedText: PASSAGE.text, selection: PASSAGE.selection },
+  });
+  callbacks.onPendingInsertionApplied({ kind: 'rewrite', status: 'stale' });
+  expect(state().rewriteState).toMatchObject({ replacementPending: false, replacementError: 'stale' });
+  callbacks.onPendingInsertionApplied({ kind: 'rewrite', status: 'applied' });
+  expect(state().rewriteState).toBeNull();
+});
+
+test.each<[string, (session: ReturnType<typeof write>) => void]>([
+  ['dismissed', ({ callbacks }) => callbacks.onDismissRewrite()],
+  ['left for another chapter', ({ ctx }) => ctx.store.setState({ selectedDocumentId: 'low-water-2' })],
+  [
+    'left and come back to',
+    ({ ctx }) => {
+      ctx.store.setState({ selectedDocumentId: 'low-water-2' });
+      ctx.store.setState({ selectedDocumentId: 'low-water-1' });
+    },
+  ],
+])('the answer to a rewrite that was %s is dropped', async (_, end) => {
+  const session = write(['The sea left.']);
+  void session.callbacks.onRewriteSelection(PASSAGE);
+  end(session);
+  await session.answer(0);
+  expect([session.state().rewriteState, session.told]).toEqual([null, []]);
+});
+
+test('the author is told when a rewrite is not possible', async () => {
+  const outside = write([], { selectedDocumentId: 'ferries' });
+  await outside.callbacks.onRewriteSelection(PASSAGE);
+  expect(outside.told).toEqual(['Rewrite is available only for text that belongs to the active book.']);
+  const empty = write([' ']);
+  void empty.callbacks.onRewriteSelection(PASSAGE);
+  await empty.answer(0);
+  expect([empty.state().rewriteState, empty.told]).toEqual([
+    null,
+    ['Could not rewrite selection. Check your AI provider settings.'],
+  ]);
+});
+
+test('a book is analysed as it is read, without pages that hold no prose', () => {
+  const page = (id: string, sortOrder: number, change = {}) =>
+    newDocument({
+      ...{ id, sortOrder, projectId: 'p', parentId: 'book', title: id },
+      type: 'section',
+      ...change,
+    });
+  const documents = [
+    newDocument({ id: 'book', projectId: 'p', type: 'manuscript', title: 'Book' }),
+    page('thanks', 0, { sectionKind: 'acknowledgements' }),
+    page('one', 1, { type: 'part' }),
+    page('ebb', 0, { type: 'chapter', parentId: 'one' }),
+    page('verse', 2, { sectionKind: 'epigraph' }),
+    page('preface', 3, { sectionKind: 'preface' }),
+  ];
+  const input = { documents, projectId: 'p', bookId: 'book', documentId: 'one' };
+  const ids = (scope: 'book' | 'chapter', change = {}) =>
+    resolveWritingAnalysisDocuments({ ...input, scope, ...change }).map(({ id }) => id);
+  expect(ids('book')).toEqual(['preface', 'ebb', 'thanks']);
+  expect([ids('chapter'), ids('chapter', { documentId: 'ebb' }), ids('book', { bookId: null })]).toEqual([
+    [],
+    ['ebb'],
+    [],
+  ]);
+});

@@ -1,0 +1,73 @@
+// @vitest-environment jsdom
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { WorkspaceSnapshot } from '../../shared/records';
+import { installBackupHook, type NativeBackupHook } from '../shell/backupHook';
+import { registerCharacterLeaveGuard } from './navigation/leaveSlots';
+import { refreshWorkspaceData } from './refresh';
+import { later, openTestSession } from './testSession';
+
+let session: ReturnType<typeof openTestSession>;
+let remove: () => void;
+const hook = () => window.__lorewickNativeBackup as NativeBackupHook;
+const key = () => session.state().databasePath as string;
+const NOT_READY = 'Save open edits before preparing a backup.';
+
+beforeEach(() => {
+  document.body.innerHTML = '<input>';
+  document.body.inert = false;
+  session = openTestSession();
+  remove = installBackupHook(session.ctx);
+});
+afterEach(() => {
+  remove();
+  delete window.__lorewickFlushPendingSave;
+  delete window.__lorewickHasPendingSave;
+});
+
+test('a backup writes what is unsaved first, and the page takes no input until it is made', async () => {
+  const steps: string[] = [];
+  window.__lorewickFlushPendingSave = async () => void steps.push(`flush, inert ${document.body.inert}`);
+  expect(await hook().prepare('a', key())).toEqual({ ok: true, requestId: 'a', workspaceKey: key() });
+  expect(steps).toEqual(['flush, inert true']);
+
+  await expect(hook().prepare('b', key())).rejects.toThrow(NOT_READY);
+  hook().release('b');
+  expect(hook().capture('a', '/another/lorewick.db', []).journey).toBeNull();
+  expect(hook().confirm('a')).toBe(true);
+  hook().release('a');
+  expect(document.body.inert).toBe(false);
+  expect(() => hook().capture('a', key(), [])).toThrow('Backup preparation expired.');
+});
+
+test.each<[string, () => unknown]>([
+  ['a dialog is open', () => document.body.insertAdjacentHTML('beforeend', '<div role="dialog">')],
+  ['a character is unsaved', () => registerCharacterLeaveGuard(() => false)],
+  ['the first load has not ended', () => session.ctx.store.setState({ workspaceReady: false })],
+])('refused and left as it was while %s', async (_, arrange) => {
+  const undo = arrange();
+  await expect(hook().prepare('a', key())).rejects.toThrow(NOT_READY);
+  expect(document.body.inert).toBe(false);
+  if (typeof undo === 'function') undo();
+});
+
+test('text that cannot be saved stops the backup', async () => {
+  window.__lorewickHasPendingSave = () => true;
+  await expect(hook().prepare('a', key())).rejects.toThrow('Writing is still waiting to be saved.');
+  expect(document.body.inert).toBe(true);
+  hook().release('a');
+  expect(document.body.inert).toBe(false);
+});
+
+test('it waits for a refresh under way, and another workspace ends the request', async () => {
+  remove();
+  const answer = later<WorkspaceSnapshot>();
+  session = openTestSession({}, { documents: { getInitialDocument: () => answer.promise } });
+  remove = installBackupHook(session.ctx);
+  void refreshWorkspaceData(session.ctx);
+  const prepared = hook().prepare('a', key());
+  session.ctx.store.setState({ databasePath: '/another/lorewick.db' });
+  answer.answer(session.host.snapshot);
+  await expect(prepared).rejects.toThrow('Backup preparation expired.');
+  expect(document.body.inert).toBe(false);
+  expect(hook().confirm('a')).toBe(false);
+});

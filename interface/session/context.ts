@@ -1,0 +1,73 @@
+import type { Lorewick } from '../../shared/bridge';
+import type { AppLocale } from '../../shared/locales';
+import type { Terminology } from '../../shared/records';
+import type { Translator } from '../i18n';
+import { getReleaseNotesSince } from '../settings/onboarding/releaseNotes';
+import type { ToastContextValue } from '../ui/toasts';
+import { confirmDestructiveAction } from '../ui/toasts/confirm';
+import { createSessionStore, type ReleaseNoteEntry, type SessionStore } from './store';
+import { getTerminologyFromPlugins } from './terminology';
+
+/** What operations need beside the state, and what must not redraw anything when it changes. */
+interface WorkingValues {
+  /** Rises with every snapshot and feature change; an older answer must not undo them. */
+  pluginRevision: number;
+  refreshesInFlight: number;
+  /** Ends when every refresh started so far has ended. */
+  refreshChain: Promise<unknown>;
+  nativeBackupRequestId: string | null;
+  deletionsInFlight: Set<string>;
+  creationsInFlight: Map<string, Promise<void>>;
+  rewriteRequests: number;
+}
+
+/** What comes from the providers around the root view, and changes with the language. */
+export interface Surroundings {
+  t: Translator;
+  showToast: ToastContextValue['showToast'];
+  setLocale(locale: AppLocale): void;
+  setMode(theme: string): void;
+}
+
+/** The first argument of every session operation. It never changes; what it reads is always the newest. */
+export interface SessionContext extends Surroundings {
+  store: SessionStore;
+  work: WorkingValues;
+  bridge: Lorewick;
+  storage: Storage;
+  releaseNotesSince(lastSeenVersion: string, currentVersion: string): ReleaseNoteEntry[];
+  /** The words for books and chapters in the project shown. */
+  terms(): Terminology;
+  /** The window's own question, which answers at once. */
+  confirm(question: string): boolean;
+}
+
+export function createSessionContext(
+  bridge: Lorewick,
+  surroundings: Surroundings,
+  changes: Partial<SessionContext> = {},
+): SessionContext {
+  const ctx: SessionContext = {
+    ...surroundings,
+    store: createSessionStore(),
+    work: {
+      pluginRevision: 0,
+      refreshesInFlight: 0,
+      refreshChain: Promise.resolve(),
+      nativeBackupRequestId: null,
+      deletionsInFlight: new Set(),
+      creationsInFlight: new Map(),
+      rewriteRequests: 0,
+    },
+    bridge,
+    storage: globalThis.localStorage,
+    releaseNotesSince: getReleaseNotesSince,
+    terms() {
+      const { enabledPluginIds, project } = ctx.store.getState();
+      return getTerminologyFromPlugins(enabledPluginIds, project?.projectType, ctx.t);
+    },
+    confirm: confirmDestructiveAction,
+    ...changes,
+  };
+  return ctx;
+}

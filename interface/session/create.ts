@@ -1,0 +1,204 @@
+import { isNewsletterManuscript } from '../../shared/books/classification';
+import type { DocumentAnswer, DocumentRecord, FirstBookInput } from '../../shared/records';
+import type { SessionContext } from './context';
+import { LEAVE_ORDER, mayLeave } from './navigation/guards';
+import { pushNavFrame } from './navigation/history';
+import { findDocument, stillSameProject } from './store';
+
+const NEWSLETTER = 'newsletter';
+
+/** A second request of the same kind joins the one under way: a double click must not create two documents. */
+function once(ctx: SessionContext, name: string, work: () => Promise<void>): Promise<void> {
+  const running = ctx.work.creationsInFlight.get(name);
+  if (running) return running;
+  const started = work().finally(() => ctx.work.creationsInFlight.delete(name));
+  ctx.work.creationsInFlight.set(name, started);
+  return started;
+}
+
+/** Without an open project nothing can be created; the author is told. */
+function openProject({ store, showToast, t }: SessionContext) {
+  const { project } = store.getState();
+  if (!project) showToast(t('settings.openProjectFirst'), 'error');
+  return project;
+}
+
+/** A book opens on its first chapter; a newsletter is only announced. */
+export function createManuscript(ctx: SessionContext, options: Partial<FirstBookInput> = {}): Promise<void> {
+  if (!mayLeave(LEAVE_ORDER.everything, () => void createManuscript(ctx, options))) return Promise.resolve();
+  const project = openProject(ctx);
+  if (!project) return Promise.resolve();
+  const isNewsletter = options.manuscriptKind === NEWSLETTER;
+  const failed = isNewsletter
+    ? 'misc.newsletters.createPublicationFailed'
+    : 'pages.manuscripts.createBook.couldNotCreate';
+  return once(ctx, 'manuscript', async () => {
+    const isCurrent = stillSameProject(ctx.store);
+    try {
+      const created = await requestManuscript(ctx, project.id, options);
+      if (!isCurrent()) return;
+      ctx.store.setState({ documents: created.documents });
+      if (isNewsletter) announceNewsletter(ctx, created.document);
+      else await openFirstChapter(ctx, created.document, isCurrent);
+    } catch {
+      if (isCurrent()) ctx.showToast(ctx.t(failed), 'error');
+    }
+  });
+}
+
+function requestManuscript(ctx: SessionContext, projectId: string, options: Partial<FirstBookInput>) {
+  const { documents } = ctx.store.getState();
+  const count = documents.filter(({ type }) => type === 'manuscript').length;
+  return ctx.bridge.documents
+    .createManuscript({
+      projectId,
+      title: options.title || `${ctx.terms().manuscript} ${count + 1}`,
+      subtitle: options.subtitle,
+      manuscriptKind: options.manuscriptKind,
+      coverImagePath: options.coverImagePath ?? null,
+    })
+    .then(answered);
+}
+
+/** A bridge that answers nothing has failed, like one that rejects. */
+function answered(answer: DocumentAnswer | null | undefined): DocumentAnswer {
+  if (!answer) throw new Error('The host gave no answer.');
+  return answer;
+}
+
+function announceNewsletter({ showToast, t }: SessionContext, document: DocumentRecord): void {
+  if (isNewsletterManuscript(document)) showToast(t('misc.newsletters.publicationCreated'), 'success');
+  else showToast(t('misc.newsletters.createPublicationFailed'), 'error');
+}
+
+async function openFirstChapter(
+  ctx: SessionContext,
+  book: DocumentRecord,
+  isCurrent: () => boolean,
+): Promise<void> {
+  pushNavFrame(ctx.store);
+  const chapter = await ctx.bridge.documents.createChapter({
+    projectId: book.projectId,
+    manuscriptId: book.id,
+    parentId: book.id,
+    title: `${ctx.terms().chapter} 1`,
+  });
+  if (!isCurrent()) return;
+  ctx.store.setState({
+    ...(chapter ? { documents: chapter.documents } : {}),
+    activeBookId: book.id,
+    selectedDocumentId: chapter?.document.id ?? null,
+    activeSection: chapter ? 'editor' : 'project',
+  });
+}
+
+export function createChapter(ctx: SessionContext, bookId: string, parentId?: string | null): Promise<void> {
+  if (!mayLeave(LEAVE_ORDER.everything, () => void createChapter(ctx, bookId, parentId)))
+    return Promise.resolve();
+  const { project, documents } = ctx.store.getState();
+  if (!project) return Promise.resolve();
+  const parents = [bookId, parentId];
+  const count = documents.filter(
+    (document) => document.type === 'chapter' && document.parentId && parents.includes(document.parentId),
+  ).length;
+  const book = findDocument(ctx.store.getState(), bookId);
+  const isNewsletter = book?.type === 'manuscript' && isNewsletterManuscript(book);
+  const isPost = isNewsletter || project.projectType === 'blog';
+  return once(ctx, 'chapter', async () => {
+    const isCurrent = stillSameProject(ctx.store);
+    try {
+      const answer = await ctx.bridge.documents.createChapter({
+        projectId: project.id,
+        manuscriptId: bookId,
+        parentId: parentId ?? bookId,
+        title: isPost ? ctx.t('common.draftTitle') : `${ctx.terms().chapter} ${count + 1}`,
+      });
+      if (!answer || !isCurrent()) return;
+      pushNavFrame(ctx.store);
+      openCreated(ctx, answer, isNewsletter ? null : bookId);
+    } catch (error) {
+      // Here, because the buttons for it stand on many pages, and none waits for the answer.
+      const message = error instanceof Error ? error.message : '';
+      if (isCurrent()) ctx.showToast(message || ctx.t('common.error'), 'error');
+    }
+  });
+}
+
+const openCreated = (
+  { store }: SessionContext,
+  { document, documents }: DocumentAnswer,
+  activeBookId: string | null,
+) => store.setState({ documents, selectedDocumentId: document.id, activeBookId, activeSection: 'editor' });
+
+export function createArticle(ctx: SessionContext): Promise<void> {
+  const project = openProject(ctx);
+  if (!project) return Promise.resolve();
+  const input = { projectId: project.id, type: 'article', articleKind: 'blog' } as const;
+  return once(ctx, 'article', () => createPost(ctx, input, 'settings.createIssueFailed'));
+}
+
+export function createNewsletterIssue(ctx: SessionContext, publicationId: string): Promise<void> {
+  const project = openProject(ctx);
+  if (!project) return Promise.resolve();
+  const failed = 'misc.newsletters.createIssueFailed';
+  const publication = findDocument(ctx.store.getState(), publicationId);
+  if (publication?.type !== 'manuscript' || !isNewsletterManuscript(publication)) {
+    ctx.showToast(ctx.t(failed), 'error');
+    return Promise.resolve();
+  }
+  const input = {
+    projectId: project.id,
+    type: 'article',
+    articleKind: NEWSLETTER,
+    parentId: publicationId,
+  } as const;
+  return once(ctx, 'issue', () => createPost(ctx, input, failed, 'misc.newsletters.issueCreated'));
+}
+
+async function createPost(
+  ctx: SessionContext,
+  input: { projectId: string; type: 'article'; articleKind: 'blog' | 'newsletter'; parentId?: string },
+  failed: string,
+  succeeded?: string,
+): Promise<void> {
+  const isCurrent = stillSameProject(ctx.store);
+  try {
+    const answer = answered(
+      await ctx.bridge.documents.createWorkspaceDocument({ ...input, title: ctx.t('common.draftTitle') }),
+    );
+    if (!isCurrent()) return;
+    if (ctx.store.getState().activeSection !== 'editor') pushNavFrame(ctx.store);
+    // It is in no book: the way back to the one before would lead nowhere.
+    openCreated(ctx, answer, null);
+    if (succeeded) ctx.showToast(ctx.t(succeeded), 'success');
+  } catch {
+    if (isCurrent()) ctx.showToast(ctx.t(failed), 'error');
+  }
+}
+
+/** Adds a newsletter and stays where the author is. */
+export function createNewsletterPublication(
+  ctx: SessionContext,
+  { title, subtitle }: { title: string; subtitle?: string | null },
+): Promise<void> {
+  const project = openProject(ctx);
+  if (!project || !title.trim()) return Promise.resolve();
+  return once(ctx, 'newsletter', async () => {
+    const isCurrent = stillSameProject(ctx.store);
+    try {
+      const created = answered(
+        await ctx.bridge.documents.createManuscript({
+          projectId: project.id,
+          title: title.trim(),
+          subtitle,
+          manuscriptKind: NEWSLETTER,
+        }),
+      );
+      if (!isCurrent()) return;
+      if (isNewsletterManuscript(created.document)) ctx.store.setState({ documents: created.documents });
+      announceNewsletter(ctx, created.document);
+    } catch {
+      if (isCurrent()) ctx.showToast(ctx.t('misc.newsletters.createPublicationFailed'), 'error');
+    }
+  });
+}

@@ -1,0 +1,55 @@
+import type { DocumentRecord } from '../../shared/records';
+import type { SessionContext } from './context';
+import { pushNavFrame } from './navigation/history';
+import { stillSameProject } from './store';
+
+const FORMATS = [
+  {
+    extension: '.docx',
+    sourceType: 'docx',
+    warning: 'common.docxImportConfirm',
+    hint: 'common.docxReviewHint',
+  },
+  { extension: '.pdf', sourceType: 'pdf', warning: 'common.pdfImportConfirm', hint: 'common.pdfReviewHint' },
+];
+
+/** Without paths the host asks the author for files. */
+export async function importDocuments(ctx: SessionContext, filePaths: string[] = []): Promise<void> {
+  const { project } = ctx.store.getState();
+  if (!project || !acceptsLosses(ctx, filePaths)) return;
+  const isCurrent = stillSameProject(ctx.store);
+  try {
+    const answer = await ctx.bridge.documents.importDocuments({ projectId: project.id, filePaths });
+    if (!answer || answer.canceled || !isCurrent()) return;
+    ctx.store.setState({ documents: answer.documents });
+    const [first] = answer.importedDocuments;
+    if (first) openImported(ctx, first, answer.importedDocuments);
+    else if (filePaths.length > 0) ctx.showToast(ctx.t('common.importNoSupportedFiles'), 'error');
+  } catch (error) {
+    const message = error instanceof Error ? error.message : '';
+    if (isCurrent()) ctx.showToast(message || ctx.t('common.importFailed'), 'error');
+  }
+}
+
+/** Word and PDF files lose some of their form: the author agrees to each before anything is read. */
+const acceptsLosses = ({ confirm, t }: SessionContext, filePaths: string[]): boolean =>
+  FORMATS.filter(({ extension }) => filePaths.some((path) => path.toLowerCase().endsWith(extension))).every(
+    ({ warning }) => confirm(t(warning)),
+  );
+
+function openImported(
+  { store, showToast, t }: SessionContext,
+  first: DocumentRecord,
+  imported: DocumentRecord[],
+): void {
+  const label =
+    imported.length === 1
+      ? t('common.importSingleDocument', { title: first.title || t('common.documentFallback') })
+      : t('common.importMultipleDocuments', { count: imported.length });
+  const format = FORMATS.find(({ sourceType }) =>
+    imported.some((document) => document.sourceType === sourceType),
+  );
+  showToast(label + (format ? t(format.hint) : ''), 'success');
+  if (store.getState().activeSection !== 'library') pushNavFrame(store);
+  store.setState({ selectedDocumentId: first.id, activeSection: 'library' });
+}

@@ -1,0 +1,160 @@
+import { flattenBookChapters, getBookChildren } from '../../../shared/books/bookStructure';
+import {
+  collectNewsletterPublicationIssues,
+  isNewsletterManuscript,
+} from '../../../shared/books/classification';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
+import { getBookWritingDocuments, resolveBookMatterRegion } from '../../../shared/books/writingOrder';
+import type { DocumentRecord } from '../../../shared/records';
+import type { SessionContext } from '../context';
+import { type DeletionGuard, flushEditor } from '../pageHooks';
+import { bookTabKey, findDocument, type SessionState, stillSameProject } from '../store';
+import { withoutDeletedDocument } from './frames';
+
+export async function deleteDocument(ctx: SessionContext, documentId: string): Promise<void> {
+  const { store, work, bridge } = ctx;
+  const before = store.getState();
+  const document = findDocument(before, documentId);
+  if (!document || work.deletionsInFlight.has(documentId) || !ctx.confirm(question(ctx, document))) return;
+  work.deletionsInFlight.add(documentId);
+  const isCurrent = stillSameProject(store);
+  try {
+    const documents = await deleteWithEditorGuard({
+      id: documentId,
+      prepare: window.__lorewickPrepareDocumentDelete,
+      remove: (id) => bridge.documents.deleteDocument({ documentId: id }),
+    });
+    if (isCurrent()) store.setState((state) => withoutDocument(state, before, document, documents));
+  } catch {
+    ctx.showToast(ctx.t('common.documentDeleteFailed'), 'error');
+  } finally {
+    work.deletionsInFlight.delete(documentId);
+  }
+}
+
+function question(ctx: SessionContext, document: DocumentRecord): string {
+  const { project } = ctx.store.getState();
+  if (document.type === 'manuscript')
+    return ctx.t('common.deleteDocumentConfirm', { title: document.title, detail: contents(ctx, document) });
+  const isPost =
+    document.type === 'article' || (document.type === 'chapter' && project?.projectType === 'blog');
+  const label = ctx.t(`documentLabels.${isPost ? 'post' : document.type}`).toLocaleLowerCase();
+  return ctx.t('common.deleteGenericConfirm', { label });
+}
+
+/** What goes with a book. */
+function contents(ctx: SessionContext, book: DocumentRecord): string {
+  const { documents } = ctx.store.getState();
+  const count = isNewsletterManuscript(book)
+    ? collectNewsletterPublicationIssues(book.id, documents).length
+    : flattenBookChapters(book.id, documents).length;
+  const { chapter, chapters } = ctx.terms();
+  const word = (count === 1 ? chapter : chapters).toLocaleLowerCase();
+  return count === 0 ? '' : ctx.t('common.deleteDocumentDetail', { count, word });
+}
+
+/** What is left of a document that was deleted without being open. */
+export const forgetDocument = (state: SessionState, id: string): Partial<SessionState> => ({
+  documents: state.documents.filter((document) => document.id !== id),
+  navStack: withoutDeletedDocument(state.navStack, id),
+  forwardNavStack: withoutDeletedDocument(state.forwardNavStack, id),
+  selectedDocumentId: state.selectedDocumentId === id ? null : state.selectedDocumentId,
+});
+
+function withoutDocument(
+  state: SessionState,
+  before: SessionState,
+  deleted: DocumentRecord,
+  documents: DocumentRecord[],
+): Partial<SessionState> {
+  const { id } = deleted;
+  return {
+    documents,
+    navStack: withoutDeletedDocument(state.navStack, id),
+    forwardNavStack: withoutDeletedDocument(state.forwardNavStack, id),
+    ...(state.selectedDocumentId === id ? nextPlace(state, before, deleted, documents) : {}),
+    ...(before.activeBookId === id ? { activeBookId: null } : {}),
+  };
+}
+
+function nextPlace(
+  state: SessionState,
+  before: SessionState,
+  deleted: DocumentRecord,
+  documents: DocumentRecord[],
+): Partial<SessionState> {
+  const next = deletionDestination(deleted, before.documents, documents);
+  if (!next) return { selectedDocumentId: null };
+  const { bookId, document } = next;
+  if (document) return { selectedDocumentId: document.id, activeBookId: bookId, activeSection: 'editor' };
+  return {
+    selectedDocumentId: null,
+    activeBookId: bookId,
+    activeSection: 'project',
+    bookTabs: { ...state.bookTabs, [bookTabKey(state.databasePath, bookId)]: 'structure' },
+  };
+}
+
+/**
+ * Where to write on after a document of a book is gone: its next sibling of the same kind, else the one before it,
+ * else the nearest document in the order of the writing sidebar. Null for books and for documents outside a book.
+ */
+export function deletionDestination(
+  deleted: DocumentRecord,
+  before: readonly DocumentRecord[],
+  after: readonly DocumentRecord[],
+): { bookId: string; document: DocumentRecord | null } | null {
+  const bookId = resolveManuscriptId(deleted, before);
+  if (!bookId || deleted.type === 'manuscript' || !after.some(({ id }) => id === bookId)) return null;
+  const remaining = getBookWritingDocuments(bookId, after).filter(({ id }) => id !== deleted.id);
+  const survivors = new Map(remaining.map((document) => [document.id, document]));
+  const survivorOf = (candidates: (DocumentRecord | undefined)[]) =>
+    candidates.map((candidate) => candidate && survivors.get(candidate.id)).find((found) => found) ?? null;
+
+  const parentId = deleted.parentId === bookId ? null : deleted.parentId;
+  const siblings = getBookChildren(bookId, parentId, before).filter(
+    (sibling) =>
+      sibling.type === deleted.type &&
+      (deleted.type !== 'section' || resolveBookMatterRegion(sibling) === resolveBookMatterRegion(deleted)),
+  );
+  const ordered = getBookWritingDocuments(bookId, before);
+  const document =
+    survivorOf(followingFirst(siblings, deleted.id)) ??
+    survivorOf(nearestFirst(ordered, deleted.id)) ??
+    remaining[0] ??
+    null;
+  return { bookId, document };
+}
+
+function followingFirst(documents: DocumentRecord[], id: string): DocumentRecord[] {
+  const place = documents.findIndex((document) => document.id === id);
+  return place < 0 ? [] : [...documents.slice(place + 1), ...documents.slice(0, place).reverse()];
+}
+
+function nearestFirst(documents: DocumentRecord[], id: string): (DocumentRecord | undefined)[] {
+  const place = documents.findIndex((document) => document.id === id);
+  return place < 0
+    ? []
+    : documents.flatMap((_, distance) => [documents[place + distance], documents[place - distance]]);
+}
+
+/** The editor keeps the document's draft until the host has confirmed the deletion, and gets it back otherwise. */
+export async function deleteWithEditorGuard(deletion: {
+  id: string;
+  prepare?: (id: string) => Promise<DeletionGuard | undefined>;
+  remove(id: string): Promise<DocumentRecord[]>;
+}): Promise<DocumentRecord[]> {
+  // The host keeps what it deletes: what was typed last must be there when the document is restored.
+  await flushEditor();
+  const guard = await deletion.prepare?.(deletion.id);
+  try {
+    const documents = await deletion.remove(deletion.id);
+    if (!documents || documents.some(({ id }) => id === deletion.id))
+      throw new Error('Deletion was not confirmed');
+    guard?.commit();
+    return documents;
+  } catch (error) {
+    guard?.rollback();
+    throw error;
+  }
+}

@@ -1,0 +1,261 @@
+/** Moves that follow a link, the graph, a tag or a mention; some of them lead into another project. */
+import type {
+  DocumentRecord,
+  GraphNode,
+  ItemRecord,
+  ReferenceMentionTarget,
+  TaggedEntity,
+  WorkspaceSnapshot,
+} from '../../../shared/records';
+import type { SessionContext } from '../context';
+import { canOpenSection } from '../sections';
+import { applyWorkspaceSnapshot, reportFailure } from '../snapshot';
+import { navigationOrigin, type SectionId, type SessionState } from '../store';
+import { LEAVE_ORDER, mayLeave } from './guards';
+import { pushNavFrame } from './history';
+import { selectDocument } from './moves';
+
+const STORY_PAGES: Record<string, { section: SectionId; notice: string }> = {
+  character: { section: 'characters', notice: 'plugins.notices.characters' },
+  location: { section: 'worldbuilding', notice: 'plugins.notices.locations' },
+  timeline_event: { section: 'timeline', notice: 'plugins.notices.timeline' },
+  secret: { section: 'worldbuilding', notice: 'plugins.notices.locations' },
+  organization: { section: 'worldbuilding', notice: 'plugins.notices.locations' },
+  item: { section: 'items', notice: 'items.enable' },
+};
+
+const isStoryEntity = (type: string) => Object.hasOwn(STORY_PAGES, type);
+
+export async function navigateToLink(
+  ctx: SessionContext,
+  entityType: string,
+  entityId: string,
+  projectId?: string,
+): Promise<void> {
+  const { store } = ctx;
+  const steps = isStoryEntity(entityType) ? LEAVE_ORDER.everything : LEAVE_ORDER.storyOnly;
+  if (!mayLeave(steps, () => void navigateToLink(ctx, entityType, entityId, projectId))) return;
+  if (entityType === 'item') return navigateToItem(ctx, entityId, projectId);
+  const page = isStoryEntity(entityType) ? STORY_PAGES[entityType] : undefined;
+  if (!page) {
+    store.setState({ navigationNotice: null });
+    selectDocument(ctx, entityId);
+    return;
+  }
+  const state = store.getState();
+  if (!canOpenSection(page.section, state)) {
+    store.setState({ navigationNotice: page.notice });
+    return;
+  }
+  const origin = navigationOrigin(state);
+  const book = await findBookOfRecord(ctx, entityType, entityId);
+  if (navigationOrigin(store.getState()) !== origin) return;
+  if (state.activeSection !== page.section) pushNavFrame(store);
+  store.setState({
+    ...book,
+    entityFocus: { type: entityType, id: entityId },
+    activeSection: page.section,
+    navigationNotice: null,
+  });
+}
+
+/** Pages of the story bible list the active book's records: the record is only found there when its book is active. */
+async function findBookOfRecord(
+  { store, bridge }: SessionContext,
+  type: string,
+  id: string,
+): Promise<Pick<SessionState, 'activeBookId'> | null> {
+  try {
+    const node = await bridge.graph.resolveNode(store.getState().workspacePath ?? '', type, id);
+    return node && { activeBookId: node.manuscriptId ?? null };
+  } catch {
+    return null;
+  }
+}
+
+/** Items that belong to no book have no page. */
+function resolveItemNavigation(items: readonly ItemRecord[], projectId: string, id: string) {
+  const item = items.find((candidate) => candidate.id === id && candidate.projectId === projectId);
+  return item?.manuscriptId ? { itemId: item.id, manuscriptId: item.manuscriptId } : null;
+}
+
+/** Only an item of the project that is shown, and of a book in it, can be opened. */
+async function navigateToItem({ store, bridge }: SessionContext, id: string, target?: string): Promise<void> {
+  const state = store.getState();
+  if (!state.project || !canOpenSection('items', state)) {
+    store.setState({ navigationNotice: 'items.enable' });
+    return;
+  }
+  const projectId = target ?? state.project.id;
+  const origin = navigationOrigin(state);
+  const isCurrent = () =>
+    navigationOrigin(store.getState()) === origin && store.getState().project?.id === projectId;
+  try {
+    const place = resolveItemNavigation(await bridge.items.listProject(projectId), projectId, id);
+    if (!isCurrent() || !place) return;
+    pushNavFrame(store);
+    store.setState({
+      activeBookId: place.manuscriptId,
+      entityFocus: { type: 'item', id: place.itemId },
+      activeSection: 'items',
+      navigationNotice: null,
+    });
+  } catch {
+    if (isCurrent()) store.setState({ navigationNotice: 'items.loadFailed' });
+  }
+}
+
+export function openGraph(ctx: SessionContext, type: string, id: string, characterTab?: string): void {
+  const { store } = ctx;
+  if (!mayLeave(LEAVE_ORDER.everything, () => openGraph(ctx, type, id, characterTab))) return;
+  const state = store.getState();
+  if (!canOpenSection('graph', state)) {
+    store.setState({ navigationNotice: 'plugins.notices.graph' });
+    return;
+  }
+  if (state.activeSection !== 'graph') pushNavFrame(store, graphOrigin(state, type, id, characterTab));
+  store.setState({ graphFocus: { type, id }, activeSection: 'graph', navigationNotice: null });
+}
+
+/** Going back from the graph opens the record again, a character on the tab it was left on. */
+function graphOrigin(state: SessionState, type: string, id: string, characterTab?: string) {
+  const { workspacePath, project } = state;
+  if (!workspacePath || !project || !isStoryEntity(type)) return {};
+  const tab = type === 'character' ? { characterTab: characterTab ?? 'profile' } : {};
+  return { entityOrigin: { workspacePath, projectId: project.id, type, id, ...tab } };
+}
+
+export function graphNodeDestination({ type, documentType }: GraphNode): SectionId {
+  if (type === 'tag') return 'tags';
+  if (type === 'reference') return 'reference-library';
+  if (type === 'document') return documentType === 'manuscript' ? 'project' : 'editor';
+  return STORY_PAGES[type]?.section ?? 'worldbuilding';
+}
+
+export async function navigateToGraphNode(ctx: SessionContext, node: GraphNode): Promise<void> {
+  const resume = () => void navigateToGraphNode(ctx, node);
+  const { workspacePath } = ctx.store.getState();
+  if (!workspacePath || !mayLeave(LEAVE_ORDER.graph, resume)) return;
+  const move = startMove(ctx);
+  try {
+    const destination = await resolveGraphNode(ctx, workspacePath, node, move);
+    if (!destination) throw new Error('Graph target unavailable.');
+    const { target, section, snapshot } = destination;
+    const isDocument = target.type === 'document';
+    enterProject(ctx, snapshot, {
+      activeBookId: target.manuscriptId ?? null,
+      selectedDocumentId: isDocument ? target.id : null,
+      entityFocus: isDocument ? null : { type: target.type, id: target.id },
+      activeSection: section,
+    });
+  } catch {
+    if (move.isCurrent()) ctx.showToast(ctx.t('misc.graphView.navigationUnavailable'), 'error');
+  }
+}
+
+async function resolveGraphNode(ctx: SessionContext, workspacePath: string, node: GraphNode, move: Move) {
+  if (node.type === 'reference' || node.type === 'tag') return null;
+  const target = await ctx.bridge.graph.resolveNode(workspacePath, node.type, node.id);
+  if (!move.isCurrent() || !target?.projectId || target.id !== node.id || target.type !== node.type)
+    return null;
+  const section = graphNodeDestination(target);
+  if (!canOpenSection(section, ctx.store.getState())) return null;
+  const projectId = target.projectId;
+  const snapshot = await switchProject(ctx, projectId, move, ({ documents }) => {
+    const holds = (id: string, type: DocumentRecord['type'] | undefined) =>
+      documents.some(
+        (document) => document.id === id && document.type === type && document.projectId === projectId,
+      );
+    return (
+      (!target.manuscriptId || holds(target.manuscriptId, 'manuscript')) &&
+      (target.type !== 'document' || holds(target.id, target.documentType))
+    );
+  });
+  return snapshot && { target, section, snapshot };
+}
+
+/** Rejects with "Unavailable" when the record cannot be opened: the tags page says so. */
+export async function navigateToTaggedEntity(ctx: SessionContext, entity: TaggedEntity): Promise<void> {
+  const { entityType, entityId, name, projectId } = entity;
+  if (!entity.available || !ctx.store.getState().workspacePath) throw new Error('Unavailable');
+  if (entityType === 'reference') return;
+  if (entityType !== 'author') {
+    const node = { id: entityId, type: entityType, label: name, color: '' };
+    return navigateToGraphNode(ctx, projectId ? { ...node, projectId } : node);
+  }
+  if (!projectId) return;
+  if (!canOpenSection('authors', ctx.store.getState())) throw new Error('Unavailable');
+  const snapshot = await switchProject(ctx, projectId, startMove(ctx));
+  if (!snapshot) throw new Error('Unavailable');
+  enterProject(ctx, snapshot, { authorFocusId: entityId, activeSection: 'authors' });
+}
+
+/** Rejects with "Reference mention unavailable." when the mention leads nowhere. */
+export async function navigateToReferenceMention(
+  ctx: SessionContext,
+  target: ReferenceMentionTarget,
+): Promise<void> {
+  // The author may be asked first: whoever called has its answer by then, so a late failure is only logged.
+  const resume = () => void navigateToReferenceMention(ctx, target).catch(console.error);
+  const { workspacePath } = ctx.store.getState();
+  if (!workspacePath || !mayLeave(LEAVE_ORDER.graph, resume)) return;
+  const move = startMove(ctx);
+  const unavailable = new Error('Reference mention unavailable.');
+  const resolved = await ctx.bridge.references.resolveMention({ workspacePath, target });
+  if (!resolved || !move.isCurrent()) throw unavailable;
+  const { entityType: type, entityId: id, projectId, manuscriptId, documentType } = resolved;
+  const section = graphNodeDestination({ type, id, documentType, label: '', color: '' });
+  if (!canOpenSection(section, ctx.store.getState())) {
+    ctx.showToast(ctx.t('references.mentionUnavailable'), 'error');
+    return;
+  }
+  const snapshot = await switchProject(ctx, projectId, move, ({ documents }) =>
+    documents.some((document) => document.id === manuscriptId && document.type === 'manuscript'),
+  );
+  if (!snapshot) throw unavailable;
+  const isDocument = type === 'document';
+  enterProject(ctx, snapshot, {
+    activeBookId: manuscriptId,
+    selectedDocumentId: isDocument ? id : null,
+    ...(isDocument ? {} : { entityFocus: { type, id } }),
+    activeSection: section,
+  });
+}
+
+interface Move {
+  /** False once the author has gone elsewhere: the newer move wins. */
+  isCurrent(): boolean;
+}
+
+function startMove({ store }: SessionContext): Move {
+  const origin = navigationOrigin(store.getState());
+  return { isCurrent: () => navigationOrigin(store.getState()) === origin };
+}
+
+/**
+ * Makes the host's active project another one and answers its snapshot. When the author has moved on, or the
+ * snapshot is not as expected, the switch is taken back: the host would otherwise stand in a project that nobody sees.
+ */
+async function switchProject(
+  { store, bridge }: SessionContext,
+  projectId: string,
+  move: Move,
+  accepts: (snapshot: WorkspaceSnapshot) => boolean = () => true,
+): Promise<WorkspaceSnapshot | null> {
+  const { workspacePath } = store.getState();
+  const answer = await bridge.project.setActive({ projectId });
+  const snapshot = answer?.snapshot;
+  const isExpected =
+    snapshot?.workspacePath === workspacePath && snapshot.project?.id === projectId && accepts(snapshot);
+  if (snapshot && isExpected && move.isCurrent()) return snapshot;
+  const now = store.getState();
+  // In another workspace the host's choice is its own.
+  if (now.workspacePath === workspacePath && now.project && now.project.id !== projectId)
+    await bridge.project.setActive({ projectId: now.project.id });
+  return null;
+}
+
+function enterProject(ctx: SessionContext, snapshot: WorkspaceSnapshot, place: Partial<SessionState>): void {
+  pushNavFrame(ctx.store);
+  reportFailure(applyWorkspaceSnapshot(ctx, snapshot, { ...place, navigationNotice: null }));
+}

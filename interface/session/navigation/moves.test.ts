@@ -1,0 +1,250 @@
+// @vitest-environment jsdom
+import { afterEach, describe, expect, test } from 'vitest';
+import { later, openTestSession } from '../testSession';
+import { framesEqual, type NavFrame } from './frames';
+import {
+  registerCharacterLeaveGuard,
+  registerItemLeaveGuard,
+  registerLocationLeaveGuard,
+  registerReferenceLeaveGuard,
+  registerTagAssignmentLeaveGuard,
+} from './leaveSlots';
+import { navigateToGraphNode, navigateToLink, openGraph } from './links';
+import { changeSection, goBackToBook, navigateThroughHistory, openChapter, selectDocument } from './moves';
+
+const place = ({ ctx }: ReturnType<typeof openTestSession>) => {
+  const { activeSection, activeBookId, selectedDocumentId } = ctx.store.getState();
+  return [activeSection, activeBookId, selectedDocumentId].join(' ');
+};
+
+const frame: NavFrame = {
+  section: 'graph',
+  entityOrigin: {
+    workspacePath: '/w',
+    projectId: 'p',
+    type: 'character',
+    id: 'mara',
+    characterTab: 'profile',
+  },
+  selectedDocumentId: 'ebb',
+  activeBookId: 'low-water',
+  projectTab: null,
+};
+const origin = frame.entityOrigin;
+
+test.each<[string, Partial<NavFrame>, boolean]>([
+  ['the same', {}, true],
+  ['another section', { section: 'home' }, false],
+  ['another document', { selectedDocumentId: null }, false],
+  ['another book', { activeBookId: 'saltmarrow' }, false],
+  ['another tab of the book', { projectTab: 'structure' }, false],
+  ['a tag', { tagOrigin: { workspacePath: '/w', id: 'sea' } }, false],
+  ['no record', { entityOrigin: undefined }, false],
+  ['another tab of the character', { entityOrigin: origin && { ...origin, characterTab: 'links' } }, false],
+])('two frames are the same place: %s', (_, change, expected) => {
+  expect(framesEqual(frame, { ...frame, ...change })).toBe(expected);
+});
+
+describe('moving', () => {
+  test('back and forward return to the very place, and a new move ends the way forward', () => {
+    const session = openTestSession();
+    const { ctx } = session;
+    selectDocument(ctx, 'low-water');
+    selectDocument(ctx, 'low-water-2');
+    expect(place(session)).toBe('editor low-water low-water-2');
+    navigateThroughHistory(ctx, 'back');
+    expect(place(session)).toBe('project low-water low-water');
+    navigateThroughHistory(ctx, 'forward');
+    expect(place(session)).toBe('editor low-water low-water-2');
+    navigateThroughHistory(ctx, 'back');
+    changeSection(ctx, 'notes');
+    navigateThroughHistory(ctx, 'forward');
+    expect(place(session)).toBe('notes low-water low-water');
+  });
+
+  test.each([
+    ['a note', 'tides', 'editor low-water tides'],
+    ['a post', 'ferries', 'editor  ferries'],
+    ['a chapter', 'saltmarrow-1', 'editor saltmarrow saltmarrow-1'],
+    ['a document that is gone', 'nothing', 'home  '],
+  ])('%s opens where it belongs', (_, id, expected) => {
+    const session = openTestSession();
+    selectDocument(session.ctx, id);
+    expect(place(session)).toBe(expected);
+  });
+
+  test('a section of the story bible takes the first book; one that is switched off is refused', () => {
+    const session = openTestSession();
+    expect(changeSection(session.ctx, 'characters')).toBe(true);
+    expect(place(session)).toBe('characters low-water ');
+    expect(changeSection(session.ctx, 'blog-posts')).toBe(false);
+    expect(place(session)).toBe('characters low-water ');
+    expect(changeSection(session.ctx, 'manuscripts')).toBe(true);
+    expect(place(session)).toBe('manuscripts  ');
+  });
+
+  test('a history step to a deleted document shows its section without it', () => {
+    const session = openTestSession();
+    selectDocument(session.ctx, 'low-water-1');
+    changeSection(session.ctx, 'home');
+    session.ctx.store.setState(({ documents }) => ({
+      documents: documents.filter(({ id }) => id !== 'low-water-1'),
+    }));
+    navigateThroughHistory(session.ctx, 'back');
+    expect(place(session)).toBe('editor low-water ');
+  });
+});
+
+describe('unsaved changes', () => {
+  let uninstall: (() => void)[] = [];
+  afterEach(() => {
+    for (const remove of uninstall) remove();
+    uninstall = [];
+    delete window.__lorewickConfirmPartLeave;
+  });
+
+  /** Every page that can hold a draft asks; `refuses` names the one that says no. */
+  function installGuards(refuses?: string) {
+    const asked: string[] = [];
+    const guard = (name: string) => () => {
+      asked.push(name);
+      return name !== refuses;
+    };
+    window.__lorewickConfirmPartLeave = guard('part');
+    uninstall = [
+      registerTagAssignmentLeaveGuard(guard('tags')),
+      registerLocationLeaveGuard(guard('location')),
+      registerCharacterLeaveGuard(guard('character')),
+      registerItemLeaveGuard(guard('item')),
+      registerReferenceLeaveGuard(guard('reference')),
+    ];
+    return asked;
+  }
+
+  test.each<[string, (ctx: ReturnType<typeof openTestSession>['ctx']) => unknown, string]>([
+    ['another section', (ctx) => changeSection(ctx, 'notes'), 'tags location character part item reference'],
+    ['a chapter', (ctx) => openChapter(ctx, 'low-water-1'), 'tags location character part item reference'],
+    [
+      'the graph',
+      (ctx) => openGraph(ctx, 'character', 'mara'),
+      'tags location character part item reference',
+    ],
+    [
+      'a node of the graph',
+      (ctx) => navigateToGraphNode(ctx, { type: 'tag', id: 'sea', label: '', color: '' }),
+      'tags location character reference item part',
+    ],
+  ])('%s asks in its order', (_, move, expected) => {
+    const asked = installGuards();
+    move(openTestSession().ctx);
+    expect(asked.join(' ')).toBe(expected);
+  });
+
+  test('a refusal changes nothing and leaves the rest unasked', () => {
+    const asked = installGuards('location');
+    const session = openTestSession();
+    expect(changeSection(session.ctx, 'notes')).toBe(false);
+    expect(place(session)).toBe('home  ');
+    expect(asked).toEqual(['tags', 'location']);
+  });
+
+  test('a draft that was discarded later lets the whole move run, on the state of that moment', () => {
+    const session = openTestSession();
+    let leave = () => {};
+    uninstall = [
+      registerCharacterLeaveGuard((resume) => {
+        leave = resume;
+        return false;
+      }),
+    ];
+    expect(changeSection(session.ctx, 'characters')).toBe(false);
+    for (const remove of uninstall) remove();
+    session.ctx.store.setState(({ documents }) => ({
+      documents: documents.filter(({ id }) => id !== 'low-water'),
+    }));
+    leave();
+    expect(place(session)).toBe('characters saltmarrow ');
+  });
+});
+
+describe('another project', () => {
+  const node = { type: 'document', id: 'clock-1', label: '', color: '' } as const;
+  const resolved = {
+    ...node,
+    projectId: 'sketches',
+    manuscriptId: 'clock',
+    documentType: 'chapter',
+  } as const;
+  const graph = { resolveNode: async () => resolved };
+
+  test('opens with the document that was chosen in the graph', async () => {
+    const session = openTestSession({}, { graph });
+    await navigateToGraphNode(session.ctx, node);
+    expect(place(session)).toBe('editor clock clock-1');
+    expect(session.state().project?.id).toBe('sketches');
+  });
+
+  test('is left again when the author has moved on meanwhile', async () => {
+    const switched = later<void>();
+    const asked: string[] = [];
+    const session = openTestSession({}, { graph });
+    const { setActive } = session.ctx.bridge.project;
+    const project = {
+      ...session.ctx.bridge.project,
+      setActive: async (input: { projectId: string }) => {
+        asked.push(input.projectId);
+        await switched.promise;
+        return setActive(input);
+      },
+    };
+    Object.assign(session.ctx, { bridge: { ...session.ctx.bridge, project } });
+    const move = navigateToGraphNode(session.ctx, node);
+    await Promise.resolve();
+    selectDocument(session.ctx, 'low-water-1');
+    switched.answer();
+    await move;
+    expect(place(session)).toBe('editor low-water low-water-1');
+    expect(asked).toEqual(['sketches', 'varnmoor']);
+    expect(session.host.snapshot.project?.id).toBe('varnmoor');
+    expect(session.told).toEqual([]);
+  });
+});
+
+test('a link to a section that is switched off says which feature it needs', async () => {
+  const session = openTestSession({ enabledPluginIds: [] });
+  await navigateToLink(session.ctx, 'timeline_event', 'storm');
+  expect(session.state().navigationNotice).toBe('plugins.notices.timeline');
+  expect(place(session)).toBe('home  ');
+});
+
+test('a link to a record makes its book the active one', async () => {
+  const session = openTestSession(
+    {},
+    {
+      graph: {
+        resolveNode: async (_path, _type, id) => ({
+          id,
+          type: 'location',
+          label: '',
+          color: '',
+          manuscriptId: 'saltmarrow',
+        }),
+      },
+    },
+  );
+  await navigateToLink(session.ctx, 'location', 'moor');
+  expect(place(session)).toBe('worldbuilding saltmarrow ');
+  expect(session.state().entityFocus).toEqual({ type: 'location', id: 'moor' });
+});
+
+test('the way back to the book stays closed while text is unsaved', async () => {
+  const session = openTestSession();
+  selectDocument(session.ctx, 'low-water-1');
+  window.__lorewickHasPendingSave = () => true;
+  await goBackToBook(session.ctx, 'low-water');
+  expect(place(session)).toBe('editor low-water low-water-1');
+  expect(session.told).toEqual(['Could not save changes. Your draft is still in the editor.']);
+  window.__lorewickHasPendingSave = () => false;
+  await goBackToBook(session.ctx, 'low-water');
+  expect(place(session)).toBe('project low-water ');
+});

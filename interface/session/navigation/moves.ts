@@ -1,0 +1,165 @@
+import { isNewsletterArticle, isNewsletterManuscript } from '../../../shared/books/classification';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
+import type { DocumentRecord } from '../../../shared/records';
+import type { SessionContext } from '../context';
+import { flushEditor, hasPendingSave } from '../pageHooks';
+import { canOpenSection } from '../sections';
+import {
+  currentBookTab,
+  findDocument,
+  navigationOrigin,
+  type SectionId,
+  type SessionState,
+  selectedDocument,
+} from '../store';
+import { flushBeforeBookNavigation } from '../writingDestination';
+import { framesEqual, getCurrentNavFrame } from './frames';
+import { LEAVE_ORDER, mayLeave } from './guards';
+import { pushNavFrame, stepThroughHistory } from './history';
+
+const STORY_SECTIONS: SectionId[] = ['characters', 'worldbuilding', 'timeline', 'research', 'notes'];
+
+export function navigateThroughHistory(ctx: SessionContext, direction: 'back' | 'forward'): void {
+  if (mayLeave(LEAVE_ORDER.everything, () => navigateThroughHistory(ctx, direction)))
+    stepThroughHistory(ctx.store, direction);
+}
+
+/** Answers whether the section is now open. */
+export function changeSection(ctx: SessionContext, section: SectionId): boolean {
+  const { store } = ctx;
+  const isOther = section !== store.getState().activeSection;
+  if (isOther && !mayLeave(LEAVE_ORDER.everything, () => changeSection(ctx, section))) return false;
+  if (!canOpenSection(section, store.getState())) return false;
+  if (section === 'tags') store.setState({ selectedTagId: null });
+
+  const state = store.getState();
+  const next = {
+    section,
+    selectedDocumentId: section === 'manuscripts' || section === 'home' ? null : state.selectedDocumentId,
+    activeBookId: section === 'manuscripts' ? null : state.activeBookId,
+    projectTab: section === 'project' ? currentBookTab(state) : null,
+  };
+  if (!framesEqual(getCurrentNavFrame(state), next)) pushNavFrame(store);
+  const firstBook = STORY_SECTIONS.includes(section)
+    ? state.documents.find(({ type }) => type === 'manuscript')
+    : undefined;
+  store.setState({
+    activeSection: section,
+    selectedDocumentId: next.selectedDocumentId,
+    activeBookId: next.activeBookId ?? firstBook?.id ?? null,
+  });
+  return true;
+}
+
+/** `createdDocument` stands for a document that the list does not hold yet. */
+export function selectDocument(
+  ctx: SessionContext,
+  documentId: string,
+  createdDocument?: DocumentRecord,
+): void {
+  const { store } = ctx;
+  const resume = () => selectDocument(ctx, documentId, createdDocument);
+  const isOther = documentId !== store.getState().selectedDocumentId;
+  if (!mayLeave(isOther ? LEAVE_ORDER.everything : ['story'], resume)) return;
+
+  const state = store.getState();
+  const document = createdDocument?.id === documentId ? createdDocument : findDocument(state, documentId);
+  if (!document || (document.type === 'manuscript' && isNewsletterManuscript(document))) return;
+  const place = placeOf(document, state);
+  if (place.activeSection && place.activeSection !== state.activeSection) pushNavFrame(store);
+  store.setState({ selectedDocumentId: documentId, ...place });
+}
+
+/** The section and the book that a document opens in. What is left out stays as it is. */
+function placeOf(
+  document: DocumentRecord,
+  state: SessionState,
+): Partial<Pick<SessionState, 'activeSection' | 'activeBookId'>> {
+  const { parentId } = document;
+  const bookId = resolveManuscriptId(document, state.documents);
+  const editor = { activeSection: 'editor' as const };
+  switch (document.type) {
+    case 'manuscript':
+      return { activeSection: 'project', activeBookId: document.id };
+    case 'chapter':
+      return { ...editor, activeBookId: bookId ?? parentId };
+    case 'part':
+      return { ...editor, activeBookId: parentId };
+    case 'section':
+      return parentId ? { ...editor, activeBookId: parentId } : editor;
+    case 'note':
+      return { ...editor, activeBookId: bookId };
+    case 'research':
+    case 'article':
+      return { ...editor, activeBookId: isNewsletterArticle(document, state.documents) ? null : parentId };
+    default:
+      return canOpenSection('library', state) ? { activeSection: 'library' } : {};
+  }
+}
+
+/** Shows a book's page. */
+function selectBook(ctx: SessionContext, bookId: string): void {
+  const { store } = ctx;
+  if (!mayLeave(LEAVE_ORDER.everything, () => selectBook(ctx, bookId))) return;
+  const state = store.getState();
+  const book = findDocument(state, bookId);
+  if (book?.type !== 'manuscript' || isNewsletterManuscript(book)) return;
+  if (state.activeSection !== 'project' || state.activeBookId !== bookId) pushNavFrame(store);
+  store.setState({ activeBookId: bookId, selectedDocumentId: null, activeSection: 'project' });
+}
+
+/** Another book for the page that is open. */
+export function changeActiveBook({ store }: SessionContext, bookId: string): void {
+  const change = () => store.setState({ activeBookId: bookId });
+  if (mayLeave(LEAVE_ORDER.storyOnly, change)) change();
+}
+
+export function openChapter(ctx: SessionContext, chapterId: string): void {
+  const { store } = ctx;
+  if (!mayLeave(LEAVE_ORDER.everything, () => openChapter(ctx, chapterId))) return;
+  const state = store.getState();
+  const chapter = findDocument(state, chapterId);
+  if (state.activeSection !== 'editor') pushNavFrame(store);
+  store.setState({
+    selectedDocumentId: chapterId,
+    activeSection: 'editor',
+    ...(chapter ? { activeBookId: resolveManuscriptId(chapter, state.documents) ?? chapter.parentId } : {}),
+  });
+}
+
+/** Moves only when the text is safe: the editor of the chapter closes with it. */
+export async function goBackToBook(ctx: SessionContext, bookId: string): Promise<void> {
+  const { store } = ctx;
+  if (!mayLeave(LEAVE_ORDER.everything, () => void goBackToBook(ctx, bookId))) return;
+  const state = store.getState();
+  const origin = navigationOrigin(state);
+  const hasMoved = () => navigationOrigin(store.getState()) !== origin;
+  const isBookOpen = await flushBeforeBookNavigation({
+    bookId,
+    document: selectedDocument(state),
+    documents: state.documents,
+    flush: flushEditor,
+    hasPendingSave: () => hasPendingSave() || hasMoved(),
+    navigate: (id) => selectBook(ctx, id),
+  }).catch(() => false);
+  if (!isBookOpen && !hasMoved()) ctx.showToast(ctx.t('editor.panel.toasts.saveFailed'), 'error');
+}
+
+export function openTag({ store }: SessionContext, tagId: string): void {
+  if (!canOpenSection('tags', store.getState())) return;
+  pushNavFrame(store);
+  store.setState({ selectedTagId: tagId, activeSection: 'tags' });
+}
+
+/** A tag chip anywhere in the interface asks through a window event. */
+export function openTagFromEvent(
+  ctx: SessionContext,
+  { workspacePath, id }: { workspacePath?: unknown; id?: unknown },
+) {
+  const open = () => {
+    if (workspacePath !== ctx.store.getState().workspacePath || typeof id !== 'string') return;
+    if (changeSection(ctx, 'tags')) ctx.store.setState({ selectedTagId: id });
+  };
+  if (workspacePath !== ctx.store.getState().workspacePath || typeof id !== 'string') return;
+  if (mayLeave(['story'], open)) open();
+}

@@ -1,0 +1,114 @@
+import { APP_NAME } from '../../shared/identity';
+import type { WorkspacePreferences, WorkspaceSnapshot } from '../../shared/records';
+import { restoreAuthorState } from '../shell/authorState';
+import type { SessionContext } from './context';
+import { takeFirstRequest } from './firstRequest';
+import { decideStartupDialogs } from './startupDialogs';
+import { EMPTY_WORKSPACE_PREFERENCES, type SessionState } from './store';
+
+/**
+ * Fills the session from a snapshot, together with `also` in one step. What the author had selected stays where the
+ * snapshot still has it. Answers a failure to restore author state; the workspace is open all the same.
+ */
+export function applyWorkspaceSnapshot(
+  { store, work }: SessionContext,
+  snapshot: WorkspaceSnapshot,
+  also: Partial<SessionState> = {},
+): unknown {
+  const failure = restoreAuthorState(snapshot);
+  store.setState((state) => ({ ...readSnapshot(state, snapshot), ...also }));
+  work.pluginRevision += 1; // only now: a first load that fails here still leads to recovery
+  return failure;
+}
+
+function readSnapshot(state: SessionState, snapshot: WorkspaceSnapshot): Partial<SessionState> {
+  const keepKnown = (id: string | null) =>
+    id !== null && snapshot.documents.some((document) => document.id === id) ? id : null;
+  return {
+    project: snapshot.project,
+    projects: snapshot.projects ?? [],
+    activeBookId: keepKnown(state.activeBookId),
+    documents: snapshot.documents,
+    selectedDocumentId: keepKnown(state.selectedDocumentId) ?? snapshot.document?.id ?? null,
+    databasePath: snapshot.databasePath,
+    workspacePath: snapshot.workspacePath,
+    workspacePreferences: snapshot.preferences ?? EMPTY_WORKSPACE_PREFERENCES,
+    styleProfile: snapshot.styleProfile,
+    enabledPluginIds: snapshot.enabledPluginIds,
+    pluginStatus: 'ready',
+    workspaceError: null,
+  };
+}
+
+export function applyWorkspacePreferencesToUi(
+  preferences: WorkspacePreferences | undefined,
+  { setLocale, setMode }: Pick<SessionContext, 'setLocale' | 'setMode'>,
+): void {
+  if (preferences?.locale) setLocale(preferences.locale);
+  if (preferences?.theme) setMode(preferences.theme);
+}
+
+/** The first load. What it brings is dropped when another snapshot or a feature change came first. */
+export async function loadWorkspace(ctx: SessionContext): Promise<void> {
+  const revision = ctx.work.pluginRevision;
+  const isSuperseded = () => ctx.work.pluginRevision !== revision;
+  try {
+    const snapshot = await (takeFirstRequest() ?? ctx.bridge.documents.getInitialDocument());
+    if (isSuperseded()) return;
+    openWorkspace(ctx, snapshot);
+  } catch (error) {
+    if (isSuperseded()) return;
+    console.error('Workspace plugin state could not be loaded.', error);
+    showRecovery(ctx);
+  }
+}
+
+/** After the recovery page: with the snapshot it received, or, when it restored a backup, with a new one. */
+export async function completeRecovery(ctx: SessionContext, snapshot?: WorkspaceSnapshot): Promise<void> {
+  try {
+    openWorkspace(ctx, snapshot ?? (await ctx.bridge.documents.getInitialDocument()));
+  } catch (error) {
+    console.error('Workspace plugin state could not be loaded.', error);
+    showRecovery(ctx);
+  }
+}
+
+/** After every switch of workspace or project that a view made through the host. */
+export function restoreWorkspace(ctx: SessionContext, snapshot: WorkspaceSnapshot): void {
+  const failure = applyWorkspaceSnapshot(ctx, snapshot, {
+    activeBookId: null,
+    selectedDocumentId: null,
+    navStack: [],
+    forwardNavStack: [],
+    selectedTagId: null,
+    authorFocusId: null,
+    activeSection: 'home',
+    ...decideStartupDialogs(snapshot),
+    firstBookReadyManuscriptId: null,
+    showWhatsNew: false,
+  });
+  applyWorkspacePreferencesToUi(snapshot.preferences, ctx);
+  reportFailure(failure);
+}
+
+function openWorkspace(ctx: SessionContext, snapshot: WorkspaceSnapshot): void {
+  const failure = applyWorkspaceSnapshot(ctx, snapshot, {
+    ...decideStartupDialogs(snapshot),
+    workspaceReady: true,
+  });
+  applyWorkspacePreferencesToUi(snapshot.preferences, ctx);
+  // A full or damaged local storage must not lock the author out of a healthy library; the next start tries again.
+  if (failure) console.error('Author preferences could not be restored.', failure);
+}
+
+function showRecovery({ store, t }: SessionContext): void {
+  store.setState({
+    pluginStatus: 'error',
+    workspaceError: t('settings.workspaceLoadFailed', { appName: APP_NAME }),
+    workspaceReady: true,
+  });
+}
+
+export function reportFailure(failure: unknown): void {
+  if (failure) throw failure;
+}

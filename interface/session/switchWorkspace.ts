@@ -1,0 +1,36 @@
+import type { SessionContext } from './context';
+import { LEAVE_ORDER, mayLeave } from './navigation/guards';
+import { flushEditor, hasPendingSave } from './pageHooks';
+import { restoreWorkspace } from './snapshot';
+
+/** Leaves only with everything saved: a late save would go to the workspace that is opened. */
+export async function switchWorkspace(ctx: SessionContext, path: string): Promise<void> {
+  if (!path || path === ctx.store.getState().workspacePath) return;
+  if (!mayLeave(LEAVE_ORDER.everything, () => void switchWorkspace(ctx, path).catch(console.error))) return;
+  const snapshot = await withoutInput(async () => {
+    await flushEditor();
+    if (hasPendingSave()) ctx.showToast(ctx.t('editor.panel.toasts.saveFailed'), 'error');
+    else return openWorkspace(ctx, path);
+  });
+  if (snapshot) restoreWorkspace(ctx, snapshot);
+}
+
+async function openWorkspace({ bridge, t, showToast }: SessionContext, path: string) {
+  try {
+    return (await bridge.workspace.switchDirectory(path)).snapshot;
+  } catch {
+    showToast(t('appInfo.openWorkspaceFailed'), 'error');
+  }
+}
+
+/** What is typed while the host changes workspaces would belong to neither. */
+export async function withoutInput<Answer>(work: () => Promise<Answer>): Promise<Answer> {
+  const focused = document.activeElement;
+  document.body.inert = true;
+  try {
+    return await work();
+  } finally {
+    document.body.inert = false;
+    if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+  }
+}

@@ -1,0 +1,84 @@
+import { flattenBookChapters } from '../../shared/books/bookStructure';
+import { isNewsletterManuscript } from '../../shared/books/classification';
+import { resolveManuscriptId } from '../../shared/books/documentBooks';
+import type { DocumentRecord } from '../../shared/records';
+
+/** Where the author wrote last, so that the home page can lead back there. */
+interface WritingDestination {
+  bookId: string;
+  documentId: string;
+}
+
+const WRITTEN_TYPES = ['chapter', 'section', 'part', 'note', 'research'];
+
+const storageKey = (workspaceKey: string, projectId: string) =>
+  `lorewick:writing-resume:${JSON.stringify([workspaceKey, projectId])}`;
+
+const findBook = (id: string | null, documents: DocumentRecord[]) =>
+  documents.find(
+    (document) => document.id === id && document.type === 'manuscript' && !isNewsletterManuscript(document),
+  );
+
+const findWritten = (id: string, documents: DocumentRecord[]) =>
+  documents.find((document) => document.id === id && WRITTEN_TYPES.includes(document.type));
+
+export function rememberWritingDestination(
+  storage: Pick<Storage, 'setItem'>,
+  workspaceKey: string,
+  projectId: string,
+  allDocuments: readonly DocumentRecord[],
+  documentId: string,
+): void {
+  const documents = allDocuments.filter((document) => document.projectId === projectId);
+  const document = findWritten(documentId, documents);
+  const book = document && findBook(resolveManuscriptId(document, documents), documents);
+  if (!book) return;
+  const destination: WritingDestination = { bookId: book.id, documentId };
+  try {
+    storage.setItem(storageKey(workspaceKey, projectId), JSON.stringify(destination));
+  } catch {
+    // Full or switched off: the home page then offers no way back, and writing goes on.
+  }
+}
+
+export function readWritingDestination(
+  storage: Pick<Storage, 'getItem'>,
+  workspaceKey: string,
+  projectId: string,
+  allDocuments: readonly DocumentRecord[],
+): WritingDestination | null {
+  const stored = readStored(storage, storageKey(workspaceKey, projectId));
+  const documents = allDocuments.filter((document) => document.projectId === projectId);
+  const book = stored && findBook(stored.bookId, documents);
+  if (!book) return null;
+  const document = findWritten(stored.documentId, documents);
+  if (document && resolveManuscriptId(document, documents) === book.id) return stored;
+  return { bookId: book.id, documentId: flattenBookChapters(book.id, documents)[0]?.id ?? book.id };
+}
+
+function readStored(storage: Pick<Storage, 'getItem'>, key: string): WritingDestination | null {
+  try {
+    const value = JSON.parse(storage.getItem(key) ?? 'null');
+    const isDestination = typeof value?.bookId === 'string' && typeof value.documentId === 'string';
+    return isDestination ? value : null;
+  } catch {
+    return null;
+  }
+}
+
+/** Saves what the editor holds and then moves to the book's page. Answers false when it did not move. */
+export async function flushBeforeBookNavigation(move: {
+  bookId: string;
+  document: DocumentRecord | null;
+  documents: readonly DocumentRecord[];
+  flush(): Promise<void>;
+  hasPendingSave(): boolean;
+  navigate(bookId: string): void;
+}): Promise<boolean> {
+  const { bookId, document, documents } = move;
+  if (!document || resolveManuscriptId(document, documents) !== bookId) return false;
+  await move.flush();
+  if (move.hasPendingSave()) return false;
+  move.navigate(bookId);
+  return true;
+}

@@ -1,0 +1,196 @@
+/** Carries what the assistant wrote into documents, and asks it for a rewrite of a selection. */
+import { resolveAIBookScope } from '../../shared/books/bookStory';
+import type { DocumentRecord } from '../../shared/records';
+import { htmlToText } from '../../shared/text/htmlToText';
+import { resolveWritingAnalysisDocuments, type WritingAnalysisScope } from '../ai/analysis/scope';
+import { createAIRequestOrigin, isDocumentInAIBookScope, isSameAIRequestOrigin } from '../ai/context';
+import { buildRewritePrompt } from '../ai/prompts';
+import { authorJourney } from '../editor/saving/authorJourney';
+import type { SessionContext } from '../session/context';
+import { flushEditor, hasPendingSave } from '../session/pageHooks';
+import {
+  findDocument,
+  navigationOrigin,
+  type PendingInsertion,
+  type SessionState,
+  type SessionStore,
+  selectedDocument,
+  stillSameProject,
+  type TextSelection,
+} from '../session/store';
+
+const paragraphsOf = (text: string): string[] =>
+  text
+    .trim()
+    .split(/\n{2,}/)
+    .map((paragraph) => paragraph.trim())
+    .filter((paragraph) => paragraph !== '');
+
+const escapeText = (text: string): string =>
+  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+
+const revisionHtml = (text: string): string =>
+  paragraphsOf(text)
+    .map((paragraph) => `<p>${escapeText(paragraph).replaceAll('\n', '<br>')}</p>`)
+    .join('\n');
+
+/**
+ * Makes a text the whole content of a document. Answers the record once the store has it, else null, and "changed"
+ * when the document has other words than each of the contents that the text may take the place of. The open document
+ * changes in the editor, as one step that can be undone: stored behind its back, the next key would overwrite it.
+ */
+export async function applyAIRevision(
+  ctx: SessionContext,
+  { text, documentId, madeFrom }: { text: string; documentId: string; madeFrom?: readonly string[] },
+  onSaved: (document: DocumentRecord) => void,
+): Promise<DocumentRecord | 'changed' | null> {
+  const { store, bridge } = ctx;
+  if (text.trim() === '') return null;
+  const isCurrent = stillSameProject(store);
+  await flushEditor();
+  const document = findDocument(store.getState(), documentId);
+  if (!document || !isCurrent() || hasPendingSave()) return null;
+  const words = htmlToText(document.content);
+  if (madeFrom && !madeFrom.some((content) => htmlToText(content) === words)) return 'changed';
+  const { activeSection, selectedDocumentId, databasePath } = store.getState();
+  if (activeSection === 'editor' && selectedDocumentId === documentId) {
+    await insertIntoEditor(store, { documentId, text, selection: { from: 0, to: Number.MAX_SAFE_INTEGER } });
+    await flushEditor();
+    return hasPendingSave() ? null : findDocument(store.getState(), documentId);
+  }
+  const { id, title, status, sceneType, paragraphStyle } = document;
+  const answer = await bridge.documents.saveDocument({
+    ...{ id, title, status, sceneType, paragraphStyle },
+    content: revisionHtml(text),
+    wordCount: text.match(/\S+/g)?.length ?? 0,
+  });
+  if (!answer) return null;
+  // First, while the list still holds the count before.
+  authorJourney.notifyDocumentWordsSaved?.(documentId, answer.document.wordCount, databasePath);
+  onSaved(answer.document);
+  return answer.document;
+}
+
+/** Ends when the editor has taken the text. */
+function insertIntoEditor(store: SessionStore, insertion: Omit<PendingInsertion, 'nonce'>): Promise<void> {
+  const pendingInsertion = { ...insertion, nonce: Date.now() };
+  return new Promise((resolve) => {
+    const stop = store.subscribe(() => {
+      if (store.getState().pendingInsertion === pendingInsertion) return;
+      stop();
+      resolve();
+    });
+    store.setState({ pendingInsertion });
+  });
+}
+
+export function insertAIText({ store }: SessionContext, text: string, documentId: string): void {
+  if (findDocument(store.getState(), documentId))
+    store.setState({ pendingInsertion: { documentId, text, nonce: Date.now() } });
+}
+
+export function applyChapterMetadata(
+  { store }: SessionContext,
+  { title, subtitle }: { title: string; subtitle: string },
+): void {
+  const documentId = store.getState().selectedDocumentId;
+  if (documentId)
+    store.setState({ pendingChapterMetadata: { documentId, title, subtitle, nonce: Date.now() } });
+}
+
+/** The book that the open text belongs to, when it is the active one. */
+const bookScope = (state: SessionState) =>
+  resolveAIBookScope({
+    documents: state.documents,
+    document: selectedDocument(state),
+    manuscriptId: state.activeBookId,
+    projectId: state.project?.id,
+  });
+
+const rewriteOrigin = (state: SessionState) =>
+  createAIRequestOrigin({
+    projectId: state.project?.id,
+    scope: bookScope(state),
+    documentId: state.selectedDocumentId,
+  });
+
+export async function rewriteSelection(
+  ctx: SessionContext,
+  { text, selection }: { text: string; selection: TextSelection },
+): Promise<void> {
+  const { store, work, bridge, t, showToast } = ctx;
+  const state = store.getState();
+  const document = selectedDocument(state);
+  const scope = bookScope(state);
+  if (!document || !scope || !isDocumentInAIBookScope(document, scope)) {
+    showToast(t('ai.assistant.rewriteUnavailable'), 'error');
+    return;
+  }
+  dismissRewrite(ctx);
+  const request = work.rewriteRequests;
+  const rewrite = { documentId: document.id, originalText: text, origin: rewriteOrigin(state), selection };
+  store.setState({ rewriteState: { ...rewrite, rewrittenText: '', isLoading: true } });
+  const prompt = buildRewritePrompt(text, state.styleProfile, scope);
+  const answer = await bridge.ai.generateText({ prompt }).catch(() => null);
+  if (work.rewriteRequests !== request) return;
+  const rewrittenText = answer?.text.trim() ?? '';
+  store.setState({ rewriteState: rewrittenText ? { ...rewrite, rewrittenText, isLoading: false } : null });
+  if (!rewrittenText) showToast(t('common.aiRewriteFailed'), 'error');
+}
+
+export function replaceSelection({ store }: SessionContext): void {
+  const state = store.getState();
+  const { rewriteState: rewrite } = state;
+  const isReady = rewrite && !rewrite.isLoading && !rewrite.replacementPending && rewrite.rewrittenText;
+  if (!isReady || !rewrite.selection || !isSameAIRequestOrigin(rewrite.origin, rewriteOrigin(state))) return;
+  const { documentId, originalText, rewrittenText, selection } = rewrite;
+  store.setState({
+    pendingInsertion: {
+      ...{ documentId, text: rewrittenText, nonce: Date.now(), selection },
+      kind: 'rewrite',
+      expectedText: originalText,
+    },
+    rewriteState: { ...rewrite, replacementPending: true, replacementError: undefined },
+  });
+}
+
+/** An answer that is still on its way is dropped when it comes. */
+export function dismissRewrite({ store, work }: SessionContext): void {
+  work.rewriteRequests += 1;
+  store.setState(({ pendingInsertion }) => ({
+    rewriteState: null,
+    pendingInsertion: pendingInsertion?.kind === 'rewrite' ? null : pendingInsertion,
+  }));
+}
+
+/** A rewrite belongs to the text it was asked for: it ends when the author goes to another. */
+export function leaveRewrite(ctx: SessionContext, state: SessionState): void {
+  const { rewriteState } = state;
+  if (rewriteState && !isSameAIRequestOrigin(rewriteState.origin, rewriteOrigin(state))) dismissRewrite(ctx);
+}
+
+/** Rejects with what the analysis panel shows. */
+export async function analyzeStyle(
+  { store, bridge }: SessionContext,
+  scope: WritingAnalysisScope,
+): Promise<void> {
+  const origin = navigationOrigin(store.getState());
+  const isCurrent = () => navigationOrigin(store.getState()) === origin;
+  if (!store.getState().project) return;
+  await flushEditor();
+  if (hasPendingSave()) throw new Error('Draft save is incomplete.');
+  const { project, documents, activeBookId, selectedDocumentId } = store.getState();
+  if (!project || !isCurrent()) return;
+  const sources = resolveWritingAnalysisDocuments({
+    documents,
+    projectId: project.id,
+    bookId: activeBookId,
+    documentId: selectedDocumentId,
+    scope,
+  });
+  if (sources.length === 0) throw new Error('No prose in the selected scope.');
+  const documentIds = sources.map(({ id }) => id);
+  const answer = await bridge.style.analyze({ projectId: project.id, documentIds });
+  if (!answer) throw new Error('Analysis unavailable.');
+  if (isCurrent()) store.setState({ styleProfile: answer.styleProfile });
+}

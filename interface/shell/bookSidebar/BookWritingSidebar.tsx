@@ -1,0 +1,61 @@
+import { List as ListIcon, PenLine } from 'lucide-react';
+import { useState } from 'react';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
+import { BookAddMenu } from '../../books/addMenu/BookAddMenu';
+import { useTranslation } from '../../i18n';
+import { Row } from '../../ui';
+import { MainNavList } from '../sidebar/MainNavList';
+import { SidebarFooter } from '../sidebar/MainSidebar';
+import type { BookWritingSidebarProperties } from '../views';
+import { BookPages } from './BookPages';
+import styles from './BookWritingSidebar.module.css';
+
+/** The book's pages beside the one that is being written; the workspace's sections are one press away. */
+export function BookWritingSidebar(properties: BookWritingSidebarProperties) {
+  const { activeDocument, documents, activeSection, workspacePreferences, onSectionChange } = properties;
+  const t = useTranslation();
+  const [isWriting, setIsWriting] = useState(true);
+  const [closedParts, setClosedParts] = useState<ReadonlySet<string>>(new Set());
+  const bookId = resolveManuscriptId(activeDocument, documents);
+
+  function togglePart(id: string) {
+    const closed = new Set(closedParts);
+    if (!closed.delete(id)) closed.add(id);
+    setClosedParts(closed);
+  }
+  return (
+    <>
+      <div className={styles.mode}>
+        <Row icon={isWriting ? ListIcon : PenLine} onClick={() => setIsWriting(!isWriting)}>
+          {t(`book.writingSidebar.${isWriting ? 'showNavigation' : 'writingMode'}`)}
+        </Row>
+      </div>
+      {isWriting && bookId && (
+        <>
+          <BookPages {...properties} bookId={bookId} closedParts={closedParts} onTogglePart={togglePart} />
+          <BookAddMenu
+            projectId={activeDocument.projectId}
+            manuscriptId={bookId}
+            terms={properties.terms}
+            onDocumentsChanged={properties.onDocumentsChanged}
+            onSelectDocument={properties.onSelectDocument}
+          />
+        </>
+      )}
+      {!isWriting && (
+        <MainNavList
+          activeSection={activeSection}
+          enabledPluginIds={properties.enabledPluginIds}
+          pluginStatus={properties.pluginStatus}
+          workspaceKey={properties.workspaceKey}
+          initialNavLayout={workspacePreferences.navLayout}
+          initialNavOrderMode={workspacePreferences.navOrderMode}
+          initialExpandedKeys={workspacePreferences.navExpandedKeys}
+          onNavPreferencesChange={properties.onNavPreferencesChange}
+          onSectionChange={onSectionChange}
+        />
+      )}
+      <SidebarFooter activeSection={activeSection} onSectionChange={onSectionChange} />
+    </>
+  );
+}

@@ -1,0 +1,85 @@
+import { Bot, Eye, type LucideIcon, MessageSquare, NotebookPen, PenLine } from 'lucide-react';
+import { Suspense } from 'react';
+import { EDITOR_RAIL_MODES, type EditorRailMode, resolveEditorRailTab } from '../../editor/viewPreferences';
+import { useTranslation } from '../../i18n';
+import { classes, Tabs } from '../../ui';
+import type { RightSidebarProperties } from '../views';
+import { EntityQuickView } from './EntityQuickView';
+import styles from './RightSidebar.module.css';
+import { railPanels } from './railPanels';
+
+const MODES: Record<
+  EditorRailMode,
+  { label: string; icon: LucideIcon; shown: keyof RightSidebarProperties }
+> = {
+  assistant: { label: 'assistant', icon: Bot, shown: 'showAiAssistant' },
+  analysis: { label: 'writingAnalysis', icon: PenLine, shown: 'showWritingAnalysis' },
+  preview: { label: 'preview', icon: Eye, shown: 'showBookPreview' },
+  comments: { label: 'comments', icon: MessageSquare, shown: 'showComments' },
+  notes: { label: 'notes', icon: NotebookPen, shown: 'showNotes' },
+};
+
+/** From this number on the tabs of a narrow rail show their icons only. */
+const MANY_TABS = 4;
+
+/** The column beside a page: one panel at a time, or a record of the story in its place. */
+export function RightSidebar(rail: RightSidebarProperties) {
+  const t = useTranslation();
+  const { project, characterConnectionScope: scope, activeBookId, activeTab, onActiveTabChange } = rail;
+  const modes = EDITOR_RAIL_MODES.filter((mode) => rail[MODES[mode].shown]);
+  const mode = resolveEditorRailTab(activeTab, modes);
+  const Panel = mode && railPanels[mode];
+  const quickView = project && (activeBookId || scope) ? rail.quickView : null;
+  const hasTabs = modes.length > (quickView ? 0 : 1);
+
+  return (
+    <div className={styles.rail}>
+      {hasTabs && (
+        <div className={styles.modes}>
+          <span className="caps" aria-hidden="true">
+            {t('ai.rightSidebar.modes')}
+          </span>
+          <Tabs
+            fill
+            tooltips
+            label={t('ai.rightSidebar.modes')}
+            ids={{ tab: 'right-rail-mode', panel: 'right-rail-panel' }}
+            value={quickView ? null : mode}
+            onChange={onActiveTabChange}
+            tabs={modes.map((value) => ({
+              value,
+              label: t(`ai.rightSidebar.${MODES[value].label}`),
+              icon: MODES[value].icon,
+            }))}
+            className={classes(styles.tabs, modes.length >= MANY_TABS && styles.many)}
+          />
+        </div>
+      )}
+      {quickView && project ? (
+        <EntityQuickView
+          entityRef={quickView}
+          projectId={project.id}
+          manuscriptId={scope ? scope.manuscriptId : activeBookId}
+          connectionCharacterId={scope?.characterId}
+          documents={rail.documents}
+          onBack={rail.onQuickViewBack}
+          onOpenFullPage={rail.onQuickViewFullPage}
+        />
+      ) : (
+        Panel && (
+          <div
+            role="tabpanel"
+            id={`right-rail-panel-${mode}`}
+            aria-labelledby={hasTabs ? `right-rail-mode-${mode}` : undefined}
+            aria-label={hasTabs ? undefined : t(`ai.rightSidebar.${MODES[mode].label}`)}
+            className={classes(styles.panel, mode === 'preview' && styles.fixed)}
+          >
+            <Suspense>
+              <Panel {...rail} />
+            </Suspense>
+          </div>
+        )
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,83 @@
+import { act, type ReactNode } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { onTestFinished } from 'vitest';
+import { LocaleProvider } from '../i18n';
+import { ThemeProvider } from '../ui/theme/ThemeProvider';
+import { ToastProvider } from '../ui/toasts';
+
+// For tests of components in jsdom, which measures nothing and knows no system theme.
+Object.assign(globalThis, {
+  IS_REACT_ACT_ENVIRONMENT: true,
+  ResizeObserver: class {
+    observe() {}
+    disconnect() {}
+  },
+  matchMedia: () => ({ matches: false, addEventListener() {}, removeEventListener() {} }),
+});
+Object.assign(Range.prototype, { getClientRects: () => [], getBoundingClientRect: () => new DOMRect() });
+
+let root: Root | null = null;
+
+const clear = async () => {
+  await act(async () => root?.unmount());
+  document.body.replaceChildren();
+};
+
+/** Draws a view inside everything that the application has around it, until the test ends. */
+export async function drawPage(view: ReactNode): Promise<void> {
+  await clear();
+  onTestFinished(clear);
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+  await redraw(view);
+}
+
+/** Draws the same view with other properties. */
+export const redraw = (view: ReactNode): Promise<void> =>
+  act(async () =>
+    root?.render(
+      <LocaleProvider>
+        <ToastProvider>
+          <ThemeProvider>{view}</ThemeProvider>
+        </ToastProvider>
+      </LocaleProvider>,
+    ),
+  );
+
+const nameOf = (element: Element) => element.getAttribute('aria-label') ?? element.textContent?.trim();
+
+/** The button, tab or menu item of this name. */
+export function button(name: string): HTMLButtonElement {
+  const found = [...document.querySelectorAll('button')].find((element) => nameOf(element) === name);
+  if (!found) throw new Error(`There is no button "${name}".`);
+  return found;
+}
+
+/** The text field, select or checkbox with this label. */
+export function field(label: string): HTMLInputElement {
+  const labels = [...document.querySelectorAll('label')];
+  const named = labels.find((element) => nameOf(element) === label)?.control;
+  const found = named ?? document.querySelector(`[aria-label="${label}"]`);
+  if (!found) throw new Error(`There is no field "${label}".`);
+  return found as HTMLInputElement;
+}
+
+export const click = (element: HTMLElement): Promise<void> =>
+  act(async () => {
+    element.focus();
+    element.click();
+  });
+
+/** Puts a text into a field, or chooses an option. */
+export const enter = (element: HTMLElement, text: string): Promise<void> =>
+  act(async () => {
+    // React overrides the property on the element itself to notice changes; the prototype's is the real one.
+    Object.getOwnPropertyDescriptor(Object.getPrototypeOf(element), 'value')?.set?.call(element, text);
+    element.dispatchEvent(new Event(element.tagName === 'SELECT' ? 'change' : 'input', { bubbles: true }));
+  });
+
+/** Presses a key where the focus is. */
+export const press = (key: string, modifiers: KeyboardEventInit = {}): Promise<void> =>
+  act(async () => {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true, ...modifiers });
+    (document.activeElement ?? document.body).dispatchEvent(event);
+  });

@@ -1,0 +1,186 @@
+import { Plus } from 'lucide-react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useTranslation } from '../../i18n';
+import { registerTagAssignmentLeaveGuard } from '../../session/navigation/leaveSlots';
+import { useStore } from '../../session/observable';
+import { Button, Fold, Popup } from '../../ui';
+import { confirmDestructiveAction } from '../../ui/toasts';
+import { olderTagText } from './olderTags';
+import styles from './TagAssignmentField.module.css';
+import { TagChip } from './TagChip';
+import { TagPicker } from './TagPicker';
+import { TagAssignment } from './tagAssignment';
+import { useTagsEnabled, useTagWorkspace } from './tagEvents';
+import type { TagAssignmentFieldProperties } from './tagProperties';
+
+/** The tags of a record, where they are put on and taken off. */
+export function TagAssignmentField(properties: TagAssignmentFieldProperties) {
+  return useTagsEnabled() ? <TagAssignmentBody {...properties} /> : null;
+}
+
+/** Another record or workspace gets a field of its own: an answer to the old one has nowhere to go. */
+export function TagAssignmentBody(properties: TagAssignmentFieldProperties) {
+  const workspacePath = useTagWorkspace();
+  const { projectId, entityType, entityId } = properties.owner;
+  if (!workspacePath) return null;
+  const key = JSON.stringify([workspacePath, projectId, entityType, entityId]);
+  return <AssignedTags key={key} {...properties} workspacePath={workspacePath} />;
+}
+
+type Properties = TagAssignmentFieldProperties & { workspacePath: string };
+
+function useTagAssignment(properties: Properties): TagAssignment {
+  const latest = useRef(properties);
+  useLayoutEffect(() => {
+    latest.current = properties;
+  });
+  const [assignment] = useState(() => {
+    const { owner, workspacePath } = properties;
+    const { projectId, entityType, entityId } = owner; // the host takes no further fields
+    return new TagAssignment({ projectId, entityType, entityId }, workspacePath, () => latest.current);
+  });
+  useEffect(() => assignment.start(), [assignment]);
+  return assignment;
+}
+
+function AssignedTags(properties: Properties) {
+  const { onChange, disabled = false, readOnly = false } = properties;
+  const t = useTranslation();
+  const assignment = useTagAssignment(properties);
+  const { stored, isReading, isBusy, hasFailed } = useStore(assignment.store, (state) => state);
+  const [picker, setPicker] = useState<Element | null>(null);
+  const saveButton = useRef<HTMLButtonElement>(null);
+
+  const tags = stored?.tags ?? [];
+  const selectedIds = assignment.selectedIds(properties);
+  const hasEdit = assignment.pendingEdit(properties) !== null;
+  const isWaiting = disabled || isBusy || isReading;
+  const discard = () => {
+    assignment.discard();
+    setPicker(null);
+  };
+  useLeaveGuard(assignment, () => !onChange && hasEdit, discard, saveButton);
+
+  return (
+    <section aria-label={t('tags.title')} aria-busy={isBusy} data-tag-assignment className={styles.field}>
+      <span aria-hidden="true" className={readOnly ? 'caps' : styles.label}>
+        {t('tags.title')}
+      </span>
+      <div className={styles.chips}>
+        {tags
+          .filter(({ id }) => selectedIds.includes(id))
+          .map((tag) => (
+            <TagChip
+              key={tag.id}
+              tag={tag}
+              interactive
+              compact
+              disabled={isWaiting}
+              navigationDisabled={hasEdit}
+              onRemove={readOnly ? undefined : () => assignment.remove(tag.id)}
+            />
+          ))}
+        {readOnly && stored && selectedIds.length === 0 && (
+          <span className={styles.none}>{t('storyBible.shared.notSet')}</span>
+        )}
+        {!readOnly && (
+          <Button
+            tone="plain"
+            size="small"
+            icon={Plus}
+            aria-haspopup="dialog"
+            aria-expanded={picker !== null}
+            disabled={!stored || isWaiting}
+            onClick={(event) => setPicker(picker ? null : event.currentTarget)}
+          >
+            {t('tags.addTag')}
+          </Button>
+        )}
+      </div>
+      {picker && (
+        <Popup
+          keepHeight
+          anchor={picker}
+          label={t('tags.addTag')}
+          width={240}
+          onClose={() => setPicker(null)}
+        >
+          <TagPicker
+            tags={tags}
+            selectedIds={selectedIds}
+            onClose={() => setPicker(null)}
+            onPick={(id) => {
+              assignment.add(id);
+              setPicker(null);
+            }}
+            onCreate={async (name) => {
+              if (await assignment.create(name)) setPicker(null);
+            }}
+          />
+        </Popup>
+      )}
+      {!onChange && hasEdit && (
+        <div className={styles.actions}>
+          <Button ref={saveButton} size="small" disabled={isWaiting} onClick={() => void assignment.save()}>
+            {t('tags.save')}
+          </Button>
+          <Button tone="plain" size="small" disabled={isWaiting} onClick={discard}>
+            {t('tags.cancel')}
+          </Button>
+        </div>
+      )}
+      {hasFailed && (
+        <p role="alert" className={styles.failure}>
+          {t('tags.assignmentFailed')}
+        </p>
+      )}
+      {stored && stored.legacyIssues.length > 0 && (
+        <Fold title={t('tags.olderAttention')} className={styles.older}>
+          <p>{t('tags.olderPreserved')}</p>
+          <ul>
+            {stored.legacyIssues.map((text, at) => (
+              <li key={at}>{olderTagText(text)}</li>
+            ))}
+          </ul>
+        </Fold>
+      )}
+    </section>
+  );
+}
+
+/** Neither a way out of the page nor the window's end drops a choice unasked. */
+function useLeaveGuard(
+  assignment: TagAssignment,
+  hasOwnEdit: () => boolean,
+  discard: () => void,
+  saveButton: React.RefObject<HTMLButtonElement | null>,
+): void {
+  const t = useTranslation();
+  const latest = useRef({ hasOwnEdit, discard, t });
+  useLayoutEffect(() => {
+    latest.current = { hasOwnEdit, discard, t };
+  });
+  useEffect(() => {
+    const isBusy = () => assignment.store.getState().isBusy;
+    const mayLeave = () => {
+      const { hasOwnEdit, discard, t } = latest.current;
+      if (isBusy()) return false;
+      if (!hasOwnEdit()) return true;
+      if (!confirmDestructiveAction(t('tags.discardAssignments'))) return false;
+      discard();
+      return true;
+    };
+    const holdWindow = (event: BeforeUnloadEvent) => {
+      if (!isBusy() && !latest.current.hasOwnEdit()) return;
+      event.preventDefault();
+      event.returnValue = '';
+      saveButton.current?.focus(); // shows the author why the window stays
+    };
+    const unregister = registerTagAssignmentLeaveGuard(mayLeave);
+    window.addEventListener('beforeunload', holdWindow);
+    return () => {
+      unregister();
+      window.removeEventListener('beforeunload', holdWindow);
+    };
+  }, [assignment, saveButton]);
+}

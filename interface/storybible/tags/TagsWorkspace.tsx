@@ -1,0 +1,286 @@
+import { ChevronLeft, ChevronRight, Ellipsis, Plus, Search, Tags, X } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import type { TagListEntry } from '../../../shared/records';
+import { getDateLocale, nounFor, useTranslation } from '../../i18n';
+import type { TagsWorkspaceProperties } from '../../session/pageProperties';
+import { useLoaded } from '../../session/useLoaded';
+import {
+  Button,
+  classes,
+  EmptyState,
+  IconButton,
+  List,
+  Menu,
+  MenuItem,
+  PageHead,
+  Row,
+  reveal,
+  Select,
+  Skeleton,
+  StatusCallout,
+  TextField,
+} from '../../ui';
+import { answered } from './answered';
+import { tagColors, useTagSwatches } from './swatches';
+import { TagDot } from './TagChip';
+import { TagDetailPage } from './TagDetailPage';
+import { type TagAction, TagDialog } from './TagDialog';
+import { TagLegacyReview } from './TagLegacyReview';
+import styles from './TagsWorkspace.module.css';
+import { TAG_ACTIONS } from './tagActions';
+import { announceTagsChanged } from './tagEvents';
+import { GROUP_OF_TYPE, TAG_SORTS, visibleTags } from './tagLists';
+import { loadTagSort, saveTagSort } from './tagSort';
+
+const PAGE_SIZE = 100;
+
+/** All tags of the workspace, and beside them what carries the one that is chosen. */
+export function TagsWorkspace({
+  workspacePath,
+  tagId,
+  onOpenTag,
+  onBack,
+  onTagDeleted,
+  onNavigate,
+}: TagsWorkspaceProperties) {
+  const t = useTranslation();
+  const list = useLoaded(workspacePath, async () =>
+    answered(await window.lorewick.tags.list({ workspacePath })),
+  );
+  const [revision, setRevision] = useState(0);
+  const [action, setAction] = useState<TagAction | null>(null);
+  const newButton = useRef<HTMLButtonElement>(null);
+  const detail = useRef<HTMLElement>(null);
+  const create = () => setAction({ kind: 'create' });
+
+  // Another tag's page begins at its top.
+  useEffect(() => {
+    detail.current?.scrollTo?.(0, 0);
+  }, [tagId]);
+
+  // Once the changed list stands: the row whose menu led to the dialog may be gone, and the focus with it.
+  const hasChanged = useRef(false);
+  useEffect(() => {
+    if (!list.value || !hasChanged.current) return;
+    hasChanged.current = false;
+    if (document.activeElement === document.body) newButton.current?.focus();
+  }, [list.value]);
+
+  const onDone = () => {
+    const { kind, tag } = action ?? {};
+    setAction(null);
+    announceTagsChanged(workspacePath);
+    if (kind === 'delete' && tag?.id === tagId) onTagDeleted();
+    setRevision((last) => last + 1);
+    hasChanged.current = true;
+    void list.reload();
+  };
+
+  return (
+    <div className={styles.workspace} data-open={tagId !== null || undefined}>
+      <section className={styles.side} aria-busy={list.isLoading}>
+        <PageHead icon={Tags} eyebrow={t('nav.library')} title={t('tags.title')} line={t('tags.intro')}>
+          <Button
+            ref={newButton}
+            tone="accent"
+            icon={Plus}
+            disabled={!list.value || list.hasFailed}
+            onClick={create}
+          >
+            {t('tags.new')}
+          </Button>
+        </PageHead>
+        <TagLegacyReview workspacePath={workspacePath} revision={revision} />
+        {list.hasFailed ? (
+          <StatusCallout variant="error">
+            <p>{t('tags.loadFailed')}</p>
+            <Button size="small" onClick={() => void list.reload()}>
+              {t('tags.retry')}
+            </Button>
+          </StatusCallout>
+        ) : !list.value ? (
+          <Skeleton label={t('tags.loading')} lines={6} />
+        ) : list.value.length === 0 ? (
+          <EmptyState
+            title={t('tags.empty')}
+            icon={Tags}
+            action={<Button onClick={create}>{t('tags.first')}</Button>}
+          >
+            {t('tags.emptyBody')}
+          </EmptyState>
+        ) : (
+          <TagList tags={list.value} tagId={tagId} onOpenTag={onOpenTag} onAction={setAction} />
+        )}
+      </section>
+      <section ref={detail} className={styles.detail}>
+        {tagId === null ? (
+          <EmptyState icon={Tags}>{t('tags.selectTag')}</EmptyState>
+        ) : (
+          <TagDetailPage
+            key={tagId}
+            {...{ workspacePath, revision, onBack, onNavigate }}
+            id={tagId}
+            onManage={(kind, tag) => setAction({ kind, tag })}
+          />
+        )}
+      </section>
+      {action && (
+        <TagDialog
+          action={action}
+          tags={list.value ?? []}
+          workspacePath={workspacePath}
+          onClose={() => setAction(null)}
+          onDone={onDone}
+        />
+      )}
+    </div>
+  );
+}
+
+function TagList({
+  tags,
+  tagId,
+  onOpenTag,
+  onAction,
+}: {
+  tags: readonly TagListEntry[];
+  tagId: string | null;
+  onOpenTag(id: string): void;
+  onAction(action: TagAction): void;
+}) {
+  const t = useTranslation();
+  const [query, setQuery] = useState('');
+  const [sort, setSort] = useState(loadTagSort);
+  const [page, setPage] = useState(0);
+  const toolbar = useRef<HTMLDivElement>(null);
+  useEffect(() => saveTagSort(sort), [sort]);
+
+  const found = visibleTags(tags, query, sort);
+  const pages = Math.max(1, Math.ceil(found.length / PAGE_SIZE));
+  const current = Math.min(page, pages - 1);
+  const search = (text: string) => {
+    setQuery(text);
+    setPage(0);
+  };
+  /** Another page is read from its top. */
+  const turn = (to: number) => {
+    setPage(to);
+    reveal(toolbar.current);
+  };
+  return (
+    <>
+      <div ref={toolbar} className={styles.toolbar}>
+        <TextField
+          hideLabel
+          icon={Search}
+          label={t('tags.search')}
+          placeholder={t('tags.search')}
+          value={query}
+          onChange={search}
+          end={
+            query && <IconButton size="small" icon={X} label={t('tags.clear')} onClick={() => search('')} />
+          }
+        />
+        <Select
+          hideLabel
+          label={t('tags.sort')}
+          value={sort}
+          onChange={(next) => {
+            setSort(next);
+            setPage(0);
+          }}
+          options={TAG_SORTS.map((value) => ({ value, label: t(`tags.sorts.${value}`) }))}
+        />
+      </div>
+      {found.length === 0 && (
+        <p role="status" className={styles.none}>
+          {t('tags.noMatches')}
+        </p>
+      )}
+      <List>
+        {found.slice(current * PAGE_SIZE, (current + 1) * PAGE_SIZE).map((tag) => (
+          <TagRow
+            key={tag.id}
+            tag={tag}
+            isSelected={tag.id === tagId}
+            onOpen={() => onOpenTag(tag.id)}
+            onAction={onAction}
+          />
+        ))}
+      </List>
+      {pages > 1 && (
+        <div className={styles.pager}>
+          <IconButton
+            icon={ChevronLeft}
+            label={t('tags.previous')}
+            disabled={current === 0}
+            onClick={() => turn(current - 1)}
+          />
+          <span className="meta number">{t('tags.page', { page: current + 1, pages })}</span>
+          <IconButton
+            icon={ChevronRight}
+            label={t('tags.next')}
+            disabled={current === pages - 1}
+            onClick={() => turn(current + 1)}
+          />
+        </div>
+      )}
+    </>
+  );
+}
+
+function TagRow({
+  tag,
+  isSelected,
+  onOpen,
+  onAction,
+}: {
+  tag: TagListEntry;
+  isSelected: boolean;
+  onOpen(): void;
+  onAction(action: TagAction): void;
+}) {
+  const t = useTranslation();
+  const { name, colorKey, usageCount } = tag;
+  const actions = t('tags.actions', { name });
+  const kinds = Object.entries(tag.typeCounts) as [keyof typeof GROUP_OF_TYPE, number][];
+  return (
+    <Row
+      current={isSelected}
+      className={classes(styles.row, isSelected && 'is-selected')}
+      style={tagColors(useTagSwatches(), colorKey)}
+      start={<TagDot colorKey={colorKey} label={t(`tags.colors.${colorKey}`)} />}
+      detail={kinds
+        .map(
+          ([type, count]) =>
+            `${count.toLocaleString(getDateLocale())} ${nounFor(count, t(`tags.groups.${GROUP_OF_TYPE[type]}`))}`,
+        )
+        .join(' · ')}
+      end={t(usageCount === 1 ? 'tags.use' : 'tags.uses', {
+        count: usageCount.toLocaleString(getDateLocale()),
+      })}
+      onClick={onOpen}
+      button={{ 'aria-label': name }}
+      actions={
+        <Menu
+          label={actions}
+          align="end"
+          trigger={<IconButton size="small" icon={Ellipsis} label={actions} />}
+        >
+          {TAG_ACTIONS.map(({ kind, icon }) => (
+            <MenuItem
+              key={kind}
+              icon={icon}
+              danger={kind === 'delete'}
+              onSelect={() => onAction({ kind, tag })}
+            >
+              {t(`tags.${kind}`)}
+            </MenuItem>
+          ))}
+        </Menu>
+      }
+    >
+      {name}
+    </Row>
+  );
+}

@@ -1,0 +1,17 @@
+import { useContext } from 'react';
+import { TagsEnabledContext, TagWorkspaceContext } from '../../session/tagContexts';
+
+/** Heard by the shell, which opens the tag's page. */
+export const TAG_OPEN_EVENT = 'lorewick:open-canonical-tag';
+/** Heard by whoever shows tags that were read earlier. */
+export const TAG_CHANGED_EVENT = 'lorewick:canonical-tags-changed';
+
+export const announceTagOpen = (workspacePath: string, id: string): boolean =>
+  window.dispatchEvent(new CustomEvent(TAG_OPEN_EVENT, { detail: { workspacePath, id } }));
+
+export const announceTagsChanged = (workspacePath: string): boolean =>
+  window.dispatchEvent(new CustomEvent(TAG_CHANGED_EVENT, { detail: { workspacePath } }));
+
+export const useTagsEnabled = (): boolean => useContext(TagsEnabledContext);
+/** The folder of the open workspace. */
+export const useTagWorkspace = (): string | null => useContext(TagWorkspaceContext);

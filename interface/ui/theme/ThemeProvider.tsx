@@ -1,0 +1,104 @@
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useState,
+  useSyncExternalStore,
+} from 'react';
+import { type AppThemeMode, DEFAULT_THEME, LIGHT_APPEARANCE_THEMES } from '../../../shared/themes';
+import { isThemeModeSelectable } from '../../journey/themes/unlocks';
+import { applyThemeButtonTokensFromDocument } from './contrast';
+import { applyWorkspaceFontToDocument, WORKSPACE_FONT_CHANGED_EVENT } from './fonts';
+import { applyUiPreferencesToDocument, UI_PREFERENCES_CHANGED_EVENT } from './preferences';
+
+type ThemeAppearance = 'light' | 'dark';
+
+const STORAGE_KEY = 'lorewick-theme';
+const SYSTEM_LIGHT = '(prefers-color-scheme: light)';
+
+const systemPrefersLight = () => window.matchMedia(SYSTEM_LIGHT).matches;
+
+function followSystem(onChange: () => void): () => void {
+  const query = window.matchMedia(SYSTEM_LIGHT);
+  query.addEventListener('change', onChange);
+  return () => query.removeEventListener('change', onChange);
+}
+
+export function resolveThemeAppearance(mode: string): ThemeAppearance {
+  const isLight =
+    mode === 'system' ? systemPrefersLight() : LIGHT_APPEARANCE_THEMES.some((id) => id === mode);
+  return isLight ? 'light' : 'dark';
+}
+
+/** A theme that is not earned yet stays stored and is taken at a later start. */
+export function getStoredMode(): AppThemeMode {
+  try {
+    const stored = localStorage.getItem(STORAGE_KEY);
+    return isThemeModeSelectable(stored) ? stored : DEFAULT_THEME;
+  } catch {
+    return DEFAULT_THEME;
+  }
+}
+
+/** Text colours first: the buttons' colours are worked out from them. */
+function applyColors(appearance: ThemeAppearance): void {
+  applyUiPreferencesToDocument();
+  applyThemeButtonTokensFromDocument(document.documentElement, appearance);
+}
+
+interface ThemeContextValue {
+  /** What the author chose, "system" included. */
+  mode: AppThemeMode;
+  resolved: ThemeAppearance;
+  /** Ignores a theme that is unknown or not earned yet. */
+  setMode: (next: string) => void;
+}
+
+export const ThemeContext = createContext<ThemeContextValue | null>(null);
+
+export function useTheme(): ThemeContextValue {
+  const context = useContext(ThemeContext);
+  if (!context) throw new Error('useTheme must be used within a ThemeProvider');
+  return context;
+}
+
+export function ThemeProvider({ children }: { children: ReactNode }) {
+  const [mode, changeMode] = useState(getStoredMode);
+  useSyncExternalStore(followSystem, systemPrefersLight);
+  const resolved = resolveThemeAppearance(mode);
+
+  const setMode = useCallback((next: string) => {
+    if (!isThemeModeSelectable(next)) return;
+    changeMode(next);
+    try {
+      localStorage.setItem(STORAGE_KEY, next);
+    } catch {
+      // the theme then holds until the window closes
+    }
+  }, []);
+
+  useLayoutEffect(() => {
+    const root = document.documentElement;
+    root.dataset.theme = mode;
+    root.dataset.appearance = resolved;
+    root.style.colorScheme = resolved;
+    applyColors(resolved);
+    const onPreferences = () => applyColors(resolved);
+    window.addEventListener(UI_PREFERENCES_CHANGED_EVENT, onPreferences);
+    return () => window.removeEventListener(UI_PREFERENCES_CHANGED_EVENT, onPreferences);
+  }, [mode, resolved]);
+
+  useEffect(() => {
+    const applyFont = () => applyWorkspaceFontToDocument();
+    applyFont();
+    window.addEventListener(WORKSPACE_FONT_CHANGED_EVENT, applyFont);
+    return () => window.removeEventListener(WORKSPACE_FONT_CHANGED_EVENT, applyFont);
+  }, []);
+
+  const value = useMemo(() => ({ mode, resolved, setMode }), [mode, resolved, setMode]);
+  return <ThemeContext value={value}>{children}</ThemeContext>;
+}

@@ -1,0 +1,40 @@
+import { Award, X } from 'lucide-react';
+import { createPortal } from 'react-dom';
+import { useTranslation } from '../../i18n';
+import { IconButton, STATUS_ICONS } from '..';
+import type { Toast } from './queue';
+import styles from './ToastStack.module.css';
+
+/** The newest toast stands at the bottom. Its colours follow the theme, also while it is shown. */
+export function ToastStack({
+  toasts,
+  onDismiss,
+}: {
+  toasts: readonly Toast[];
+  onDismiss: (id: string) => void;
+}) {
+  const t = useTranslation();
+  if (toasts.length === 0) return null;
+  return createPortal(
+    <div className={styles.stack}>
+      {toasts.map(({ id, message, tone, variant }) => {
+        const Icon = variant === 'achievement' ? Award : STATUS_ICONS[tone];
+        return (
+          <div key={id} role="status" data-tone={variant ?? tone} className={styles.toast}>
+            <Icon />
+            <p>{message}</p>
+            <IconButton
+              size="small"
+              icon={X}
+              label={t('common.close')}
+              // The caret stays in the text.
+              onMouseDown={(event) => event.preventDefault()}
+              onClick={() => onDismiss(id)}
+            />
+          </div>
+        );
+      })}
+    </div>,
+    document.body,
+  );
+}

@@ -1,0 +1,14 @@
+import type { DocumentRecord } from '../records';
+import { getBookChildren } from './bookStructure';
+import { resolveManuscriptId } from './documentBooks';
+
+/** The documents among which the editor goes to the previous and the next one. */
+export function getBookEditorSiblings(
+  document: DocumentRecord,
+  documents: readonly DocumentRecord[],
+): DocumentRecord[] {
+  const bookId = resolveManuscriptId(document, documents);
+  if (!bookId || (document.type !== 'chapter' && document.type !== 'section')) return [];
+  const parentId = document.type === 'chapter' ? document.parentId : bookId;
+  return getBookChildren(bookId, parentId, documents).filter(({ type }) => type === document.type);
+}

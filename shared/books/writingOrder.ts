@@ -1,0 +1,43 @@
+import {
+  type BookMatterRegion,
+  isEmptyTitlePageDocument,
+  resolveBookMatterRegion,
+} from '../publication/bookMatter';
+import type { DocumentRecord } from '../records';
+import { type BookStructureNode, buildBookStructure } from './bookStructure';
+
+export {
+  COPYRIGHT_KINDS,
+  isBackMatterSectionKind,
+  isCopyrightSectionKind,
+  isFrontMatterSectionKind,
+  resolveBookMatterRegion,
+} from '../publication/bookMatter';
+
+type BookWritingRegions = Record<BookMatterRegion, BookStructureNode[]>;
+
+/** An empty title page is printed as the generated one, which the sidebar lists already. */
+export const filterWritingSidebarNodes = (nodes: BookStructureNode[]): BookStructureNode[] =>
+  nodes.filter(({ document }) => !isEmptyTitlePageDocument(document));
+
+export function getBookWritingRegions(structure: BookStructureNode[]): BookWritingRegions {
+  const region = (name: BookMatterRegion) =>
+    structure.filter((node) => resolveBookMatterRegion(node.document) === name);
+  return {
+    front: filterWritingSidebarNodes(region('front')),
+    manuscript: region('manuscript'),
+    back: region('back'),
+  };
+}
+
+/** The book's documents as the writing sidebar lists them. */
+export function getBookWritingDocuments(
+  bookId: string,
+  documents: readonly DocumentRecord[],
+): DocumentRecord[] {
+  const { front, manuscript, back } = getBookWritingRegions(buildBookStructure(bookId, documents));
+  return [...front, ...manuscript, ...back].flatMap((node) => [
+    node.document,
+    ...filterWritingSidebarNodes(node.children).map((child) => child.document),
+  ]);
+}
