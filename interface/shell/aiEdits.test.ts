@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test } from 'vitest';
 import { resolveWritingAnalysisDocuments } from '../ai/analysis/scope';
-import { leaveRewrite } from '../shell/aiEdits';
-import { createSessionCallbacks } from '../shell/callbacks';
+import { later, openTestSession } from '../session/testSession';
 import { newDocument } from '../standIn/sample';
-import { later, openTestSession } from './testSession';
+import { leaveRewrite } from './aiEdits';
+import { createSessionCallbacks } from './callbacks';
 
 const PASSAGE = { text: 'The tide went out.', selection: { from: 1, to: 19 } };
 

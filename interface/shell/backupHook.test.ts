@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { WorkspaceSnapshot } from '../../shared/records';
-import { installBackupHook, type NativeBackupHook } from '../shell/backupHook';
-import { registerCharacterLeaveGuard } from './navigation/leaveSlots';
-import { refreshWorkspaceData } from './refresh';
-import { later, openTestSession } from './testSession';
+import { registerCharacterLeaveGuard } from '../session/navigation/leaveSlots';
+import { refreshWorkspaceData } from '../session/refresh';
+import { later, openTestSession } from '../session/testSession';
+import { installBackupHook, type NativeBackupHook } from './backupHook';
 
 let session: ReturnType<typeof openTestSession>;
 let remove: () => void;
