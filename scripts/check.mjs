@@ -1,6 +1,7 @@
-// `npm run check`: the types of each project, then form and lint rules. Everything is reported, not only the first failure.
+// `npm run check`: the types of each project, form and lint rules, names. Everything is reported, not only the first failure.
 import { spawnSync } from 'node:child_process';
 import { join } from 'node:path';
+import { namesThatCollide } from './names.mjs';
 import { ensurePackages, root } from './ready.mjs';
 
 ensurePackages();
@@ -15,4 +16,6 @@ const failed = checks.filter(([program, ...args]) => {
   );
 });
 for (const [program, ...args] of failed) console.error(`Failed: ${program.split('/')[0]} ${args.join(' ')}`);
-process.exit(failed.length === 0 ? 0 : 1);
+const collisions = namesThatCollide();
+for (const pair of collisions) console.error(`The same name on Windows and on a Mac: ${pair}`);
+process.exit(failed.length + collisions.length === 0 ? 0 : 1);

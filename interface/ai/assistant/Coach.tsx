@@ -4,7 +4,7 @@ import { List, Row } from '../../ui';
 import type { StatsJourneyQuickPrompt } from '../taskPrompts';
 import styles from './AssistantPanel.module.css';
 import { send } from './ask';
-import type { StatsJourneyBrief } from './coach';
+import type { StatsJourneyBrief } from './coachAdvice';
 import type { SectionProps } from './section';
 
 const QUICK_PROMPTS: [StatsJourneyQuickPrompt, label: string][] = [

@@ -4,7 +4,13 @@ import { useAuthorJourneyOptional, useWorkspaceKey } from '../../journey/context
 import { computeWritingAnalytics, computeWritingScore } from '../../journey/stats';
 import { readStatsJourneyTab, STATS_JOURNEY_TAB_CHANGED_EVENT } from '../../journey/statsTab';
 import type { StatsJourneyPromptContext } from '../taskPrompts';
-import { greetingKey, type StatsJourneyBrief, suggestNext, summarizeJourney, summarizeStats } from './coach';
+import {
+  greetingKey,
+  type StatsJourneyBrief,
+  suggestNext,
+  summarizeJourney,
+  summarizeStats,
+} from './coachAdvice';
 import type { Place } from './place';
 
 /** The coach's knowledge while the statistics are open, else null. It is worked out for nobody else. */

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { useTranslation } from '../../i18n';
 import { classes, tooltip } from '../../ui';
 import { tagColors, useTagSwatches } from './swatches';
-import './tagChip.css';
+import './TagChip.css';
 import { announceTagOpen, useTagsEnabled, useTagWorkspace } from './tagEvents';
 import type { TagChipListProperties, TagChipProperties } from './tagProperties';
 

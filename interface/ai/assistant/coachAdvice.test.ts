@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createTranslator } from '../../i18n';
 import type { AuthorJourney } from '../../journey/context';
 import type { JourneyMission } from '../../journey/missions';
-import { type CoachFigures, suggestNext, summarizeJourney, summarizeStats } from './coach';
+import { type CoachFigures, suggestNext, summarizeJourney, summarizeStats } from './coachAdvice';
 
 const t = createTranslator('en');
 
