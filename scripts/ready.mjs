@@ -3,7 +3,7 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, lstatSync, readdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { fileURLToPath, pathToFileURL } from 'node:url';
 
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
@@ -77,6 +77,6 @@ export function ensureProgram(isThere, debianPackage, sentence) {
 
 /** Expects the host to be built in the given folder: it knows which browsers serve and where they lie. */
 export async function ensureBrowser(built = join(root, 'dist')) {
-  const { findBrowser, noBrowserText } = await import(join(built, 'host/browser.js'));
+  const { findBrowser, noBrowserText } = await import(pathToFileURL(join(built, 'host/browser.js')).href);
   ensureProgram(() => findBrowser() !== null, 'chromium', noBrowserText);
 }
