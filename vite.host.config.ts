@@ -15,7 +15,8 @@ export default defineConfig({
         browser: 'host/shell/chromium/findBrowser.ts',
         exportWorker: 'host/export/worker.ts',
         importWorker: 'host/import/worker.ts',
-        safetyWorker: 'host/workspace/worker.ts',
+        restoreWorker: 'host/workspace/restoreWorker.ts',
+        safetyWorker: 'host/safety/worker.ts',
       },
       // Every file beside main.js: the host finds the interface from its own place.
       output: { chunkFileNames: '[name]-[hash].js' },

@@ -125,9 +125,9 @@ const HALF_DONE: Record<string, (...paths: string[]) => void> = {
 /** Ends this process in the middle of its `last` change to an entry of `folder`. */
 function killAtStep(last: number, folder: string): void {
   let step = 0;
-  // A thread of its own would do its steps uncounted.
+  // Threads of their own would do their steps uncounted.
   const { existsSync } = fs;
-  fs.existsSync = (path) => !String(path).endsWith('safetyWorker.js') && existsSync(path);
+  fs.existsSync = (path) => !String(path).endsWith('Worker.js') && existsSync(path);
   const operations = fs.promises as unknown as Record<string, (...args: unknown[]) => unknown>;
   for (const [name, doHalf] of Object.entries(HALF_DONE)) {
     const operation = operations[name] as (...args: unknown[]) => unknown;

@@ -26,9 +26,10 @@ await build({
     rollupOptions: {
       input: {
         ...Object.fromEntries(names.map((name) => [name, join(root, 'measure', `${name}.ts`)])),
-        safetyWorker: join(root, 'host/workspace/worker.ts'),
+        restoreWorker: join(root, 'host/workspace/restoreWorker.ts'),
+        safetyWorker: join(root, 'host/safety/worker.ts'),
       },
-      output: { chunkFileNames: '[name]-[hash].js' }, // the host looks for the worker beside itself
+      output: { chunkFileNames: '[name]-[hash].js' }, // the host looks for its workers beside itself
     },
   },
 });

@@ -10,13 +10,13 @@ import {
   normalizePath,
 } from './places';
 import { readConfigFile } from './registry';
-import { recoverInterruptedRestore } from './restore';
 import {
   EMPTY_SIGNALS,
   entriesOf,
   evaluateWorkspaceDataSignals,
   type WorkspaceDataEvaluation,
 } from './signals';
+import { recoverInterruptedRestore } from './unfinishedRestore';
 
 /** One place where a library may live; the id tells how it was found. */
 export interface WorkspaceCandidate extends WorkspaceDataEvaluation {

@@ -52,6 +52,16 @@ export const hasRestoreJournal = (workspacePath: string): boolean =>
 export const writeRestoreJournal = (workspacePath: string, journal: RestoreJournal): Promise<void> =>
   writeFileAtomically(restoreJournalPath(workspacePath), `${JSON.stringify(journal, null, 2)}\n`);
 
+/** Written to the disk before anything that follows it. */
+export async function writePhase(
+  record: Omit<RestoreJournal, 'phase' | 'updatedAt'>,
+  phase: RestoreJournal['phase'],
+): Promise<RestoreJournal> {
+  const journal = { ...record, phase, updatedAt: new Date().toISOString() };
+  await writeRestoreJournal(journal.workspacePath, journal);
+  return journal;
+}
+
 export const clearRestoreJournal = (workspacePath: string): Promise<void> =>
   rm(restoreJournalPath(workspacePath), { force: true });
 

@@ -5,12 +5,13 @@ import { dirname, join } from 'node:path';
 import { beforeEach, describe, expect, vi } from 'vitest';
 import type { WorkspaceSnapshot } from '../../shared/records';
 import { openFoundLibrary, startEmptyLibrary, type WorkspaceDoor } from '../workspace/recoveryOpening';
+import { assertWorkspaceBackup } from '../workspace/workspaceRestore';
 import { nativeFiles } from './files';
 import { getRecoveryStatus, openBackupsFolder, rollbackToPreviousAppVersion } from './recovery';
 import * as state from './state';
 import { type DataFolder, databaseImage, SOME_WRITING, test } from './testLibraries';
 import { fetchVersionManifest } from './update/versionManifest';
-import { assertWorkspaceBackup, verifyLorewickBackupBundle } from './verification';
+import { verifyLorewickBackupBundle } from './verification';
 
 /** A sealed bundle of a workspace that lay at /home/ada/novels. */
 async function makeBackup(path: string, day: number, files: Record<string, string | Uint8Array> = {}) {

@@ -11,8 +11,7 @@ import { IMPORT_STAGING_PREFIX, removeLeftOvers } from '../safety/leftOvers';
 import { BACKUP_EXT, isOccupied } from '../safety/places';
 import { resetWorkspaceForImport } from '../safety/reset';
 import { isBackupName } from '../safety/signals';
-import { assertWorkspaceBackup } from '../safety/verification';
-import { restoreWorkspace } from './workspaceRestore';
+import { assertWorkspaceBackup, restoreWorkspace } from './workspaceRestore';
 
 interface BackupInput {
   backupPath: string;

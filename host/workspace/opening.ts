@@ -9,7 +9,7 @@ import { upgradeLegacyTags } from '../database/tags/legacy/upgrade';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { removeLeftOvers } from '../safety/leftOvers';
 import { followMovedWorkspace } from '../safety/rebase';
-import { recoverInterruptedRestore } from '../safety/restore';
+import { recoverInterruptedRestore } from '../safety/unfinishedRestore';
 import {
   ensureOnboardingBackfill,
   introduceReferenceLibraryIfNeeded,

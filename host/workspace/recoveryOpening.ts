@@ -4,9 +4,9 @@ import { evaluateEmptyLibraryGuard } from '../safety/emptyLibrary';
 import { defaultWorkspacePath } from '../safety/places';
 import { findLatestBackup, scanRecoveryCandidates } from '../safety/recovery';
 import { writeWorkspaceConfigActive } from '../safety/registry';
-import { recoverInterruptedRestore } from '../safety/restore';
 import { evaluateWorkspaceDataSignals } from '../safety/signals';
 import { clearStartupFailure, markLibrarySafetyPassed, setAcknowledgeEmptyLibrary } from '../safety/state';
+import { recoverInterruptedRestore } from '../safety/unfinishedRestore';
 import { LorewickDatabase } from './lorewickDatabase';
 
 /** How the host replaces its one open workspace. */

@@ -16,8 +16,8 @@ import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 import type { NativeBackupManifest } from './bundle';
 import { nativeFiles } from './files';
 import { type RestoreJournal, writeRestoreJournal } from './journal';
-import { recoverInterruptedRestore } from './restore';
 import { authorState, readLibrary, writeLibrary } from './testBackups';
+import { recoverInterruptedRestore } from './unfinishedRestore';
 
 const outside = mkdtempSync(join(tmpdir(), 'lorewick-outside-'));
 afterAll(() => rmSync(outside, { recursive: true }));

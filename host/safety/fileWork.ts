@@ -1,13 +1,11 @@
-import { verifyNativeDirectory } from '../safety/bundle';
-import { createNativeBundle, exportNativeBundle } from '../safety/bundleBuilding';
-import { verifyLorewickBackupBundle } from '../safety/verification';
-import { prepareRestore } from './restorePreparation';
+import { verifyNativeDirectory } from './bundle';
+import { createNativeBundle, exportNativeBundle } from './bundleBuilding';
+import { verifyLorewickBackupBundle } from './verification';
 
-/** What backups and restores do to files alone. In a large library each takes seconds. */
+/** What backups do to files alone. In a large library each takes seconds. */
 const fileWork = {
   createNativeBundle,
   exportNativeBundle,
-  prepareRestore,
   verifyLorewickBackupBundle,
   verifyNativeDirectory,
 };
