@@ -43,7 +43,20 @@ function keepFromBrowser(event: Event): void {
   });
 }
 
+/** The browser has one history for the whole page: it would take back what was typed in another field. */
+function keepUndoInField(): void {
+  addEventListener(
+    'beforeinput',
+    (event) => {
+      if (event.inputType.startsWith('history') && event.target !== document.activeElement)
+        event.preventDefault();
+    },
+    true,
+  );
+}
+
 export function swallowBrowserKeys(isMac: boolean): void {
+  keepUndoInField();
   // Before any view: one that stops the event would otherwise let the key through.
   addEventListener('keydown', (event) => !mayReachBrowser(event, isMac) && keepFromBrowser(event), true);
 }
