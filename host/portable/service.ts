@@ -86,7 +86,7 @@ export class PortableBackupService {
     );
     this.#requireOpen(database);
     this.#sources.set(window, { ticket, database });
-    return { ticket, workspaceKey: database.databasePath, projectIds };
+    return { ticket, databasePath: database.databasePath, projectIds };
   }
 
   export(

@@ -9,7 +9,7 @@ type Answers = Partial<Record<'prepare' | 'capture' | 'confirm', (...args: unkno
 function openPage(answers: Answers = {}) {
   const calls: string[] = [];
   const all: Answers = {
-    prepare: (requestId, workspaceKey) => ({ ok: true, requestId, workspaceKey }),
+    prepare: (requestId, databasePath) => ({ ok: true, requestId, databasePath }),
     capture: () => authorState('novel', 'Eyes'),
     confirm: () => true,
     ...answers,
@@ -45,7 +45,7 @@ test.each<[reason: string, stage: string, answers: Answers]>([
   [
     'acknowledgement-invalid',
     'prepare',
-    { prepare: (requestId) => ({ ok: true, requestId, workspaceKey: '' }) },
+    { prepare: (requestId) => ({ ok: true, requestId, databasePath: '' }) },
   ],
   ['author-state-invalid', 'capture', { capture: () => ({ version: 1 }) }],
   ['lock-lost', 'confirm', { confirm: () => false }],

@@ -9,7 +9,7 @@ export interface BackupPage {
   call(hook: string, args: unknown[], options?: { timeoutMs?: number }): Promise<unknown>;
 }
 
-export type CaptureAuthorState = (workspaceKey: string, projectIds: string[]) => Promise<NativeAuthorState>;
+export type CaptureAuthorState = (databasePath: string, projectIds: string[]) => Promise<NativeAuthorState>;
 
 export const BACKUP_PREPARATION_FAILED =
   'Your writing could not be safely prepared for backup. Save any open edits and try again. Your current version is unchanged.';
@@ -60,7 +60,7 @@ async function boundedRendererCall(
  */
 export async function withRendererBackup<T>(
   page: BackupPage | null,
-  workspaceKey: string,
+  databasePath: string,
   operation: (capture: CaptureAuthorState) => Promise<T>,
 ): Promise<T> {
   const requestId = randomUUID();
@@ -74,8 +74,8 @@ export async function withRendererBackup<T>(
     return state;
   };
   try {
-    const answer = await boundedRendererCall(page, 'prepare', requestId, workspaceKey);
-    if (!isDeepStrictEqual(answer, { ok: true, requestId, workspaceKey })) {
+    const answer = await boundedRendererCall(page, 'prepare', requestId, databasePath);
+    if (!isDeepStrictEqual(answer, { ok: true, requestId, databasePath })) {
       throw new RendererBackupError('prepare', 'acknowledgement-invalid');
     }
     const result = await operation(capture);

@@ -35,7 +35,7 @@ const NOTHING_SELECTED: Selection = { nodeKey: null, pendingCenterKey: null, dep
 
 /** The story records of the workspace, or of one book, and what connects them. */
 export function GraphViewPage({
-  workspaceKey,
+  workspacePath,
   tagsEnabled = true,
   focusEntity,
   onTagNavigate,
@@ -45,7 +45,7 @@ export function GraphViewPage({
 }: GraphViewPageProperties) {
   const t = useTranslation();
   const swatches = useTagSwatches();
-  const [bookSelection, setBookSelection] = useState({ workspace: workspaceKey, id: '' });
+  const [bookSelection, setBookSelection] = useState({ workspace: workspacePath, id: '' });
   const [enabledTypes, setEnabledTypes] = useState<ReadonlySet<GraphEntityType>>(
     () => new Set(DEFAULT_GRAPH_ENTITY_TYPES),
   );
@@ -55,11 +55,11 @@ export function GraphViewPage({
   const [isFullscreen, setIsFullscreen] = useState(false);
   useEscape(() => setIsFullscreen(false), isFullscreen);
 
-  const bookId = bookSelection.workspace === workspaceKey ? bookSelection.id : '';
+  const bookId = bookSelection.workspace === workspacePath ? bookSelection.id : '';
   const withReferences = enabledTypes.has('reference');
-  const loaded = useGraphSnapshot({ workspaceKey, bookId, withReferences, tagsEnabled });
+  const loaded = useGraphSnapshot({ workspacePath, bookId, withReferences, tagsEnabled });
   const { scope, snapshot, books, isLoading, reload } = loaded;
-  useTagChanges(workspaceKey, reload);
+  useTagChanges(workspacePath, reload);
 
   const filtered = useMemo(() => {
     const shownTypes = new Set(enabledTypes);
@@ -153,7 +153,7 @@ export function GraphViewPage({
           label={t('misc.graphView.bookFilter')}
           hideLabel
           value={bookId}
-          onChange={(id) => setBookSelection({ workspace: workspaceKey, id })}
+          onChange={(id) => setBookSelection({ workspace: workspacePath, id })}
           options={[
             { value: '', label: t('misc.graphView.allBooks') },
             ...books.map(({ id, title, projectName }) => ({ value: id, label: `${title} · ${projectName}` })),
@@ -218,15 +218,15 @@ function NothingShown({ isFiltered }: { isFiltered: boolean }) {
   );
 }
 
-function useTagChanges(workspaceKey: string, onChanged: () => void): void {
+function useTagChanges(workspacePath: string, onChanged: () => void): void {
   useEffect(() => {
     const listener = (event: Event) => {
-      const { workspacePath } = (event as CustomEvent<{ workspacePath: string }>).detail;
-      if (workspacePath === workspaceKey) onChanged();
+      const { detail } = event as CustomEvent<{ workspacePath: string }>;
+      if (detail.workspacePath === workspacePath) onChanged();
     };
     window.addEventListener(TAG_CHANGED_EVENT, listener);
     return () => window.removeEventListener(TAG_CHANGED_EVENT, listener);
-  }, [workspaceKey, onChanged]);
+  }, [workspacePath, onChanged]);
 }
 
 /** Tags take the colours that their chips have in the present theme. */

@@ -37,7 +37,7 @@ const calls = {
   onOpenPlugins: vi.fn(),
 };
 const page = (properties: Partial<Parameters<typeof GraphViewPage>[0]> = {}) => (
-  <GraphViewPage workspaceKey="/w" tagsEnabled focusEntity={null} {...calls} {...properties} />
+  <GraphViewPage workspacePath="/w" tagsEnabled focusEntity={null} {...calls} {...properties} />
 );
 
 beforeEach(() => {
@@ -104,7 +104,7 @@ test('of two books chosen quickly only the second is ever shown', async () => {
   expect(shown()).toEqual(['character:Finn']);
 
   // Another workspace begins without a book.
-  await redraw(page({ workspaceKey: '/other' }));
+  await redraw(page({ workspacePath: '/other' }));
   expect(load).toHaveBeenLastCalledWith('/other', undefined, true);
   expect(field('Filter by book').value).toBe('');
 });

@@ -6,7 +6,7 @@ export const EMPTY_GRAPH: GraphSnapshot = { nodes: [], edges: [] };
 const NO_BOOKS: ReferenceBookRecord[] = [];
 
 export interface GraphRequest {
-  workspaceKey: string;
+  workspacePath: string;
   /** "" for the whole workspace. */
   bookId: string;
   withReferences: boolean;
@@ -23,22 +23,22 @@ interface Answer {
  * Loads the graph whenever the request changes. An answer is shown for as long as it answers the present request, so
  * that no graph of another workspace or book ever stands on the page.
  */
-export function useGraphSnapshot({ workspaceKey, bookId, withReferences, tagsEnabled }: GraphRequest) {
+export function useGraphSnapshot({ workspacePath, bookId, withReferences, tagsEnabled }: GraphRequest) {
   const t = useTranslation();
   const [attempt, setAttempt] = useState(0);
   const reload = useCallback(() => setAttempt((last) => last + 1), []);
   const [answer, setAnswer] = useState<Answer | null>(null);
-  const [catalog, setCatalog] = useState({ workspaceKey, books: NO_BOOKS });
-  const scope = JSON.stringify([workspaceKey, bookId, withReferences, tagsEnabled]);
+  const [catalog, setCatalog] = useState({ workspacePath, books: NO_BOOKS });
+  const scope = JSON.stringify([workspacePath, bookId, withReferences, tagsEnabled]);
   const request = `${attempt} ${scope}`;
 
   useEffect(() => {
     let isWanted = true;
-    window.lorewick.graph.getWorkspaceSnapshot(workspaceKey, bookId || undefined, withReferences).then(
+    window.lorewick.graph.getWorkspaceSnapshot(workspacePath, bookId || undefined, withReferences).then(
       (graph) => {
         if (!isWanted) return;
         setAnswer({ request, graph });
-        setCatalog({ workspaceKey, books: graph?.books ?? NO_BOOKS });
+        setCatalog({ workspacePath, books: graph?.books ?? NO_BOOKS });
       },
       (error: unknown) => {
         if (isWanted) setAnswer({ request, error: error instanceof Error ? error.message : '' });
@@ -47,14 +47,14 @@ export function useGraphSnapshot({ workspaceKey, bookId, withReferences, tagsEna
     return () => {
       isWanted = false;
     };
-  }, [request, workspaceKey, bookId, withReferences]);
+  }, [request, workspacePath, bookId, withReferences]);
 
   const current = answer?.request === request ? answer : null;
   return {
     /** Changes with everything that the author or the shell chose, and not when the same is loaded again. */
     scope,
     snapshot: current?.graph ?? EMPTY_GRAPH,
-    books: catalog.workspaceKey === workspaceKey ? catalog.books : NO_BOOKS,
+    books: catalog.workspacePath === workspacePath ? catalog.books : NO_BOOKS,
     isLoading: current === null,
     error: current?.error === undefined ? null : current.error || t('misc.graphView.loadFailed'),
     reload,

@@ -5,7 +5,7 @@ import { getDocumentsStructureFingerprint } from '../session/documentList';
 import { useStore } from '../session/observable';
 import { useToday } from '../session/today';
 import { useToast } from '../ui/toasts';
-import { type AuthorJourney, AuthorJourneyContext, WorkspaceKeyContext } from './context';
+import { type AuthorJourney, AuthorJourneyContext, DatabasePathContext } from './context';
 import { DAILY_FORTUNE_XP, isFortuneClaimable } from './fortune';
 import { WRITING_HISTORY_CHANGED_EVENT } from './history';
 import { getAuthorRank } from './levels';
@@ -25,17 +25,17 @@ import { showAchievement, showJourneyToasts, type Teller } from './toasts';
 
 interface Properties {
   /** The workspace's database file. Another workspace gets a provider of its own. */
-  workspaceKey: string | null;
+  databasePath: string | null;
   documents: DocumentRecord[];
   projects: ProjectRecord[];
   children: ReactNode;
 }
 
 /** Gives every view the author's journey in the open workspace, and credits what is written there. */
-export function AuthorJourneyProvider({ workspaceKey, documents, projects, children }: Properties) {
+export function AuthorJourneyProvider({ databasePath, documents, projects, children }: Properties) {
   const { t, dateLocale } = useLocale();
   const { showToast } = useToast();
-  const [journey] = useState(() => new LiveJourney(workspaceKey));
+  const [journey] = useState(() => new LiveJourney(databasePath));
   const profile = useStore(journey.store, (state) => state.profile);
   const storyBible = useStore(journey.store, (state) => state.storyBible);
   const today = useToday();
@@ -80,7 +80,7 @@ export function AuthorJourneyProvider({ workspaceKey, documents, projects, child
 
   const value = useMemo<AuthorJourney>(() => {
     const counts = storyBible ?? EMPTY_STORY_BIBLE_COUNTS;
-    const context = buildMilestoneContext(documents, projects, counts, workspaceKey);
+    const context = buildMilestoneContext(documents, projects, counts, databasePath);
     const milestones = evaluateAllMilestones(context, profile);
     return {
       profile,
@@ -94,12 +94,12 @@ export function AuthorJourneyProvider({ workspaceKey, documents, projects, child
       notifyDocumentWordsSaved: (documentId, wordCount) => journey.creditSave(documentId, wordCount),
       claimFortune: () => claimFortune(journey, teller.current),
     };
-  }, [journey, workspaceKey, documents, projects, storyBible, profile, today]);
+  }, [journey, databasePath, documents, projects, storyBible, profile, today]);
 
   return (
-    <WorkspaceKeyContext value={workspaceKey}>
+    <DatabasePathContext value={databasePath}>
       <AuthorJourneyContext value={value}>{children}</AuthorJourneyContext>
-    </WorkspaceKeyContext>
+    </DatabasePathContext>
   );
 }
 

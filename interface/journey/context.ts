@@ -52,5 +52,5 @@ export function useJourneyMap(): JourneyMap {
 }
 
 /** The workspace whose journey this is; null without one. */
-export const WorkspaceKeyContext = createContext<string | null>(null);
-export const useWorkspaceKey = (): string | null => useContext(WorkspaceKeyContext);
+export const DatabasePathContext = createContext<string | null>(null);
+export const useDatabasePath = (): string | null => useContext(DatabasePathContext);

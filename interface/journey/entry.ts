@@ -5,11 +5,11 @@
 type JourneyEntry = Readonly<Record<string, unknown>>;
 
 export const STORAGE_PREFIX = 'lorewick.author-journey';
-export const storageKey = (workspaceKey: string | null): string =>
-  `${STORAGE_PREFIX}:${workspaceKey || 'default'}`;
+export const storageKey = (databasePath: string | null): string =>
+  `${STORAGE_PREFIX}:${databasePath || 'default'}`;
 
 interface Batch {
-  workspaceKey: string;
+  databasePath: string;
   entry: JourneyEntry;
   followers: (() => void)[];
 }
@@ -18,9 +18,9 @@ let last: { key: string; text: string; entry: JourneyEntry } | null = null;
 let batch: Batch | null = null;
 
 /** What is stored, or an empty entry. The same object as long as nothing was stored. */
-export function readEntry(workspaceKey: string | null): JourneyEntry {
-  if (batch && batch.workspaceKey === workspaceKey) return batch.entry;
-  const key = storageKey(workspaceKey);
+export function readEntry(databasePath: string | null): JourneyEntry {
+  if (batch && batch.databasePath === databasePath) return batch.entry;
+  const key = storageKey(databasePath);
   try {
     const text = localStorage.getItem(key) ?? '';
     if (last?.key !== key || last.text !== text) last = { key, text, entry: parse(text) };
@@ -56,15 +56,15 @@ function toNarrowJson(entry: JourneyEntry): string {
 }
 
 /** Throws when the storage refuses; then the stored entry is the one before, and nothing else of the batch happens. */
-export function changeEntry(workspaceKey: string, change: (entry: JourneyEntry) => JourneyEntry): void {
-  inOneWrite(workspaceKey, (current) => {
+export function changeEntry(databasePath: string, change: (entry: JourneyEntry) => JourneyEntry): void {
+  inOneWrite(databasePath, (current) => {
     current.entry = change(current.entry);
   });
 }
 
 /** Work whose changes to one workspace's entry are stored together at its end. */
-export const storeTogether = <Result>(workspaceKey: string, work: () => Result): Result =>
-  inOneWrite(workspaceKey, work);
+export const storeTogether = <Result>(databasePath: string, work: () => Result): Result =>
+  inOneWrite(databasePath, work);
 
 /** Runs when the changes made so far are stored, and never when they could not be. */
 export function afterStored(follower: () => void): void {
@@ -72,11 +72,11 @@ export function afterStored(follower: () => void): void {
   else follower();
 }
 
-function inOneWrite<Result>(workspaceKey: string, work: (batch: Batch) => Result): Result {
-  if (batch?.workspaceKey === workspaceKey) return work(batch);
+function inOneWrite<Result>(databasePath: string, work: (batch: Batch) => Result): Result {
+  if (batch?.databasePath === databasePath) return work(batch);
   const outer = batch;
-  const entry = readEntry(workspaceKey);
-  const own: Batch = { workspaceKey, entry, followers: [] };
+  const entry = readEntry(databasePath);
+  const own: Batch = { databasePath, entry, followers: [] };
   batch = own;
   let result: Result;
   try {
@@ -85,7 +85,7 @@ function inOneWrite<Result>(workspaceKey: string, work: (batch: Batch) => Result
     batch = outer;
   }
   if (own.entry !== entry) {
-    const key = storageKey(workspaceKey);
+    const key = storageKey(databasePath);
     const text = toNarrowJson(own.entry);
     localStorage.setItem(key, text);
     last = { key, text, entry: own.entry };

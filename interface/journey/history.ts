@@ -145,7 +145,7 @@ function readDays(source: unknown, today: string): Days {
 
 /** Reads and records the days of one workspace. Without a workspace there is nothing to read, and nothing is kept. */
 export class WritingSession {
-  constructor(private readonly source: { workspaceKey: string | null } | 'legacy') {}
+  constructor(private readonly source: { databasePath: string | null } | 'legacy') {}
 
   getWordsWrittenToday = (): number => this.read().store.wordsWrittenToday;
   getWritingMinutesToday = (): number => this.read().store.writingMinutesToday;
@@ -225,16 +225,16 @@ export class WritingSession {
     getQualifyingLongestDayMinutes(this.getAllDailyWritingStats());
 
   recordWordsAdded(delta: number, time = new Date()): void {
-    const workspaceKey = this.recordsFor(delta);
-    if (!workspaceKey) return;
-    storeTogether(workspaceKey, () => {
+    const databasePath = this.recordsFor(delta);
+    if (!databasePath) return;
+    storeTogether(databasePath, () => {
       const { store } = this.read(time);
       const { dateKey, lastSessionAt } = store;
       const words = store.wordsWrittenToday + delta;
       const sinceLast = lastSessionAt ? time.getTime() - Date.parse(lastSessionAt) : Number.POSITIVE_INFINITY;
       const isNewSession = store.sessionsToday === 0 || !(sinceLast < SESSION_GAP_MS);
       const sessions = store.sessionsToday + (isNewSession ? 1 : 0);
-      this.write(workspaceKey, {
+      this.write(databasePath, {
         ...store,
         wordsWrittenToday: words,
         sessionsToday: sessions,
@@ -248,12 +248,12 @@ export class WritingSession {
 
   /** Minutes without words are no writing: they count on days that have some. */
   recordWritingMinutes(delta: number): void {
-    const workspaceKey = this.recordsFor(delta);
-    if (!workspaceKey) return;
+    const databasePath = this.recordsFor(delta);
+    if (!databasePath) return;
     const { store } = this.read();
     if (store.wordsWrittenToday <= 0) return;
     const minutes = store.writingMinutesToday + delta;
-    this.write(workspaceKey, {
+    this.write(databasePath, {
       ...store,
       writingMinutesToday: minutes,
       dailyWritingMinutes: { ...store.dailyWritingMinutes, [store.dateKey]: minutes },
@@ -270,7 +270,7 @@ export class WritingSession {
 
   private recordsFor(delta: number): string | null {
     const isCountable = Number.isFinite(delta) && delta > 0;
-    return isCountable && this.source !== 'legacy' ? this.source.workspaceKey : null;
+    return isCountable && this.source !== 'legacy' ? this.source.databasePath : null;
   }
 
   private read(now = new Date()): Days {
@@ -280,17 +280,17 @@ export class WritingSession {
   /** The same value as long as nothing else was stored. */
   private readSource(): unknown {
     if (this.source === 'legacy') return readLegacyHistory();
-    return this.source.workspaceKey ? readEntry(this.source.workspaceKey).writingHistory : null;
+    return this.source.databasePath ? readEntry(this.source.databasePath).writingHistory : null;
   }
 
-  private write(workspaceKey: string, writingHistory: WritingHistoryStore): void {
+  private write(databasePath: string, writingHistory: WritingHistoryStore): void {
     const { dateKey } = writingHistory;
     const byKey = new Map(readDays(this.readSource(), dateKey).byKey).set(
       dateKey,
       statsOfToday(writingHistory),
     );
     known.set(writingHistory, { store: writingHistory, byKey });
-    changeEntry(workspaceKey, (entry) => ({ ...entry, writingHistory }));
+    changeEntry(databasePath, (entry) => ({ ...entry, writingHistory }));
   }
 }
 
@@ -311,6 +311,6 @@ function readLegacyHistory(): unknown {
 }
 
 /** Without any argument it reads what earlier versions recorded for no workspace in particular. */
-export function createWritingSession(...workspace: [workspaceKey: string | null] | []): WritingSession {
-  return new WritingSession(workspace.length === 0 ? 'legacy' : { workspaceKey: workspace[0] || null });
+export function createWritingSession(...workspace: [databasePath: string | null] | []): WritingSession {
+  return new WritingSession(workspace.length === 0 ? 'legacy' : { databasePath: workspace[0] || null });
 }

@@ -27,16 +27,16 @@ export class LiveJourney {
   onNews: ((result: JourneySyncResult) => void) | null = null;
   private isBootstrapped = false;
 
-  constructor(readonly workspaceKey: string | null) {
+  constructor(readonly databasePath: string | null) {
     this.store = createStore<JourneyState>({
-      profile: readAuthorJourneyProfile(workspaceKey),
+      profile: readAuthorJourneyProfile(databasePath),
       storyBible: null,
     });
   }
 
   /** What stands there at the first time is no news. Nothing is evaluated before the story bible was counted. */
   synchronize(): void {
-    if (!this.workspaceKey || !this.store.getState().storyBible) return;
+    if (!this.databasePath || !this.store.getState().storyBible) return;
     const bootstrap = !this.isBootstrapped;
     this.isBootstrapped = true;
     this.take(unlessStorageIsFull(() => this.sync(0, bootstrap)));
@@ -49,7 +49,7 @@ export class LiveJourney {
 
   /** Another part of the application stored a profile. */
   reload(): void {
-    this.store.setState({ profile: readAuthorJourneyProfile(this.workspaceKey) });
+    this.store.setState({ profile: readAuthorJourneyProfile(this.databasePath) });
   }
 
   /**
@@ -57,16 +57,16 @@ export class LiveJourney {
    * stored in one go: when that fails, the next save credits these words too.
    */
   creditSave(documentId: string, wordCount: number): void {
-    const { workspaceKey } = this;
-    if (!workspaceKey || !documentId || !Number.isFinite(wordCount)) return;
+    const { databasePath } = this;
+    if (!databasePath || !documentId || !Number.isFinite(wordCount)) return;
     const result = unlessStorageIsFull(() =>
-      storeTogether(workspaceKey, () => {
-        const stored = readAuthorJourneyProfile(workspaceKey);
+      storeTogether(databasePath, () => {
+        const stored = readAuthorJourneyProfile(databasePath);
         const known = syncWordCreditPeaks(stored, this.inputs.documents);
         const { profile, creditableWords } = applyDocumentWordCredit(known, documentId, wordCount);
-        if (profile !== stored) writeAuthorJourneyProfile(workspaceKey, profile);
+        if (profile !== stored) writeAuthorJourneyProfile(databasePath, profile);
         if (creditableWords === 0) return null;
-        createWritingSession(workspaceKey).recordWordsAdded(creditableWords);
+        createWritingSession(databasePath).recordWordsAdded(creditableWords);
         return this.sync(creditableWords);
       }),
     );
@@ -75,7 +75,7 @@ export class LiveJourney {
 
   /** False when there was nothing to claim. Throws when it could not be stored. */
   claimFortune(): boolean {
-    const profile = claimAuthorJourneyFortune(this.workspaceKey);
+    const profile = claimAuthorJourneyFortune(this.databasePath);
     if (profile) this.store.setState({ profile });
     return profile !== null;
   }
@@ -83,7 +83,7 @@ export class LiveJourney {
   private sync(wordsAdded: number, bootstrap = false): JourneySyncResult {
     const { documents, projects } = this.inputs;
     const storyBible = this.store.getState().storyBible ?? undefined;
-    return syncAuthorJourney(this.workspaceKey, documents, projects, wordsAdded, { storyBible, bootstrap });
+    return syncAuthorJourney(this.databasePath, documents, projects, wordsAdded, { storyBible, bootstrap });
   }
 
   private take(result: JourneySyncResult | null): void {

@@ -159,8 +159,8 @@ export function normalizeProfile(raw: unknown): AuthorJourneyProfile {
 
 export const emptyProfile = (): AuthorJourneyProfile => normalizeProfile(null);
 
-export const readAuthorJourneyProfile = (workspaceKey: string | null): AuthorJourneyProfile =>
-  normalizeProfile(readEntry(workspaceKey));
+export const readAuthorJourneyProfile = (databasePath: string | null): AuthorJourneyProfile =>
+  normalizeProfile(readEntry(databasePath));
 
 /** Compares what would be stored. Nothing changes a profile in place, so that most members are the same objects. */
 export const areSameProfiles = (left: AuthorJourneyProfile, right: AuthorJourneyProfile): boolean =>
@@ -169,9 +169,9 @@ export const areSameProfiles = (left: AuthorJourneyProfile, right: AuthorJourney
   );
 
 /** Keeps the history as it is stored: a profile read earlier may carry an older one. */
-export function writeAuthorJourneyProfile(workspaceKey: string | null, profile: AuthorJourneyProfile): void {
-  if (!workspaceKey) return;
-  changeEntry(workspaceKey, ({ writingHistory }) =>
+export function writeAuthorJourneyProfile(databasePath: string | null, profile: AuthorJourneyProfile): void {
+  if (!databasePath) return;
+  changeEntry(databasePath, ({ writingHistory }) =>
     isObject(writingHistory) ? { ...profile, writingHistory } : { ...profile },
   );
 }

@@ -11,7 +11,7 @@ import { ThemeUnlockProvider } from './themes/ThemeUnlockProvider';
 import { useThemeUnlockSnapshotValue } from './themes/unlockContext';
 
 const { snapshot } = createStandInState();
-const { databasePath: workspaceKey, projects } = snapshot;
+const { databasePath, projects } = snapshot;
 const locations: string[] = [];
 
 function Figures() {
@@ -26,8 +26,8 @@ function Figures() {
 }
 
 const page = (documents: DocumentRecord[]) => (
-  <AuthorJourneyProvider {...{ workspaceKey, documents, projects }}>
-    <ThemeUnlockProvider {...{ workspaceKey, documents, projects }} enabled>
+  <AuthorJourneyProvider {...{ databasePath, documents, projects }}>
+    <ThemeUnlockProvider {...{ databasePath, documents, projects }} enabled>
       <Figures />
     </ThemeUnlockProvider>
   </AuthorJourneyProvider>
@@ -54,7 +54,7 @@ test('the author hears of what changes, not of what is there', async () => {
   await act(async () => window.dispatchEvent(new Event('focus')));
   await settle();
   expect(toasts()).toMatch(/^Milestone unlocked: .+ XP\)/);
-  await act(async () => createWritingSession(workspaceKey).recordWordsAdded(10));
+  await act(async () => createWritingSession(databasePath).recordWordsAdded(10));
   await redraw(page(snapshot.documents.slice(1)));
   await settle();
   expect(shown()).not.toMatch(/^0 unlocked/);
@@ -74,7 +74,7 @@ test('a full storage leaves the page as it is', async () => {
 
 test('the fortune of a day ends at midnight', async () => {
   vi.useFakeTimers({ now: new Date('2026-03-05T23:59:00') });
-  createWritingSession(workspaceKey).recordWordsAdded(10);
+  createWritingSession(databasePath).recordWordsAdded(10);
   await drawPage(page(snapshot.documents));
   const fortune = () => document.querySelector('output')?.dataset.fortune;
   expect(fortune()).toBe('true');

@@ -13,13 +13,13 @@ journeyWidgets.RankCard = HomeRankCard;
 let open: LiveJourney | null = null;
 
 /** A save can end after its workspace was left: its words still belong to that one. */
-authorJourney.notifyDocumentWordsSaved = (documentId, wordCount, workspaceKey) => {
-  const journey = open?.workspaceKey === workspaceKey ? open : new LiveJourney(workspaceKey);
+authorJourney.notifyDocumentWordsSaved = (documentId, wordCount, databasePath) => {
+  const journey = open?.databasePath === databasePath ? open : new LiveJourney(databasePath);
   journey?.creditSave(documentId, wordCount);
 };
 
-authorJourney.recordWritingMinutes = (workspaceKey, minutes) => {
-  unlessStorageIsFull(() => createWritingSession(workspaceKey).recordWritingMinutes(minutes));
+authorJourney.recordWritingMinutes = (databasePath, minutes) => {
+  unlessStorageIsFull(() => createWritingSession(databasePath).recordWritingMinutes(minutes));
 };
 
 /** Answers how to leave. */

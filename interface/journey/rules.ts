@@ -150,13 +150,13 @@ export function countPartsCompleted(documents: readonly JourneyDocument[]): numb
   return documents.filter(({ type, id }) => type === 'part' && drafted.has(id)).length;
 }
 
-export const getMaxDayWords = (workspaceKey: string | null): number =>
-  createWritingSession(workspaceKey)
+export const getMaxDayWords = (databasePath: string | null): number =>
+  createWritingSession(databasePath)
     .getAllDailyWritingStats()
     .reduce((most, { words }) => Math.max(most, words), 0);
 
-export function getDaysSinceLastWriteBeforeToday(workspaceKey: string | null): number | null {
-  const [last, before] = createWritingSession(workspaceKey)
+export function getDaysSinceLastWriteBeforeToday(databasePath: string | null): number | null {
+  const [last, before] = createWritingSession(databasePath)
     .getAllDailyWritingStats()
     .filter(({ words }) => words > 0)
     .slice(0, 2)
@@ -169,10 +169,10 @@ export function buildMilestoneContext(
   documents: readonly JourneyDocument[],
   projects: readonly Pick<ProjectRecord, 'id'>[],
   storyBible: StoryBibleCounts = EMPTY_STORY_BIBLE_COUNTS,
-  workspaceKey: string | null = null,
+  databasePath: string | null = null,
 ): MilestoneContext {
   const now = new Date();
-  const session = createWritingSession(workspaceKey);
+  const session = createWritingSession(databasePath);
   const history = session.getQualifyingSessionHistoryTotals();
   const count = (type: string, isCounted: (document: JourneyDocument) => boolean = () => true) =>
     documents.filter((document) => document.type === type && isCounted(document)).length;
@@ -185,7 +185,7 @@ export function buildMilestoneContext(
     wordsToday: session.getWordsWrittenToday(),
     minutesToday: session.getQualifyingWritingMinutesToday(),
     sessionsToday: session.getDailySessionCount(getLocalDateKey(now)),
-    maxDayWords: getMaxDayWords(workspaceKey),
+    maxDayWords: getMaxDayWords(databasePath),
     totalSessions: history.totalSessions,
     totalWritingMinutes: history.totalMinutes,
     longestSessionMinutes: session.getQualifyingLongestSessionMinutes(),
@@ -203,7 +203,7 @@ export function buildMilestoneContext(
     projectCount: projects.length,
     manuscriptCount: count('manuscript'),
     now,
-    daysSinceLastWriteBeforeToday: getDaysSinceLastWriteBeforeToday(workspaceKey),
+    daysSinceLastWriteBeforeToday: getDaysSinceLastWriteBeforeToday(databasePath),
   };
 }
 

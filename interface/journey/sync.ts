@@ -82,31 +82,31 @@ const rankTitleOf = ({ totalXp, prestigeLevel }: AuthorJourneyProfile): RankTitl
 
 /** Throws when the storage is full; then nothing has changed. */
 export function syncAuthorJourney(
-  workspaceKey: string | null,
+  databasePath: string | null,
   documents: readonly JourneyDocument[],
   projects: readonly { id: string }[],
   wordsAdded = 0,
   { storyBible, bootstrap = false }: SyncOptions = {},
 ): JourneySyncResult {
-  const initial = readAuthorJourneyProfile(workspaceKey);
+  const initial = readAuthorJourneyProfile(databasePath);
   const previousRankTitleKey = rankTitleOf(initial);
   const words = addWordActivityXp(initial.totalXp, initial.wordXpRemainder, wordsAdded);
   const credited = applyWordXp(
     syncWordCreditPeaks(initial, documents),
     ...([words.xpGained, words.totalXp, words.wordXpRemainder] as const),
   );
-  const context = buildMilestoneContext(documents, projects, storyBible, workspaceKey);
+  const context = buildMilestoneContext(documents, projects, storyBible, databasePath);
   const evaluatedInputs = fingerprintInputs(initial.writingHistory, documents, projects, storyBible);
   const known = initial.evaluatedInputs;
   const isUnchanged = wordsAdded <= 0 && (known === undefined || known === evaluatedInputs);
   const current = { ...credited, evaluatedInputs };
 
   const evaluation =
-    !workspaceKey || bootstrap || isUnchanged
+    !databasePath || bootstrap || isUnchanged
       ? withoutEvaluation(current)
       : evaluate(current, documents, context, storyBible, words.xpGained);
   const { profile, ...found } = evaluation;
-  if (workspaceKey) storeChanges(workspaceKey, initial, profile, evaluation.isEvaluated);
+  if (databasePath) storeChanges(databasePath, initial, profile, evaluation.isEvaluated);
 
   const title = rankTitleOf(profile);
   const rankAdvanced = evaluation.isEvaluated && title !== previousRankTitleKey;
@@ -205,35 +205,35 @@ function evaluate(
 }
 
 function storeChanges(
-  workspaceKey: string,
+  databasePath: string,
   initial: AuthorJourneyProfile,
   profile: AuthorJourneyProfile,
   isNews: boolean,
 ): void {
   if (areSameProfiles(profile, initial)) return;
-  storeTogether(workspaceKey, () => {
-    writeAuthorJourneyProfile(workspaceKey, profile);
+  storeTogether(databasePath, () => {
+    writeAuthorJourneyProfile(databasePath, profile);
     if (isNews) afterStored(notifyAuthorJourneyChanged);
   });
 }
 
 /** Null when there is nothing to claim today. */
-export function claimAuthorJourneyFortune(workspaceKey: string | null): AuthorJourneyProfile | null {
+export function claimAuthorJourneyFortune(databasePath: string | null): AuthorJourneyProfile | null {
   const now = new Date();
-  const profile = readAuthorJourneyProfile(workspaceKey);
+  const profile = readAuthorJourneyProfile(databasePath);
   const today = getLocalDateKey(now);
-  const words = createWritingSession(workspaceKey).getDailyWordCount(today);
-  if (!workspaceKey || !isFortuneClaimable(profile.claimedFortuneDate, words, now)) return null;
+  const words = createWritingSession(databasePath).getDailyWordCount(today);
+  if (!databasePath || !isFortuneClaimable(profile.claimedFortuneDate, words, now)) return null;
   const claimed = claimDailyFortune(profile, today).profile;
-  storeChanges(workspaceKey, profile, claimed, true);
+  storeChanges(databasePath, profile, claimed, true);
   return claimed;
 }
 
 /** Begins a new cycle of levels. Below the last level nothing changes. */
-export function prestigeAuthorJourney(workspaceKey: string | null): AuthorJourneyProfile {
-  const profile = readAuthorJourneyProfile(workspaceKey);
-  if (!workspaceKey || !canPrestige(profile.totalXp, profile.prestigeLevel)) return profile;
+export function prestigeAuthorJourney(databasePath: string | null): AuthorJourneyProfile {
+  const profile = readAuthorJourneyProfile(databasePath);
+  if (!databasePath || !canPrestige(profile.totalXp, profile.prestigeLevel)) return profile;
   const next = { ...resetCycleXpCounters(profile), prestigeLevel: profile.prestigeLevel + 1 };
-  storeChanges(workspaceKey, profile, next, true);
+  storeChanges(databasePath, profile, next, true);
   return next;
 }

@@ -105,8 +105,7 @@ export interface DashboardPageProperties
     | 'onDeleteDocument'
   > {
   projectId: string | null;
-  /** The database path. */
-  workspaceKey: string | null;
+  databasePath: string | null;
   documents: DocumentRecord[];
   terms: Terminology;
   writingStatsEnabled: boolean;
@@ -136,8 +135,7 @@ export interface ProjectPageProperties
   > {
   manuscriptId: string;
   workspaceProjectId: string;
-  /** The database path. */
-  workspaceKey: string | null;
+  databasePath: string | null;
   projectName: string;
   terms: Terminology;
   documents: DocumentRecord[];
@@ -158,8 +156,7 @@ export interface ManuscriptsPageProperties
   > {
   documents: DocumentRecord[];
   projectId: string | null;
-  /** The database path. */
-  workspaceKey: string | null;
+  databasePath: string | null;
   terms: Terminology;
 }
 
@@ -214,7 +211,7 @@ export interface ItemsWorkspaceProperties extends EntityPageProperties {
 
 export interface GraphViewPageProperties extends Gets<'onGraphNodeNavigate'> {
   /** The workspace's folder. */
-  workspaceKey: string;
+  workspacePath: string;
   tagsEnabled: boolean;
   focusEntity: EntityFocus | null;
   onTagNavigate(tagId: string): void;
@@ -299,8 +296,7 @@ export interface NotesPageProperties
 }
 
 export interface MediaPageProperties {
-  /** The database path. */
-  workspaceKey: string | null;
+  databasePath: string | null;
   projectId: string;
   /** Something changed the documents of the project in the host; ends when the list is read again. */
   onDocumentsOutdated(): Promise<void>;
@@ -318,8 +314,7 @@ export interface WritingStatsPageProperties {
   terms: Terminology;
   dailyGoalWords?: number;
   projectId: string | null;
-  /** The database path. */
-  workspaceKey: string | null;
+  databasePath: string | null;
   onOpenPlugins(): void;
 }
 

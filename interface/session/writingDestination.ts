@@ -11,8 +11,8 @@ interface WritingDestination {
 
 const WRITTEN_TYPES = ['chapter', 'section', 'part', 'note', 'research'];
 
-const storageKey = (workspaceKey: string, projectId: string) =>
-  `lorewick:writing-resume:${JSON.stringify([workspaceKey, projectId])}`;
+const storageKey = (databasePath: string, projectId: string) =>
+  `lorewick:writing-resume:${JSON.stringify([databasePath, projectId])}`;
 
 const findBook = (id: string | null, documents: DocumentRecord[]) =>
   documents.find(
@@ -24,7 +24,7 @@ const findWritten = (id: string, documents: DocumentRecord[]) =>
 
 export function rememberWritingDestination(
   storage: Pick<Storage, 'setItem'>,
-  workspaceKey: string,
+  databasePath: string,
   projectId: string,
   allDocuments: readonly DocumentRecord[],
   documentId: string,
@@ -35,7 +35,7 @@ export function rememberWritingDestination(
   if (!book) return;
   const destination: WritingDestination = { bookId: book.id, documentId };
   try {
-    storage.setItem(storageKey(workspaceKey, projectId), JSON.stringify(destination));
+    storage.setItem(storageKey(databasePath, projectId), JSON.stringify(destination));
   } catch {
     // Full or switched off: the home page then offers no way back, and writing goes on.
   }
@@ -43,11 +43,11 @@ export function rememberWritingDestination(
 
 export function readWritingDestination(
   storage: Pick<Storage, 'getItem'>,
-  workspaceKey: string,
+  databasePath: string,
   projectId: string,
   allDocuments: readonly DocumentRecord[],
 ): WritingDestination | null {
-  const stored = readStored(storage, storageKey(workspaceKey, projectId));
+  const stored = readStored(storage, storageKey(databasePath, projectId));
   const documents = allDocuments.filter((document) => document.projectId === projectId);
   const book = stored && findBook(stored.bookId, documents);
   if (!book) return null;

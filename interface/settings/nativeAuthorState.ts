@@ -13,7 +13,7 @@ import {
 
 /** The restore that this workspace's state came from last. */
 const RESTORE_KEY = 'lorewick.native-restore:';
-const restoreKey = (workspaceKey: string) => RESTORE_KEY + workspaceKey;
+const restoreKey = (databasePath: string) => RESTORE_KEY + databasePath;
 
 /** What cannot be read is no better than nothing, and must not stand in the way of what can. */
 function parseOr<Value>(text: string | null, otherwise: Value): Value {
@@ -25,13 +25,13 @@ function parseOr<Value>(text: string | null, otherwise: Value): Value {
 }
 
 export function captureNativeAuthorState(
-  workspaceKey: string,
+  databasePath: string,
   projectIds: readonly string[],
 ): NativeAuthorState {
   const state: unknown = {
     version: 1,
-    preferences: capturePortablePreferences(workspaceKey, projectIds),
-    journey: parseOr(localStorage.getItem(storageKey(workspaceKey)), null),
+    preferences: capturePortablePreferences(databasePath, projectIds),
+    journey: parseOr(localStorage.getItem(storageKey(databasePath)), null),
   };
   validateNativeAuthorState(state);
   return state;
@@ -39,12 +39,12 @@ export function captureNativeAuthorState(
 
 /** Writes once for each restore: the file stays in the workspace, so that every later snapshot carries it again. */
 export function applyNativeAuthorState(
-  workspaceKey: string,
+  databasePath: string,
   { restoreId, state }: NativeAuthorStateRecord,
   projectIds: readonly string[],
 ): void {
   validateNativeAuthorState(state);
-  if (localStorage.getItem(restoreKey(workspaceKey)) === restoreId) return;
+  if (localStorage.getItem(restoreKey(databasePath)) === restoreId) return;
 
   // A library that was moved brings its last restore along: what its projects have got since then is newer.
   const isMoved = Object.entries(localStorage).some(
@@ -59,12 +59,12 @@ export function applyNativeAuthorState(
       isMoved ? { ...restored, ...stored } : { ...Object.fromEntries(ofOthers), ...restored },
     );
   }
-  const { kinds, hiddenKinds } = workspaceStores(workspaceKey);
+  const { kinds, hiddenKinds } = workspaceStores(databasePath);
   writeStore(kinds, state.preferences.kinds);
   writeStore(hiddenKinds, state.preferences.hiddenKinds);
 
-  if (state.journey === null) localStorage.removeItem(storageKey(workspaceKey));
-  else writeStore(storageKey(workspaceKey), state.journey);
-  localStorage.setItem(restoreKey(workspaceKey), restoreId);
+  if (state.journey === null) localStorage.removeItem(storageKey(databasePath));
+  else writeStore(storageKey(databasePath), state.journey);
+  localStorage.setItem(restoreKey(databasePath), restoreId);
   notifyAuthorJourneyChanged();
 }

@@ -39,7 +39,7 @@ export function StartupDialogs() {
         projectId={state.projectId}
         allowDismiss={false}
         termsNewManuscript={terms.newManuscript}
-        workspaceKey={state.databasePath}
+        databasePath={state.databasePath}
         onClose={() => ctx.store.setState({ showCreateFirstBook: false })}
         onCreate={(input) => createFirstBook(ctx, input)}
       />

@@ -60,7 +60,7 @@ function TagContexts({ children }: { children: ReactNode }) {
 
 function JourneyProviders({ children }: { children: ReactNode }) {
   const { workspaceReady, ...journey } = useSessionState((state) => ({
-    workspaceKey: state.databasePath,
+    databasePath: state.databasePath,
     documents: state.documents,
     projects: state.projects,
     workspaceReady: state.workspaceReady,

@@ -27,7 +27,7 @@ afterEach(() => {
 test('a backup writes what is unsaved first, and the page takes no input until it is made', async () => {
   const steps: string[] = [];
   window.__lorewickFlushPendingSave = async () => void steps.push(`flush, inert ${document.body.inert}`);
-  expect(await hook().prepare('a', key())).toEqual({ ok: true, requestId: 'a', workspaceKey: key() });
+  expect(await hook().prepare('a', key())).toEqual({ ok: true, requestId: 'a', databasePath: key() });
   expect(steps).toEqual(['flush, inert true']);
 
   await expect(hook().prepare('b', key())).rejects.toThrow(NOT_READY);

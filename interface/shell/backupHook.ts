@@ -11,10 +11,10 @@ import { captureNativeAuthorState } from '../settings/nativeAuthorState';
 export interface NativeBackupHook {
   prepare(
     requestId: string,
-    workspaceKey: string,
-  ): Promise<{ ok: true; requestId: string; workspaceKey: string }>;
+    databasePath: string,
+  ): Promise<{ ok: true; requestId: string; databasePath: string }>;
   /** The key need not be the open workspace's: an update backs up every library in turn. */
-  capture(requestId: string, workspaceKey: string, projectIds: string[]): NativeAuthorState;
+  capture(requestId: string, databasePath: string, projectIds: string[]): NativeAuthorState;
   confirm(requestId: string): boolean;
   release(requestId: string): void;
 }
@@ -46,12 +46,12 @@ export function installBackupHook(ctx: SessionContext): () => void {
 
 function install({ store, work }: SessionContext, page: PageHold): () => void {
   const isHeld = (requestId: string) => work.nativeBackupRequestId === requestId;
-  const isReady = (workspaceKey: string) => {
-    const { databasePath, workspaceReady } = store.getState();
+  const isReady = (databasePath: string) => {
+    const open = store.getState();
     return (
       work.nativeBackupRequestId === null &&
-      workspaceReady &&
-      workspaceKey === databasePath &&
+      open.workspaceReady &&
+      databasePath === open.databasePath &&
       !document.querySelector('[role="dialog"]') &&
       // What the author answers to a dialog later must not go on with a backup that was refused.
       mayLeave(LEAVE_ORDER.everything, () => {})
@@ -59,19 +59,19 @@ function install({ store, work }: SessionContext, page: PageHold): () => void {
   };
 
   const hook: NativeBackupHook = {
-    async prepare(requestId, workspaceKey) {
-      if (!isReady(workspaceKey)) throw new Error('Save open edits before preparing a backup.');
+    async prepare(requestId, databasePath) {
+      if (!isReady(databasePath)) throw new Error('Save open edits before preparing a backup.');
       work.nativeBackupRequestId = requestId;
       page.hold();
       await work.refreshChain;
       if (!isHeld(requestId)) throw new Error('Backup preparation expired.');
       await flushEditor();
       if (!isHeld(requestId) || hasPendingSave()) throw new Error('Writing is still waiting to be saved.');
-      return { ok: true, requestId, workspaceKey };
+      return { ok: true, requestId, databasePath };
     },
-    capture(requestId, workspaceKey, projectIds) {
+    capture(requestId, databasePath, projectIds) {
       if (!isHeld(requestId)) throw new Error('Backup preparation expired.');
-      return captureNativeAuthorState(workspaceKey, projectIds);
+      return captureNativeAuthorState(databasePath, projectIds);
     },
     confirm: (requestId) => isHeld(requestId) && !hasPendingSave(),
     release(requestId) {

@@ -172,7 +172,7 @@ export type BookWritingSidebarProperties = Pick<
     activeDocument: DocumentRecord;
     terms: Terminology;
     /** The workspace's folder. */
-    workspaceKey: string | null;
+    workspacePath: string | null;
     generatedTitlePageSelected: boolean;
     onSelectGeneratedTitlePage(): void;
   };

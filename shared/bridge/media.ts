@@ -41,7 +41,7 @@ export const media = {
     MediaAssetRecord[]
   >('lorewick:media:import', 'record'),
   rename: request<
-    [input: { assetId: string; projectId: string; title: string }, workspaceKey: string],
+    [input: { assetId: string; projectId: string; title: string }, databasePath: string],
     MediaAssetRecord
   >('lorewick:media:rename', 'record', 'any'),
   delete: request<[input: { assetId: string; returnLimit?: number }], MediaAssetDeleteResult>(
@@ -51,7 +51,7 @@ export const media = {
   pickFiles: request<[], string[]>('lorewick:media:pick-files'),
   reveal: request<[filePath: string], void>('lorewick:media:reveal', 'any'),
   readImageDataUrl: request<[filePath: string], string | null>('lorewick:media:read-image-data-url', 'any'),
-  readBookCardCover: request<[filePath: string, workspaceKey: string], CoverImage | null>(
+  readBookCardCover: request<[filePath: string, databasePath: string], CoverImage | null>(
     'lorewick:media:read-book-card-cover',
     'any',
     'any',

@@ -39,7 +39,7 @@ export interface ManuscriptImportPreview {
 
 export interface PortableExportSource {
   ticket: string;
-  workspaceKey: string;
+  databasePath: string;
   projectIds: string[];
 }
 

@@ -14,9 +14,9 @@ export const media: Handlers<Sender>['media'] = {
     get: 'getMediaAsset',
     import: 'importMediaAssets',
   }),
-  rename(input, workspaceKey) {
+  rename(input, databasePath) {
     const database = getDatabase();
-    if (workspaceKey !== database.databasePath) throw new Error('The image workspace has changed.');
+    if (databasePath !== database.databasePath) throw new Error('The image workspace has changed.');
     return database.renameMediaAsset(input);
   },
   async delete(input) {
@@ -35,10 +35,10 @@ export const media: Handlers<Sender>['media'] = {
     if (file) session.shell.revealFile(file);
   },
   readImageDataUrl,
-  async readBookCardCover(filePath, workspaceKey) {
+  async readBookCardCover(filePath, databasePath) {
     const database = getDatabase();
-    if (typeof filePath !== 'string' || workspaceKey !== database.databasePath) return null;
-    const cover = await coverCache.read(workspaceKey, filePath);
+    if (typeof filePath !== 'string' || databasePath !== database.databasePath) return null;
+    const cover = await coverCache.read(databasePath, filePath);
     return session.database === database ? cover : null;
   },
   readCoverPreview: (filePath) =>

@@ -41,11 +41,11 @@ export class BookCardCoverCache {
   }
 
   /** The small picture of a cover, or null when there is none to show. Never fails. */
-  async read(workspaceKey: string, sourcePath: string): Promise<CoverImage | null> {
+  async read(databasePath: string, sourcePath: string): Promise<CoverImage | null> {
     const epoch = this.#epoch;
     const file = await this.#options.identify(sourcePath).catch(() => null);
     if (!file || epoch !== this.#epoch) return null;
-    const prefix = `${JSON.stringify([workspaceKey, file.path])}:`;
+    const prefix = `${JSON.stringify([databasePath, file.path])}:`;
     const key = prefix + file.stamp;
     this.#dropOlder(prefix, key);
     const cached = this.#entries.get(key);

@@ -24,8 +24,8 @@ async function openLibraries(data: DataFolder) {
 
 function inputFor(data: DataFolder, activeDatabase: LorewickDatabase) {
   const programPath = data.write('Lorewick.app/Contents/lorewick', 'program');
-  const call = vi.fn(async (hook: string, [requestId, workspaceKey, ids]: unknown[]) => {
-    if (hook.endsWith('prepare')) return { ok: true, requestId, workspaceKey };
+  const call = vi.fn(async (hook: string, [requestId, databasePath, ids]: unknown[]) => {
+    if (hook.endsWith('prepare')) return { ok: true, requestId, databasePath };
     return hook.endsWith('capture') ? authorState((ids as string[])[0] ?? '', 'Eyes') : true;
   });
   return {

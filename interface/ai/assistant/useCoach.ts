@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useLocale } from '../../i18n';
-import { useAuthorJourneyOptional, useWorkspaceKey } from '../../journey/context';
+import { useAuthorJourneyOptional, useDatabasePath } from '../../journey/context';
 import { computeWritingAnalytics, computeWritingScore } from '../../journey/stats';
 import { readStatsJourneyTab, STATS_JOURNEY_TAB_CHANGED_EVENT } from '../../journey/statsTab';
 import type { StatsJourneyPromptContext } from '../taskPrompts';
@@ -22,11 +22,11 @@ export function useCoach(
   const isCoaching = place.mode === 'stats-journey';
   const activeTab = useStatsTab(isCoaching);
   const journey = useAuthorJourneyOptional();
-  const workspaceKey = useWorkspaceKey();
+  const databasePath = useDatabasePath();
   return useMemo(() => {
     if (!isCoaching) return null;
     const figures = computeWritingAnalytics({
-      ...{ documents, terms, workspaceKey, dateLocale },
+      ...{ documents, terms, databasePath, dateLocale },
       ...{ styleProfile: null, graphSnapshot: null },
     });
     const { wordsToday } = figures.daily;
@@ -48,7 +48,7 @@ export function useCoach(
         suggestions: suggestNext({ wordsToday, goal }, journey?.currentMissions ?? [], t, dateLocale),
       },
     };
-  }, [isCoaching, documents, terms, workspaceKey, dateLocale, activeTab, project, journey, t]);
+  }, [isCoaching, documents, terms, databasePath, dateLocale, activeTab, project, journey, t]);
 }
 
 /** The tab of the statistics page, which other views open too. */

@@ -20,10 +20,10 @@ export function BookHeader({
   book,
   documents,
   terms,
-  workspaceKey,
+  databasePath,
   onDocumentsChanged,
   children,
-}: Pick<BookProperties, 'book' | 'documents' | 'terms' | 'workspaceKey' | 'onDocumentsChanged'> & {
+}: Pick<BookProperties, 'book' | 'documents' | 'terms' | 'databasePath' | 'onDocumentsChanged'> & {
   /** What can be done with the whole book. */
   children?: ReactNode;
 }) {
@@ -100,7 +100,7 @@ export function BookHeader({
           )}
         </HeaderLine>
         <div className={styles.facts}>
-          <BookHeaderKindField book={book} workspaceKey={workspaceKey} onSave={saveKind} />
+          <BookHeaderKindField book={book} databasePath={databasePath} onSave={saveKind} />
           <WordSummary bookId={book.id} documents={documents} terms={terms} />
         </div>
         <BookHeaderDescriptionField

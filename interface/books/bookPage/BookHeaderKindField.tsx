@@ -13,17 +13,17 @@ type Kind = NonNullable<DocumentRecord['manuscriptKind']>;
 
 export function BookHeaderKindField({
   book,
-  workspaceKey,
+  databasePath,
   onSave,
 }: {
   book: DocumentRecord;
-  workspaceKey: string | null;
+  databasePath: string | null;
   onSave(kind: Kind): Promise<void>;
 }) {
   const t = useTranslation();
   const { showToast } = useToast();
   const stored = book.manuscriptKind;
-  const kinds = useManuscriptKinds({ workspaceKey, ensureIds: [stored] });
+  const kinds = useManuscriptKinds({ databasePath, ensureIds: [stored] });
   const [edited, setEdited] = useState<{ stored: Kind | null; isSaving: Kind | null } | null>(null);
   const [isManaging, setIsManaging] = useState(false);
   const isOpen = edited?.stored === stored;
@@ -46,7 +46,7 @@ export function BookHeaderKindField({
   if (!isOpen)
     return (
       <div className={styles.kind}>
-        <Chip>{getLocalizedManuscriptKindLabel(stored, t, workspaceKey)}</Chip>
+        <Chip>{getLocalizedManuscriptKindLabel(stored, t, databasePath)}</Chip>
         <IconButton
           ref={opener}
           label={t('book.projectPage.editBookType')}
@@ -81,7 +81,7 @@ export function BookHeaderKindField({
       </Button>
       <ManageBookTypesDialog
         open={isManaging}
-        workspaceKey={workspaceKey}
+        databasePath={databasePath}
         onClose={() => setIsManaging(false)}
       />
     </section>

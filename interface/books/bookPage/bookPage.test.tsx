@@ -57,7 +57,7 @@ function Shell({ activeTab = 'structure', manuscriptId = BOOK, plugins = ['autho
       {...{ documents, manuscriptId, activeTab }}
       enabledPluginIds={[...plugins, 'feature:authors', 'feature:research']}
       workspaceProjectId="varnmoor"
-      workspaceKey="/sample/lorewick.db"
+      databasePath="/sample/lorewick.db"
       projectName="Varnmoor"
       terms={TERMS as never}
       bookDataStatus="ready"

@@ -24,14 +24,14 @@ import { CompactStat, Widget } from './Widget';
 
 /** The first page: the way back into the text, and the books last worked on. */
 export function DashboardPage(properties: DashboardPageProperties) {
-  const { projectId, workspaceKey, documents, terms, writingStatsEnabled, onSectionChange } = properties;
+  const { projectId, databasePath, documents, terms, writingStatsEnabled, onSectionChange } = properties;
   const { t } = useLocale();
   // The words, the streak and the saying are those of a day: at midnight the page is drawn anew.
   useToday();
   const { hiddenWidgets } = useHomePreferences(projectId);
   const shows = (widget: HomeWidgetKey) => !hiddenWidgets.includes(widget);
   const { createWritingSession, RankCard, openStatsJourneyTab } = journeyWidgets;
-  const session = createWritingSession?.(workspaceKey);
+  const session = createWritingSession?.(databasePath);
   const openJourney = (tab: 'stats' | 'journey' | 'map') => {
     openStatsJourneyTab?.(tab);
     onSectionChange('writing-stats');
@@ -106,13 +106,13 @@ function Snapshot({
 
 function ResumeButton({
   projectId,
-  workspaceKey,
+  databasePath,
   documents,
   onSelectDocument,
-}: Pick<DashboardPageProperties, 'projectId' | 'workspaceKey' | 'documents' | 'onSelectDocument'>) {
+}: Pick<DashboardPageProperties, 'projectId' | 'databasePath' | 'documents' | 'onSelectDocument'>) {
   const { t } = useLocale();
   const point =
-    workspaceKey && projectId && readWritingDestination(localStorage, workspaceKey, projectId, documents);
+    databasePath && projectId && readWritingDestination(localStorage, databasePath, projectId, documents);
   const find = (id: string) => documents.find((document) => document.id === id);
   const book = point && find(point.bookId);
   const document = point && find(point.documentId);
@@ -151,7 +151,7 @@ function Saying() {
 function YourBooks({
   books,
   projectId,
-  workspaceKey,
+  databasePath,
   documents,
   terms,
   onSelectDocument,
@@ -216,7 +216,7 @@ function YourBooks({
             <HomeBookShelfCard
               key={book.id}
               manuscript={book}
-              {...{ documents, terms, workspaceKey, onSelectDocument, onCreateChapter }}
+              {...{ documents, terms, databasePath, onSelectDocument, onCreateChapter }}
               {...changes}
               onDelete={onDeleteDocument}
               isPinned={pinnedIds.includes(book.id)}
@@ -231,7 +231,7 @@ function YourBooks({
       )}
       <CreateBookDialog
         open={isCreating}
-        {...{ projectId, workspaceKey }}
+        {...{ projectId, databasePath }}
         termsNewManuscript={terms.newManuscript}
         defaultTitle={`${terms.manuscript} ${books.length + 1}`}
         onClose={() => setIsCreating(false)}

@@ -102,7 +102,7 @@ describe('the home page', () => {
   const home = (some: Partial<DashboardPageProperties> = {}) => (
     <DashboardPage
       projectId="p"
-      workspaceKey="/w/lorewick.db"
+      databasePath="/w/lorewick.db"
       documents={documents}
       terms={getTerminology('novel', createTranslator('en'))}
       writingStatsEnabled

@@ -10,7 +10,7 @@ export interface WritingFigures {
 
 /** The author journey puts itself here; what needs it on the home page is left out until then. */
 export const journeyWidgets: {
-  createWritingSession?(workspaceKey: string | null): WritingFigures;
+  createWritingSession?(databasePath: string | null): WritingFigures;
   RankCard?: ComponentType<{ onOpenMap(): void; onViewJourney(): void }>;
   openStatsJourneyTab?(tab: 'stats' | 'journey' | 'map'): void;
 } = {};

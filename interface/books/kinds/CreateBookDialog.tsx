@@ -24,7 +24,7 @@ interface CreateBookProps {
   defaultTitle?: string;
   /** "New Book" in the project's words. */
   termsNewManuscript: string;
-  workspaceKey?: string | null;
+  databasePath?: string | null;
   /** Without a project the cover comes from the disk instead of the media library. */
   projectId: string | null;
   variant?: 'books' | 'newsletter';
@@ -42,7 +42,7 @@ export function CreateBookDialog({ open, ...properties }: CreateBookProps & { op
 function CreateBook({
   defaultTitle = '',
   termsNewManuscript,
-  workspaceKey = null,
+  databasePath = null,
   projectId,
   variant = 'books',
   allowDismiss = true,
@@ -58,10 +58,10 @@ function CreateBook({
   const [isCreating, setIsCreating] = useState(false);
   const [error, setError] = useState('');
   const [opened, setOpened] = useState<'types' | 'cover' | null>(null);
-  const kinds = useManuscriptKinds({ workspaceKey });
+  const kinds = useManuscriptKinds({ databasePath });
   // The chosen kind may have been removed under "Manage types".
   const kind =
-    kinds.find(({ id }) => id === chosenKind)?.id ?? getDefaultSelectableBookManuscriptKind(workspaceKey);
+    kinds.find(({ id }) => id === chosenKind)?.id ?? getDefaultSelectableBookManuscriptKind(databasePath);
   const isBook = variant === 'books';
   useEscape(() => {}); // a stray key must not throw away what was typed
 
@@ -179,7 +179,7 @@ function CreateBook({
       </Dialog>
       <ManageBookTypesDialog
         open={opened === 'types'}
-        workspaceKey={workspaceKey}
+        databasePath={databasePath}
         onClose={() => setOpened(null)}
       />
       <BookCoverMediaDialog

@@ -17,7 +17,7 @@ import styles from './kinds.module.css';
 import { useManuscriptKinds } from './useManuscriptKinds';
 
 interface ManageBookTypesProps {
-  workspaceKey: string | null;
+  databasePath: string | null;
   onClose: () => void;
   /** After each change; pickers that use `useManuscriptKinds` notice it by themselves. */
   onChanged?: () => void;
@@ -25,13 +25,13 @@ interface ManageBookTypesProps {
 
 /** The kinds of book that this workspace offers. Every change holds at once. */
 export function ManageBookTypesDialog({ open, ...properties }: ManageBookTypesProps & { open: boolean }) {
-  return open && <ManageBookTypes key={properties.workspaceKey} {...properties} />;
+  return open && <ManageBookTypes key={properties.databasePath} {...properties} />;
 }
 
-function ManageBookTypes({ workspaceKey, onClose, onChanged }: ManageBookTypesProps) {
+function ManageBookTypes({ databasePath, onClose, onChanged }: ManageBookTypesProps) {
   const t = useTranslation();
   const text = (key: string) => t(`book.projectPage.bookTypes.${key}`);
-  const kinds = useManuscriptKinds({ workspaceKey, includeHiddenBuiltIns: true });
+  const kinds = useManuscriptKinds({ databasePath, includeHiddenBuiltIns: true });
   const [edited, setEdited] = useState<CustomManuscriptKind | null>(null);
   const [error, setError] = useState('');
   const addButton = useOpener(edited !== null);
@@ -45,24 +45,24 @@ function ManageBookTypes({ workspaceKey, onClose, onChanged }: ManageBookTypesPr
   }
   function hide(id: string) {
     if (!isBuiltInBookManuscriptKind(id)) return;
-    if (!hideBuiltInManuscriptKind(workspaceKey, id)) return setError(text('keepOneRequired'));
+    if (!hideBuiltInManuscriptKind(databasePath, id)) return setError(text('keepOneRequired'));
     setError('');
     onChanged?.();
   }
   function restore(id: string) {
-    restoreBuiltInManuscriptKind(workspaceKey, id);
+    restoreBuiltInManuscriptKind(databasePath, id);
     setError('');
     onChanged?.();
   }
   function save(kind: CustomManuscriptKind) {
     if (!kind.label.trim()) return setError(text('nameRequired'));
-    upsertCustomManuscriptKind(workspaceKey, kind);
+    upsertCustomManuscriptKind(databasePath, kind);
     edit(null);
     onChanged?.();
   }
   function remove(id: string) {
-    if (countSelectableBookManuscriptKinds(workspaceKey) <= 1) return setError(text('keepOneRequired'));
-    deleteCustomManuscriptKind(workspaceKey, id);
+    if (countSelectableBookManuscriptKinds(databasePath) <= 1) return setError(text('keepOneRequired'));
+    deleteCustomManuscriptKind(databasePath, id);
     if (edited?.id === id) edit(null);
     onChanged?.();
   }

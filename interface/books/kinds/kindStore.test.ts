@@ -22,7 +22,7 @@ test('a book keeps showing its kind after the author hid or deleted it', () => {
   kinds.upsertCustomManuscriptKind('a', { id: 'custom:saga', label: 'Saga', description: '' });
   kinds.hideBuiltInManuscriptKind('a', 'memoir');
   const offered = (ensureIds: string[]) =>
-    getLocalizedManuscriptKinds(t, { workspaceKey: 'a', ensureIds }).map(({ label }) => label);
+    getLocalizedManuscriptKinds(t, { databasePath: 'a', ensureIds }).map(({ label }) => label);
   expect(offered([])).toEqual(['Novel', 'Series', 'Kids', 'Guidebook', 'Short fiction', 'Saga']);
   expect(offered(['memoir'])).toContain('Memoir');
   expect(getLocalizedManuscriptKindLabel('custom:saga', t, 'a')).toBe('Saga');

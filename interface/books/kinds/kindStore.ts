@@ -16,14 +16,14 @@ export interface ManuscriptKindOption {
   hidden?: boolean;
 }
 
-type WorkspaceKey = string | null | undefined;
+type DatabasePath = string | null | undefined;
 
 export const CUSTOM_MANUSCRIPT_KINDS_CHANGED_EVENT = 'lorewick:custom-manuscript-kinds-changed';
 
-const keyPart = (workspaceKey: WorkspaceKey) => workspaceKey?.trim() || 'default';
+const keyPart = (databasePath: DatabasePath) => databasePath?.trim() || 'default';
 /** Backups copy both lists whole, so their keys and values stay as they are. */
-export const customKindsKey = (key: WorkspaceKey) => `lorewick.customManuscriptKinds.v1:${keyPart(key)}`;
-export const hiddenKindsKey = (key: WorkspaceKey) =>
+export const customKindsKey = (key: DatabasePath) => `lorewick.customManuscriptKinds.v1:${keyPart(key)}`;
+export const hiddenKindsKey = (key: DatabasePath) =>
   `lorewick.hiddenBuiltInManuscriptKinds.v1:${keyPart(key)}`;
 
 function readList(key: string): unknown[] {
@@ -35,21 +35,21 @@ function readList(key: string): unknown[] {
   }
 }
 
-function writeList(key: string, list: unknown[], workspaceKey: WorkspaceKey): void {
+function writeList(key: string, list: unknown[], databasePath: DatabasePath): void {
   if (typeof localStorage === 'undefined') return;
   localStorage.setItem(key, JSON.stringify(list));
-  notifyManuscriptKindsChanged(workspaceKey);
+  notifyManuscriptKindsChanged(databasePath);
 }
 
-const notifyManuscriptKindsChanged = (workspaceKey: WorkspaceKey): boolean =>
+const notifyManuscriptKindsChanged = (databasePath: DatabasePath): boolean =>
   window.dispatchEvent(
     new CustomEvent(CUSTOM_MANUSCRIPT_KINDS_CHANGED_EVENT, {
-      detail: { workspaceKey: workspaceKey ?? null },
+      detail: { databasePath: databasePath ?? null },
     }),
   );
 
-export function readCustomManuscriptKinds(workspaceKey: WorkspaceKey): CustomManuscriptKind[] {
-  return readList(customKindsKey(workspaceKey)).flatMap((entry) => {
+export function readCustomManuscriptKinds(databasePath: DatabasePath): CustomManuscriptKind[] {
+  return readList(customKindsKey(databasePath)).flatMap((entry) => {
     const { id, label, description } = (entry ?? {}) as Record<string, unknown>;
     if (typeof id !== 'string' || !isCustomManuscriptKindId(id)) return [];
     if (typeof label !== 'string' || !label.trim()) return [];
@@ -58,73 +58,73 @@ export function readCustomManuscriptKinds(workspaceKey: WorkspaceKey): CustomMan
   });
 }
 
-const writeCustomManuscriptKinds = (workspaceKey: WorkspaceKey, kinds: CustomManuscriptKind[]): void =>
-  writeList(customKindsKey(workspaceKey), kinds, workspaceKey);
+const writeCustomManuscriptKinds = (databasePath: DatabasePath, kinds: CustomManuscriptKind[]): void =>
+  writeList(customKindsKey(databasePath), kinds, databasePath);
 
 /** A blank label or a foreign id changes nothing. */
 export function upsertCustomManuscriptKind(
-  workspaceKey: WorkspaceKey,
+  databasePath: DatabasePath,
   { id, label, description }: CustomManuscriptKind,
 ): CustomManuscriptKind[] {
-  const kinds = readCustomManuscriptKinds(workspaceKey);
+  const kinds = readCustomManuscriptKinds(databasePath);
   if (!label.trim() || !isCustomManuscriptKindId(id)) return kinds;
   const index = kinds.findIndex((kind) => kind.id === id);
   kinds[index < 0 ? kinds.length : index] = { id, label: label.trim(), description: description.trim() };
-  writeCustomManuscriptKinds(workspaceKey, kinds);
+  writeCustomManuscriptKinds(databasePath, kinds);
   return kinds;
 }
 
-export function deleteCustomManuscriptKind(workspaceKey: WorkspaceKey, id: string): CustomManuscriptKind[] {
-  const kinds = readCustomManuscriptKinds(workspaceKey).filter((kind) => kind.id !== id);
-  writeCustomManuscriptKinds(workspaceKey, kinds);
+export function deleteCustomManuscriptKind(databasePath: DatabasePath, id: string): CustomManuscriptKind[] {
+  const kinds = readCustomManuscriptKinds(databasePath).filter((kind) => kind.id !== id);
+  writeCustomManuscriptKinds(databasePath, kinds);
   return kinds;
 }
 
 export const createCustomManuscriptKindId = (): string =>
   `${CUSTOM_MANUSCRIPT_KIND_PREFIX}${crypto.randomUUID()}`;
 
-export const readHiddenBuiltInManuscriptKinds = (workspaceKey: WorkspaceKey): BuiltInBookManuscriptKind[] =>
-  readList(hiddenKindsKey(workspaceKey)).filter(isBuiltInBookManuscriptKind);
+export const readHiddenBuiltInManuscriptKinds = (databasePath: DatabasePath): BuiltInBookManuscriptKind[] =>
+  readList(hiddenKindsKey(databasePath)).filter(isBuiltInBookManuscriptKind);
 
-const writeHiddenBuiltInManuscriptKinds = (workspaceKey: WorkspaceKey, ids: readonly string[]): void =>
+const writeHiddenBuiltInManuscriptKinds = (databasePath: DatabasePath, ids: readonly string[]): void =>
   writeList(
-    hiddenKindsKey(workspaceKey),
+    hiddenKindsKey(databasePath),
     [...new Set(ids.filter(isBuiltInBookManuscriptKind))],
-    workspaceKey,
+    databasePath,
   );
 
 /** Null when nothing would be left to choose from. */
 export function hideBuiltInManuscriptKind(
-  workspaceKey: WorkspaceKey,
+  databasePath: DatabasePath,
   id: BuiltInBookManuscriptKind,
 ): BuiltInBookManuscriptKind[] | null {
-  const hidden = readHiddenBuiltInManuscriptKinds(workspaceKey);
+  const hidden = readHiddenBuiltInManuscriptKinds(databasePath);
   if (hidden.includes(id)) return hidden;
-  if (countSelectableBookManuscriptKinds(workspaceKey) <= 1) return null;
+  if (countSelectableBookManuscriptKinds(databasePath) <= 1) return null;
   const next = [...hidden, id];
-  writeHiddenBuiltInManuscriptKinds(workspaceKey, next);
+  writeHiddenBuiltInManuscriptKinds(databasePath, next);
   return next;
 }
 
 export function restoreBuiltInManuscriptKind(
-  workspaceKey: WorkspaceKey,
+  databasePath: DatabasePath,
   id: string,
 ): BuiltInBookManuscriptKind[] {
-  const hidden = readHiddenBuiltInManuscriptKinds(workspaceKey).filter((kind) => kind !== id);
-  writeHiddenBuiltInManuscriptKinds(workspaceKey, hidden);
+  const hidden = readHiddenBuiltInManuscriptKinds(databasePath).filter((kind) => kind !== id);
+  writeHiddenBuiltInManuscriptKinds(databasePath, hidden);
   return hidden;
 }
 
-function listSelectableBookManuscriptKinds(workspaceKey: WorkspaceKey): ManuscriptKindOption[] {
-  const hidden = readHiddenBuiltInManuscriptKinds(workspaceKey);
+function listSelectableBookManuscriptKinds(databasePath: DatabasePath): ManuscriptKindOption[] {
+  const hidden = readHiddenBuiltInManuscriptKinds(databasePath);
   return [
     ...MANUSCRIPT_KINDS.filter(({ id }) => !hidden.includes(id)).map((kind) => ({ ...kind, custom: false })),
-    ...readCustomManuscriptKinds(workspaceKey).map((kind) => ({ ...kind, custom: true })),
+    ...readCustomManuscriptKinds(databasePath).map((kind) => ({ ...kind, custom: true })),
   ];
 }
 
-export const countSelectableBookManuscriptKinds = (workspaceKey: WorkspaceKey): number =>
-  listSelectableBookManuscriptKinds(workspaceKey).length;
+export const countSelectableBookManuscriptKinds = (databasePath: DatabasePath): number =>
+  listSelectableBookManuscriptKinds(databasePath).length;
 
-export const getDefaultSelectableBookManuscriptKind = (workspaceKey: WorkspaceKey): string =>
-  listSelectableBookManuscriptKinds(workspaceKey)[0]?.id ?? 'novel';
+export const getDefaultSelectableBookManuscriptKind = (databasePath: DatabasePath): string =>
+  listSelectableBookManuscriptKinds(databasePath)[0]?.id ?? 'novel';

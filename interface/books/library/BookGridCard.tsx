@@ -10,7 +10,7 @@ export function BookGridCard({
   manuscript,
   stats,
   terms,
-  workspaceKey,
+  databasePath,
   onSelectDocument,
   onChooseCover,
   onCreateChapter,
@@ -25,7 +25,7 @@ export function BookGridCard({
         interactive
         thumbnail
         size="xs"
-        {...{ title, coverImagePath, workspaceKey }}
+        {...{ title, coverImagePath, databasePath }}
         coverRevision={updatedAt}
         onClick={() => onSelectDocument(id)}
         onChooseCover={() => onChooseCover(id)}

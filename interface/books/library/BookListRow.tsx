@@ -8,7 +8,7 @@ export function BookListRow({
   manuscript,
   stats,
   terms,
-  workspaceKey,
+  databasePath,
   onSelectDocument,
   onChooseCover,
   onCreateChapter,
@@ -23,7 +23,7 @@ export function BookListRow({
         interactive
         thumbnail
         size="xs"
-        {...{ title, coverImagePath, workspaceKey }}
+        {...{ title, coverImagePath, databasePath }}
         coverRevision={updatedAt}
         onClick={() => onSelectDocument(id)}
       />
@@ -42,7 +42,7 @@ export function BookListRow({
           />
           <BookFigures
             {...{ stats, terms }}
-            kind={manuscriptKind && getLocalizedManuscriptKindLabel(manuscriptKind, t, workspaceKey)}
+            kind={manuscriptKind && getLocalizedManuscriptKindLabel(manuscriptKind, t, databasePath)}
           />
         </p>
       </div>

@@ -10,7 +10,7 @@ export function BookShelfCard({
   manuscript,
   stats,
   terms,
-  workspaceKey,
+  databasePath,
   pin,
   onSelectDocument,
   onChooseCover,
@@ -29,7 +29,7 @@ export function BookShelfCard({
         <BookCover
           interactive
           thumbnail
-          {...{ title, coverImagePath, workspaceKey }}
+          {...{ title, coverImagePath, databasePath }}
           coverRevision={updatedAt}
           onClick={() => onSelectDocument(id)}
           onChooseCover={() => onChooseCover(id)}
@@ -46,7 +46,7 @@ export function BookShelfCard({
       </div>
       {subtitle && <p className="meta">{subtitle}</p>}
       {manuscriptKind && (
-        <p className="meta">{getLocalizedManuscriptKindLabel(manuscriptKind, t, workspaceKey)}</p>
+        <p className="meta">{getLocalizedManuscriptKindLabel(manuscriptKind, t, databasePath)}</p>
       )}
       <BookStatusPicker
         compact

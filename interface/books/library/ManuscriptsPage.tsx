@@ -36,7 +36,7 @@ const LAYOUTS = { shelf: shelf.shelf, grid: grid.grid, list: undefined };
 export function ManuscriptsPage({
   documents,
   projectId,
-  workspaceKey,
+  databasePath,
   terms,
   onCreateChapter,
   onCreateManuscript,
@@ -52,7 +52,7 @@ export function ManuscriptsPage({
   const [opened, setOpened] = useState<'new book' | 'types' | null>(null);
   const { coverDialog, ...changes } = useBookChanges({ projectId, documents, onDocumentsChanged });
 
-  const kinds = useManuscriptKinds({ workspaceKey });
+  const kinds = useManuscriptKinds({ databasePath });
   const options = [{ id: ALL_KINDS, label: text('all'), description: '', custom: false }, ...kinds];
   if (!options.some(({ id }) => id === kind)) setKind(ALL_KINDS); // it was removed under "Manage types"
 
@@ -145,7 +145,7 @@ export function ManuscriptsPage({
               key={book.id}
               manuscript={book}
               stats={stats.get(book.id) ?? NO_STATS}
-              {...{ terms, workspaceKey, onSelectDocument, onCreateChapter }}
+              {...{ terms, databasePath, onSelectDocument, onCreateChapter }}
               {...changes}
               onDelete={onDeleteDocument}
             />
@@ -165,7 +165,7 @@ export function ManuscriptsPage({
 
       <CreateBookDialog
         open={opened === 'new book'}
-        {...{ projectId, workspaceKey }}
+        {...{ projectId, databasePath }}
         termsNewManuscript={terms.newManuscript}
         defaultTitle={`${terms.manuscript} ${books.length + 1}`}
         onClose={() => setOpened(null)}
@@ -173,7 +173,7 @@ export function ManuscriptsPage({
       />
       <ManageBookTypesDialog
         open={opened === 'types'}
-        workspaceKey={workspaceKey}
+        databasePath={databasePath}
         onClose={() => setOpened(null)}
       />
       {coverDialog}

@@ -17,7 +17,7 @@ const book = (title: string, fields: object = {}) =>
 const page = (some: Partial<ManuscriptsPageProperties> = {}) => (
   <ManuscriptsPage
     projectId="p"
-    workspaceKey="/w"
+    databasePath="/w"
     documents={[]}
     terms={getTerminology('novel', createTranslator('en'))}
     onCreateChapter={async () => {}}

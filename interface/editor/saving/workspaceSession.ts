@@ -28,15 +28,15 @@ const sessions = { page: new Map<string, WorkspaceSession>(), rail: new Map<stri
  * One for each workspace and place: text that could not be saved is still there when its document is opened again,
  * wherever that is.
  */
-export function workspaceSession(workspaceKey: string, place: WritingPlace = 'page'): WorkspaceSession {
-  const session = sessions[place].get(workspaceKey) ?? new WorkspaceSession(workspaceKey, place);
-  sessions[place].set(workspaceKey, session);
+export function workspaceSession(databasePath: string, place: WritingPlace = 'page'): WorkspaceSession {
+  const session = sessions[place].get(databasePath) ?? new WorkspaceSession(databasePath, place);
+  sessions[place].set(databasePath, session);
   return session;
 }
 
 /** Reaches the texts that could not be saved yet, of documents that are not open. */
-export function changeUnsavedTexts(workspaceKey: string, change: (html: string) => string): void {
-  for (const place of Object.values(sessions)) place.get(workspaceKey)?.saving.changeDrafts(change);
+export function changeUnsavedTexts(databasePath: string, change: (html: string) => string): void {
+  for (const place of Object.values(sessions)) place.get(databasePath)?.saving.changeDrafts(change);
 }
 
 class WorkspaceSession {
@@ -45,13 +45,13 @@ class WorkspaceSession {
   private leaveRegistry: (() => void) | null = null;
 
   constructor(
-    workspaceKey: string,
+    databasePath: string,
     private readonly place: WritingPlace,
   ) {
     const ports = {
       save: async (input: DocumentSaveInput) => {
         this.listeners?.onSaving?.(input.id);
-        if (!this.saving.hasEditor) await requireOpenWorkspace(workspaceKey);
+        if (!this.saving.hasEditor) await requireOpenWorkspace(databasePath);
         return window.lorewick.documents.saveDocument(input);
       },
       startTimer(work: () => void, delayMs: number) {
@@ -60,13 +60,13 @@ class WorkspaceSession {
       },
       onSaved: (document: DocumentRecord, wordCount: number) => {
         // First, while the list still holds the count before.
-        if (place === 'page') authorJourney.notifyDocumentWordsSaved?.(document.id, wordCount, workspaceKey);
+        if (place === 'page') authorJourney.notifyDocumentWordsSaved?.(document.id, wordCount, databasePath);
         this.listeners?.onSaved(document);
         this.leaveWhenSaved();
       },
       onFailed: (failure: SaveFailure) => this.listeners?.onFailed(failure),
       onSettled: () => this.listeners?.onSettled?.(),
-      takeDraft: (id: string) => sessions[place === 'page' ? 'rail' : 'page'].get(workspaceKey)?.handOver(id),
+      takeDraft: (id: string) => sessions[place === 'page' ? 'rail' : 'page'].get(databasePath)?.handOver(id),
     };
     this.saving = new SaveSession(ports, AUTOSAVE_DELAYS_MS[place]);
   }

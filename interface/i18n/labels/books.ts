@@ -47,7 +47,7 @@ export const manuscriptKindTranslationKey = (kind: string): string =>
   kind === 'short-fiction' ? 'shortFiction' : kind;
 
 export interface ManuscriptKindChoice {
-  workspaceKey?: string | null;
+  databasePath?: string | null;
   /** Kinds to offer although they are hidden: a book keeps showing the kind it has. */
   ensureIds?: readonly (string | null | undefined)[];
   includeHiddenBuiltIns?: boolean;
@@ -56,25 +56,25 @@ export interface ManuscriptKindChoice {
 
 export function getLocalizedManuscriptKinds(
   t: Translator,
-  { workspaceKey, ensureIds = [], includeHiddenBuiltIns, includeCustom }: ManuscriptKindChoice = {},
+  { databasePath, ensureIds = [], includeHiddenBuiltIns, includeCustom }: ManuscriptKindChoice = {},
 ): ManuscriptKindOption[] {
-  const hiddenIds = readHiddenBuiltInManuscriptKinds(workspaceKey);
+  const hiddenIds = readHiddenBuiltInManuscriptKinds(databasePath);
   const builtIns = MANUSCRIPT_KINDS.map(({ id }) => {
     const key = `manuscriptKinds.${manuscriptKindTranslationKey(id)}`;
     return { id, label: t(key), description: t(`${key}Desc`), custom: false, hidden: hiddenIds.includes(id) };
   }).filter(({ id, hidden }) => includeHiddenBuiltIns || !hidden || ensureIds.includes(id));
   if (includeCustom === false) return builtIns;
-  return [...builtIns, ...readCustomManuscriptKinds(workspaceKey).map((kind) => ({ ...kind, custom: true }))];
+  return [...builtIns, ...readCustomManuscriptKinds(databasePath).map((kind) => ({ ...kind, custom: true }))];
 }
 
 export function getLocalizedManuscriptKindLabel(
   kind: string | null | undefined,
   t: Translator,
-  workspaceKey?: string | null,
+  databasePath?: string | null,
 ): string {
   if (kind === NEWSLETTER_MANUSCRIPT_KIND || isBuiltInBookManuscriptKind(kind)) {
     return t(`manuscriptKinds.${manuscriptKindTranslationKey(kind)}`);
   }
-  const custom = kind && readCustomManuscriptKinds(workspaceKey).find(({ id }) => id === kind);
+  const custom = kind && readCustomManuscriptKinds(databasePath).find(({ id }) => id === kind);
   return custom ? custom.label : t('manuscriptKinds.book');
 }

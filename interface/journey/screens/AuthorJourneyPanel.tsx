@@ -32,7 +32,7 @@ export interface AuthorJourneyPanelProperties {
   /** 0 without a daily goal. */
   dailyGoalWords: number;
   /** The workspace's database file. */
-  workspaceKey?: string | null;
+  databasePath?: string | null;
   onOpenMap?(): void;
 }
 
@@ -41,15 +41,15 @@ export function AuthorJourneyPanel({
   documents,
   projects,
   dailyGoalWords,
-  workspaceKey = null,
+  databasePath = null,
   onOpenMap,
 }: AuthorJourneyPanelProperties) {
   const { t } = useLocale();
   const { profile, rank, milestones, dynamicTitleId } = useAuthorJourney();
   const { totalXp, prestigeLevel } = profile;
   const map = getMapProgress(milestones);
-  const context = buildMilestoneContext(documents, projects, EMPTY_STORY_BIBLE_COUNTS, workspaceKey);
-  const wordsToday = createWritingSession(workspaceKey).getWordsWrittenToday();
+  const context = buildMilestoneContext(documents, projects, EMPTY_STORY_BIBLE_COUNTS, databasePath);
+  const wordsToday = createWritingSession(databasePath).getWordsWrittenToday();
   return (
     <div className={styles.journey}>
       <JourneyRankCard variant="page" {...{ rank, totalXp, prestigeLevel, dynamicTitleId, profile }} />
@@ -65,7 +65,7 @@ export function AuthorJourneyPanel({
           mapTotal={map.total}
           onOpenMap={onOpenMap}
         />
-        <PrestigePanel {...{ profile, workspaceKey }} />
+        <PrestigePanel {...{ profile, databasePath }} />
       </div>
       <Fold title={t('authorJourney.overview.rewardsAndDetails')} className={styles.rewards}>
         <div>
@@ -81,7 +81,7 @@ export function AuthorJourneyPanel({
           <CollectionRewardsSummary profile={profile} />
           <section>
             <h2>{t('authorJourney.journeyPage.recordsTitle')}</h2>
-            <PersonalRecords workspaceKey={workspaceKey} bests={profile.personalBests} />
+            <PersonalRecords databasePath={databasePath} bests={profile.personalBests} />
           </section>
           <LegacyCardsPanel legacyManuscripts={profile.legacyManuscripts} />
           <section>

@@ -30,8 +30,8 @@ export function formatBestDayValue(
 }
 
 /** The author's best figures: what was kept of them, or what the history of this workspace still shows. */
-function getPersonalRecords(workspaceKey: string | null, bests: PersonalBests) {
-  const session = createWritingSession(workspaceKey);
+function getPersonalRecords(databasePath: string | null, bests: PersonalBests) {
+  const session = createWritingSession(databasePath);
   // The newest day comes first, and stays the best among equals.
   const [bestDay] = session.getAllDailyWritingStats().toSorted((left, right) => right.words - left.words);
   const bestDayWords = Math.max(bests.bestDayWords, bestDay?.words ?? 0);
@@ -45,15 +45,15 @@ function getPersonalRecords(workspaceKey: string | null, bests: PersonalBests) {
 }
 
 export function PersonalRecords({
-  workspaceKey,
+  databasePath,
   bests,
 }: {
-  workspaceKey: string | null;
+  databasePath: string | null;
   bests: PersonalBests;
 }) {
   const { t, dateLocale } = useLocale();
   const number = (value: number) => value.toLocaleString(dateLocale);
-  const records = getPersonalRecords(workspaceKey, bests);
+  const records = getPersonalRecords(databasePath, bests);
   const minutes = records.longestSessionMinutes;
   const values = {
     longestStreak: `${number(records.longestStreak)} ${nounFor(records.longestStreak, t('pages.home.days'))}`,

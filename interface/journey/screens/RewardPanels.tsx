@@ -84,11 +84,11 @@ export function WritingSeasonCard({
 /** The way through all levels, and the step into the next cycle. */
 export function PrestigePanel({
   profile: { totalXp, prestigeLevel },
-  workspaceKey,
+  databasePath,
   className,
 }: {
   profile: AuthorJourneyProfile;
-  workspaceKey: string | null;
+  databasePath: string | null;
   className?: string;
 }) {
   const { t, dateLocale } = useLocale();
@@ -98,7 +98,7 @@ export function PrestigePanel({
   const isReady = canPrestige(totalXp, prestigeLevel);
   const startCycle = () => {
     try {
-      prestigeAuthorJourney(workspaceKey);
+      prestigeAuthorJourney(databasePath);
     } catch {
       showToast(t('common.couldNotSave'), 'error');
     }

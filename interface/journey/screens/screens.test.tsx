@@ -38,7 +38,7 @@ afterEach(() => {
 const draw = async (view: React.ReactNode, some: Partial<AuthorJourneyProfile> = {}) => {
   writeAuthorJourneyProfile(KEY, { ...emptyProfile(), wordCreditSeeded: true, ...some });
   await drawPage(
-    <AuthorJourneyProvider workspaceKey={KEY} documents={[]} projects={[]}>
+    <AuthorJourneyProvider databasePath={KEY} documents={[]} projects={[]}>
       <JourneyMapProvider>{view}</JourneyMapProvider>
     </AuthorJourneyProvider>,
   );
@@ -91,7 +91,7 @@ test('spines stay readable however short a book is', () => {
 });
 
 describe('the overview', () => {
-  const overview = <AuthorJourneyPanel documents={[]} projects={[]} dailyGoalWords={0} workspaceKey={KEY} />;
+  const overview = <AuthorJourneyPanel documents={[]} projects={[]} dailyGoalWords={0} databasePath={KEY} />;
 
   test('gives the fortune of a day with words, once', async () => {
     createWritingSession(KEY).recordWordsAdded(40);

@@ -40,7 +40,7 @@ export interface ChartChoice {
 }
 
 interface Properties
-  extends Pick<WritingStatsPageProperties, 'documents' | 'styleProfile' | 'terms' | 'workspaceKey'> {
+  extends Pick<WritingStatsPageProperties, 'documents' | 'styleProfile' | 'terms' | 'databasePath'> {
   graphSnapshot: GraphSnapshot | null;
   chart: ChartChoice;
   onChartChange(chart: ChartChoice): void;
@@ -51,7 +51,7 @@ export function WritingStats({
   documents,
   styleProfile,
   terms,
-  workspaceKey,
+  databasePath,
   graphSnapshot,
   chart,
   onChartChange,
@@ -68,7 +68,7 @@ export function WritingStats({
         styleProfile,
         terms: { manuscript, chapter },
         graphSnapshot,
-        workspaceKey,
+        databasePath,
         dateLocale,
       }),
     [
@@ -77,7 +77,7 @@ export function WritingStats({
       manuscript,
       chapter,
       graphSnapshot,
-      workspaceKey,
+      databasePath,
       dateLocale,
       writingHistory,
       today,
@@ -122,7 +122,7 @@ export function WritingStats({
           line={allWriting}
           opensAtFirst={false}
         >
-          <WordsOverTime {...{ workspaceKey, chart, onChartChange, today }} />
+          <WordsOverTime {...{ databasePath, chart, onChartChange, today }} />
         </CollapsibleStatsSection>
         <CollapsibleStatsSection
           sectionId="streaks"
@@ -219,19 +219,19 @@ export function WritingStats({
 }
 
 function WordsOverTime({
-  workspaceKey,
+  databasePath,
   chart,
   onChartChange,
   today,
-}: Pick<Properties, 'workspaceKey' | 'chart' | 'onChartChange'> & { today: string }) {
+}: Pick<Properties, 'databasePath' | 'chart' | 'onChartChange'> & { today: string }) {
   const { t, dateLocale } = useLocale();
   const { writingHistory } = useAuthorJourney().profile;
   const { period, isLegacy } = chart;
   const { buckets, best } = useMemo(() => {
-    const history = createWritingHistory(isLegacy ? undefined : workspaceKey);
+    const history = createWritingHistory(isLegacy ? undefined : databasePath);
     const buckets = history.getWritingHistoryBuckets(period, dateLocale);
     return { buckets, best: history.getWritingHistorySummary(buckets).bestBucket };
-  }, [isLegacy, workspaceKey, period, dateLocale, writingHistory, today]);
+  }, [isLegacy, databasePath, period, dateLocale, writingHistory, today]);
   return (
     <>
       <div className={styles.tools}>

@@ -24,7 +24,7 @@ export function WritingStatsPage({
   terms,
   dailyGoalWords = 0,
   projectId,
-  workspaceKey,
+  databasePath,
 }: WritingStatsPageProperties) {
   const t = useTranslation();
   const tab = useStatsJourneyTab();
@@ -67,7 +67,7 @@ export function WritingStatsPage({
       >
         {tab === 'stats' ? (
           <WritingStats
-            {...{ documents, styleProfile, terms, graphSnapshot, workspaceKey }}
+            {...{ documents, styleProfile, terms, graphSnapshot, databasePath }}
             chart={chart}
             onChartChange={setChart}
           />
@@ -87,7 +87,7 @@ export function WritingStatsPage({
               <JourneyMapPanel />
             ) : (
               <AuthorJourneyPanel
-                {...{ documents, projects, dailyGoalWords, workspaceKey }}
+                {...{ documents, projects, dailyGoalWords, databasePath }}
                 onOpenMap={() => openStatsJourneyTab('map')}
               />
             )}

@@ -29,7 +29,7 @@ export interface WritingAnalyticsInput {
   terms: Pick<Terminology, 'manuscript' | 'chapter'>;
   graphSnapshot: GraphSnapshot | null;
   /** Absent, the figures are those that earlier versions recorded for no workspace in particular. */
-  workspaceKey?: string | null;
+  databasePath?: string | null;
   dateLocale: string;
 }
 
@@ -40,10 +40,10 @@ export function computeWritingAnalytics({
   styleProfile,
   terms,
   graphSnapshot,
-  workspaceKey,
+  databasePath,
   dateLocale,
 }: WritingAnalyticsInput) {
-  const session = openHistory(workspaceKey);
+  const session = openHistory(databasePath);
   const days = session.getAllDailyWritingStats();
   const totals = session.getSessionHistoryTotals();
   const now = new Date();
@@ -55,7 +55,7 @@ export function computeWritingAnalytics({
   const groups = {
     progress,
     daily,
-    streaks: { ...measureStreaks(session, days, now), heatmap: buildHeatmap(workspaceKey) },
+    streaks: { ...measureStreaks(session, days, now), heatmap: buildHeatmap(databasePath) },
     productivity: measureSpeed(days, totals),
     manuscript: measureChapters(chapters, scenes),
     goals,

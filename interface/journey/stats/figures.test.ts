@@ -50,7 +50,7 @@ const analyse = (documents: readonly DocumentRecord[] = []) =>
     styleProfile: null,
     terms: { manuscript: 'Book', chapter: 'Chapter' },
     graphSnapshot: null,
-    workspaceKey: KEY,
+    databasePath: KEY,
     dateLocale: 'en-US',
   });
 

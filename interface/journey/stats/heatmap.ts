@@ -23,8 +23,8 @@ export function rateAmong(amounts: readonly number[]): (words: number) => Activi
 }
 
 /** Every day from the first with any writing until today: half a year at least, five years at most. */
-export function buildHeatmap(workspaceKey?: string | null, minWeeks = 26, maxYears = 5): HeatmapCell[] {
-  const days = openHistory(workspaceKey).getAllDailyWritingStats();
+export function buildHeatmap(databasePath?: string | null, minWeeks = 26, maxYears = 5): HeatmapCell[] {
+  const days = openHistory(databasePath).getAllDailyWritingStats();
   const today = new Date();
   today.setHours(12, 0, 0, 0);
   const active = days.findLast(({ words, minutes }) => words > 0 || minutes > 0);

@@ -81,8 +81,8 @@ const RULES: Readonly<Record<WritingHistoryPeriod, PeriodRules>> = {
   },
 };
 
-export function createWritingHistory(workspaceKey?: string | null) {
-  const session = openHistory(workspaceKey);
+export function createWritingHistory(databasePath?: string | null) {
+  const session = openHistory(databasePath);
   return {
     /** Oldest first; years newest first, and only those in which something was recorded. */
     getWritingHistoryBuckets(period: WritingHistoryPeriod, dateLocale: string): WritingHistoryBucket[] {

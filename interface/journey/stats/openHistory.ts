@@ -1,5 +1,5 @@
 import { createWritingSession, type WritingSession } from '../history';
 
 /** Without a key, what earlier versions recorded for no workspace in particular; with null, nothing. */
-export const openHistory = (workspaceKey?: string | null): WritingSession =>
-  workspaceKey === undefined ? createWritingSession() : createWritingSession(workspaceKey);
+export const openHistory = (databasePath?: string | null): WritingSession =>
+  databasePath === undefined ? createWritingSession() : createWritingSession(databasePath);

@@ -30,14 +30,14 @@ afterEach(() => void vi.useRealTimers());
 const book = newDocument({ id: 'b', projectId: 'p', type: 'manuscript', title: 'Low Water' });
 
 const page = (documents = [book], styleProfile: StyleProfileRecord | null = null) => (
-  <AuthorJourneyProvider workspaceKey={KEY} documents={documents} projects={[]}>
+  <AuthorJourneyProvider databasePath={KEY} documents={documents} projects={[]}>
     <JourneyMapProvider>
       <WritingStatsPage
         {...{ documents, styleProfile }}
         projects={[]}
         terms={getTerminology('novel', (key) => key)}
         projectId={null}
-        workspaceKey={KEY}
+        databasePath={KEY}
         onOpenPlugins={() => {}}
       />
     </JourneyMapProvider>

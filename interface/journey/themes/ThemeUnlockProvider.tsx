@@ -18,7 +18,7 @@ const REFRESH_INTERVAL_MS = 45_000;
 const JOURNEY_REFRESH_PAUSE_MS = 10_000;
 
 interface Properties {
-  workspaceKey: string | null;
+  databasePath: string | null;
   documents: DocumentRecord[];
   projects: ProjectRecord[];
   /** The workspace is loaded. */
@@ -27,7 +27,7 @@ interface Properties {
 }
 
 /** Keeps the figures that themes are earned by, and records the themes they earn. */
-export function ThemeUnlockProvider({ workspaceKey, documents, projects, enabled, children }: Properties) {
+export function ThemeUnlockProvider({ databasePath, documents, projects, enabled, children }: Properties) {
   const [snapshot, setSnapshot] = useState<ThemeUnlockSnapshot | null>(null);
   const latest = useRef({ documents, projects });
   useLayoutEffect(() => {
@@ -42,7 +42,7 @@ export function ThemeUnlockProvider({ workspaceKey, documents, projects, enabled
     if (!enabled) return;
     const { refresh, refreshSoon, stop } = createRefresh(async (isWanted) => {
       const { documents, projects } = latest.current;
-      const loaded = await loadThemeUnlockSnapshot(projects, documents, workspaceKey);
+      const loaded = await loadThemeUnlockSnapshot(projects, documents, databasePath);
       if (!isWanted()) return;
       setSnapshot(loaded);
       const notify = hasLoaded.current;
@@ -60,7 +60,7 @@ export function ThemeUnlockProvider({ workspaceKey, documents, projects, enabled
       for (const name of refreshEvents) window.removeEventListener(name, refresh);
       window.removeEventListener(AUTHOR_JOURNEY_CHANGED_EVENT, refreshSoon);
     };
-  }, [enabled, structure, projectIds, workspaceKey]);
+  }, [enabled, structure, projectIds, databasePath]);
 
   return <ThemeUnlockContext value={snapshot}>{children}</ThemeUnlockContext>;
 }

@@ -52,9 +52,9 @@ export function buildThemeUnlockSnapshot(input: {
 export async function loadThemeUnlockSnapshot(
   projects: readonly ProjectRecord[],
   documents: readonly DocumentRecord[],
-  workspaceKey: string | null = null,
+  databasePath: string | null = null,
 ): Promise<ThemeUnlockSnapshot> {
-  const { totalXp, prestigeLevel } = readAuthorJourneyProfile(workspaceKey);
+  const { totalXp, prestigeLevel } = readAuthorJourneyProfile(databasePath);
   const { characterCount, locationCount } = await loadWorkspaceStoryBibleCounts(projects);
   const { timeline, links } = window.lorewick;
   const byProject = await Promise.all(

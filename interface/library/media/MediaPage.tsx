@@ -15,13 +15,13 @@ import { MediaLibrary } from './mediaLibrary';
 
 /** The images of the project: covers, portraits and whatever the texts show. */
 export const MediaPage = (properties: MediaPageProperties) => (
-  <Page key={`${properties.workspaceKey} ${properties.projectId}`} {...properties} />
+  <Page key={`${properties.databasePath} ${properties.projectId}`} {...properties} />
 );
 
-function Page({ projectId, workspaceKey, onDocumentsOutdated }: MediaPageProperties) {
+function Page({ projectId, databasePath, onDocumentsOutdated }: MediaPageProperties) {
   const t = useTranslation();
   const { showToast } = useToast();
-  const [library] = useState(() => new MediaLibrary(projectId, workspaceKey));
+  const [library] = useState(() => new MediaLibrary(projectId, databasePath));
   const { assets, total, hasFailed, isLoadingMore, isImporting } = useStore(library.store, (state) => state);
   const [viewed, setViewed] = useState<MediaAssetRecord | null>(null);
   const [renamed, setRenamed] = useState<MediaAssetRecord | null>(null);

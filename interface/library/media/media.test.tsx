@@ -56,7 +56,7 @@ const draw = () =>
   drawPage(
     <MediaPage
       projectId="p"
-      workspaceKey="/w/lorewick.db"
+      databasePath="/w/lorewick.db"
       onDocumentsOutdated={async () => void happened.push('reloaded')}
     />,
   );

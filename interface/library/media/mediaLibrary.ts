@@ -30,7 +30,7 @@ export class MediaLibrary {
   constructor(
     private readonly projectId: string,
     /** The database path. */
-    private readonly workspaceKey: string | null,
+    private readonly databasePath: string | null,
   ) {}
 
   private get loaded(): readonly MediaAssetRecord[] {
@@ -91,9 +91,9 @@ export class MediaLibrary {
     const rest = this.loaded.filter((asset) => asset.id !== id);
     const assets = withOthers(answer.assets, rest);
     this.store.setState(({ total }) => ({ assets, total: Math.max(assets.length, total - 1) }));
-    if (this.workspaceKey)
+    if (this.databasePath)
       changeUnsavedTexts(
-        this.workspaceKey,
+        this.databasePath,
         (html) =>
           stripAuthorImagesFromHtml(html, (image) => image.mediaId === id || image.filePath === filePath)
             .html,
@@ -103,9 +103,9 @@ export class MediaLibrary {
 
   /** Answers whether the host has taken the name. */
   rename = async (asset: MediaAssetRecord, title: string): Promise<boolean> => {
-    const { projectId, workspaceKey } = this;
-    if (!workspaceKey) return false;
-    const renamed = await window.lorewick.media.rename({ assetId: asset.id, projectId, title }, workspaceKey);
+    const { projectId, databasePath } = this;
+    if (!databasePath) return false;
+    const renamed = await window.lorewick.media.rename({ assetId: asset.id, projectId, title }, databasePath);
     if (!renamed) return false;
     this.store.setState({ assets: this.loaded.map((listed) => (listed.id === asset.id ? renamed : listed)) });
     return true;

@@ -16,7 +16,7 @@ export interface BookCoverProps {
   /** For long lists: a small image, loaded once the cover comes near. It needs the workspace key. */
   thumbnail?: boolean;
   /** The path of the open workspace's database. */
-  workspaceKey?: string | null;
+  databasePath?: string | null;
   /** Changes when the image behind the path may have changed; for thumbnails. */
   coverRevision?: unknown;
   /** Moves under the pointer. */
@@ -33,7 +33,7 @@ export function BookCover({
   coverImagePath = null,
   size = 'md',
   thumbnail = false,
-  workspaceKey = null,
+  databasePath = null,
   coverRevision,
   interactive = false,
   onClick,
@@ -42,7 +42,7 @@ export function BookCover({
 }: BookCoverProps) {
   const t = useTranslation();
   const { resolved } = useTheme();
-  const card = useBookCardCover(coverImagePath, workspaceKey, thumbnail, coverRevision);
+  const card = useBookCardCover(coverImagePath, databasePath, thumbnail, coverRevision);
   const preview = useBookCoverImages({ front: coverImagePath, spine: null, back: null }, !thumbnail);
   const image = thumbnail ? card.image : preview.front;
 

@@ -54,7 +54,7 @@ describe('a thumbnail', () => {
   });
 
   const cover = (some: Partial<BookCoverProps>) => (
-    <BookCover title="Ebb" coverImagePath="/ebb.png" thumbnail workspaceKey="/a/lorewick.db" {...some} />
+    <BookCover title="Ebb" coverImagePath="/ebb.png" thumbnail databasePath="/a/lorewick.db" {...some} />
   );
   const shown = () => document.querySelector('img')?.getAttribute('src') ?? null;
 
@@ -77,7 +77,7 @@ describe('a thumbnail', () => {
     expect(shown()).toBeNull();
   });
 
-  test.each([{ workspaceKey: null }, { coverImagePath: null }])(
+  test.each([{ databasePath: null }, { coverImagePath: null }])(
     'is not asked for with %o',
     async (missing) => {
       await drawPage(cover(missing));

@@ -10,36 +10,36 @@ const orNull = (image: Promise<CoverImage | null>) => image.catch(() => null);
 /** A small cover for long lists, asked for once its element comes near; `ref` goes on that element. */
 export function useBookCardCover(
   path: string | null,
-  workspaceKey: string | null,
+  databasePath: string | null,
   enabled: boolean,
   revision: unknown,
 ): { ref: (element: Element | null) => void; image: CoverImage | null } {
   const [element, ref] = useState<Element | null>(null);
   const [seenIn, setSeenIn] = useState<string | null>(null);
   const [loaded, setLoaded] = useState<{ key: string; image: CoverImage | null } | null>(null);
-  const key = JSON.stringify([workspaceKey, path, revision]);
+  const key = JSON.stringify([databasePath, path, revision]);
 
   useEffect(() => {
-    if (!enabled || !element || seenIn === workspaceKey) return;
-    if (typeof IntersectionObserver === 'undefined') return setSeenIn(workspaceKey);
+    if (!enabled || !element || seenIn === databasePath) return;
+    if (typeof IntersectionObserver === 'undefined') return setSeenIn(databasePath);
     const observer = new IntersectionObserver((entries) => {
-      if (entries.some((entry) => entry.isIntersecting)) setSeenIn(workspaceKey);
+      if (entries.some((entry) => entry.isIntersecting)) setSeenIn(databasePath);
     }, NEARBY);
     observer.observe(element);
     return () => observer.disconnect();
-  }, [enabled, element, seenIn, workspaceKey]);
+  }, [enabled, element, seenIn, databasePath]);
 
-  const isWanted = enabled && seenIn === workspaceKey;
+  const isWanted = enabled && seenIn === databasePath;
   useEffect(() => {
-    if (!isWanted || !path || !workspaceKey) return;
+    if (!isWanted || !path || !databasePath) return;
     let isCurrent = true;
-    void orNull(window.lorewick.media.readBookCardCover(path, workspaceKey)).then((image) => {
+    void orNull(window.lorewick.media.readBookCardCover(path, databasePath)).then((image) => {
       if (isCurrent) setLoaded({ key, image });
     });
     return () => {
       isCurrent = false;
     };
-  }, [isWanted, path, workspaceKey, key]);
+  }, [isWanted, path, databasePath, key]);
 
   return { ref, image: enabled && path && loaded?.key === key ? loaded.image : null };
 }

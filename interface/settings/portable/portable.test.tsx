@@ -47,7 +47,7 @@ afterEach(() => {
 
 async function open(workspace: StandInOperations['workspace']): Promise<void> {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  const portableSource = async () => ({ ticket: 't', workspaceKey: '/w/lorewick.db', projectIds: ['p'] });
+  const portableSource = async () => ({ ticket: 't', databasePath: '/w/lorewick.db', projectIds: ['p'] });
   Object.assign(window, {
     lorewick: createStandIn(undefined, { workspace: { portableSource, ...workspace } }),
   });

@@ -11,9 +11,9 @@ export const PROJECT_STORES = {
 } as const;
 
 /** For one workspace, named by its database file: a list. */
-export const workspaceStores = (workspaceKey: string) => ({
-  kinds: customKindsKey(workspaceKey),
-  hiddenKinds: hiddenKindsKey(workspaceKey),
+export const workspaceStores = (databasePath: string) => ({
+  kinds: customKindsKey(databasePath),
+  hiddenKinds: hiddenKindsKey(databasePath),
 });
 
 export type ByProject<Entry> = Record<string, Entry>;
@@ -32,10 +32,10 @@ const pick = <Entry>(entries: ByProject<Entry>, projectIds: readonly string[]): 
   );
 
 export function capturePortablePreferences(
-  workspaceKey: string,
+  databasePath: string,
   projectIds: readonly string[],
 ): PortableAuthorPreferences {
-  const { kinds, hiddenKinds } = workspaceStores(workspaceKey);
+  const { kinds, hiddenKinds } = workspaceStores(databasePath);
   try {
     return {
       fields: pick(readStore(PROJECT_STORES.fields, {}), projectIds),
@@ -50,7 +50,7 @@ export function capturePortablePreferences(
 
 /** Fills what is not set yet: the snapshot brings the same preferences at every start. */
 export function restorePortablePreferences(
-  workspaceKey: string,
+  databasePath: string,
   preferences: PortableAuthorPreferences,
 ): void {
   for (const name of ['fields', 'pins'] as const) {
@@ -58,6 +58,6 @@ export function restorePortablePreferences(
     const isComplete = Object.keys(preferences[name]).every((id) => Object.hasOwn(stored, id));
     if (!isComplete) writeStore(PROJECT_STORES[name], { ...preferences[name], ...stored });
   }
-  for (const [name, key] of Object.entries(workspaceStores(workspaceKey)))
+  for (const [name, key] of Object.entries(workspaceStores(databasePath)))
     if (localStorage.getItem(key) === null) writeStore(key, preferences[name as 'kinds' | 'hiddenKinds']);
 }

@@ -83,8 +83,8 @@ export function usePortableBackup({
       run('export', async () => {
         forgetResult();
         await flushEditor();
-        const { ticket, workspaceKey, projectIds } = await workspace.portableSource();
-        const preferences = capturePortablePreferences(workspaceKey, projectIds);
+        const { ticket, databasePath, projectIds } = await workspace.portableSource();
+        const preferences = capturePortablePreferences(databasePath, projectIds);
         setExported(await workspace.exportPortable({ ticket, preferences }));
       }),
     openCopy: () =>

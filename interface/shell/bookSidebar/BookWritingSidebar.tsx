@@ -47,7 +47,7 @@ export function BookWritingSidebar(properties: BookWritingSidebarProperties) {
           activeSection={activeSection}
           enabledPluginIds={properties.enabledPluginIds}
           pluginStatus={properties.pluginStatus}
-          workspaceKey={properties.workspaceKey}
+          workspacePath={properties.workspacePath}
           initialNavLayout={workspacePreferences.navLayout}
           initialNavOrderMode={workspacePreferences.navOrderMode}
           initialExpandedKeys={workspacePreferences.navExpandedKeys}

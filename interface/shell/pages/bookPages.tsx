@@ -11,7 +11,7 @@ export function Home() {
   const terms = useTerms();
   const state = useSessionState(({ project, databasePath, documents, enabledPluginIds }) => ({
     projectId: project?.id ?? null,
-    workspaceKey: databasePath,
+    databasePath: databasePath,
     documents,
     writingStatsEnabled: enabledPluginIds.includes('writing-stats'),
   }));
@@ -27,7 +27,7 @@ export function Project() {
   const { project, activeBookId, ...state } = useSessionState((shown) => ({
     project: shown.project,
     activeBookId: shown.activeBookId,
-    workspaceKey: shown.databasePath,
+    databasePath: shown.databasePath,
     documents: shown.documents,
     enabledPluginIds: shown.enabledPluginIds,
     activeTab: currentBookTab(shown),
@@ -65,7 +65,7 @@ export function Manuscripts() {
   const terms = useSectionTerms('manuscripts');
   const state = useSessionState(({ project, databasePath, documents }) => ({
     projectId: project?.id ?? null,
-    workspaceKey: databasePath,
+    databasePath: databasePath,
     documents,
   }));
   return show('ManuscriptsPage', { ...callbacks, ...state, terms });

@@ -90,14 +90,14 @@ export function Notes() {
 
 export function Media() {
   const { callbacks } = useSession();
-  const { projectId, workspaceKey } = useSessionState(({ project, databasePath }) => ({
+  const { projectId, databasePath } = useSessionState(({ project, databasePath }) => ({
     projectId: project?.id,
-    workspaceKey: databasePath,
+    databasePath: databasePath,
   }));
   if (!projectId) return <Placeholder section="media" />;
   const onDocumentsOutdated = async () =>
     callbacks.onDocumentsChanged((await window.lorewick.documents.getInitialDocument()).documents);
-  return show('MediaPage', { projectId, workspaceKey, onDocumentsOutdated }, `${workspaceKey} ${projectId}`);
+  return show('MediaPage', { projectId, databasePath, onDocumentsOutdated }, `${databasePath} ${projectId}`);
 }
 
 export function ActivityLog() {

@@ -115,7 +115,7 @@ export function Graph() {
   if (!workspacePath) return <Placeholder section="graph" />;
   return show('GraphViewPage', {
     ...state,
-    workspaceKey: workspacePath,
+    workspacePath,
     onGraphNodeNavigate: callbacks.onGraphNodeNavigate,
     onTagNavigate: callbacks.onOpenTag,
     onFocusHandled: callbacks.onGraphFocusHandled,

@@ -31,7 +31,7 @@ export function WritingStats() {
     projects,
     styleProfile,
     projectId: project?.id ?? null,
-    workspaceKey: databasePath,
+    databasePath: databasePath,
   }));
   return show('WritingStatsPage', {
     ...state,

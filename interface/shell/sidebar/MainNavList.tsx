@@ -29,7 +29,7 @@ interface MainNavListProperties {
   enabledPluginIds: readonly string[];
   pluginStatus?: SessionState['pluginStatus'];
   /** Names the open workspace. The three initial values are read once for each. */
-  workspaceKey?: string | null;
+  workspacePath?: string | null;
   initialNavLayout?: WorkspacePreferences['navLayout'];
   initialNavOrderMode?: WorkspacePreferences['navOrderMode'];
   initialExpandedKeys?: readonly string[];
@@ -41,7 +41,7 @@ interface MainNavListProperties {
 
 /** The arrangement of one workspace. From the first drawing on the list owns it; the preferences only store it. */
 interface Navigation {
-  workspaceKey: string | null;
+  workspacePath: string | null;
   layout: NavLayout;
   mode: NavOrderMode;
   expandedKeys: ReadonlySet<string>;
@@ -50,7 +50,7 @@ interface Navigation {
 
 function readNavigation(
   {
-    workspaceKey = null,
+    workspacePath = null,
     initialNavLayout,
     initialNavOrderMode,
     initialExpandedKeys = [],
@@ -60,7 +60,7 @@ function readNavigation(
   const stored = parseLayoutNodes(initialNavLayout);
   const hasDefaults = !stored && initialExpandedKeys.length === 0;
   return {
-    workspaceKey,
+    workspacePath,
     layout: hydrateNavLayout(stored, availableKeys, initialNavOrderMode),
     mode: resolveNavOrderMode(stored, initialNavOrderMode),
     expandedKeys: new Set(hasDefaults ? DEFAULT_EXPANDED_NAV_KEYS : initialExpandedKeys),
@@ -70,14 +70,14 @@ function readNavigation(
 
 /** The workspace's sections as a tree that the author arranges. */
 export function MainNavList(properties: MainNavListProperties) {
-  const { activeSection, enabledPluginIds, pluginStatus = 'ready', workspaceKey = null } = properties;
+  const { activeSection, enabledPluginIds, pluginStatus = 'ready', workspacePath = null } = properties;
   const { onNavPreferencesChange, onSectionChange } = properties;
   const t = useTranslation();
   const items = new Map(getAvailableNavigationItems(enabledPluginIds, t).map((item) => [item.key, item]));
   const availableKeys = getCanonicalNavKeyOrder([...items.keys()]);
 
   const [held, setNavigation] = useState<Navigation | null>(null);
-  let navigation = held?.workspaceKey === workspaceKey ? held : null;
+  let navigation = held?.workspacePath === workspacePath ? held : null;
   if (!navigation && pluginStatus === 'ready') {
     navigation = readNavigation(properties, availableKeys);
     setNavigation(navigation);

@@ -16,7 +16,7 @@ export function MainSidebar() {
     activeSection: state.activeSection,
     enabledPluginIds: state.enabledPluginIds,
     pluginStatus: state.pluginStatus,
-    workspaceKey: state.workspacePath,
+    workspacePath: state.workspacePath,
     preferences: state.workspacePreferences,
   }));
   return (

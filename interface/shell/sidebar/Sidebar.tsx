@@ -35,7 +35,7 @@ function BookPages() {
     enabledPluginIds: state.enabledPluginIds,
     pluginStatus: state.pluginStatus,
     workspacePreferences: state.workspacePreferences,
-    workspaceKey: state.workspacePath,
+    workspacePath: state.workspacePath,
   }));
   if (!activeDocument) return null;
   return (

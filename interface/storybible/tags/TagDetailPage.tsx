@@ -292,10 +292,10 @@ function Picture({ entity, icon: Icon }: { entity: TaggedEntity; icon: LucideIco
 }
 
 function Cover({ title, path }: { title: string; path: string }) {
-  const workspaceKey = useSessionState((state) => state.databasePath);
+  const databasePath = useSessionState((state) => state.databasePath);
   return (
     <span className={styles.cover}>
-      <BookCover size="xs" thumbnail title={title} coverImagePath={path} workspaceKey={workspaceKey} />
+      <BookCover size="xs" thumbnail title={title} coverImagePath={path} databasePath={databasePath} />
     </span>
   );
 }
