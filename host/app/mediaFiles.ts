@@ -1,5 +1,6 @@
-import { readFile, realpath } from 'node:fs/promises';
-import { extname, isAbsolute, relative, sep } from 'node:path';
+import { readFile } from 'node:fs/promises';
+import { extname } from 'node:path';
+import { findInWorkspace } from '../database/media/pictureFile';
 import type { Media } from '../shell';
 import { session } from './session';
 
@@ -18,26 +19,17 @@ const imageTypes: ReadonlyMap<string, string> = new Map([
 
 const typeOf = (path: string): string | undefined => imageTypes.get(extname(path).toLowerCase());
 
-/**
- * The real place of a file in the open workspace, null for any other: dots in the path or a link inside the workspace
- * may lead out of it. Whoever opens the file takes the answer, not the path asked for.
- */
-export async function findInWorkspace(filePath: unknown): Promise<string | null> {
-  if (!session.database || typeof filePath !== 'string') return null;
-  try {
-    const file = await realpath(filePath);
-    const way = relative(await realpath(session.database.workspacePath), file);
-    return way !== '' && !isAbsolute(way) && way.split(sep)[0] !== '..' ? file : null;
-  } catch {
-    return null;
-  }
-}
+/** The real place of a file in the open workspace, null for any other. */
+export const findOwnFile = (filePath: unknown): string | null =>
+  session.database && typeof filePath === 'string'
+    ? findInWorkspace(session.database.workspacePath, filePath)
+    : null;
 
 /** Answers the addresses under which the interface shows images of the open workspace. */
 export async function readMedia(address: string): Promise<Media | null> {
   if (!address.startsWith(prefix)) return null;
   try {
-    const file = await findInWorkspace(decodeURIComponent(address.slice(prefix.length)));
+    const file = findOwnFile(decodeURIComponent(address.slice(prefix.length)));
     const type = file && typeOf(file);
     // The folder also holds the database, backups and exported pages.
     return type ? { body: await readFile(file), type } : null;
@@ -48,7 +40,7 @@ export async function readMedia(address: string): Promise<Media | null> {
 
 /** An image of the open workspace as a data address. */
 export async function readImageDataUrl(filePath: unknown): Promise<string | null> {
-  const file = await findInWorkspace(filePath);
+  const file = findOwnFile(filePath);
   if (!file) return null;
   const extension = extname(file).toLowerCase();
   const type = ['.png', '.webp', '.gif'].includes(extension) ? typeOf(file) : 'image/jpeg';

@@ -2,12 +2,12 @@
  * The pictures in the text of a book. Writers run beside the host, in a thread of their own, and read files as they
  * come to them: all the photos of a book need not fit into memory.
  */
-import { readFileSync, statSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { type HtmlNode, mapImageSources } from '../../shared/publication/tree';
 import { toAuthorMediaUrl } from '../../shared/text/authorImage';
-import { imageType } from '../database/media/assets';
-import { imageFilePath, typeOfBytes } from '../database/media/images';
+import { type BookCoverImage, missingCover, readBookCoverImage } from '../database/media/images';
+import { findInWorkspace, findPicture, imageFilePath, type PictureFile } from '../database/media/pictureFile';
 import type { Media } from '../shell';
 
 export const isDataUrl = (source: string): boolean => /^data:/i.test(source);
@@ -17,38 +17,44 @@ export const missingImage = (source: string): Error =>
     `An image used by this book is missing or unreadable: ${basename(imageFilePath(source)) || 'image'}`,
   );
 
-/** The type that the file itself tells: names are often wrong. */
-export const bookImageType = (data: Buffer, source: string): string =>
-  typeOfBytes(data) ?? imageType(imageFilePath(source)) ?? 'image/jpeg';
+function requirePicture(workspacePath: string, source: string): PictureFile {
+  const picture = findPicture(workspacePath, source);
+  if (!picture) throw missingImage(source);
+  return picture;
+}
 
-export function readBookImage(source: string): Media {
+export function readBookImage(workspacePath: string, source: string): Media {
+  const { path, type } = requirePicture(workspacePath, source);
   try {
-    const body = readFileSync(imageFilePath(source));
-    return { body, type: bookImageType(body, source) };
+    return { body: readFileSync(path), type };
   } catch {
     throw missingImage(source);
   }
 }
 
-export function readImageAsDataUrl(source: string): string {
-  const { type, body } = readBookImage(source);
+export function readImageAsDataUrl(workspacePath: string, source: string): string {
+  const { type, body } = readBookImage(workspacePath, source);
   return `data:${type};base64,${body.toString('base64')}`;
 }
 
+/** Covers are looked at before anything is written: a file that is no picture would leave an empty page. */
+export async function readBookCover(workspacePath: string, path: string): Promise<BookCoverImage> {
+  const file = findInWorkspace(workspacePath, path);
+  if (!file) throw missingCover();
+  return readBookCoverImage(file);
+}
+
 /** The text with its images under media addresses, once each file is known to be there. */
-export const withMediaAddresses = (nodes: readonly HtmlNode[]): HtmlNode[] =>
-  mapImageSources(nodes, (source) => {
-    if (isDataUrl(source)) return source;
-    const path = imageFilePath(source);
-    if (!statSync(path, { throwIfNoEntry: false })?.isFile()) throw missingImage(source);
-    return toAuthorMediaUrl(path);
-  });
+export const withMediaAddresses = (workspacePath: string, nodes: readonly HtmlNode[]): HtmlNode[] =>
+  mapImageSources(nodes, (source) =>
+    isDataUrl(source) ? source : toAuthorMediaUrl(requirePicture(workspacePath, source).path),
+  );
 
 // Written text and attribute values hold no plain quotation mark, so this is always an image's own source.
 const MEDIA_SOURCE = /(?<= src=")(lorewick-media:\/\/asset\/[^"]*)/;
 
 /** The same markup with the files in the place of their addresses, in pieces: together they may outgrow one text. */
-export function* embedImages(html: string): Generator<string> {
+export function* embedImages(workspacePath: string, html: string): Generator<string> {
   for (const [index, piece] of html.split(MEDIA_SOURCE).entries())
-    yield index % 2 === 1 ? readImageAsDataUrl(piece) : piece;
+    yield index % 2 === 1 ? readImageAsDataUrl(workspacePath, piece) : piece;
 }

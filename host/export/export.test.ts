@@ -1,5 +1,5 @@
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { JSDOM } from 'jsdom';
 import JSZip from 'jszip';
 import sharp from 'sharp';
@@ -179,6 +179,28 @@ test.for(FORMATS)(
     expect(await readFile(written, 'utf8')).toBe('old');
   },
 );
+
+test.for(FORMATS)('no file but a picture of the workspace gets into a book as %s', async (format, { ws }) => {
+  const outside = await paint(`${ws.workspacePath}-outside`, 'private.png');
+  const notes = join(ws.workspacePath, 'notes.png');
+  await writeFile(notes, 'no picture');
+  await symlink(outside, join(ws.workspacePath, 'link.png'));
+  addBook(ws, { type: 'manuscript', title: 'x', children: [{ type: 'chapter', title: 'x' }] });
+  for (const path of [outside, notes, join(ws.workspacePath, 'link.png')]) {
+    const content = `<figure data-author-image=""><img src="${toAuthorMediaUrl(path)}"></figure>`;
+    ws.database.run(`UPDATE documents SET content = :content WHERE type = 'chapter'`, {
+      ':content': content,
+    });
+    await expect(request(ws, { format })).rejects.toThrow(`: ${basename(path)}`);
+  }
+  if (format !== 'markdown') {
+    ws.database.run(`UPDATE documents SET content = '<p>x</p>', cover_image_path = :path`, {
+      ':path': outside,
+    });
+    await expect(request(ws, { format })).rejects.toThrow('The assigned book cover is missing');
+  }
+  await rm(dirname(outside), { recursive: true });
+});
 
 test('only a book of the open project with something in it is exported', async ({ ws }) => {
   addBook(ws, { type: 'manuscript', title: 'Empty', content: '<p></p>' });

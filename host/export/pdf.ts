@@ -1,9 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { getPreviewPreset, inchToMicrons, type PreviewPreset } from '../../shared/publication/presets';
 import { writeFileAtomically } from '../database/atomicFile';
-import { fitForPrint, imageFilePath } from '../database/media/images';
+import { fitForPrint } from '../database/media/images';
+import { findPicture, typeOfBytes } from '../database/media/pictureFile';
 import type { Shell } from '../shell';
-import { bookImageType, missingImage } from './bookImages';
+import { missingImage } from './bookImages';
 
 const A4 = { width: 8.27, height: 11.69 };
 const MARGINS = { top: 0.45, right: 0.5, bottom: 0.55, left: 0.5 };
@@ -20,6 +21,7 @@ const pageSize = ({ pdfPageSize }: PreviewPreset) =>
 
 /** Prints a page whose images stand under media addresses. */
 export async function exportPdf(
+  workspacePath: string,
   html: string,
   outputPath: string,
   { presetKey }: { presetKey: string },
@@ -33,13 +35,14 @@ export async function exportPdf(
     margins: MARGINS,
     pageSize: paper,
     async media(address) {
-      const file = await readFile(imageFilePath(address)).catch(() => null);
+      const picture = findPicture(workspacePath, address);
+      const file = picture && (await readFile(picture.path).catch(() => null));
       if (!file) {
         missing.push(address);
         return null;
       }
       const body = await fitForPrint(file, paper);
-      return { body, type: bookImageType(body, address) };
+      return { body, type: typeOfBytes(body) ?? picture.type };
     },
   });
   // An empty frame in the place of a picture is no finished book.

@@ -73,9 +73,9 @@ export async function exportBook(
     format,
     outputPath,
     manuscript: { layoutSettings: manuscript.layoutSettings },
-    book: resolveTextExportBook(book, options),
+    book: resolveTextExportBook(ws.workspacePath, book, options),
     options,
   });
-  if (page !== null) await exportPdf(page, outputPath, options, printToPdf);
+  if (page !== null) await exportPdf(ws.workspacePath, page, outputPath, options, printToPdf);
   return { ok: true, format, outputPath, message: messages[format](options) };
 }

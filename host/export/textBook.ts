@@ -15,13 +15,16 @@ export interface ExportOptions {
 
 /** A book as its writers get it: under the title and author of the export. */
 export interface TextExportBook extends PreviewBook {
+  /** Only pictures in this folder are the book's. */
+  workspacePath: string;
   titlePageMode: TitlePageMode;
 }
 
 export const resolveTextExportBook = (
+  workspacePath: string,
   book: PreviewBook,
   { title, author, titlePageMode }: ExportOptions,
-): TextExportBook => ({ ...book, title, author, titlePageMode });
+): TextExportBook => ({ ...book, workspacePath, title, author, titlePageMode });
 
 /** The title page that the author wrote, unless a generated one is wanted or nothing was written. */
 export function findCustomTitlePage({ titlePageMode, sections }: TextExportBook): PreviewSection | null {

@@ -1,5 +1,5 @@
 import type { DocumentRecord, ExportFormat } from '../../shared/records';
-import { readBookCoverImage } from '../database/media/images';
+import { readBookCover } from './bookImages';
 import type { ExportOptions, TextExportBook } from './textBook';
 
 /** One export, with all that its writer needs. */
@@ -22,7 +22,8 @@ export async function writeBook(job: ExportJob): Promise<string | null> {
       await (await import('./markdown/book')).writeMarkdownBook(book, outputPath);
       return null;
     case 'docx':
-      for (const cover of [book.covers.front, book.covers.back]) if (cover) await readBookCoverImage(cover);
+      for (const cover of [book.covers.front, book.covers.back])
+        if (cover) await readBookCover(book.workspacePath, cover);
       await (await import('./docx/book')).writeDocxBook(book, outputPath);
       return null;
     case 'epub':

@@ -1,6 +1,6 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { typeOfBytes } from '../database/media/images';
+import { typeOfBytes } from '../database/media/pictureFile';
 
 const LIMIT_MS = 15_000;
 const MOST_REDIRECTS = 5;

@@ -2,7 +2,7 @@ import type { Handlers } from '../../../shared/bridge';
 import { readBookCoverImage } from '../../database/media/images';
 import { coverCache } from '../coverCache';
 import { requireStandalonePlugin } from '../gates';
-import { findInWorkspace, readImageDataUrl } from '../mediaFiles';
+import { findOwnFile, readImageDataUrl } from '../mediaFiles';
 import { getDatabase, session } from '../session';
 import { forwards } from './forwards';
 import type { Sender } from './sender';
@@ -30,8 +30,8 @@ export const media: Handlers<Sender>['media'] = {
       choose: 'files',
       filters: [{ name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] }],
     }),
-  async reveal(filePath) {
-    const file = await findInWorkspace(filePath);
+  reveal(filePath) {
+    const file = findOwnFile(filePath);
     if (file) session.shell.revealFile(file);
   },
   readImageDataUrl,

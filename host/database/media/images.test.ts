@@ -58,22 +58,23 @@ test('pictures of a text are found by path, media address or their own data', as
   const png = await paint(6, 4).png().toBuffer();
   const path = await file('Tom & Ann 50%.jpg', png); // a PNG, whatever its name says
   const dataUrl = `data:image/png;base64,${png.toString('base64')}`;
-  for (const source of [path, toAuthorMediaUrl(path)]) expect(readImageAsDataUrl(source)).toBe(dataUrl);
+  for (const source of [path, toAuthorMediaUrl(path)])
+    expect(readImageAsDataUrl(folder, source)).toBe(dataUrl);
   for (const [source, name] of [
     ['', 'image'],
     [join(folder, 'gone.png'), 'gone.png'],
     ['https://example.com/a.png', 'a.png'],
   ] as const)
-    expect(() => readImageAsDataUrl(source)).toThrow(`missing or unreadable: ${name}`);
+    expect(() => readImageAsDataUrl(folder, source)).toThrow(`missing or unreadable: ${name}`);
 
   const asItIs = (size: { width: number; height: number }) => size;
-  expect(await resolveDocxImage(dataUrl, asItIs)).toMatchObject({ type: 'png', width: 6, height: 4 });
-  expect(await resolveDocxImage(await file('text.png', 'no picture'), asItIs)).toBeNull();
+  expect(await resolveDocxImage(folder, dataUrl, asItIs)).toMatchObject({ type: 'png', width: 6, height: 4 });
+  expect(await resolveDocxImage(folder, await file('text.png', 'no picture'), asItIs)).toBeNull();
 });
 
 test('a document gets no more dots of a photo than a printer sets', async () => {
   const path = await file('photo.png', await paint(4000, 2000).png().toBuffer());
-  const image = await resolveDocxImage(path, () => ({ width: 520, height: 260 }));
+  const image = await resolveDocxImage(folder, path, () => ({ width: 520, height: 260 }));
   expect(image).toMatchObject({ width: 4000, height: 2000 });
   expect(await sharp(image?.data).metadata()).toMatchObject({ width: 1625, height: 813 });
 });

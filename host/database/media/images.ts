@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises';
-import { normalize } from 'node:path';
-import { parseAuthorMediaFilePath } from '../../../shared/text/authorImage';
 import { imageType } from './assets';
+import { findPicture, typeOfBytes } from './pictureFile';
 
 export interface Size {
   width: number;
@@ -25,10 +24,12 @@ const LONGEST_PREVIEW_SIDE = 1200;
 const PRINT_DPI = 300;
 const SCREEN_DPI = 96;
 
+export const missingCover = (): Error => new Error('The assigned book cover is missing or unreadable.');
+
 export async function readBookCoverImage(filePath: string, bounds?: Size): Promise<BookCoverImage> {
   if (!imageType(filePath)) throw new Error('The selected cover uses an unsupported image format.');
   const data = await readFile(filePath).catch(() => {
-    throw new Error('The assigned book cover is missing or unreadable.');
+    throw missingCover();
   });
   const size = await measure(data);
   const side = LONGEST_PREVIEW_SIDE;
@@ -44,10 +45,11 @@ export async function readBookCoverImage(filePath: string, bounds?: Size): Promi
  * CSS pixels, a picture of a given size will stand on the page: more dots than a printer sets are left out.
  */
 export async function resolveDocxImage(
+  workspacePath: string,
   source: string,
   sizeShown: (picture: Size) => Size,
 ): Promise<DocxImage | null> {
-  const file = await readSource(source);
+  const file = await readSource(workspacePath, source);
   const size = file && (await measure(file));
   if (!size) return null;
   const shown = sizeShown(size);
@@ -74,26 +76,11 @@ export async function fitForPrint(data: Buffer, page: Size): Promise<Buffer> {
   }
 }
 
-/** The file behind the source of an image: a plain path, or the address under which the interface shows it. */
-export function imageFilePath(source: string): string {
-  const path = parseAuthorMediaFilePath(source);
-  return path && normalize(path);
-}
-
-async function readSource(source: string): Promise<Buffer | null> {
+async function readSource(workspacePath: string, source: string): Promise<Buffer | null> {
   const [, encoded] = /^data:image\/[a-z\d.+-]+;base64,([a-z\d+/=\s]+)$/i.exec(source) ?? [];
   if (encoded) return Buffer.from(encoded, 'base64');
-  const path = imageFilePath(source);
-  return path ? readFile(path).catch(() => null) : null;
-}
-
-/** Names do not tell: pictures saved from the web are often called ".jpg" whatever they are. */
-export function typeOfBytes(data: Buffer): string | null {
-  const starts = (text: string, at = 0) => data.toString('latin1', at, at + text.length) === text;
-  if (starts('\x89PNG\r\n\x1a\n')) return 'image/png';
-  if (starts('\xff\xd8\xff')) return 'image/jpeg';
-  if (starts('GIF8')) return 'image/gif';
-  return starts('RIFF') && starts('WEBP', 8) ? 'image/webp' : null;
+  const picture = findPicture(workspacePath, source);
+  return picture && readFile(picture.path).catch(() => null);
 }
 
 /** A picture cut off at its end is still shown, as browsers do. Phones store photos lying on their side. */

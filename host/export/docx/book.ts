@@ -109,10 +109,8 @@ async function sectionDocx(section: PreviewSection, state: DocxBuildState): Prom
   return paragraphs;
 }
 
-export async function buildDocxBookBuffer(
-  book: TextExportBook,
-  resolveImage: ImageResolver = resolveDocxImage,
-): Promise<Buffer> {
+export async function buildDocxBookBuffer(book: TextExportBook): Promise<Buffer> {
+  const resolveImage: ImageResolver = (...picture) => resolveDocxImage(book.workspacePath, ...picture);
   const state = new DocxBuildState(resolveImage);
   const { front, back } = book.covers;
   const titlePage = findCustomTitlePage(book);
@@ -146,10 +144,6 @@ export async function buildDocxBookBuffer(
   return Packer.toBuffer(document);
 }
 
-export async function writeDocxBook(
-  book: TextExportBook,
-  outputPath: string,
-  resolveImage: ImageResolver = resolveDocxImage,
-): Promise<void> {
-  await writeFileAtomically(outputPath, await buildDocxBookBuffer(book, resolveImage));
+export async function writeDocxBook(book: TextExportBook, outputPath: string): Promise<void> {
+  await writeFileAtomically(outputPath, await buildDocxBookBuffer(book));
 }

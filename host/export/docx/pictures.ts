@@ -1,7 +1,8 @@
 import { basename } from 'node:path';
 import { ImageRun } from 'docx';
 import type { HtmlElement } from '../../../shared/publication/tree';
-import { type DocxImage, imageFilePath, type Size } from '../../database/media/images';
+import { type DocxImage, missingCover, type Size } from '../../database/media/images';
+import { imageFilePath } from '../../database/media/pictureFile';
 import { isDataUrl } from '../bookImages';
 
 /**
@@ -67,7 +68,6 @@ export async function imageRun(
 export async function coverRun(path: string, title: string, resolveImage: ImageResolver): Promise<ImageRun> {
   const sizeShown = (size: Size) => scaled(size, COVER);
   const image = await resolveImage(path, sizeShown);
-  if (!image || image.width <= 0 || image.height <= 0)
-    throw new Error('The assigned book cover is missing or unreadable.');
+  if (!image || image.width <= 0 || image.height <= 0) throw missingCover();
   return picture(image, sizeShown(image), { name: 'Book cover', title, description: title });
 }

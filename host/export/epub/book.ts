@@ -2,7 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { getPreviewPreset } from '../../../shared/publication/presets';
 import { buildTitlePageInnerHtml } from '../../../shared/publication/titlePage';
 import { escapeHtml } from '../../../shared/publication/xml';
-import { readBookCoverImage, typeOfBytes } from '../../database/media/images';
+import { typeOfBytes } from '../../database/media/pictureFile';
+import { readBookCover } from '../bookImages';
 import { type ExportOptions, exportedSections, findCustomTitlePage, type TextExportBook } from '../textBook';
 import { writeZipArchive, type ZipEntry } from '../zip';
 import { buildEpubXhtml, type EpubContentItem, epubSemanticType, sectionBody, XHTML_TYPE } from './content';
@@ -29,9 +30,12 @@ const entry = (path: string, data: string | Buffer): ZipEntry => ({
   compression: 'deflate',
 });
 
-async function readCover(path: string | null, bookTitle: string): Promise<Cover | null> {
-  if (!path) return null;
-  const { data } = await readBookCoverImage(path);
+async function readCover(
+  { covers, workspacePath }: TextExportBook,
+  bookTitle: string,
+): Promise<Cover | null> {
+  if (!covers.front) return null;
+  const { data } = await readBookCover(workspacePath, covers.front);
   const mediaType = typeOfBytes(data) ?? 'image/jpeg';
   const href = `images/cover${extensionOf(mediaType)}`;
   const image = `<img src="${href}" alt="Cover for ${escapeHtml(bookTitle)}"/>`;
@@ -61,8 +65,8 @@ export async function exportEpub(
   options: ExportOptions,
 ): Promise<void> {
   const bookTitle = titleOr(book.title, options.manuscriptLabel);
-  const cover = await readCover(book.covers.front, bookTitle);
-  const images = new EpubInlineImageBundler();
+  const cover = await readCover(book, bookTitle);
+  const images = new EpubInlineImageBundler(book.workspacePath);
   const embed = (html: string) => images.embedImagesForEpub(html);
   // In reading order, as the pictures are numbered.
   const pages: EpubContentItem[] = [

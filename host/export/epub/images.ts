@@ -1,7 +1,7 @@
 import { parsePublicationHtml } from '../../../shared/publication/sanitise';
 import { type HtmlNode, isElement, mapImageSources } from '../../../shared/publication/tree';
 import { writeXhtml } from '../../../shared/publication/xml';
-import { imageFilePath } from '../../database/media/images';
+import { imageFilePath } from '../../database/media/pictureFile';
 import { isDataUrl, readBookImage } from '../bookImages';
 import type { ZipEntry } from '../zip';
 import { item, type ManifestItem } from './package';
@@ -34,6 +34,8 @@ const withoutEmptyImages = (nodes: readonly HtmlNode[]): HtmlNode[] =>
 export class EpubInlineImageBundler {
   readonly #assets = new Map<string, EpubImageAsset>();
 
+  constructor(private readonly workspacePath: string) {}
+
   embedImagesForEpub(html: string): string {
     const nodes = withoutEmptyImages(parsePublicationHtml(html));
     return writeXhtml(
@@ -49,7 +51,7 @@ export class EpubInlineImageBundler {
   }
 
   #pack(source: string): EpubImageAsset {
-    const { body: data, type: mediaType } = readBookImage(source);
+    const { body: data, type: mediaType } = readBookImage(this.workspacePath, source);
     const number = this.#assets.size + 1;
     const href = `images/inline-${number}${extensionOf(mediaType)}`;
     return { zipPath: `OEBPS/${href}`, href, manifestId: `inline-image-${number}`, mediaType, data };

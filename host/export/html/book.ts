@@ -6,8 +6,7 @@ import { escapeHtml, writeXhtml } from '../../../shared/publication/xml';
 import type { DocumentRecord } from '../../../shared/records';
 import { toAuthorMediaUrl } from '../../../shared/text/authorImage';
 import { replaceFile, writeWhole } from '../../database/atomicFile';
-import { readBookCoverImage } from '../../database/media/images';
-import { embedImages, withMediaAddresses } from '../bookImages';
+import { embedImages, readBookCover, withMediaAddresses } from '../bookImages';
 import type { ExportOptions, TextExportBook } from '../textBook';
 import { shippedFontFaces } from './shippedFonts';
 import { buildHtmlScreenCss, buildPrintCss } from './styles';
@@ -23,17 +22,16 @@ const coverHeightInches = ({ pdfPageSize }: PreviewPreset): number => {
   return Number((height - MARGINS_INCHES).toFixed(3));
 };
 
-const publicationHtml = (html: string): string => writeXhtml(withMediaAddresses(parsePublicationHtml(html)));
-
-/** Covers are looked at before anything is written: a file that is no picture would leave an empty page. */
-async function coverAddress(path: string | null): Promise<string | null> {
-  if (!path) return null;
-  await readBookCoverImage(path);
-  return toAuthorMediaUrl(path);
-}
-
 async function withImages(book: TextExportBook): Promise<TextExportBook> {
+  const { workspacePath } = book;
   const { front, back } = book.covers;
+  const coverAddress = async (path: string | null) => {
+    if (!path) return null;
+    await readBookCover(workspacePath, path);
+    return toAuthorMediaUrl(path);
+  };
+  const publicationHtml = (html: string) =>
+    writeXhtml(withMediaAddresses(workspacePath, parsePublicationHtml(html)));
   return {
     ...book,
     covers: { front: await coverAddress(front), spine: null, back: await coverAddress(back) },
@@ -101,6 +99,7 @@ export async function writeHtmlBook(
 ): Promise<void> {
   const html = await buildBookHtml(manuscript, book, options, 'browser');
   await replaceFile(outputPath, (file) => {
-    for (const piece of html) for (const part of embedImages(piece)) writeWhole(file, Buffer.from(part));
+    for (const piece of html)
+      for (const part of embedImages(book.workspacePath, piece)) writeWhole(file, Buffer.from(part));
   });
 }

@@ -46,11 +46,11 @@ function* bookBlocks(book: TextExportBook, image: ImageSource): Generator<string
 export const buildBookMarkdown = (book: TextExportBook, image: ImageSource = (same) => same): string =>
   `${[...bookBlocks(book, image)].join('\n\n')}\n`;
 
-const embedded: ImageSource = (source) => (isDataUrl(source) ? source : readImageAsDataUrl(source));
-
 /** One file that holds its images. */
 export const writeMarkdownBook = (book: TextExportBook, outputPath: string): Promise<void> =>
   replaceFile(outputPath, (file) => {
+    const embedded: ImageSource = (source) =>
+      isDataUrl(source) ? source : readImageAsDataUrl(book.workspacePath, source);
     let separator = '';
     for (const block of bookBlocks(book, embedded)) {
       writeWhole(file, Buffer.from(separator + block));
