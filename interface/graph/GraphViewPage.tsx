@@ -2,7 +2,8 @@ import { GitFork } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import type { GraphEntityType, GraphNode, GraphSnapshot } from '../../shared/records';
 import { getLocalizedGraphEntityLabels, useTranslation } from '../i18n';
-import type { GraphViewPageProperties } from '../session/pageProperties';
+import type { Gets } from '../session/pageProperties';
+import type { EntityFocus } from '../session/store';
 import { TAG_CHANGED_EVENT, type TagSwatchMap, useTagSwatches } from '../storybible/tags';
 import { classes, Select, StatusCallout, useEscape } from '../ui';
 import {
@@ -21,6 +22,17 @@ import { GraphSearch } from './GraphSearch';
 import { type ConnectionDepth, GraphSelectionBar } from './GraphSelectionBar';
 import styles from './GraphViewPage.module.css';
 import { useGraphSnapshot } from './useGraphSnapshot';
+
+export interface GraphViewPageProperties extends Gets<'onGraphNodeNavigate'> {
+  /** The workspace's folder. */
+  workspacePath: string;
+  tagsEnabled: boolean;
+  focusEntity: EntityFocus | null;
+  onTagNavigate(tagId: string): void;
+  onFocusHandled(): void;
+  onOpenPlugins(): void;
+  onReferenceNavigate(referenceId: string): void;
+}
 
 interface Selection {
   nodeKey: string | null;

@@ -1,6 +1,5 @@
 import { Compass, FilePlus2 } from 'lucide-react';
 import { useTranslation } from '../i18n';
-import type { DialogProperties } from '../shell/views';
 import { Button, Dialog } from '../ui';
 import styles from './FirstBookReadyDialog.module.css';
 
@@ -9,7 +8,11 @@ export function FirstBookReadyDialog({
   open,
   onCreateChapter,
   onExplore,
-}: DialogProperties['FirstBookReadyDialog']) {
+}: {
+  open: boolean;
+  onCreateChapter(): void;
+  onExplore(): void;
+}) {
   const t = useTranslation();
   if (!open) return null;
   return (

@@ -2,11 +2,12 @@ import { BookOpen, Download, Folder, type LucideIcon, NotebookPen, ScrollText, U
 import { useDeferredValue, useState } from 'react';
 import { isCustomTitlePageDocument, listTitlePageDocuments } from '../../../shared/books/titlePages';
 import { getActiveWorkflowMode, isNavSectionEnabled } from '../../../shared/features/sections';
-import type { DocumentRecord } from '../../../shared/records';
+import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { NotesPanel } from '../../library/notes/NotesPanel';
 import { ExportBookDialog } from '../../preview/export/ExportBookDialog';
-import type { ProjectPageProperties } from '../../session/pageProperties';
+import type { Gets, TitlePageMode } from '../../session/pageProperties';
+import type { SectionId } from '../../session/store';
 import { Button, Skeleton, StatusCallout, Tabs } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { ImportManuscriptDialog } from '../import/ImportManuscriptDialog';
@@ -16,6 +17,34 @@ import { BookHeader } from './BookHeader';
 import { BookOverview } from './BookOverview';
 import { resolveBookContext } from './bookContext';
 import styles from './header.module.css';
+
+export interface ProjectPageProperties
+  extends Gets<
+    | 'onCreateChapter'
+    | 'onDocumentsChanged'
+    | 'onDocumentsPatched'
+    | 'onDeleteDocument'
+    | 'onDocumentDeleted'
+    | 'onProjectTabChange'
+    | 'onOpenDocument'
+    | 'onSelectDocument'
+  > {
+  manuscriptId: string;
+  workspaceProjectId: string;
+  databasePath: string | null;
+  projectName: string;
+  terms: Terminology;
+  documents: DocumentRecord[];
+  enabledPluginIds: string[];
+  activeTab: string;
+  bookDataStatus: 'loading' | 'refreshing' | 'ready';
+  selectedDocumentId: string | null;
+  titlePageMode: TitlePageMode;
+  onOpenWorkspaceSection(section: SectionId): void;
+  onLinkNavigate(entityType: string, entityId: string): void;
+  onQuickViewEntity(entity: { type: string; id: string }): void;
+  onViewAllStoryEntities(type: string): void;
+}
 
 export interface BookProperties extends ProjectPageProperties {
   book: DocumentRecord;

@@ -1,9 +1,9 @@
 import { ArrowRight, BookOpen, FileText, Flame, LibraryBig, PenLine, Plus } from 'lucide-react';
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { isNewsletterManuscript } from '../../../shared/books/classification';
-import type { DocumentRecord } from '../../../shared/records';
+import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { nounFor, useLocale } from '../../i18n';
-import type { DashboardPageProperties } from '../../session/pageProperties';
+import type { Gets } from '../../session/pageProperties';
 import { useToday } from '../../session/today';
 import { readWritingDestination } from '../../session/writingDestination';
 import { Button, classes, EmptyState, PageHead } from '../../ui';
@@ -21,6 +21,22 @@ import { sortManuscripts } from './manuscriptOrder';
 import { countHomeBooksThatFit } from './shelfFit';
 import { useHomePreferences } from './useHomePreferences';
 import { CompactStat, Widget } from './Widget';
+
+export interface DashboardPageProperties
+  extends Gets<
+    | 'onSelectDocument'
+    | 'onSectionChange'
+    | 'onDocumentsChanged'
+    | 'onCreateManuscript'
+    | 'onCreateChapter'
+    | 'onDeleteDocument'
+  > {
+  projectId: string | null;
+  databasePath: string | null;
+  documents: DocumentRecord[];
+  terms: Terminology;
+  writingStatsEnabled: boolean;
+}
 
 /** The first page: the way back into the text, and the books last worked on. */
 export function DashboardPage(properties: DashboardPageProperties) {

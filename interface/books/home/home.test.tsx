@@ -2,12 +2,11 @@
 import { act } from 'react';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createTranslator } from '../../i18n';
-import type { DashboardPageProperties } from '../../session/pageProperties';
 import { getTerminology } from '../../session/terminology';
 import { rememberWritingDestination } from '../../session/writingDestination';
 import { newDocument } from '../../standIn/sample';
 import { button, click, drawPage, redraw } from '../../standIn/testPage';
-import { DashboardPage } from './DashboardPage';
+import { DashboardPage, type DashboardPageProperties } from './DashboardPage';
 import { getDailyQuote } from './dailyQuotes';
 import { getHomePrefsStorageKey, readHomePreferences, writeHomePreferences } from './homePreferences';
 import { journeyWidgets } from './journeyWidgets';

@@ -2,8 +2,9 @@ import { BookOpen, LayoutGrid, LibraryBig, List as ListIcon, Plus } from 'lucide
 import { useMemo, useState } from 'react';
 import { sumWords } from '../../../shared/books/bookStructure';
 import { matchesManuscriptSectionVariant } from '../../../shared/books/classification';
+import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import type { ManuscriptsPageProperties } from '../../session/pageProperties';
+import type { Gets } from '../../session/pageProperties';
 import { Button, EmptyState, PageHead, SegmentedControl } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { type ManuscriptOrder, sortManuscripts } from '../home/manuscriptOrder';
@@ -26,6 +27,16 @@ import {
   writeBooksOrder,
   writeBooksView,
 } from './viewPreferences';
+
+export interface ManuscriptsPageProperties
+  extends Gets<
+    'onCreateChapter' | 'onCreateManuscript' | 'onDeleteDocument' | 'onSelectDocument' | 'onDocumentsChanged'
+  > {
+  documents: DocumentRecord[];
+  projectId: string | null;
+  databasePath: string | null;
+  terms: Terminology;
+}
 
 const MANUSCRIPTS_PAGE_SIZE = 48;
 

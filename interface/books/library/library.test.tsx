@@ -2,13 +2,12 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { createTranslator } from '../../i18n';
-import type { ManuscriptsPageProperties } from '../../session/pageProperties';
 import { getTerminology } from '../../session/terminology';
 import { newDocument } from '../../standIn/sample';
 import { button, click, drawPage, press, redraw } from '../../standIn/testPage';
 import { deleteCustomManuscriptKind, upsertCustomManuscriptKind } from '../kinds/kindStore';
 import { buildBookStats } from './bookStats';
-import { ManuscriptsPage } from './ManuscriptsPage';
+import { ManuscriptsPage, type ManuscriptsPageProperties } from './ManuscriptsPage';
 import { readBooksView } from './viewPreferences';
 
 const book = (title: string, fields: object = {}) =>

@@ -1,9 +1,16 @@
 import { Layers } from 'lucide-react';
+import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { PartEditorPanelProperties } from '../../session/pageProperties';
+import type { Gets } from '../../session/pageProperties';
 import { PageHead } from '../../ui';
 import { PartDetailsForm } from './PartDetailsForm';
 import styles from './PartEditorPanel.module.css';
+
+export interface PartEditorPanelProperties extends Gets<'onDocumentsChanged'> {
+  part: DocumentRecord;
+  projectId: string;
+  manuscriptId: string;
+}
 
 /** Stands in the editor's place while a part is selected: a part has no text of its own. */
 export function PartEditorPanel({

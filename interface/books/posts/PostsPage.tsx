@@ -2,9 +2,9 @@ import { FileText, Folders, Mail, Plus, ScrollText } from 'lucide-react';
 import { useCallback, useDeferredValue, useLayoutEffect, useMemo, useState } from 'react';
 import { isArticleCompleted } from '../../../shared/books/articleStatus';
 import { sumWords } from '../../../shared/books/bookStructure';
-import type { DocumentRecord } from '../../../shared/records';
+import type { DocumentRecord, FirstBookInput, Terminology } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import type { PostsPageProperties } from '../../session/pageProperties';
+import type { Gets } from '../../session/pageProperties';
 import { Button, classes, EmptyState, PageHead } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { CreateBookDialog } from '../kinds/CreateBookDialog';
@@ -26,6 +26,20 @@ import {
 } from './postsView';
 import { BlogSeriesCard, NewsletterPublicationCard } from './SeriesCard';
 import { usePostActions } from './usePostActions';
+
+export interface PostsPageProperties
+  extends Gets<'onCreateChapter' | 'onSelectDocument' | 'onDeleteDocument' | 'onDocumentsChanged'> {
+  variant: 'blog' | 'newsletter';
+  documents: DocumentRecord[];
+  terms: Terminology;
+  projectId: string | null;
+  selectedDocumentId: string | null;
+  showSeries: boolean;
+  onCreateArticle(): Promise<void> | void;
+  /** Newsletters only. */
+  onCreateIssue?(publicationId: string): Promise<void>;
+  onCreateManuscript(input?: Partial<FirstBookInput>): Promise<void>;
+}
 
 /** What a large window shows at first. The rest follows while one looks: the page opens at once, however long it is. */
 const FIRST = { series: 12, items: 24 };

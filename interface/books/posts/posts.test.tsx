@@ -4,11 +4,10 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
 import { applyDocumentsUpdate } from '../../session/documentList';
-import type { PostsPageProperties } from '../../session/pageProperties';
 import { getTerminology } from '../../session/terminology';
 import { newDocument } from '../../standIn/sample';
 import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
-import { PostsPage } from './PostsPage';
+import { PostsPage, type PostsPageProperties } from './PostsPage';
 import { readPostsChoices } from './postsChoices';
 import { estimateReadTimeMinutes, getArticleExcerpt } from './postsView';
 

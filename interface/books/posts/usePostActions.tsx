@@ -2,8 +2,8 @@ import { useMemo, useState } from 'react';
 import type { ArticleStatus } from '../../../shared/books/articleStatus';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { PostsPageProperties } from '../../session/pageProperties';
 import { saveArticleStatus, saveArticleTitle } from './articleChanges';
+import type { PostsPageProperties } from './PostsPage';
 import type { PostsText } from './postsView';
 import { RenameDocumentDialog } from './RenameDocumentDialog';
 

@@ -1,7 +1,21 @@
-import type { WorkspaceDocumentsPageProperties } from '../../session/pageProperties';
+import type { LucideIcon } from 'lucide-react';
+import type { DocumentRecord } from '../../../shared/records';
+import type { Gets } from '../../session/pageProperties';
 import { PageHead } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { DocumentsTab } from './DocumentsTab';
+
+export interface WorkspaceDocumentsPageProperties
+  extends Gets<'onDocumentsChanged' | 'onDocumentDeleted' | 'onOpenDocument'> {
+  icon: LucideIcon;
+  eyebrow: string;
+  title: string;
+  subtitle: string;
+  documentType: 'research';
+  projectId: string;
+  documents: DocumentRecord[];
+  selectedDocumentId: string | null;
+}
 
 export function WorkspaceDocumentsPage({
   icon,

@@ -1,10 +1,21 @@
 import { Sparkles } from 'lucide-react';
 import { useMemo } from 'react';
 import { buildTitlePageInnerHtml } from '../../../shared/publication/titlePage';
+import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { GeneratedTitlePagePanelProperties } from '../../session/pageProperties';
+import type { TitlePageMode } from '../../session/pageProperties';
 import { Button, classes, PageHead } from '../../ui';
 import styles from './GeneratedTitlePagePanel.module.css';
+
+export interface GeneratedTitlePagePanelProperties {
+  manuscript: DocumentRecord;
+  authorName: string | null;
+  customTitlePages: DocumentRecord[];
+  titlePagePrintMode: TitlePageMode;
+  onEditBookDetails(): void;
+  onUseGenerated(): void;
+  onKeepCustom(documentId: string): void;
+}
 
 /** Shows the title page that is made from the book's details, and says which one is printed when there are two. */
 export function GeneratedTitlePagePanel({

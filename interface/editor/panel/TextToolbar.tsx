@@ -1,9 +1,9 @@
 import type { Editor } from '@tiptap/core';
 import { useEditorState } from '@tiptap/react';
 import type { DocumentRecord } from '../../../shared/records';
-import type { EditorPanelProperties } from '../../session/pageProperties';
 import { commentDocumentTypes, dropCapDocumentTypes } from '../schema/documentExtensions';
 import { RichTextToolbar } from '../toolbar/RichTextToolbar';
+import type { EditorPanelProperties } from './EditorPanel';
 
 /** The toolbar with what the open document allows. */
 export function TextToolbar({

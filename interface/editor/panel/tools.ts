@@ -9,12 +9,12 @@ import { CheckedText } from '../../ai/analysis/openText';
 import { ChapterDetailsMenu } from '../../books/details/ChapterDetailsMenu';
 import { NoteLinkPicker } from '../../library/notes/document/NoteLinkPicker';
 import { NoteMetadataPanel } from '../../library/notes/document/NoteMetadataPanel';
-import type { EditorPanelProperties } from '../../session/pageProperties';
 import { DocumentLinks } from '../../storybible/links/DocumentLinks';
 import { EditorComments } from '../comments/EditorComments';
 import { EditorMentions } from '../mentions/EditorMentions';
 import type { SaveSession } from '../saving/saveSession';
 import type { DocumentEditor } from './documentEditor';
+import type { EditorPanelProperties } from './EditorPanel';
 
 export interface ToolProperties {
   /** Holds the text of `document`, always. A document of another kind brings another editor. */

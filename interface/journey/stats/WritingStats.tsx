@@ -16,7 +16,6 @@ import {
 import { useMemo } from 'react';
 import type { GraphSnapshot } from '../../../shared/records';
 import { useLocale } from '../../i18n';
-import type { WritingStatsPageProperties } from '../../session/pageProperties';
 import { useToday } from '../../session/today';
 import { Chip, ProgressBar, SegmentedControl, Select } from '../../ui';
 import { useAuthorJourney } from '../context';
@@ -31,6 +30,7 @@ import styles from './Stats.module.css';
 import { CollapsibleStatsSection, OpenStatsSection, StatsGroup } from './StatsSection';
 import { createStatRows } from './statRows';
 import { WordsOverTimeChart } from './WordsOverTimeChart';
+import type { WritingStatsPageProperties } from './WritingStatsPage';
 
 /** What the chart of words shows. */
 export interface ChartChoice {

@@ -1,8 +1,8 @@
 import { BookOpen, ChartColumn, Compass, Map as MapIcon } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import type { DocumentRecord, ProjectRecord, StyleProfileRecord, Terminology } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { trackFeatureOpened } from '../../session/featureReports';
-import type { WritingStatsPageProperties } from '../../session/pageProperties';
 import { useLoaded } from '../../session/useLoaded';
 import { PageHead, Tabs } from '../../ui';
 import page from '../../ui/pages.module.css';
@@ -15,6 +15,17 @@ import {
 } from '../statsTab';
 import styles from './Stats.module.css';
 import { type ChartChoice, WritingStats } from './WritingStats';
+
+export interface WritingStatsPageProperties {
+  documents: DocumentRecord[];
+  projects: ProjectRecord[];
+  styleProfile: StyleProfileRecord | null;
+  terms: Terminology;
+  dailyGoalWords?: number;
+  projectId: string | null;
+  databasePath: string | null;
+  onOpenPlugins(): void;
+}
 
 /** What the author has written, and the journey it has become. */
 export function WritingStatsPage({

@@ -1,9 +1,9 @@
 import { ChevronDown, History, RotateCcw, Trash2 } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
 import { hostSentence } from '../../../shared/bridge/wire';
-import type { ActivityRecord } from '../../../shared/records';
+import type { ActivityRecord, DocumentRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, useLocale, useTranslation } from '../../i18n';
-import type { ActivityPageProperties } from '../../session/pageProperties';
+import type { Gets } from '../../session/pageProperties';
 import { useLoaded } from '../../session/useLoaded';
 import { Button, EmptyState, PageHead, Skeleton, Status, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
@@ -16,6 +16,12 @@ import {
   formatActivityWhen,
   getDocumentTypeLabel,
 } from './activityEntries';
+
+export interface ActivityPageProperties extends Gets<'onSelectDocument' | 'onDocumentsChanged'> {
+  projectId: string | null;
+  documents: DocumentRecord[];
+  terms: Terminology;
+}
 
 const ACTIVITY_PAGE_SIZE = 30;
 /** Each deletion carries the whole document: the page would wait for a long log, so the newest entries come first. */

@@ -9,9 +9,9 @@ import {
 } from 'lucide-react';
 import { type DragEvent, useMemo, useState } from 'react';
 import { sumWords } from '../../../shared/books/bookStructure';
-import type { DocumentRecord } from '../../../shared/records';
+import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import type { LibraryPageProperties } from '../../session/pageProperties';
+import type { Gets } from '../../session/pageProperties';
 import { Button, CardButton, classes, PageHead } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { useToast } from '../../ui/toasts';
@@ -23,6 +23,12 @@ import {
   groupDocuments,
 } from './documentSections';
 import styles from './LibraryPage.module.css';
+
+export interface LibraryPageProperties extends Gets<'onImportDocuments' | 'onSelectDocument'> {
+  documents: DocumentRecord[];
+  terms: Terminology;
+  selectedDocumentId: string | null;
+}
 
 /** Three rows of the widest grid. */
 const INITIAL_VISIBLE = 12;

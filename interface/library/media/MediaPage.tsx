@@ -4,7 +4,6 @@ import type { MediaAssetRecord } from '../../../shared/records';
 import { MediaAssetThumbnail } from '../../editor/images/MediaAssetThumbnail';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
-import type { MediaPageProperties } from '../../session/pageProperties';
 import { Button, EmptyState, IconButton, PageHead, Skeleton, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { confirmDestructiveAction, useToast } from '../../ui/toasts';
@@ -12,6 +11,13 @@ import { MediaImageViewer } from './MediaImageViewer';
 import styles from './MediaPage.module.css';
 import { MediaRenameDialog } from './MediaRenameDialog';
 import { MediaLibrary } from './mediaLibrary';
+
+export interface MediaPageProperties {
+  databasePath: string | null;
+  projectId: string;
+  /** Something changed the documents of the project in the host; ends when the list is read again. */
+  onDocumentsOutdated(): Promise<void>;
+}
 
 /** The images of the project: covers, portraits and whatever the texts show. */
 export const MediaPage = (properties: MediaPageProperties) => (

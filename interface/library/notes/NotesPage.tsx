@@ -1,9 +1,21 @@
 import { NotebookPen } from 'lucide-react';
+import type { DocumentRecord, ProjectRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import type { NotesPageProperties } from '../../session/pageProperties';
+import type { Gets } from '../../session/pageProperties';
+import type { SectionId } from '../../session/store';
 import { EmptyState, PageHead } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { NotesPanel } from './NotesPanel';
+
+export interface NotesPageProperties
+  extends Gets<'onDocumentsChanged' | 'onDocumentDeleted' | 'onOpenDocument' | 'onLinkNavigate'> {
+  /** "" in a workspace without documents. */
+  projectId: string;
+  project: ProjectRecord | null;
+  documents: DocumentRecord[];
+  terms: Terminology;
+  activeSection: SectionId;
+}
 
 /** All notes of the workspace's project. */
 export function NotesPage(properties: NotesPageProperties) {

@@ -5,13 +5,21 @@ import { useTranslation } from '../../i18n';
 import { registerReferenceLeaveGuard } from '../../session/navigation/leaveSlots';
 import { useLeaveGuard } from '../../session/navigation/useLeaveGuard';
 import { useStore } from '../../session/observable';
-import type { ReferenceLibraryWorkspaceProperties } from '../../session/pageProperties';
+import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button, Dialog, EmptyState, PageHead, StatusCallout } from '../../ui';
 import { ReferenceEntryForm, ReferenceFormActions } from './ReferenceEntryForm';
 import styles from './ReferenceLibraryWorkspace.module.css';
 import { ReferenceList } from './ReferenceList';
 import type { ReferenceRichEditorHandle } from './ReferenceRichEditor';
 import { ReferencesScreen } from './referencesScreen';
+
+export interface ReferenceLibraryWorkspaceProperties {
+  workspacePath: string;
+  /** The entry to reveal; then `onFocusHandled` is called. */
+  focusId: string | null;
+  onMentionNavigate: SessionCallbacks['onReferenceMentionNavigate'];
+  onFocusHandled(): void;
+}
 
 /** Words, lines and names that the author collects for any book: the list, and beside it the entry that is open. */
 export const ReferenceLibraryWorkspace = (properties: ReferenceLibraryWorkspaceProperties) => (

@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { useTranslation } from '../../i18n';
-import type { SettingsPageProperties } from '../../session/pageProperties';
 import { Button, useKeptFocus } from '../../ui';
+import type { SettingsPageProperties } from '../general/SettingsPage';
 import { SettingsSection } from '../general/settingsParts';
 import { PortableBackupPanel } from '../portable/PortableBackupPanel';
 import { BackupsSection } from './BackupsSection';

@@ -1,12 +1,11 @@
 import { useId } from 'react';
 import { useTranslation } from '../../i18n';
-import type { DialogProperties } from '../../shell/views';
 import { Button } from '../../ui';
 import styles from './AnalyticsConsentPrompt.module.css';
 import { useAnalyticsConsent } from './useAnalyticsConsent';
 
 /** Asks once. It is no dialog: backups wait for those to be closed. */
-export function AnalyticsConsentPrompt({ eligible, onPrivacy }: DialogProperties['AnalyticsConsentPrompt']) {
+export function AnalyticsConsentPrompt({ eligible, onPrivacy }: { eligible: boolean; onPrivacy(): void }) {
   const t = useTranslation();
   const id = useId();
   const { consent, isSaving, change } = useAnalyticsConsent(eligible);

@@ -1,7 +1,7 @@
 import { Settings } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import type { SettingsPageProperties } from '../../session/pageProperties';
+import type { Gets } from '../../session/pageProperties';
 import {
   OPEN_SETTINGS_EVENT,
   readSettingsTab,
@@ -20,6 +20,14 @@ import { AppearanceTab } from './AppearanceTab';
 import { EditorTab } from './EditorTab';
 import { GeneralTab } from './GeneralTab';
 import styles from './SettingsPage.module.css';
+
+export interface SettingsPageProperties extends Gets<'onImportDocuments' | 'onWorkspaceRestored'> {
+  /** The assistant or the manuscript analysis is on. */
+  aiEnabled: boolean;
+  ollamaEnabled: boolean;
+  projectId: string | null;
+  onOpenLocation(projectId: string, locationId: string): void;
+}
 
 /** Every control holds at once; there is nothing to save. */
 export function SettingsPage(properties: SettingsPageProperties) {

@@ -4,8 +4,8 @@ import {
   getOnboardingPluginItems,
 } from '../../../shared/features/sections';
 import { APP_NAME } from '../../../shared/identity';
+import type { OnboardingInput } from '../../../shared/records';
 import { getLocalizedThemeOptions, hasStoredLocalePreference, useLocale, useTranslation } from '../../i18n';
-import type { DialogProperties } from '../../shell/views';
 import { Button, Checkbox, Dialog, SegmentedControl } from '../../ui';
 import choices from '../../ui/theme/choices.module.css';
 import { ThemeCard } from '../../ui/theme/ThemeCard';
@@ -40,11 +40,16 @@ const TEXTS: Record<OnboardingStep, { title: string; line: string }> = {
   theme: { title: 'pages.onboarding.chooseTheme', line: 'pages.onboarding.chooseThemeDesc' },
 };
 
+interface OnboardingProperties {
+  /** Waited for; the dialog stays open with its error text when it rejects. */
+  onComplete(input: OnboardingInput): Promise<void>;
+}
+
 /** The first run of a workspace. It can only be finished, not closed. */
-export const OnboardingDialog = ({ open, onComplete }: DialogProperties['OnboardingDialog']) =>
+export const OnboardingDialog = ({ open, onComplete }: OnboardingProperties & { open: boolean }) =>
   open && <Onboarding onComplete={onComplete} />;
 
-function Onboarding({ onComplete }: Pick<DialogProperties['OnboardingDialog'], 'onComplete'>) {
+function Onboarding({ onComplete }: OnboardingProperties) {
   const { t, locale } = useLocale();
   const { mode } = useTheme();
   const [step, setStep] = useState(() => getInitialOnboardingStep(hasStoredLocalePreference()));

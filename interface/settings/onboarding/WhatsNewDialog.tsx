@@ -4,7 +4,6 @@ import { APP_CHANGELOG_URL, APP_NAME } from '../../../shared/identity';
 import type { AppLocale } from '../../../shared/locales';
 import { useLocale } from '../../i18n';
 import type { ReleaseNoteEntry } from '../../session/store';
-import type { DialogProperties } from '../../shell/views';
 import { Button, Dialog, Skeleton } from '../../ui';
 import { Brand } from './Brand';
 import styles from './WhatsNewDialog.module.css';
@@ -25,7 +24,12 @@ export function WhatsNewDialog({
   currentVersion,
   releaseNotes,
   onDismiss,
-}: DialogProperties['WhatsNewDialog']) {
+}: {
+  open: boolean;
+  currentVersion: string;
+  releaseNotes: ReleaseNoteEntry[];
+  onDismiss(): void;
+}) {
   const { t, locale } = useLocale();
   if (!open || releaseNotes.length === 0) return null;
   return (

@@ -22,11 +22,17 @@ import {
   translateWorkspaceFeatureName,
   useTranslation,
 } from '../../i18n';
-import type { PluginsPageProperties } from '../../session/pageProperties';
+import type { Gets } from '../../session/pageProperties';
+import type { SessionState } from '../../session/store';
 import { Button, Chip, PageHead, StatusCallout, tooltip } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { OnOffSwitch, SettingsSection } from '../general/settingsParts';
 import styles from './PluginsPage.module.css';
+
+export interface PluginsPageProperties extends Gets<'onPluginsChanged'> {
+  pluginStatus: SessionState['pluginStatus'];
+  enabledPluginIds: string[];
+}
 
 const FEATURE_CATEGORIES = ['writing', 'story', 'workspace', 'insights'] as const;
 const AI_BULK = 'ai-bulk';

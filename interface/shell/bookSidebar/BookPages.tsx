@@ -6,7 +6,7 @@ import { type DropTarget, findBookNode, getManuscriptRootInsertionTargets } from
 import { useBookMoves } from '../../books/tree/useBookMoves';
 import { useTranslation } from '../../i18n';
 import { List } from '../../ui';
-import type { BookWritingSidebarProperties } from '../views';
+import type { BookWritingSidebarProperties } from './BookWritingSidebar';
 import styles from './BookWritingSidebar.module.css';
 import { GeneratedTitlePageRow, type PageActions, PageRow, placeAttributes } from './PageRow';
 import { PartBlock } from './PartBlock';

@@ -1,14 +1,37 @@
 import { List as ListIcon, PenLine } from 'lucide-react';
 import { useState } from 'react';
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
+import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { BookAddMenu } from '../../books/addMenu/BookAddMenu';
 import { useTranslation } from '../../i18n';
+import type { SessionCallbacks } from '../../session/pageProperties';
+import type { SessionState } from '../../session/store';
 import { Row } from '../../ui';
 import { MainNavList } from '../sidebar/MainNavList';
 import { SidebarFooter } from '../sidebar/MainSidebar';
-import type { BookWritingSidebarProperties } from '../views';
 import { BookPages } from './BookPages';
 import styles from './BookWritingSidebar.module.css';
+
+/** The book's pages beside a chapter, section or part. */
+export type BookWritingSidebarProperties = Pick<
+  SessionState,
+  'activeSection' | 'documents' | 'enabledPluginIds' | 'pluginStatus' | 'workspacePreferences'
+> &
+  Pick<
+    SessionCallbacks,
+    | 'onNavPreferencesChange'
+    | 'onDocumentsChanged'
+    | 'onDeleteDocument'
+    | 'onSectionChange'
+    | 'onSelectDocument'
+  > & {
+    activeDocument: DocumentRecord;
+    terms: Terminology;
+    /** The workspace's folder. */
+    workspacePath: string | null;
+    generatedTitlePageSelected: boolean;
+    onSelectGeneratedTitlePage(): void;
+  };
 
 /** The book's pages beside the one that is being written; the workspace's sections are one press away. */
 export function BookWritingSidebar(properties: BookWritingSidebarProperties) {

@@ -10,6 +10,7 @@ import { Button, tooltip } from '../../ui';
 import { activateComment, followContextLink, refreshComments, rewriteBeside } from '../frame/railRouting';
 import { useFrameState, useSession, useSessionState } from '../useSession';
 import { useTerms } from '../useTerms';
+import { pages } from '../views';
 import styles from './Editor.module.css';
 import { show } from './show';
 
@@ -24,7 +25,7 @@ export function Editor() {
   }));
   if (isTitlePageSelected && titlePageBookId) return <GeneratedTitlePage bookId={titlePageBookId} />;
   if (document?.type === 'part' && projectId && document.parentId)
-    return show('PartEditorPanel', {
+    return show(pages.PartEditorPanel, {
       part: document,
       projectId,
       manuscriptId: document.parentId,
@@ -49,7 +50,7 @@ function GeneratedTitlePage({ bookId }: { bookId: string }) {
     documents: state.documents,
   }));
   if (!manuscript) return null;
-  return show('GeneratedTitlePagePanel', {
+  return show(pages.GeneratedTitlePagePanel, {
     manuscript,
     authorName,
     titlePagePrintMode,
@@ -110,7 +111,7 @@ function DocumentEditor() {
     aiEnabled: ['ollama-assistant', 'manuscript-analysis'].some((id) => shown.enabledPluginIds.includes(id)),
     entityLinksEnabled: shown.enabledPluginIds.includes('entity-links'),
   }));
-  return show('EditorPanel', {
+  return show(pages.EditorPanel, {
     ...callbacks,
     ...state,
     ...comments,

@@ -7,6 +7,7 @@ import { PageHead, SegmentedControl } from '../../ui';
 import styles from '../../ui/pages.module.css';
 import type { WorldbuildingTab } from '../frame/frameStore';
 import { useFrameState, useSession, useSessionState } from '../useSession';
+import { pages } from '../views';
 import { Placeholder } from './Placeholder';
 import { show } from './show';
 import { focusOf, useEntryContext } from './storyPages';
@@ -68,11 +69,11 @@ function TabPage({ tab, projectId }: { tab: WorldbuildingTab; projectId: string 
   const shared = { ...callbacks, ...state, projectId };
   if (tab === 'locations')
     return show(
-      'LocationsTab',
+      pages.LocationsTab,
       { ...shared, activeBookId, entryContext, workspacePath: workspacePath ?? '' },
       workspacePath ?? '',
     );
-  return show(tab === 'organizations' ? 'OrganizationsTab' : 'SecretsTab', {
+  return show(tab === 'organizations' ? pages.OrganizationsTab : pages.SecretsTab, {
     ...shared,
     ...(entryContext === 'book' ? { manuscriptId: activeBookId } : {}),
   });

@@ -4,6 +4,7 @@ import { openDocumentFromShell, selectDocumentFromShell } from '../frame/documen
 import { followContextLink, openQuickView, openStoryCollection } from '../frame/railRouting';
 import { useFrameState, useSession, useSessionState } from '../useSession';
 import { useSectionTerms, useTerms } from '../useTerms';
+import { pages } from '../views';
 import { show } from './show';
 
 export function Home() {
@@ -15,7 +16,7 @@ export function Home() {
     documents,
     writingStatsEnabled: enabledPluginIds.includes('writing-stats'),
   }));
-  return show('DashboardPage', { ...callbacks, ...state, terms });
+  return show(pages.DashboardPage, { ...callbacks, ...state, terms });
 }
 
 /** The page of the active book; without one, the dashboard. */
@@ -39,7 +40,7 @@ export function Project() {
     selectedDocumentId: shown.selectedDocumentId,
   }));
   if (!project || !activeBookId) return <Home />;
-  return show('ProjectPage', {
+  return show(pages.ProjectPage, {
     ...callbacks,
     ...state,
     terms,
@@ -68,7 +69,7 @@ export function Manuscripts() {
     databasePath: databasePath,
     documents,
   }));
-  return show('ManuscriptsPage', { ...callbacks, ...state, terms });
+  return show(pages.ManuscriptsPage, { ...callbacks, ...state, terms });
 }
 
 const usePosts = () =>
@@ -85,14 +86,14 @@ export function BlogPosts() {
   const hasBooks = useSessionState(({ enabledPluginIds }) =>
     isPackEnabled('author-worldbuilder', enabledPluginIds),
   );
-  return show('PostsPage', { ...callbacks, ...state, terms, variant: 'blog', showSeries: !hasBooks });
+  return show(pages.PostsPage, { ...callbacks, ...state, terms, variant: 'blog', showSeries: !hasBooks });
 }
 
 export function NewsletterIssues() {
   const { callbacks } = useSession();
   const terms = useSectionTerms('newsletter-issues');
   const state = usePosts();
-  return show('PostsPage', {
+  return show(pages.PostsPage, {
     ...callbacks,
     ...state,
     terms,

@@ -3,6 +3,7 @@ import { useTranslation } from '../../i18n';
 import { openReference } from '../frame/railRouting';
 import { useFrameState, useSession, useSessionState } from '../useSession';
 import { useTerms } from '../useTerms';
+import { pages } from '../views';
 import { Placeholder } from './Placeholder';
 import { show } from './show';
 
@@ -10,7 +11,7 @@ export function DocumentLibrary() {
   const { callbacks } = useSession();
   const terms = useTerms();
   const state = useSessionState(({ documents, selectedDocumentId }) => ({ documents, selectedDocumentId }));
-  return show('LibraryPage', { ...callbacks, ...state, terms });
+  return show(pages.LibraryPage, { ...callbacks, ...state, terms });
 }
 
 export function TagLibrary() {
@@ -22,7 +23,7 @@ export function TagLibrary() {
   }));
   if (!workspacePath) return null;
   return show(
-    'TagsWorkspace',
+    pages.TagsWorkspace,
     {
       workspacePath,
       tagId,
@@ -44,7 +45,7 @@ export function ReferenceLibrary() {
   const workspacePath = useSessionState((state) => state.workspacePath);
   if (!workspacePath) return null;
   return show(
-    'ReferenceLibraryWorkspace',
+    pages.ReferenceLibraryWorkspace,
     {
       workspacePath,
       focusId,
@@ -64,7 +65,7 @@ export function Research() {
     selectedDocumentId,
   }));
   if (!projectId) return <Placeholder section="research" />;
-  return show('WorkspaceDocumentsPage', {
+  return show(pages.WorkspaceDocumentsPage, {
     ...callbacks,
     ...state,
     projectId,
@@ -85,7 +86,7 @@ export function Notes() {
     documents,
     activeSection,
   }));
-  return show('NotesPage', { ...callbacks, ...state, terms });
+  return show(pages.NotesPage, { ...callbacks, ...state, terms });
 }
 
 export function Media() {
@@ -97,12 +98,16 @@ export function Media() {
   if (!projectId) return <Placeholder section="media" />;
   const onDocumentsOutdated = async () =>
     callbacks.onDocumentsChanged((await window.lorewick.documents.getInitialDocument()).documents);
-  return show('MediaPage', { projectId, databasePath, onDocumentsOutdated }, `${databasePath} ${projectId}`);
+  return show(
+    pages.MediaPage,
+    { projectId, databasePath, onDocumentsOutdated },
+    `${databasePath} ${projectId}`,
+  );
 }
 
 export function ActivityLog() {
   const { callbacks } = useSession();
   const terms = useTerms();
   const state = useSessionState(({ project, documents }) => ({ projectId: project?.id ?? null, documents }));
-  return show('ActivityPage', { ...callbacks, ...state, terms });
+  return show(pages.ActivityPage, { ...callbacks, ...state, terms });
 }

@@ -1,12 +1,8 @@
 import { type ComponentType, createElement, type Key } from 'react';
-import type { PageProperties } from '../../session/pageProperties';
-import { pages } from '../views';
 
-/** The page with its properties. Another `key` makes it anew, so that nothing stays from another workspace. */
-export function show<Name extends keyof PageProperties>(
-  name: Name,
-  properties: PageProperties[Name],
+/** A page with its properties. Another `key` makes it anew, so that nothing stays from another workspace. */
+export const show = <Properties extends object>(
+  page: ComponentType<Properties>,
+  properties: Properties,
   key?: Key,
-) {
-  return createElement(pages[name] as ComponentType<PageProperties[Name]>, { ...properties, key });
-}
+) => createElement(page, { ...properties, key });

@@ -6,6 +6,7 @@ import { PageHead, StatusCallout } from '../../ui';
 import styles from '../../ui/pages.module.css';
 import { openCharacterConnection, openReference } from '../frame/railRouting';
 import { useFrameState, useSession, useSessionState } from '../useSession';
+import { pages } from '../views';
 import { Placeholder } from './Placeholder';
 import { show } from './show';
 
@@ -29,7 +30,7 @@ export function Items() {
     focusEntityId: focusOf(shown, 'item'),
   }));
   if (!projectId) return null;
-  return show('ItemsWorkspace', {
+  return show(pages.ItemsWorkspace, {
     ...callbacks,
     ...state,
     projectId,
@@ -51,7 +52,7 @@ export function Characters() {
     entityLinksEnabled: shown.enabledPluginIds.includes('entity-links'),
   }));
   if (!projectId) return <Placeholder section="characters" />;
-  return show('CharactersWorkspace', {
+  return show(pages.CharactersWorkspace, {
     ...session.callbacks,
     ...state,
     projectId,
@@ -70,7 +71,7 @@ export function Authors() {
     focusId: authorFocusId,
   }));
   if (!projectId) return <Placeholder section="authors" />;
-  return show('ContributorsWorkspace', {
+  return show(pages.ContributorsWorkspace, {
     ...state,
     projectId,
     onFocusHandled: callbacks.onAuthorFocusHandled,
@@ -99,7 +100,7 @@ export function Timeline() {
       <StatusCallout variant="info" className={styles.tabs}>
         {t('book.scopeBanner.timeline')}
       </StatusCallout>
-      {show('TimelineTab', { ...callbacks, ...state, projectId })}
+      {show(pages.TimelineTab, { ...callbacks, ...state, projectId })}
     </div>
   );
 }
@@ -113,7 +114,7 @@ export function Graph() {
     focusEntity: shown.graphFocus,
   }));
   if (!workspacePath) return <Placeholder section="graph" />;
-  return show('GraphViewPage', {
+  return show(pages.GraphViewPage, {
     ...state,
     workspacePath,
     onGraphNodeNavigate: callbacks.onGraphNodeNavigate,

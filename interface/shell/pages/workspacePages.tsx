@@ -1,6 +1,7 @@
 import { getWritingGoalProgress } from '../../journey/stats/goals';
 import { useSession, useSessionState } from '../useSession';
 import { useTerms } from '../useTerms';
+import { pages } from '../views';
 import { show } from './show';
 
 export function Settings() {
@@ -10,7 +11,7 @@ export function Settings() {
     ollamaEnabled: enabledPluginIds.includes('ollama-assistant'),
     aiEnabled: ['ollama-assistant', 'manuscript-analysis'].some((id) => enabledPluginIds.includes(id)),
   }));
-  return show('SettingsPage', {
+  return show(pages.SettingsPage, {
     ...callbacks,
     ...state,
     onOpenLocation: (projectId, id) => void callbacks.onLinkNavigate('location', id, projectId),
@@ -20,7 +21,7 @@ export function Settings() {
 export function Plugins() {
   const { callbacks } = useSession();
   const state = useSessionState(({ pluginStatus, enabledPluginIds }) => ({ pluginStatus, enabledPluginIds }));
-  return show('PluginsPage', { ...callbacks, ...state });
+  return show(pages.PluginsPage, { ...callbacks, ...state });
 }
 
 export function WritingStats() {
@@ -33,7 +34,7 @@ export function WritingStats() {
     projectId: project?.id ?? null,
     databasePath: databasePath,
   }));
-  return show('WritingStatsPage', {
+  return show(pages.WritingStatsPage, {
     ...state,
     terms,
     dailyGoalWords: getWritingGoalProgress(state.documents, terms)[0]?.goal,
@@ -41,5 +42,5 @@ export function WritingStats() {
   });
 }
 
-export const About = () => show('AboutPage', {});
-export const Help = () => show('HelpPage', {});
+export const About = () => show(pages.AboutPage, {});
+export const Help = () => show(pages.HelpPage, {});

@@ -1,12 +1,72 @@
 import { Bot, Eye, type LucideIcon, MessageSquare, NotebookPen, PenLine } from 'lucide-react';
 import { Suspense } from 'react';
+import type { DocumentRecord, ProjectRecord, StyleProfileRecord, Terminology } from '../../../shared/records';
 import { EDITOR_RAIL_MODES, type EditorRailMode, resolveEditorRailTab } from '../../editor/viewPreferences';
 import { useTranslation } from '../../i18n';
+import type { SessionCallbacks, TitlePageMode } from '../../session/pageProperties';
+import type { RewriteState, SectionId } from '../../session/store';
 import { classes, Tabs } from '../../ui';
-import type { RightSidebarProperties } from '../views';
+import type { EntityReference, FrameState } from '../frame/frameStore';
 import { EntityQuickView } from './EntityQuickView';
 import styles from './RightSidebar.module.css';
 import { railPanels } from './railPanels';
+
+export interface RightSidebarProperties
+  extends Pick<
+      FrameState,
+      | 'characterConnectionScope'
+      | 'noteOpenRequest'
+      | 'previewRefreshPending'
+      | 'focusedCommentId'
+      | 'commentsRefreshKey'
+    >,
+    Pick<
+      SessionCallbacks,
+      | 'onDocumentsChanged'
+      | 'onDocumentDeleted'
+      | 'onDocumentSaved'
+      | 'onApplyAIRevision'
+      | 'onInsertAIText'
+      | 'onApplyChapterMetadata'
+      | 'onReplaceSelection'
+      | 'onDismissRewrite'
+      | 'onAnalyzeStyle'
+      | 'onSelectDocument'
+    > {
+  quickView: EntityReference | null;
+  /** The open editor's text of the selected document; empty while it has none. */
+  editorPlainText: string;
+  activeSection: SectionId;
+  showAiAssistant: boolean;
+  showWritingAnalysis: boolean;
+  showBookPreview: boolean;
+  showComments: boolean;
+  showNotes: boolean;
+  activeTab: EditorRailMode;
+  /** The workspace. */
+  databasePath: string | null;
+  documents: DocumentRecord[];
+  /** The book to preview. */
+  manuscriptId: string | null;
+  livePreviewContent: FrameState['previewLiveContent'];
+  selectedDocument: DocumentRecord | null;
+  terms: Terminology;
+  project: ProjectRecord | null;
+  activeBookId: string | null;
+  grammarCheckEnabled: boolean;
+  styleAnalyzerEnabled: boolean;
+  aiEnabled: boolean;
+  styleProfile: StyleProfileRecord | null;
+  rewriteState: RewriteState | null;
+  authorName: string | null;
+  titlePageMode: TitlePageMode;
+  onQuickViewBack(): void;
+  onQuickViewFullPage(): void;
+  onActiveTabChange(tab: EditorRailMode): void;
+  onFocusComment(commentId: string): void;
+  onCommentsChange(): void;
+  onCommentDeleted(commentId: string): void;
+}
 
 const MODES: Record<
   EditorRailMode,

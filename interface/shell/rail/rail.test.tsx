@@ -4,8 +4,7 @@ import type { CharacterRecord, LinkRecord, LocationRecord } from '../../../share
 import { createTranslator } from '../../i18n';
 import { sampleDocuments, sampleProjects } from '../../standIn/sample';
 import { button, click, drawPage, press, redraw } from '../../standIn/testPage';
-import type { RightSidebarProperties } from '../views';
-import { RightSidebar } from './RightSidebar';
+import { RightSidebar, type RightSidebarProperties } from './RightSidebar';
 import { filledFields } from './recordFields';
 import { linkedDocuments, mayShowRecord, type StoryDetail } from './storyRecord';
 

@@ -3,7 +3,7 @@ import { type ComponentType, lazy } from 'react';
 import type { AIAssistantMode } from '../../ai/assistant/place';
 import type { EditorRailMode } from '../../editor/viewPreferences';
 import type { SectionId } from '../../session/store';
-import type { RightSidebarProperties } from '../views';
+import type { RightSidebarProperties } from './RightSidebar';
 
 const AIAssistantPanel = lazy(async () => ({
   default: (await import('../../ai/assistant/AssistantPanel')).AIAssistantPanel,

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import type { LinkEntityType } from '../../../shared/records';
-import type { CharactersWorkspaceProperties } from '../../session/pageProperties';
 import { type CharacterConnectionSummary, CharacterConnectionsWorkspace } from '../links';
 import { StoryBibleGraphJump } from '../StoryBibleGraphJump';
 import { CharacterProfile, type ProfileTab } from './CharacterProfile';
+import type { CharactersWorkspaceProperties } from './CharactersWorkspace';
 
 type Profile = Parameters<typeof CharacterProfile>[0];
 type Connections = Parameters<typeof CharacterConnectionsWorkspace>[0];

@@ -1,7 +1,12 @@
 import { useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { CharacterRecord, LinkRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { CharactersWorkspaceProperties } from '../../session/pageProperties';
+import type {
+  ConnectionSource,
+  EntityPageProperties,
+  EntryContext,
+  Gets,
+} from '../../session/pageProperties';
 import { Button, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { useToast } from '../../ui/toasts';
@@ -31,6 +36,18 @@ import { DeleteCharacterDialog } from './DeleteCharacterDialog';
 import { useCharacterLists } from './useCharacterLists';
 import { useCharacterWorkspaceDraft } from './useCharacterWorkspaceDraft';
 import { useListPlace } from './useListPlace';
+
+export interface CharactersWorkspaceProperties
+  extends EntityPageProperties,
+    Gets<'onLinkNavigate' | 'onOpenDocument' | 'onOpenGraph'> {
+  activeBookId: string | null;
+  entryContext: EntryContext;
+  aiEnabled: boolean;
+  focusCharacterTab?: string;
+  entityLinksEnabled: boolean;
+  onConnectionNavigate(type: string, id: string, character: ConnectionSource): void;
+  onSelectionChanged(): void;
+}
 
 /** The people of a story: a list of them, and a page for each. */
 export function CharactersWorkspace({

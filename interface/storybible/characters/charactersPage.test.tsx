@@ -3,9 +3,8 @@ import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CharacterRecord, CharacterSaveInput, DocumentRecord } from '../../../shared/records';
 import { confirmCharacterDraftLeave } from '../../session/navigation/leaveSlots';
-import type { CharactersWorkspaceProperties } from '../../session/pageProperties';
 import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
-import { CharactersWorkspace } from './CharactersWorkspace';
+import { CharactersWorkspace, type CharactersWorkspaceProperties } from './CharactersWorkspace';
 import { person } from './testCharacter';
 
 let stored: CharacterRecord[];

@@ -1,8 +1,7 @@
 import { ChevronDown, Grid2x2, List, Plus, Search, UserRound } from 'lucide-react';
 import { useDeferredValue, useEffect, useMemo, useState } from 'react';
-import { CONTRIBUTOR_ROLES, type ContributorRecord } from '../../../shared/records';
+import { CONTRIBUTOR_ROLES, type ContributorRecord, type DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { ContributorsWorkspaceProperties } from '../../session/pageProperties';
 import { Button, EmptyState, PageHead, SearchField, SegmentedControl, Select, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { useToast } from '../../ui/toasts';
@@ -21,6 +20,13 @@ import {
 } from './contributors';
 import styles from './contributors.module.css';
 import { loadView, storeView } from './contributorView';
+
+export interface ContributorsWorkspaceProperties {
+  projectId: string;
+  documents: DocumentRecord[];
+  focusId: string | null;
+  onFocusHandled(): void;
+}
 
 const PAGE_SIZE = 120;
 

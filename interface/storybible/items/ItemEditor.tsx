@@ -1,12 +1,12 @@
 import { ArrowLeft, Save, Trash2 } from 'lucide-react';
 import type { DocumentRecord, ItemRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { ItemsWorkspaceProperties } from '../../session/pageProperties';
 import { Button, IconButton } from '../../ui';
 import { StoryBiblePortraitPicker } from '../fields';
 import { LinksPanel } from '../links';
 import { TagAssignmentField } from '../tags';
 import { ItemFields } from './ItemFields';
+import type { ItemsWorkspaceProperties } from './ItemsWorkspace';
 import styles from './items.module.css';
 import type { ItemsScreen, ItemsState } from './itemsScreen';
 

@@ -4,7 +4,7 @@ import { useTranslation } from '../../i18n';
 import { registerItemLeaveGuard } from '../../session/navigation/leaveSlots';
 import { useLeaveGuard } from '../../session/navigation/useLeaveGuard';
 import { useStore } from '../../session/observable';
-import type { ItemsWorkspaceProperties } from '../../session/pageProperties';
+import type { EntityPageProperties, SessionCallbacks } from '../../session/pageProperties';
 import { Button, PageHead, Select, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { useListPlace } from '../characters/useListPlace';
@@ -15,6 +15,12 @@ import { ALL_ITEM_BOOKS, itemsForBookFilter } from './itemLists';
 import styles from './items.module.css';
 import { ItemsScreen } from './itemsScreen';
 import { useItemConnections } from './useItemConnections';
+
+export interface ItemsWorkspaceProperties extends EntityPageProperties {
+  initialBookId: string | null;
+  onBookChange(bookId: string): void;
+  onNavigate: SessionCallbacks['onLinkNavigate'];
+}
 
 /** The objects of a story: a list of them, and a form for each. */
 export function ItemsWorkspace({

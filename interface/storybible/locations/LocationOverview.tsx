@@ -2,7 +2,6 @@ import { ChevronRight, MapPin, PanelLeftOpen, Pencil, Pin, Trash2 } from 'lucide
 import { memo } from 'react';
 import type { DocumentRecord, LocationRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { LocationsTabProperties } from '../../session/pageProperties';
 import { Button, EmptyState, IconButton } from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields';
 import { useShownFromTop } from '../records/useShownFromTop';
@@ -10,6 +9,7 @@ import { StoryBibleGraphJump } from '../StoryBibleGraphJump';
 import { LocationHierarchyNotice } from './LocationHierarchyNotice';
 import styles from './LocationOverview.module.css';
 import { LocationOverviewTabs } from './LocationOverviewTabs';
+import type { LocationsTabProperties } from './LocationsTab';
 import { LocationTypeIcon, locationTypeLabel } from './LocationType';
 import { beginEdit, reviewHierarchyLocation } from './locationEditing';
 import type { LocationsScreen, LocationsState } from './locationsScreen';

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
-import type { LocationsTabProperties } from '../../session/pageProperties';
+import type { EntityPageProperties, EntryContext, Gets } from '../../session/pageProperties';
 import { Button, Dialog } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import { CharacterDraftLeaveDialog } from '../CharacterDraftLeaveDialog';
@@ -18,6 +18,16 @@ import { LocationsScreen, type Surroundings } from './locationsScreen';
 import { countImmediateChildren, locationIndex, resolveLocationCreateScope } from './tree';
 import { type LocationLists, useLocationLists } from './useLocationLists';
 import { useLocationWorkspaceDraft } from './useLocationWorkspaceDraft';
+
+export interface LocationsTabProperties
+  extends EntityPageProperties,
+    Gets<'onLinkNavigate' | 'onOpenDocument' | 'onOpenGraph'> {
+  /** "" when none is known. */
+  workspacePath: string;
+  activeBookId: string | null;
+  entryContext: EntryContext;
+  entityLinksEnabled: boolean;
+}
 
 /** The places of a project: the tree at the left, the chosen one at the right. */
 export function LocationsTab(properties: LocationsTabProperties) {

@@ -13,9 +13,9 @@ import {
 } from '../../../shared/storybible/locationHierarchy';
 import type { Translator } from '../../i18n';
 import { createStore } from '../../session/observable';
-import type { LocationsTabProperties } from '../../session/pageProperties';
 import type { ToastContextValue } from '../../ui/toasts';
 import { readPinnedEntities, togglePinnedLocation } from '../pins';
+import type { LocationsTabProperties } from './LocationsTab';
 import type { LocationEditSession, LocationSaveResult } from './locationEditSession';
 import { locationErrorText } from './locationErrors';
 import { type BookFilter, getLocationAncestorIds, resolveLocationInitialScope } from './tree';

@@ -1,11 +1,15 @@
 import { Building2 } from 'lucide-react';
 import type { OrganizationRecord, OrganizationSaveInput } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { StoryListTabProperties } from '../../session/pageProperties';
 import { TextArea, TextField } from '../../ui';
 import { RecordRichField } from './RecordRichField';
 import styles from './records.module.css';
-import { type StoryFormProps, type StoryListKind, StoryListTab } from './StoryListTab';
+import {
+  type StoryFormProps,
+  type StoryListKind,
+  StoryListTab,
+  type StoryListTabProperties,
+} from './StoryListTab';
 
 /** `manuscriptId` is "" for an organization that all books share. */
 type OrganizationForm = Record<

@@ -1,10 +1,14 @@
 import { EyeOff } from 'lucide-react';
 import type { SecretRecord, SecretSaveInput } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { StoryListTabProperties } from '../../session/pageProperties';
 import { TextArea, TextField } from '../../ui';
 import styles from './records.module.css';
-import { type StoryFormProps, type StoryListKind, StoryListTab } from './StoryListTab';
+import {
+  type StoryFormProps,
+  type StoryListKind,
+  StoryListTab,
+  type StoryListTabProperties,
+} from './StoryListTab';
 
 /** `manuscriptId` is "" for a secret that all books share. */
 type SecretForm = Record<

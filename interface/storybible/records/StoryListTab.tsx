@@ -3,7 +3,7 @@ import { type ComponentType, memo, useDeferredValue, useMemo } from 'react';
 import { useTranslation } from '../../i18n';
 import { confirmTagAssignmentLeave } from '../../session/navigation/leaveSlots';
 import { useStore } from '../../session/observable';
-import type { StoryListTabProperties } from '../../session/pageProperties';
+import type { EntityPageProperties, Gets } from '../../session/pageProperties';
 import { Button, EmptyState, IconButton, List, Row, TextField, useOnce } from '../../ui';
 import { LinksPanel } from '../links';
 import { TagAssignmentField } from '../tags';
@@ -15,6 +15,13 @@ import { StoryBibleBookScopeField } from './StoryBibleBookScopeField';
 import { useRecordList } from './useRecordList';
 import { useRecordScreen } from './useRecordScreen';
 import { useShownFromTop } from './useShownFromTop';
+
+/** Of `OrganizationsTab` and `SecretsTab`. */
+export interface StoryListTabProperties extends EntityPageProperties, Gets<'onLinkNavigate'> {
+  /** Absent: every record of the project. A book or null: its own records and those of the whole project. */
+  manuscriptId?: string | null;
+  entityLinksEnabled: boolean;
+}
 
 /** Every field is a text; `manuscriptId` is "" for a record that all books share. */
 type StoryForm = { manuscriptId: string };

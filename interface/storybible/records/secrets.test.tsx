@@ -2,9 +2,9 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { SecretRecord, SecretSaveInput } from '../../../shared/records';
-import type { StoryListTabProperties } from '../../session/pageProperties';
 import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
 import { SecretsTab } from './SecretsTab';
+import type { StoryListTabProperties } from './StoryListTab';
 
 const secret = (id: string, manuscriptId: string | null = null) =>
   ({

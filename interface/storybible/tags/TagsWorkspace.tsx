@@ -1,8 +1,8 @@
 import { ChevronLeft, ChevronRight, Ellipsis, Plus, Search, Tags, X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import type { TagListEntry } from '../../../shared/records';
+import type { TaggedEntity, TagListEntry } from '../../../shared/records';
 import { getDateLocale, nounFor, useTranslation } from '../../i18n';
-import type { TagsWorkspaceProperties } from '../../session/pageProperties';
+import type { Gets } from '../../session/pageProperties';
 import { useLoaded } from '../../session/useLoaded';
 import {
   Button,
@@ -31,6 +31,14 @@ import { TAG_ACTIONS } from './tagActions';
 import { announceTagsChanged } from './tagEvents';
 import { GROUP_OF_TYPE, TAG_SORTS, visibleTags } from './tagLists';
 import { loadTagSort, saveTagSort } from './tagSort';
+
+export interface TagsWorkspaceProperties extends Gets<'onOpenTag' | 'onTagDeleted'> {
+  workspacePath: string;
+  tagId: string | null;
+  onBack(): void;
+  /** Rejects with "Unavailable" when the record cannot be opened. */
+  onNavigate(entity: TaggedEntity): Promise<void>;
+}
 
 const PAGE_SIZE = 100;
 

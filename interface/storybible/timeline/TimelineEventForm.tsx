@@ -2,7 +2,6 @@ import { Trash2 } from 'lucide-react';
 import type { TimelineEventRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
-import type { TimelineTabProperties } from '../../session/pageProperties';
 import { IconButton, TextArea, TextField } from '../../ui';
 import { BookSelect, ColorSwatches, StoryBiblePortraitPicker, storyBibleFieldLabel } from '../fields';
 import { LinksPanel } from '../links';
@@ -15,6 +14,7 @@ import type { useRecordScreen } from '../records/useRecordScreen';
 import { useShownFromTop } from '../records/useShownFromTop';
 import { StoryBibleGraphJump } from '../StoryBibleGraphJump';
 import { TagAssignmentField } from '../tags';
+import type { TimelineTabProperties } from './TimelineTab';
 import styles from './timeline.module.css';
 import { DESCRIPTION, type TimelineEventForm as Form } from './timelineEvents';
 

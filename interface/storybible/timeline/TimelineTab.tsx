@@ -1,7 +1,7 @@
 import { Clock, Download, Plus } from 'lucide-react';
 import { useDeferredValue, useMemo, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import type { TimelineTabProperties } from '../../session/pageProperties';
+import type { EntityPageProperties, Gets } from '../../session/pageProperties';
 import { Button, EmptyState, IconButton, Select, useOnce } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import { downloadStoryBibleJson, storyBibleFilename } from '../export/download';
@@ -23,6 +23,13 @@ import {
   timelineKind,
   visibleEvents,
 } from './timelineEvents';
+
+export interface TimelineTabProperties
+  extends EntityPageProperties,
+    Gets<'onLinkNavigate' | 'onOpenDocument' | 'onOpenGraph'> {
+  manuscriptId: string | null;
+  entityLinksEnabled: boolean;
+}
 
 /** The events of a story in the author's order, and the chosen one in a form. */
 export function TimelineTab(properties: TimelineTabProperties) {
