@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { GraphSnapshot, ReferenceBookRecord, WorkspaceGraphSnapshot } from '../../shared/records';
-import { useTranslation } from '../i18n';
+import { hostSentence, useTranslation } from '../i18n';
 
 export const EMPTY_GRAPH: GraphSnapshot = { nodes: [], edges: [] };
 const NO_BOOKS: ReferenceBookRecord[] = [];
@@ -16,7 +16,7 @@ export interface GraphRequest {
 interface Answer {
   request: string;
   graph?: WorkspaceGraphSnapshot | null;
-  error?: string;
+  error?: unknown;
 }
 
 /**
@@ -41,7 +41,7 @@ export function useGraphSnapshot({ workspacePath, bookId, withReferences, tagsEn
         setCatalog({ workspacePath, books: graph?.books ?? NO_BOOKS });
       },
       (error: unknown) => {
-        if (isWanted) setAnswer({ request, error: error instanceof Error ? error.message : '' });
+        if (isWanted) setAnswer({ request, error });
       },
     );
     return () => {
@@ -56,7 +56,7 @@ export function useGraphSnapshot({ workspacePath, bookId, withReferences, tagsEn
     snapshot: current?.graph ?? EMPTY_GRAPH,
     books: catalog.workspacePath === workspacePath ? catalog.books : NO_BOOKS,
     isLoading: current === null,
-    error: current?.error === undefined ? null : current.error || t('misc.graphView.loadFailed'),
+    error: current && 'error' in current ? hostSentence(current.error, t('misc.graphView.loadFailed')) : null,
     reload,
   };
 }

@@ -1,3 +1,4 @@
+export { hostSentence } from './hostSentence';
 export * from './labels/appearance';
 export * from './labels/articles';
 export * from './labels/books';

@@ -1,5 +1,6 @@
 import { isNewsletterManuscript } from '../../shared/books/classification';
 import type { DocumentAnswer, DocumentRecord, FirstBookInput } from '../../shared/records';
+import { hostSentence } from '../i18n';
 import type { SessionContext } from './context';
 import { LEAVE_ORDER, mayLeave } from './navigation/guards';
 import { pushNavFrame } from './navigation/history';
@@ -118,8 +119,7 @@ export function createChapter(ctx: SessionContext, bookId: string, parentId?: st
       openCreated(ctx, answer, isNewsletter ? null : bookId);
     } catch (error) {
       // Here, because the buttons for it stand on many pages, and none waits for the answer.
-      const message = error instanceof Error ? error.message : '';
-      if (isCurrent()) ctx.showToast(message || ctx.t('common.error'), 'error');
+      if (isCurrent()) ctx.showToast(hostSentence(error, ctx.t('common.error')), 'error');
     }
   });
 }

@@ -1,4 +1,5 @@
 import type { DocumentRecord } from '../../shared/records';
+import { hostSentence } from '../i18n';
 import type { SessionContext } from './context';
 import { pushNavFrame } from './navigation/history';
 import { stillSameProject } from './store';
@@ -26,8 +27,7 @@ export async function importDocuments(ctx: SessionContext, filePaths: string[] =
     if (first) openImported(ctx, first, answer.importedDocuments);
     else if (filePaths.length > 0) ctx.showToast(ctx.t('common.importNoSupportedFiles'), 'error');
   } catch (error) {
-    const message = error instanceof Error ? error.message : '';
-    if (isCurrent()) ctx.showToast(message || ctx.t('common.importFailed'), 'error');
+    if (isCurrent()) ctx.showToast(hostSentence(error, ctx.t('common.importFailed')), 'error');
   }
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { decode, encode, failureText, hostSentence } from './wire';
+import { decode, encode, failureText, sentenceOfFailure } from './wire';
 
 test('what JSON has no word for crosses unchanged', () => {
   const args = ['id', undefined, Number.NaN, null, { limit: Number.POSITIVE_INFINITY, absent: undefined }];
@@ -16,7 +16,7 @@ test("a failure keeps the platform's form and gives back the host's sentence", (
   expect(text).toBe(
     "Error invoking remote method 'lorewick:media:rename': Error: The image workspace has changed.",
   );
-  expect(hostSentence(text)).toBe('The image workspace has changed.');
-  expect(hostSentence("error invoking remote method 'a':  ERROR: ")).toBe('');
-  expect(hostSentence('Error: Error: twice')).toBe('Error: twice');
+  expect(sentenceOfFailure(text)).toBe('The image workspace has changed.');
+  expect(sentenceOfFailure("error invoking remote method 'a':  ERROR: ")).toBe('');
+  expect(sentenceOfFailure('Error: Error: twice')).toBe('Error: twice');
 });

@@ -52,8 +52,8 @@ export function failureText(channel: string, error: unknown): string {
   return `${failurePrefix(channel)}Error: ${error instanceof Error ? error.message : String(error)}`;
 }
 
-/** The host's own sentence in a failure's text, for showing it to the author; may be empty. */
-export function hostSentence(message: string): string {
+/** The host's own sentence in a failure's text; may be empty. */
+export function sentenceOfFailure(message: string): string {
   return message
     .replace(/^Error invoking remote method '[^']*':\s*/i, '')
     .replace(/^Error: /i, '')

@@ -2,7 +2,7 @@ import { CircleCheck, Eye, EyeOff, RadioTower, TriangleAlert } from 'lucide-reac
 import { type ComponentType, type FormEvent, useEffect, useState } from 'react';
 import { DEFAULT_AI_PROVIDER } from '../../../shared/ai/aiProvider';
 import type { AIProviderRecord } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { hostSentence, useTranslation } from '../../i18n';
 import { openHelpArticle } from '../../session/helpRequest';
 import { Button, Chip, classes, IconButton, SegmentedControl, Select, Spinner, TextField } from '../../ui';
 import styles from './ProviderSettingsForm.module.css';
@@ -128,7 +128,7 @@ export function ProviderSettingsForm() {
       setFeedback(
         result.ok
           ? { status: 'ok', message: t('settings.connectionSuccess') }
-          : { status: 'error', message: result.message },
+          : { status: 'error', message: hostSentence(result.message, t('settings.connectionFailed')) },
       );
     } catch (error) {
       console.error(error);

@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { DocumentRecord, ManuscriptImportPreview } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
-import { failureText } from '../../preview/export/useBookExport';
+import { hostSentence, useTranslation } from '../../i18n';
 
 export type ImportMode = 'detected' | 'single-chapter';
 
@@ -50,7 +49,7 @@ export function useManuscriptImport(
     try {
       await work();
     } catch (cause) {
-      setError(failureText(cause) || t(`book.manuscriptImport.${failure}`));
+      setError(hostSentence(cause, t(`book.manuscriptImport.${failure}`)));
     }
     isRunning.current = false;
     setBusy(false);

@@ -1,7 +1,7 @@
 import { Check, ImageIcon, Upload } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { MediaAssetRecord } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { hostSentence, useTranslation } from '../../i18n';
 import { Button, classes, Dialog, EmptyState, SearchField, StatusCallout } from '../../ui';
 import { MediaAssetThumbnail } from './MediaAssetThumbnail';
 import styles from './MediaLibraryPickerDialog.module.css';
@@ -72,7 +72,7 @@ function Picker({
     try {
       await onSelect(asset);
     } catch (reason) {
-      setError(reason instanceof Error ? reason.message : t('common.error'));
+      setError(hostSentence(reason, t('common.error')));
     }
     isChoosing.current = false;
     setBusy(null);

@@ -1,9 +1,9 @@
 import type { Editor } from '@tiptap/core';
 import { closeHistory } from '@tiptap/pm/history';
 import type { Transaction } from '@tiptap/pm/state';
-import { hostSentence } from '../../../shared/bridge/wire';
 import type { CharacterRecord } from '../../../shared/records';
 import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionItems';
+import { hostSentence } from '../../i18n';
 import { createStore } from '../../session/observable';
 import type { MentionedEntity } from '../schema/entityMention';
 import { type MentionChoice, resolveStoryEntityMentionItem } from './linkMention';
@@ -201,7 +201,7 @@ export class MentionSession {
       await work();
       return true;
     } catch (error) {
-      this.sources().onMentionError?.(hostSentence(error instanceof Error ? error.message : '') || failure);
+      this.sources().onMentionError?.(hostSentence(error, failure));
       return false;
     } finally {
       this.store.setState({ busy: false });

@@ -1,8 +1,7 @@
 import { ChevronDown, History, RotateCcw, Trash2 } from 'lucide-react';
 import { useEffect, useMemo, useState } from 'react';
-import { hostSentence } from '../../../shared/bridge/wire';
 import type { ActivityRecord, DocumentRecord, Terminology } from '../../../shared/records';
-import { getDateLocale, useLocale, useTranslation } from '../../i18n';
+import { getDateLocale, hostSentence, useLocale, useTranslation } from '../../i18n';
 import type { Gets } from '../../session/pageProperties';
 import { useLoaded } from '../../session/useLoaded';
 import { Button, EmptyState, PageHead, Skeleton, Status, StatusCallout } from '../../ui';
@@ -62,8 +61,7 @@ export function ActivityPage({
       const done = await work();
       setNotice({ isError: false, text: t(done) });
     } catch (error) {
-      const sentence = hostSentence(error instanceof Error ? error.message : '');
-      setNotice({ isError: true, text: sentence || t(failure) });
+      setNotice({ isError: true, text: hostSentence(error, t(failure)) });
     }
   }
   async function restore({ id }: ActivityRecord) {

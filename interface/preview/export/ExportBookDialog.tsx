@@ -212,7 +212,7 @@ function OpenDialog({
             </div>
           )}
         </Field>
-        {outcome.message && (
+        {outcome.status !== 'idle' && (
           <div ref={reveal}>
             <StatusCallout variant={outcome.status === 'error' ? 'error' : 'success'}>
               {outcome.message}

@@ -1,15 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import type { ExportBookInput, ExportFormat } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { hostSentence, useTranslation } from '../../i18n';
 import { useToast } from '../../ui/toasts';
 import { getDefaultExportFileName } from './exportChoices';
-
-/** What the author reads of a failure: the host's own sentence, without the words of the transport. */
-export const failureText = (error: unknown): string =>
-  (error instanceof Error ? error.message : String(error ?? ''))
-    .replace(/^Error invoking remote method '[^']*':\s*/i, '')
-    .replace(/^Error:\s*/i, '')
-    .trim();
 
 interface Outcome {
   status: 'idle' | 'done' | 'error';
@@ -62,9 +55,9 @@ export function useBookExport(title: string, format: ExportFormat) {
     const result = await window.lorewick.export.book({ ...input, outputPath }).then(
       (answer): Outcome =>
         answer?.ok
-          ? { status: 'done', message: answer.message, outputPath: answer.outputPath }
+          ? { status: 'done', message: hostSentence(answer.message, ''), outputPath: answer.outputPath }
           : { status: 'error', message: text('failed') },
-      (error): Outcome => ({ status: 'error', message: failureText(error) || text('couldNotComplete') }),
+      (error): Outcome => ({ status: 'error', message: hostSentence(error, text('couldNotComplete')) }),
     );
     if (own !== turn.current) {
       // Whoever closed the dialog counts on the file.

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 import type { BackupRecord, WorkspaceSnapshot } from '../../../shared/records';
-import { useLocale } from '../../i18n';
+import { hostSentence, useLocale } from '../../i18n';
 import { useToast } from '../../ui/toasts';
 import { nativeBackupMessage } from './backupTexts';
 
@@ -110,7 +110,7 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
       showToast(message, 'success');
     } catch (error) {
       const failure = t('settings.couldNotDeleteBackup');
-      setReport({ status: 'error', message: (error instanceof Error && error.message) || failure });
+      setReport({ status: 'error', message: hostSentence(error, failure) });
       showToast(failure, 'error');
     }
   }

@@ -12,6 +12,7 @@ import {
 } from '../../../shared/features/tables';
 import { APP_NAME } from '../../../shared/identity';
 import {
+  hostSentence,
   type Translator,
   translateExtensionCategory,
   translateExtensionPlugin,
@@ -55,7 +56,7 @@ export function PluginsPage({ enabledPluginIds, onPluginsChanged }: PluginsPageP
         if (!answer?.enabledPluginIds) throw new Error();
         onPluginsChanged(answer.enabledPluginIds);
       } catch (reason) {
-        setError((reason instanceof Error && reason.message) || t('pages.plugins.toggleFailed'));
+        setError(hostSentence(reason, t('pages.plugins.toggleFailed')));
       }
       setSavingId((current) => (current === id ? null : current));
     });

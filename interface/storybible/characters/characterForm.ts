@@ -1,4 +1,3 @@
-import { hostSentence } from '../../../shared/bridge/wire';
 import type {
   CharacterRecord,
   CharacterSaveInput,
@@ -7,7 +6,7 @@ import type {
 } from '../../../shared/records';
 import { blankCharacter } from '../../../shared/storybible/blankCharacter';
 import { storyBibleColorOptions } from '../../../shared/storybible/storyBibleColors';
-import type { TextParams, Translator } from '../../i18n';
+import { hostSentence, type TextParams, type Translator } from '../../i18n';
 
 const POINTERS = [
   'manuscriptId',
@@ -95,7 +94,7 @@ export function characterSaveFailure(failure: unknown, t: Translator): string {
   // Its home lies in another book, or its book was deleted.
   if (/LOCATION_SCOPE_INVALID|Document not found/.test(message))
     return t('storyBible.locations.invalidScope');
-  return hostSentence(message) || t('storyBible.characters.couldNotSave');
+  return hostSentence(failure, t('storyBible.characters.couldNotSave'));
 }
 
 interface CharacterFormProblem {

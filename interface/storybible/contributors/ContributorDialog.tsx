@@ -1,6 +1,5 @@
 import { BookOpen, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { hostSentence } from '../../../shared/bridge/wire';
 import {
   CONTRIBUTOR_ROLES,
   type ContributorDocumentLink,
@@ -8,7 +7,7 @@ import {
   type DocumentRecord,
   type MediaAssetRecord,
 } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { hostSentence, useTranslation } from '../../i18n';
 import { Button, Checkbox, Dialog, Select, StatusCallout, TextArea, TextField } from '../../ui';
 import { StoryBibleCollapsibleSection, StoryBiblePortraitPicker } from '../fields';
 import {
@@ -66,7 +65,7 @@ export function ContributorDialog({
     try {
       await work();
     } catch (error) {
-      setMessage((error instanceof Error && hostSentence(error.message)) || failure);
+      setMessage(hostSentence(error, failure));
     }
     setBusy(false);
   }

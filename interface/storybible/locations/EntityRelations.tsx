@@ -2,7 +2,7 @@
 import { type LucideIcon, Map as MapIcon, Plus, Users } from 'lucide-react';
 import { useRef, useState } from 'react';
 import type { CharacterRecord, LinkRecord, LocationRecord } from '../../../shared/records';
-import { type Translator, useTranslation } from '../../i18n';
+import { hostSentence, type Translator, useTranslation } from '../../i18n';
 import { Button, List, Row, Select, TextField, Waiting } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import { byName } from '../fields/sorting';
@@ -248,7 +248,7 @@ function AddForm({
       onClose();
       await onAdded();
     } catch (failure) {
-      showToast((failure instanceof Error && failure.message) || t('common.couldNotSave'), 'error');
+      showToast(hostSentence(failure, t('common.couldNotSave')), 'error');
     }
     isRunning.current = false;
     setSaving(false);

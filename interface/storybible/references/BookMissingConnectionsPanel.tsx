@@ -1,8 +1,7 @@
 import { Link, RefreshCw } from 'lucide-react';
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { hostSentence } from '../../../shared/bridge/wire';
 import type { DocumentRecord } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { hostSentence, useTranslation } from '../../i18n';
 import { Button, Checkbox, StatusCallout } from '../../ui';
 import { Panel } from '../../ui/Panel';
 import { useToast } from '../../ui/toasts';
@@ -76,16 +75,14 @@ function MissingConnections({
       await work(signal);
       return !signal.aborted;
     } catch (problem) {
-      if (!signal.aborted) setError(reasonOf(problem) || text(failure));
+      if (!signal.aborted) setError(reasonOf(problem, text(failure)));
       return false;
     } finally {
       setStatus('idle');
     }
   }
-  const reasonOf = (problem: unknown) =>
-    problem instanceof ReferencesRefused
-      ? text(problem.reason)
-      : problem instanceof Error && hostSentence(problem.message);
+  const reasonOf = (problem: unknown, failure: string) =>
+    problem instanceof ReferencesRefused ? text(problem.reason) : hostSentence(problem, failure);
 
   const scan = () =>
     run(
