@@ -1,10 +1,11 @@
-import { readdir, realpath } from 'node:fs/promises';
-import { basename, dirname, isAbsolute, join, normalize, relative, sep } from 'node:path';
+import { readdir } from 'node:fs/promises';
+import { basename, isAbsolute, join, relative, sep } from 'node:path';
 import type { PortableExportStage } from '../../shared/portableFailures';
+import { findInWorkspace, findPicture } from '../database/media/pictureFile';
 import { filePathOf, IMPORT_EXTENSIONS } from '../safety/bundleDatabase';
 import { systemCodeOf } from './errors';
 import type { PortableFolder } from './folder';
-import { contained, fail, hash, LIMIT, type PortableRow, safePath } from './format';
+import { fail, hash, LIMIT, type PortableRow, safePath } from './format';
 import { splitFileName } from './names';
 import { readInside } from './safeRead';
 import { missingFileNotice, missingSourceNotice } from './texts';
@@ -48,20 +49,15 @@ export class FileCopies {
   readonly warnings: string[] = [];
   readonly sourceWarnings: string[] = [];
   readonly #folder: PortableFolder;
+  /** Its real path. */
   readonly #workspace: string;
-  readonly #realWorkspace: string;
   readonly #progress: { stage: PortableExportStage };
   readonly #copies = new Map<string, string>();
   readonly #lostSources = new Map<string, string>();
 
-  constructor(
-    folder: PortableFolder,
-    workspace: { path: string; realPath: string },
-    progress: { stage: PortableExportStage },
-  ) {
+  constructor(folder: PortableFolder, workspace: string, progress: { stage: PortableExportStage }) {
     this.#folder = folder;
-    this.#workspace = workspace.path;
-    this.#realWorkspace = workspace.realPath;
+    this.#workspace = workspace;
     this.#progress = progress;
   }
 
@@ -75,7 +71,7 @@ export class FileCopies {
 
   /** Copies everything in a folder of the workspace, whether a record names it or not. */
   async copyWorkspaceFolder(name: string, bucket: Bucket): Promise<void> {
-    await this.#during(bucket, () => this.#walk(join(this.#realWorkspace, name), bucket, 0));
+    await this.#during(bucket, () => this.#walk(join(this.#workspace, name), bucket, 0));
   }
 
   async #walk(folder: string, bucket: Bucket, depth: number): Promise<void> {
@@ -88,24 +84,18 @@ export class FileCopies {
       const path = join(folder, entry.name);
       if (entry.isDirectory()) await this.#walk(path, bucket, depth + 1);
       else if (!entry.isFile()) fail();
-      else if (!SYSTEM_FILES.includes(entry.name)) await this.copy(path, bucket);
+      else if (!SYSTEM_FILES.includes(entry.name)) await this.#copy(path, bucket);
     }
   }
 
-  /** Answers the path of the copy; for a picture that cannot be read, the path that it would have had. */
-  copy(source: string, bucket: Bucket): Promise<string> {
-    return this.#during(bucket, () => this.#copy(source, bucket));
-  }
-
-  async #copy(source: string, bucket: Bucket): Promise<string> {
-    const path = this.#locate(source);
+  /** Copies a file of the workspace, once, and answers the path of the copy: also of one that cannot be read. */
+  async #copy(path: string, bucket: Bucket): Promise<string> {
     const known = this.#copies.get(path);
-    if (known && bucket === 'Attachments' && this.missing.has(known))
-      throw missingSource('Source attachment unavailable');
     if (known) return known;
     const originalName = basename(path);
     const file = this.#allocate(originalName, bucket);
-    const content = await this.#read(path).catch((error) => {
+    const steps = relative(this.#workspace, path).split(sep);
+    const content = await readInside(this.#workspace, steps, LIMIT.file).catch((error) => {
       if (bucket === 'Media' && isLost(error)) return null;
       this.#folder.names.release(file);
       throw error;
@@ -124,23 +114,6 @@ export class FileCopies {
     return this.#folder.names.allocate(bucket, title, { suffix, reserve: NOTICE.length });
   }
 
-  /** The real place of a file that the workspace names. */
-  #locate(source: string): string {
-    const path = filePathOf(source);
-    if (!isAbsolute(path) || path.split(/[\\/]/).includes('..')) throw new Error('Unsafe source path');
-    const plain = normalize(path);
-    return contained(this.#workspace, plain)
-      ? join(this.#realWorkspace, relative(this.#workspace, plain))
-      : plain;
-  }
-
-  async #read(path: string): Promise<Buffer> {
-    const isOwned = contained(this.#realWorkspace, path);
-    return isOwned
-      ? readInside(this.#realWorkspace, relative(this.#realWorkspace, path).split(sep), LIMIT.file)
-      : readInside(await realpath(dirname(path)), [basename(path)], LIMIT.file);
-  }
-
   async #markMissing(file: string, originalName: string): Promise<void> {
     const notice = file + NOTICE;
     await this.#folder.write(notice, missingFileNotice(originalName));
@@ -149,20 +122,32 @@ export class FileCopies {
     this.warnings.push(`Unavailable original file: ${originalName}`);
   }
 
-  /** A picture in a text. One that lies on the web or in no known place stays away, like one that was lost. */
-  async copyPicture(source: string): Promise<string> {
-    if (isAbsolute(filePathOf(source))) return this.copy(source, 'Media');
-    const known = this.#copies.get(source);
-    if (known) return known;
-    const name =
-      source
-        .replace(/[?#].*$/s, '')
-        .split('/')
-        .pop() || 'picture';
-    const file = this.#allocate(name, 'Media');
-    await this.#markMissing(file, source);
-    this.#copies.set(source, file);
-    return file;
+  /**
+   * A picture that a text or a record names. One that is lost, lies on the web or is no picture of the workspace stays
+   * away, with a notice in its place.
+   */
+  copyPicture(source: string): Promise<string> {
+    return this.#during('Media', async () => {
+      const path = filePathOf(source);
+      const isFile = isAbsolute(path);
+      const own = isFile && findInWorkspace(this.#workspace, path);
+      // Whatever lies in the folders of the workspace was copied already.
+      if (own && (this.#copies.has(own) || findPicture(this.#workspace, own)))
+        return this.#copy(own, 'Media');
+      const known = this.#copies.get(path);
+      if (known) return known;
+      const originalName = isFile ? basename(path) : path;
+      const name = isFile
+        ? originalName
+        : path
+            .replace(/[?#].*$/s, '')
+            .split('/')
+            .pop();
+      const file = this.#allocate(name || 'picture', 'Media');
+      await this.#markMissing(file, originalName);
+      this.#copies.set(path, file);
+      return file;
+    });
   }
 
   /** A picture that a text holds in itself. */
@@ -176,32 +161,23 @@ export class FileCopies {
     return file;
   }
 
-  /** The file that a document came from. */
+  /** The file that a document came from: the copy that the workspace keeps of it, or the file itself if it lies there. */
   copySource(row: PortableRow, hasWriting: boolean): Promise<string> {
     return this.#during('Attachments', async () => {
       const source = String(row.source_path);
       const extension = portableArticleSourceExtension(row);
-      if (!extension) return this.#copy(source, 'Attachments');
       const name = `imports/${row.id}${extension}`;
-      safePath(name);
-      const owned = join(this.#realWorkspace, name);
-      const others = isAbsolute(source) && this.#isOwned(source) ? [source] : [];
-      for (const candidate of [owned, ...others]) {
-        try {
-          return await this.#copy(candidate, 'Attachments');
-        } catch (error) {
-          if (systemCodeOf(error) !== 'ENOENT') throw error;
-        }
+      if (extension) safePath(name);
+      const kept = extension ? join(this.#workspace, name) : filePathOf(source);
+      for (const candidate of [kept, source]) {
+        const path = isAbsolute(candidate) && findInWorkspace(this.#workspace, candidate);
+        if (path && !this.missing.has(this.#copies.get(path) ?? '')) return this.#copy(path, 'Attachments');
       }
-      if (!hasWriting) throw missingSource('Imported Article content unavailable');
-      const file = this.#lostSources.get(owned) ?? (await this.#markSourceMissing(owned, basename(source)));
-      this.#lostSources.set(owned, file);
+      if (extension && !hasWriting) throw missingSource('Imported Article content unavailable');
+      const file = this.#lostSources.get(kept) ?? (await this.#markSourceMissing(kept, basename(source)));
+      this.#lostSources.set(kept, file);
       return file;
     });
-  }
-
-  #isOwned(path: string): boolean {
-    return contained(this.#workspace, path) || contained(this.#realWorkspace, path);
   }
 
   async #markSourceMissing(owned: string, originalName: string): Promise<string> {

@@ -68,7 +68,6 @@ function exportCodeOf(stage: PortableExportStage, cause: unknown): PortableExpor
   const known = deniedOrFull(cause);
   if (known) return known;
   if (stage === 'destination') return 'invalid-destination';
-  if (message.includes('Unsafe source path')) return 'unsafe-path';
   if (/Unsupported active formatting|unsupported version|native backup/.test(message))
     return 'unsupported-content';
   if (stage === 'verification') return 'integrity';

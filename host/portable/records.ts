@@ -50,6 +50,12 @@ export const sidecarPath = (id: string): string => `.lorewick/records/${hash(id)
 export const companionPath = (id: string, field: string): string =>
   `.lorewick/formatting/${hash(`${id}:${field}`).slice(0, 24)}.html`;
 
+/** Whether a field is stored as HTML, and so travels with the exact text beside the one that people read. */
+export const isHtmlField = (table: string, field: string, row: PortableRow): boolean =>
+  table === 'reference_entries'
+    ? field === 'content' && row.content_format === 'html'
+    : ['documents', 'document_revisions'].includes(table);
+
 /** They are worked out from the rest of the row wherever a folder comes in. */
 export const DERIVED_COLUMNS: readonly string[] = ['word_count', 'search_text', 'display_sort'];
 

@@ -15,7 +15,9 @@ export async function safeRead(root: string, path: string, max: number = LIMIT.t
  */
 export async function readInside(root: string, steps: readonly string[], max: number): Promise<Buffer> {
   const place = await realPlace(root, steps);
-  const file = await open(place, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0));
+  // Opening a pipe would wait for ever.
+  const { O_RDONLY, O_NOFOLLOW = 0, O_NONBLOCK = 0 } = constants;
+  const file = await open(place, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
   try {
     const stat = await file.stat();
     if (!stat.isFile() || stat.nlink !== 1 || stat.size > max) fail();

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import {
   appendFileSync,
   cpSync,
@@ -72,6 +73,19 @@ const entryOf = (id: string) => {
 const chapter = () => entryOf('document:chapter');
 const chapterHtml = () => chapter().fields.content?.html ?? '';
 
+/** Leaves a chapter with the text that people read, and with what `metadata` adds. */
+const dropCompanion = (metadata: string) => {
+  forge(chapter().metadata ?? '', (text) => text + metadata);
+  changeManifest(({ files, records }) => {
+    const { fields } = records.find(({ id }) => id === 'document:chapter') ?? {};
+    const { html = '' } = fields?.content ?? {};
+    delete files[html];
+    rmSync(join(copy, html));
+    if (metadata) delete fields?.content;
+    else delete fields?.content?.html;
+  });
+};
+
 test.each<[string, PortableImportError['code'], () => unknown]>([
   [
     'a page changed in an editor',
@@ -92,6 +106,14 @@ test.each<[string, PortableImportError['code'], () => unknown]>([
     () => {
       renameSync(join(copy, 'README.md'), join(folder, 'README.md'));
       symlinkSync(join(folder, 'README.md'), join(copy, 'README.md'));
+    },
+  ],
+  [
+    'a pipe in the place of a page',
+    'invalid-content',
+    () => {
+      rmSync(join(copy, 'README.md'));
+      execFileSync('mkfifo', [join(copy, 'README.md')]);
     },
   ],
   [
@@ -136,6 +158,12 @@ test.each<[string, PortableImportError['code'], () => unknown]>([
     'a picture from elsewhere',
     'invalid-content',
     () => forge(chapterHtml(), () => '<img src="../../../../../../../etc/passwd">'),
+  ],
+  ['formatted text that nobody looked through', 'invalid-content', () => dropCompanion('')],
+  [
+    'formatted text among the metadata',
+    'invalid-content',
+    () => dropCompanion('content: "<img src=\\"/etc/passwd\\">"\n'),
   ],
   [
     'a page with a dangerous link',

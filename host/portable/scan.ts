@@ -32,7 +32,14 @@ import {
 import { addressesIn, isWebOrFragment, resolveFrom, resolveLink, transformHtml } from './html';
 import type { PortableManifest } from './manifest';
 import { validatePreferences } from './preferences';
-import { type RecordEntry, readField, readFrontMatter, requireEntry, rowFromMetadata } from './records';
+import {
+  isHtmlField,
+  type RecordEntry,
+  readField,
+  readFrontMatter,
+  requireEntry,
+  rowFromMetadata,
+} from './records';
 import { safeRead } from './safeRead';
 import { type PortableSchema, requireFit } from './schema';
 import { portableTagNames, validatePortableLegacyUpgrade } from './tags';
@@ -280,7 +287,10 @@ class Scanner {
         record.plain.push(descriptor);
       } else row[field] = await this.#readFormatted(record, field, descriptor.html, value === null);
     }
-    if (idFor(table, row) !== entry.id) fail();
+    // Only what stands in a companion was looked through: any other HTML could name the author's own files.
+    const isUnchecked = (field: string) =>
+      row[field] && isHtmlField(table, field, row) && entry.fields[field]?.html === undefined;
+    if (idFor(table, row) !== entry.id || specOf(table).prose.some(isUnchecked)) fail();
     rowsOf(this.#data, table).push(row);
     return record;
   }

@@ -113,13 +113,20 @@ test('an article keeps the file that it came from, and its workspace can be back
 
 describe('A picture that cannot be had', () => {
   test.for<[string, string, string]>([
-    ['was lost', 'media/Map: 1.png', 'Map: 1.png'],
+    ['was lost', 'media/Map: 1.png', 'Map (Map: 1.png)'],
+    ['lies outside the workspace', 'private.png', 'private.png'],
+    ['is none', 'lorewick.db', 'lorewick.db'],
     ['lies on the web', 'https://x.org/a.png?b', 'https://x.org/a.png?b'],
   ])(
     'because it %s leaves a folder to read, which says so and is not imported',
     async ([, source, name], { ws, portable }) => {
       if (source.startsWith('media')) rmSync(join(ws.workspacePath, source));
-      else await tamper(ws, `UPDATE documents SET content = '<img src="${source}">' WHERE id = 'chapter'`);
+      else {
+        const outside = join(portable.destination, '../private.png');
+        writeFileSync(outside, '\x89PNG\r\n\x1a\n', 'latin1');
+        const path = { 'private.png': outside, 'lorewick.db': ws.databasePath }[source] ?? source;
+        await tamper(ws, `UPDATE documents SET content = '<img src="${path}">' WHERE id = 'chapter'`);
+      }
       const root = await portable.exportTo();
       expect(readManifest(root).incomplete).toBe('missing-media');
       expect(page(root, 'README.md')).toContain(`# INCOMPLETE — original files unavailable`);
@@ -163,11 +170,6 @@ describe('An export', () => {
       `UPDATE locations SET manuscript_id = 'letters' WHERE id = 'town'`,
     ],
     ['with a table that nobody knows', 'snapshot:unsupported-content', 'CREATE TABLE later (id TEXT)'],
-    [
-      'with a path that climbs',
-      'media:unsafe-path',
-      `UPDATE media_assets SET file_path = '/x/../etc/passwd'`,
-    ],
     [
       'with a script in a chapter',
       'serialization:unsupported-content',

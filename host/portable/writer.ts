@@ -43,6 +43,7 @@ import {
   companionPath,
   type FieldDescriptor,
   fieldHead,
+  isHtmlField,
   privateMetadata,
   type RecordEntry,
   RecordWriter,
@@ -64,7 +65,6 @@ import { archivedActivities, retainedRichTexts, richOwnerOf, validatePortableSna
 interface MarkdownExport {
   /** A private copy of the workspace's database: what does not fit into a folder is taken out of it. */
   db: Database;
-  /** The workspace's folder, as the database names it. */
   workspace: string;
   destination: string;
   name: string;
@@ -90,9 +90,9 @@ async function buildPortableMarkdown(
   progress: Progress,
 ): Promise<PortableExportResult> {
   const { db, name } = input;
-  const workspace = { path: input.workspace, realPath: await realpath(input.workspace) };
+  const workspace = await realpath(input.workspace);
   const destination = await realpath(input.destination);
-  if (contained(workspace.realPath, destination)) fail('Choose a destination outside the workspace folder.');
+  if (contained(workspace, destination)) fail('Choose a destination outside the workspace folder.');
 
   progress.stage = 'snapshot';
   const snapshot = await readSnapshot(db, input.preferences ?? emptyPortablePreferences());
@@ -207,18 +207,14 @@ class PortableWriter {
   readonly #entries: RecordEntry[] = [];
   readonly #provenance: Record<string, string> = {};
   readonly #linkNotices: string[] = [];
+  /** What the author calls a picture, by its copy: its file has a name that he never saw. */
+  readonly #pictureTitles = new Map<unknown, string>();
   /** The formatted texts of story records, by table, id and column. */
   readonly #richTexts = new Map<string, string>();
 
-  constructor(
-    root: string,
-    name: string,
-    workspace: { path: string; realPath: string },
-    snapshot: Snapshot,
-    progress: Progress,
-  ) {
+  constructor(root: string, name: string, workspace: string, snapshot: Snapshot, progress: Progress) {
     this.#name = name;
-    this.#workspace = workspace.realPath;
+    this.#workspace = workspace;
     this.#snapshot = snapshot;
     this.#progress = progress;
     this.#folder = new PortableFolder(root);
@@ -349,6 +345,7 @@ class PortableWriter {
     const file = this.#files.get(id) ?? fail();
     if (table === 'documents') this.#noteProvenance(row);
     const placed = await this.#placeFiles(row);
+    if (table === 'media_assets') this.#pictureTitles.set(placed.file_path, titleFor(row));
     const top = portableYaml(records.frontMatter(table, placed, file));
     const title = escapeText(titleFor(row).replace(/\s*[\r\n]+\s*/g, ' '));
     let text = `---\n${top}---\n# ${title}\n`;
@@ -401,10 +398,8 @@ class PortableWriter {
     file: string,
   ): Promise<{ shown: string; html?: string }> {
     const value = String(row[field] ?? '');
-    const isFormatted =
-      ['documents', 'document_revisions'].includes(table) ||
-      (table === 'reference_entries' && field === 'content' && row.content_format === 'html');
-    const formatted = this.#richTexts.get(`${table}:${row.id}:${field}`) ?? (isFormatted ? value : null);
+    const formatted =
+      this.#richTexts.get(`${table}:${row.id}:${field}`) ?? (isHtmlField(table, field, row) ? value : null);
     if (formatted === null) return { shown: escapeText(value) };
     const { companion, markdown } = await this.#html.write(formatted, file);
     const html = companionPath(idFor(table, row), field);
@@ -424,7 +419,12 @@ class PortableWriter {
       );
     const projectFiles = [...this.#files].filter(([id]) => id.startsWith('project:')).map(([, file]) => file);
     await this.#folder.write('Workspace.md', workspacePage(this.#name, projectFiles, references.length > 0));
-    const missing = assets.filter((asset): asset is Asset & MissingAsset => asset.missing === true);
+    const missing = assets
+      .filter((asset): asset is Asset & MissingAsset => asset.missing === true)
+      .map((asset) => {
+        const title = this.#pictureTitles.get(asset.file);
+        return title ? { ...asset, originalName: `${title} (${asset.originalName})` } : asset;
+      });
     await this.#folder.write('README.md', readme(missing, sourceWarnings, this.#linkNotices));
     if (missing.length) await this.#folder.write('Missing files.md', missingFilesPage(missing));
     const tags = await this.#writeTags(db, data);
