@@ -1,10 +1,10 @@
-import { isAbsolute, join, sep } from 'node:path';
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type DefaultTreeAdapterMap, parseFragment } from 'parse5';
 import { parseAuthorMediaFilePath } from '../../shared/text/authorImage';
 import { type Database, MemoryDatabase } from '../database/engine';
 import { validateTagIntegrity } from '../database/tags/integrity';
-import { NATIVE_FOLDERS, ownedRelative, safe } from './bundleRules';
+import { NATIVE_FOLDERS, ownedRelative, rulesOf, safe } from './bundleRules';
 import { bytes, fingerprint } from './files';
 import { isOccupied } from './places';
 
@@ -140,7 +140,9 @@ const embeddedFiles = (html: string): string[] =>
 export function filePathOf(address: string): string {
   const path = parseAuthorMediaFilePath(address);
   try {
-    return path.startsWith('file://') ? fileURLToPath(path) : path;
+    // A drive or a computer follows in the address of a file on Windows.
+    const windows = /^file:\/\/(\/[a-z]:|[^/])/i.test(path);
+    return path.startsWith('file://') ? fileURLToPath(path, { windows }) : path;
   } catch {
     return path; // pasted from a document that shows pictures of another computer
   }
@@ -176,9 +178,12 @@ export const missingAssets = (db: Database, directory: string, sourceRoot: strin
 
 /** The workspace in whose data folders a file lies, as its absolute path tells; null when it lies in none. */
 export function workspaceOf(path: string): string | null {
-  const segments = path.split(sep);
+  const rules = rulesOf(path);
+  const segments = path.split(rules.sep);
   const at = segments.findLastIndex((segment) => (NATIVE_FOLDERS as readonly string[]).includes(segment));
-  return isAbsolute(path) && at > 0 ? segments.slice(0, at).join(sep) || sep : null;
+  return rules.isAbsolute(path) && at > 0
+    ? rules.resolve(segments.slice(0, at).join(rules.sep) + rules.sep)
+    : null;
 }
 
 /** The workspace that an old backup without a manifest came from. */

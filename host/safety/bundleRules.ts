@@ -1,4 +1,4 @@
-import { isAbsolute, relative, resolve, sep } from 'node:path';
+import { isAbsolute, type PlatformPath, posix, win32 } from 'node:path';
 import { DB_NAME } from './places';
 
 /** The data folders of a workspace, which a backup carries and a restore replaces, in this order. */
@@ -21,10 +21,14 @@ export const safe = (name: string): boolean =>
   !name.includes('\\') &&
   name.split('/').every((segment) => segment !== '' && segment !== '.' && segment !== '..');
 
+/** The rules by which an absolute path was written: a library may come from Windows, or go there. */
+export const rulesOf = (path: string): PlatformPath => (/^([a-z]:[\\/]|\\\\)/i.test(path) ? win32 : posix);
+
 /** The entry name of an absolute path in one of the data folders of the workspace at `root`. */
 export function ownedRelative(path: string, root: string): string | null {
-  if (!isAbsolute(path)) return null;
-  const name = relative(resolve(root), resolve(path)).replaceAll(sep, '/');
+  const rules = rulesOf(path);
+  if (!rules.isAbsolute(path) || rules !== rulesOf(root)) return null;
+  const name = rules.relative(root, path).replaceAll(rules.sep, '/');
   return safe(name) && isInDataFolder(name) ? name : null;
 }
 

@@ -35,7 +35,7 @@ export async function writeLibrary(ws: LorewickDatabase, outside: string, text =
 /** What an author would see of the workspace. Its files are looked up in it, since a test may have copied the folder. */
 export function readLibrary({ database: db, workspacePath }: LorewickDatabase) {
   const file = (path: unknown) => {
-    const [folder = '', name = ''] = String(path).split('/').slice(-2);
+    const [folder = '', name = ''] = String(path).split(/[\\/]/).slice(-2);
     return readFileSync(join(workspacePath, folder, name), 'latin1');
   };
   return {

@@ -91,6 +91,18 @@ test('A backup of another workspace finds its pictures in the one that it is res
   ]);
 });
 
+test('A backup made on Windows is taken', async ({ ws }) => {
+  await ws.createProject({ name: 'first' });
+  const { backup } = await ws.createBackup();
+  const manifest = join(backup.path, 'native-backup.json');
+  const { sourceRoot, ...rest } = JSON.parse(readFileSync(manifest, 'utf8'));
+  expect(sourceRoot).toBe(ws.workspacePath);
+  writeFileSync(manifest, JSON.stringify({ ...rest, sourceRoot: 'C:\\Users\\Ann\\Low Water' }));
+  await ws.createProject({ name: 'second' });
+  await ws.restoreBackup({ backupPath: backup.path });
+  expect(ws.listProjects()).toMatchObject([{ name: 'first' }]);
+});
+
 test('An older backup of the database alone is restored, although one of its pictures is lost', async ({
   ws,
 }) => {
