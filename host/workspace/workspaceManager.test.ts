@@ -24,6 +24,7 @@ test.each([
   ['Ωμέγα', 'workspace'],
   [`${'a'.repeat(47)} b`, `${'a'.repeat(47)}-`],
   ['../../etc', 'etc'],
+  ['Aux', 'aux-workspace'],
 ])('the workspace "%s" gets the folder "%s"', (name, slug) => expect(slugifyWorkspaceName(name)).toBe(slug));
 
 test('the first start lists the default workspace and makes its folder only when it is used', async () => {

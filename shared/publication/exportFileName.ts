@@ -15,8 +15,8 @@ const MOST_BYTES = 240;
 
 // biome-ignore lint/suspicious/noControlCharactersInRegex: no system takes them in a file name
 const FORBIDDEN = /[<>:"/\\|?*\u0000-\u001f]/g;
-/** Windows keeps these names for devices. */
-const RESERVED = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
+/** Windows keeps these names for itself: files and folders that bear them can be neither opened nor deleted. */
+export const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 
 const withoutDotsAtEnd = (text: string): string => text.replace(/[. ]+$/, '');
 
@@ -41,5 +41,5 @@ function shorten(text: string): string {
 export function sanitizeExportFileName(title: string): string {
   const oneLine = title.normalize('NFKC').replace(FORBIDDEN, ' ').replace(/\s+/g, ' ');
   const name = withoutDotsAtEnd(shorten(withoutDotsAtEnd(oneLine).trim())) || 'export';
-  return RESERVED.test(name) ? `_${name}` : name;
+  return DEVICE_NAME.test(name) ? `_${name}` : name;
 }

@@ -1,5 +1,6 @@
 import { existsSync, realpathSync } from 'node:fs';
 import { relative, resolve, sep } from 'node:path';
+import { DEVICE_NAME } from '../../../shared/publication/exportFileName';
 
 /** The one form of a path by which folders are compared: links resolved, and the letter case that the disk has. */
 export function normalizeWorkspacePath(path: string): string {
@@ -35,5 +36,5 @@ export function slugifyWorkspaceName(name: string): string {
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '')
     .slice(0, 48);
-  return slug || 'workspace';
+  return DEVICE_NAME.test(slug) ? `${slug}-workspace` : slug || 'workspace';
 }
