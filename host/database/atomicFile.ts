@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { writeSync } from 'node:fs';
+import { renameSync, writeSync } from 'node:fs';
 import { open, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -40,16 +40,37 @@ export function writeWhole(descriptor: number, bytes: Uint8Array): void {
   for (let done = 0; done < bytes.length; ) done += writeSync(descriptor, bytes, done);
 }
 
-/** Virus scanners on Windows hold a new file for a moment, and a rename is refused meanwhile. */
+const PAUSE_MS = 50;
+
+/** Windows renames nothing that a virus scanner, the search index or a sync program is reading. */
+function isHeldByAnother(error: unknown): boolean {
+  const { code = '' } = error as NodeJS.ErrnoException;
+  return process.platform === 'win32' && ['EPERM', 'EACCES', 'EBUSY'].includes(code);
+}
+
+/** Moves a file or a folder once no other program reads it; gives up after ten seconds. */
 export async function renamePatiently(from: string, to: string): Promise<void> {
-  for (let attempt = 1; ; attempt++) {
+  const deadline = Date.now() + 10_000;
+  for (;;) {
     try {
       return await rename(from, to);
     } catch (error) {
-      const { code = '' } = error as NodeJS.ErrnoException;
-      const passing = process.platform === 'win32' && ['EPERM', 'EACCES', 'EBUSY'].includes(code);
-      if (!passing || attempt === 8) throw error;
-      await wait(attempt * 25);
+      if (!isHeldByAnother(error) || Date.now() > deadline) throw error;
+      await wait(PAUSE_MS);
+    }
+  }
+}
+
+/** As `renamePatiently`, but everything else stands still meanwhile: one second must do. */
+export function renamePatientlySync(from: string, to: string): void {
+  const deadline = Date.now() + 1000;
+  for (;;) {
+    try {
+      renameSync(from, to);
+      return;
+    } catch (error) {
+      if (!isHeldByAnother(error) || Date.now() > deadline) throw error;
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, PAUSE_MS);
     }
   }
 }

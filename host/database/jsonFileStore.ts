@@ -1,15 +1,6 @@
-import {
-  closeSync,
-  existsSync,
-  fsyncSync,
-  mkdirSync,
-  openSync,
-  readFileSync,
-  renameSync,
-  rmSync,
-} from 'node:fs';
+import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readFileSync, rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { writeWhole } from './atomicFile';
+import { renamePatientlySync, writeWhole } from './atomicFile';
 
 /**
  * One small file of settings that belong to the application. A change reads, decides and writes before anything
@@ -74,7 +65,7 @@ function replaceFileSync(path: string, text: string): void {
     } finally {
       closeSync(descriptor);
     }
-    renameSync(temporaryPath, path);
+    renamePatientlySync(temporaryPath, path);
   } catch (error) {
     rmSync(temporaryPath, { force: true });
     throw error;

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, realpath, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { validateNativeAuthorState } from '../../shared/nativeAuthorState';
 import type { NativeAuthorState } from '../../shared/records';
-import { replaceFile, writeFileAtomically, writeWhole } from '../database/atomicFile';
+import { renamePatiently, replaceFile, writeFileAtomically, writeWhole } from '../database/atomicFile';
 import { isInside } from '../database/registry/workspacePaths';
 import {
   type NativeBackupManifest,
@@ -75,9 +75,9 @@ async function buildInPlace(
     await mkdir(staging, { mode: 0o700 });
     const result = await build(staging);
     if (isOccupied(destination)) throw new Error('A backup already exists at the destination.');
-    await rename(result, destination);
+    await renamePatiently(result, destination);
   } finally {
-    await rm(staging, { recursive: true, force: true });
+    await rm(staging, { recursive: true, force: true }).catch(() => {}); // the next backup here removes it
   }
 }
 

@@ -1,7 +1,8 @@
 import { existsSync, realpathSync, type Stats } from 'node:fs';
-import { mkdir, mkdtemp, readdir, rename, rm, stat } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rm, stat } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join, relative, sep } from 'node:path';
 import type { BackupRecord, NativeAuthorState } from '../../shared/records';
+import { renamePatiently } from '../database/atomicFile';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { besideHost } from '../safety/besideHost';
 import { NATIVE_MANIFEST_FILE } from '../safety/bundleRules';
@@ -117,9 +118,9 @@ async function importBackup(
     if (isOccupied(target)) {
       throw new Error('A backup with this name already exists there. Choose another folder.');
     }
-    await rename(candidate, target);
+    await renamePatiently(candidate, target);
   } finally {
-    await rm(staging, { recursive: true, force: true });
+    await rm(staging, { recursive: true, force: true }).catch(() => {}); // the next import removes it
   }
   const backups = await listBackupRecords(ws);
   return { backup: backups.find(({ path }) => path === target) ?? null, backups };
