@@ -18,8 +18,8 @@ export interface DialogProps {
   size?: 'question' | 'form' | 'picker';
   /** Escape and the close button. Without it the dialog can only be left through its own buttons. */
   onClose?: () => void;
-  /** False for a long form: only its buttons close it. */
-  closesOnEscape?: boolean;
+  /** The author has filled something in: from then on only the buttons close it, no stray key and no slip of the hand. */
+  filled?: boolean;
   /** Work is running that must not be left: until it ends, nothing closes the dialog. */
   busy?: boolean;
   /** Names the close button; "Close" unless given. */
@@ -40,7 +40,7 @@ export function Dialog({
   line,
   size = 'question',
   onClose,
-  closesOnEscape = true,
+  filled,
   busy,
   closeLabel,
   closesOutside,
@@ -52,13 +52,13 @@ export function Dialog({
   const t = useTranslation();
   const id = useId();
   const dialog = useRef<HTMLDivElement>(null);
-  useEscape(() => closesOnEscape && !busy && onClose?.());
+  const dismiss = () => !filled && !busy && onClose?.();
+  useEscape(dismiss);
   useReturnFocus(dialog);
   useKeptFocus(dialog);
   const presses = {
     ...useOwnPresses(),
-    onMouseDown: (event: MouseEvent) =>
-      closesOutside && !busy && event.target === event.currentTarget && onClose?.(),
+    onMouseDown: (event: MouseEvent) => closesOutside && event.target === event.currentTarget && dismiss(),
   };
 
   useEffect(() => {

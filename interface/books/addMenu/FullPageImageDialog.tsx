@@ -51,6 +51,7 @@ export function FullPageImageDialog({ onClose, onCreated, ...book }: FullPageIma
         title={text('title')}
         line={text('description')}
         closeLabel={t('common.cancel')}
+        filled={altText !== ''}
         onClose={onClose}
         actions={
           <>

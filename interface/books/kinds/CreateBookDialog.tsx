@@ -7,7 +7,7 @@ import {
 import { useTranslation } from '../../i18n';
 import { BookCover } from '../../preview/covers/BookCover';
 import { BookCoverMediaDialog } from '../../preview/covers/BookCoverMediaDialog';
-import { Button, Chip, Dialog, StatusCallout, TextField, tooltip, useEscape } from '../../ui';
+import { Button, Chip, Dialog, StatusCallout, TextField, tooltip } from '../../ui';
 import { getDefaultSelectableBookManuscriptKind } from './kindStore';
 import styles from './kinds.module.css';
 import { ManageBookTypesDialog } from './ManageBookTypesDialog';
@@ -63,7 +63,6 @@ function CreateBook({
   const kind =
     kinds.find(({ id }) => id === chosenKind)?.id ?? getDefaultSelectableBookManuscriptKind(databasePath);
   const isBook = variant === 'books';
-  useEscape(() => {}); // a stray key must not throw away what was typed
 
   async function chooseCover() {
     if (projectId) return setOpened('cover');
@@ -108,6 +107,7 @@ function CreateBook({
         size="form"
         title={termsNewManuscript}
         line={text('description')}
+        filled={title !== defaultTitle || subtitle !== ''}
         onClose={allowDismiss ? onClose : undefined}
         actions={
           <>

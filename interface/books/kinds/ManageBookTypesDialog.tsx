@@ -72,6 +72,7 @@ function ManageBookTypes({ databasePath, onClose, onChanged }: ManageBookTypesPr
       size="form"
       title={text('title')}
       line={text('description')}
+      filled={edited !== null}
       onClose={onClose}
       actions={
         <Button tone="accent" size="large" onClick={onClose}>

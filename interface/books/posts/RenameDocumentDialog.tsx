@@ -1,7 +1,7 @@
 import { Pencil } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import { Button, Dialog, TextField, useEscape } from '../../ui';
+import { Button, Dialog, TextField } from '../../ui';
 import styles from './dialogs.module.css';
 
 export function RenameDocumentDialog({
@@ -24,7 +24,6 @@ export function RenameDocumentDialog({
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState('');
   const leave = () => isSaving || onClose();
-  useEscape(() => {}); // a stray key must not throw away what was typed
 
   async function save(event: FormEvent) {
     event.preventDefault();
@@ -53,6 +52,7 @@ export function RenameDocumentDialog({
           {dialogTitle}
         </>
       }
+      filled={title !== initialValue}
       onClose={leave}
       actions={
         <>

@@ -39,6 +39,7 @@ export function MediaRenameDialog({
     <Dialog
       title={t('pages.media.rename')}
       closesOutside
+      filled={title !== asset.title}
       onClose={onClose}
       actions={
         <>

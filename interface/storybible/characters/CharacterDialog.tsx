@@ -135,6 +135,7 @@ function OpenDialog({
       size="form"
       layer="character-dialog"
       closesOutside
+      filled={form !== blank}
       onClose={isBusy ? undefined : onClose}
       actions={
         <>

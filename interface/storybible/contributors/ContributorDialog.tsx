@@ -8,6 +8,7 @@ import {
   type MediaAssetRecord,
 } from '../../../shared/records';
 import { hostSentence, useTranslation } from '../../i18n';
+import { useHeldWindow } from '../../session/navigation/useHeldWindow';
 import { Button, Checkbox, Dialog, Select, StatusCallout, TextArea, TextField } from '../../ui';
 import { StoryBibleCollapsibleSection, StoryBiblePortraitPicker } from '../fields';
 import {
@@ -50,7 +51,8 @@ export function ContributorDialog({
   const [creditedIds] = useState(() =>
     links.filter(({ authorId }) => authorId === author?.id).map(({ documentId }) => documentId),
   );
-  const [form, setForm] = useState(() => createForm(author, creditedIds));
+  const [stored] = useState(() => createForm(author, creditedIds));
+  const [form, setForm] = useState(stored);
   const update = (change: Partial<ContributorForm>) => setForm((before) => ({ ...before, ...change }));
   const [isDeleting, setDeleting] = useState(false);
   const [isBusy, setBusy] = useState(false);
@@ -58,6 +60,7 @@ export function ContributorDialog({
   const nameField = useRef<HTMLInputElement>(null);
   const savedId = useRef(author?.id);
   const { shape, picture } = ENTITY_KINDS[form.entityKind];
+  useHeldWindow(isBusy || form !== stored, () => setMessage(t('common.unsaved')));
 
   async function run(work: () => Promise<void>, failure: string) {
     setBusy(true);
@@ -95,6 +98,7 @@ export function ContributorDialog({
       line={text('dialogDescription')}
       size="form"
       closesOutside
+      filled={form !== stored}
       onClose={isBusy ? undefined : onClose}
       actions={
         <>

@@ -115,7 +115,7 @@ function OpenDialog(dialog: OpenDialogProps) {
       title={text(defaultParentId ? 'addSubLocation' : 'addLocation')}
       size="form"
       onClose={close}
-      closesOnEscape={false}
+      filled={form !== blank}
       actions={
         <>
           <Button tone="plain" size="large" disabled={isSaving} onClick={close}>

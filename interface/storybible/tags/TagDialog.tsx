@@ -118,6 +118,7 @@ export function TagDialog({
     <Dialog
       title={t(title[kind], { name: tag?.name })}
       onClose={isBusy ? undefined : onClose}
+      filled={name !== (tag?.name ?? '')}
       actions={
         <>
           <Button tone="plain" size="large" disabled={isBusy} autoFocus={kind === 'delete'} onClick={onClose}>
