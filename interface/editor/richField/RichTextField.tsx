@@ -9,6 +9,7 @@ import {
   loadField,
   type RichTextInputFormat,
   readField,
+  replaceField,
 } from './fieldEditor';
 import './richField.css';
 import styles from './RichTextField.module.css';
@@ -28,6 +29,8 @@ export interface RichTextFieldProps {
   resizable?: boolean;
   /** Otherwise it shows while the author is in the field. */
   toolbarAlwaysVisible?: boolean;
+  /** The field belongs to one record only: what takes the place of its text can be undone. */
+  undoable?: boolean;
 }
 
 /** A small formatted text in a form: the standard formatting, without pictures and breaks. */
@@ -41,6 +44,7 @@ export function RichTextField({
   onBlur,
   resizable = false,
   toolbarAlwaysVisible = false,
+  undoable = false,
 }: RichTextFieldProps) {
   const [editor, setEditor] = useState<Editor | null>(null);
   /** What the editor holds, as its owner knows it. */
@@ -69,9 +73,9 @@ export function RichTextField({
   useLayoutEffect(() => {
     const { current } = known;
     if (!editor || (value === current.value && inputFormat === current.inputFormat)) return;
-    loadField(editor, value, inputFormat);
+    (undoable ? replaceField : loadField)(editor, value, inputFormat);
     known.current = { value, inputFormat };
-  }, [editor, value, inputFormat]);
+  }, [editor, value, inputFormat, undoable]);
 
   const isToolbarShown = isFocused || toolbarAlwaysVisible;
   return (

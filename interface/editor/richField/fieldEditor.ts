@@ -1,7 +1,8 @@
 import { Editor } from '@tiptap/core';
+import { closeHistory } from '@tiptap/pm/history';
 import { richTextInputToHtml } from '../../../shared/text/plainText';
 import { canonicalEntityRichHtml } from '../../../shared/text/richText';
-import { loadHtml } from '../document/readHtml';
+import { loadHtml, readHtml } from '../document/readHtml';
 import { serializeRichTextHtml } from '../document/writeHtml';
 import { createRichTextExtensions } from '../schema/createRichTextExtensions';
 import { EntityRichMentionMark } from '../schema/entityMention';
@@ -45,3 +46,11 @@ export const readField = (editor: Editor): string =>
 /** Another text, with an undo history of its own. */
 export const loadField = (editor: Editor, value: string, format: RichTextInputFormat): void =>
   loadHtml(editor, richTextInputToHtml(value, format));
+
+/** Another text in place of this one, as a step of its own that the author can take back. */
+export const replaceField = (editor: Editor, value: string, format: RichTextInputFormat): boolean =>
+  editor
+    .chain()
+    .command(({ tr }) => Boolean(closeHistory(tr)))
+    .setContent(readHtml(editor.schema, richTextInputToHtml(value, format)), { emitUpdate: false })
+    .run();

@@ -267,3 +267,17 @@ test('a reader shows the formatting, and nothing that runs', async () => {
   expect(await read('1 < 2\n<em>3</em>', 'plain')).toContain('1 &lt; 2\n&lt;em&gt;3');
   expect(await read(' ', 'plain')).toContain('No biography yet.');
 });
+
+test('A text that takes the place of what the author wrote can be taken back', async () => {
+  const changed = vi.fn();
+  const drawn = (value: string) => (
+    <RichTextField undoable label="Biography" inputFormat="html" {...{ value }} onChange={changed} />
+  );
+  await drawPage(drawn(''));
+  await write('Born at sea.');
+  await redraw(drawn('<p>Born at sea.</p>'));
+  await redraw(drawn('<p>A sailor.</p>'));
+  expect(surface().textContent).toBe('A sailor.');
+  await act(async () => void surface().editor.commands.undo());
+  expect(changed).toHaveBeenLastCalledWith('<p>Born at sea.</p>');
+});

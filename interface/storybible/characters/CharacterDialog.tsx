@@ -218,6 +218,7 @@ function OpenDialog({
             <span>{t('storyBible.fields.biography')}</span>
             <BiographyField
               toolbarAlwaysVisible
+              undoable
               label={t('storyBible.fields.biography')}
               placeholder={text('biographyPlaceholder')}
               value={biography.value}
