@@ -1,5 +1,4 @@
 import type { CharacterRecord, CharacterSaveInput } from '../../shared/records';
-import { requirePlace } from '../database/documents/read';
 import { mapCharacter } from '../database/rows/mappers';
 import { TagStore } from '../database/tags/store';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
@@ -82,10 +81,6 @@ function writeCharacter(
   );
   if (stored && stored.projectId !== projectId) {
     throw new Error('Character does not belong to this project.');
-  }
-  const book = manuscriptId && requirePlace(ws, manuscriptId);
-  if (book && (book.type !== 'manuscript' || book.projectId !== projectId)) {
-    throw new Error('Character book must be a manuscript in this project.');
   }
   return writeRow(
     ws.database,

@@ -1,5 +1,5 @@
 import type { RichEntityType, RichFieldEdit, TagAssignmentEdit, TagEntityType } from '../../shared/records';
-import { requirePlace } from '../database/documents/read';
+import { hasBookManuscript } from '../database/documents/read';
 import { TagStore } from '../database/tags/store';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { applyEntityRichEdit, currentPlainValue, validateRichEntityEdit } from './richText/edit';
@@ -16,6 +16,16 @@ export async function persistEntityMutation<T>(ws: WorkspaceDatabase, operation:
 interface Scope {
   projectId: string;
   manuscriptId: string | null;
+}
+
+/** A record belongs to a book of its project. One whose book was deleted stays there until the author chooses another. */
+export function checkChangedBook(
+  ws: WorkspaceDatabase,
+  { projectId, manuscriptId }: { projectId: string; manuscriptId?: string | null },
+  stored: { manuscriptId: string | null } | null,
+): void {
+  if (!manuscriptId || manuscriptId === stored?.manuscriptId) return;
+  if (!hasBookManuscript(ws, projectId, manuscriptId)) throw new Error('Book not found in this project.');
 }
 
 /** A record may point to a location of its own book or to one that the whole project shares. */
@@ -83,10 +93,8 @@ export function writeRichEntity<Input extends RichInput, Stored extends Scope & 
 ): Stored {
   const { richField } = input;
   const stored = isUpdate(input) ? read(ws, input.id) : null;
-  if (richField) {
-    validateRichEntityEdit(ws, richField, entityType, input.projectId, stored);
-    if (entityType !== 'character') requireRichBook(ws, input);
-  }
+  if (richField) validateRichEntityEdit(ws, richField, entityType, input.projectId, stored);
+  checkChangedBook(ws, input, stored);
   // The field is written last, over the plain text that the edit started from: until then that must stay.
   const { fieldKey } = ENTITY_RICH_FIELDS[entityType];
   const row = richField ? { ...input, [fieldKey]: currentPlainValue(ws, entityType, stored) } : input;
@@ -94,12 +102,4 @@ export function writeRichEntity<Input extends RichInput, Stored extends Scope & 
   applyTagEdit(ws, input, entityType, id);
   if (richField) applyEntityRichEdit(ws, richField, entityType, read(ws, id));
   return read(ws, id);
-}
-
-function requireRichBook(ws: WorkspaceDatabase, { projectId, manuscriptId }: RichInput): void {
-  if (!manuscriptId) return;
-  const book = requirePlace(ws, manuscriptId);
-  if (book.type !== 'manuscript' || book.projectId !== projectId) {
-    throw new Error('Rich entity book is unavailable.');
-  }
 }

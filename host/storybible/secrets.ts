@@ -4,13 +4,13 @@ import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { removeLinksOf } from './links';
 import { getSecrets } from './lists';
 import { fieldsOf, recordReaders, writeRow } from './rows';
-import { applyTagEdit, persistEntityMutation } from './saveFrame';
+import { applyTagEdit, checkChangedBook, isUpdate, persistEntityMutation } from './saveFrame';
 
 const { byId: getSecretById, latest: getLatestSecret } = recordReaders('secrets', 'Secret', mapSecret);
 
-/** Neither the secret's own project nor its book is compared with the input. */
 const saveSecret = (ws: WorkspaceDatabase, input: SecretSaveInput) =>
   persistEntityMutation(ws, () => {
+    checkChangedBook(ws, input, isUpdate(input) ? getSecretById(ws, input.id) : null);
     const id = writeRow(ws.database, 'secrets', input, {
       manuscriptId: input.manuscriptId || null,
       title: input.title.trim() || 'Untitled Secret',

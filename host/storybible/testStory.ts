@@ -37,7 +37,7 @@ const everything = (ws: LorewickDatabase) =>
 export async function expectRefused(
   ws: LorewickDatabase,
   change: () => Promise<unknown>,
-  message: string,
+  message: string | RegExp,
 ): Promise<void> {
   const before = everything(ws);
   await expect(change()).rejects.toThrow(message);

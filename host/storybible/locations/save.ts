@@ -80,8 +80,8 @@ function writeLocation(ws: WorkspaceDatabase, input: LocationSaveInput): string 
   }
   const manuscriptId = location.manuscriptId || null;
   const parentLocationId = location.parentLocationId || null;
-  if (manuscriptId && !hasBookManuscript(ws, projectId, manuscriptId))
-    throw new Error('LOCATION_SCOPE_INVALID');
+  const isNewBook = manuscriptId !== null && manuscriptId !== stored?.manuscriptId;
+  if (isNewBook && !hasBookManuscript(ws, projectId, manuscriptId)) throw new Error('LOCATION_SCOPE_INVALID');
   const namesake = !stored && input.linkDocumentId && findNamesake(ws, projectId, manuscriptId, name);
   if (namesake) return namesake.id;
   if (stored) {

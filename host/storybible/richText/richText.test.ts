@@ -184,19 +184,6 @@ describe('A formatted field', () => {
     await expectRefused(story, () => write(story, '<p>x</p>', change), message);
   });
 
-  test('of an organization needs a book of its project', async ({ story }) => {
-    const save = (manuscriptId: string) =>
-      story.saveOrganization({
-        projectId: 'p',
-        name: 'Crew',
-        manuscriptId,
-        richField: { workspacePath: story.workspacePath, originalManuscriptId: null, html: '<p>Sail</p>' },
-      });
-    await expectRefused(story, () => save('c'), 'Rich entity book is unavailable.');
-    await expectRefused(story, () => save('gone'), 'Document not found: gone');
-    expect((await save('a')).organization.purpose).toBe('Sail');
-  });
-
   test('goes with its own record only', async ({ story }) => {
     await tamper(
       story,

@@ -59,6 +59,10 @@ export async function navigateToLink(
   });
 }
 
+/** The book that becomes active with a record. Nothing can be made or saved in one that was deleted. */
+const bookAmong = (documents: readonly DocumentRecord[], id: string | null | undefined): string | null =>
+  documents.find((document) => document.id === id && document.type === 'manuscript')?.id ?? null;
+
 /** Pages of the story bible list the active book's records: the record is only found there when its book is active. */
 async function findBookOfRecord(
   { store, bridge }: SessionContext,
@@ -67,7 +71,7 @@ async function findBookOfRecord(
 ): Promise<Pick<SessionState, 'activeBookId'> | null> {
   try {
     const node = await bridge.graph.resolveNode(store.getState().workspacePath ?? '', type, id);
-    return node && { activeBookId: node.manuscriptId ?? null };
+    return node && { activeBookId: bookAmong(store.getState().documents, node.manuscriptId) };
   } catch {
     return null;
   }
@@ -143,7 +147,7 @@ export async function navigateToGraphNode(ctx: SessionContext, node: GraphNode):
     const { target, section, snapshot } = destination;
     const isDocument = target.type === 'document';
     enterProject(ctx, snapshot, {
-      activeBookId: target.manuscriptId ?? null,
+      activeBookId: bookAmong(snapshot.documents, target.manuscriptId),
       selectedDocumentId: isDocument ? target.id : null,
       entityFocus: isDocument ? null : { type: target.type, id: target.id },
       activeSection: section,
@@ -161,16 +165,18 @@ async function resolveGraphNode(ctx: SessionContext, workspacePath: string, node
   const section = graphNodeDestination(target);
   if (!canOpenSection(section, ctx.store.getState())) return null;
   const projectId = target.projectId;
-  const snapshot = await switchProject(ctx, projectId, move, ({ documents }) => {
-    const holds = (id: string, type: DocumentRecord['type'] | undefined) =>
+  const { id, type, documentType } = target;
+  const snapshot = await switchProject(
+    ctx,
+    projectId,
+    move,
+    ({ documents }) =>
+      type !== 'document' ||
       documents.some(
-        (document) => document.id === id && document.type === type && document.projectId === projectId,
-      );
-    return (
-      (!target.manuscriptId || holds(target.manuscriptId, 'manuscript')) &&
-      (target.type !== 'document' || holds(target.id, target.documentType))
-    );
-  });
+        (document) =>
+          document.id === id && document.type === documentType && document.projectId === projectId,
+      ),
+  );
   return snapshot && { target, section, snapshot };
 }
 

@@ -217,7 +217,10 @@ test('a link to a section that is switched off says which feature it needs', asy
   expect(place(session)).toBe('home  ');
 });
 
-test('a link to a record makes its book the active one', async () => {
+test.each([
+  ['makes its book the active one', 'saltmarrow', 'saltmarrow'],
+  ['whose book was deleted shows all books', 'gone', ''],
+])('a link to a record %s', async (_, manuscriptId, activeBook) => {
   const session = openTestSession(
     {},
     {
@@ -227,13 +230,13 @@ test('a link to a record makes its book the active one', async () => {
           type: 'location',
           label: '',
           color: '',
-          manuscriptId: 'saltmarrow',
+          manuscriptId,
         }),
       },
     },
   );
   await navigateToLink(session.ctx, 'location', 'moor');
-  expect(place(session)).toBe('worldbuilding saltmarrow ');
+  expect(place(session)).toBe(`worldbuilding ${activeBook} `);
   expect(session.state().entityFocus).toEqual({ type: 'location', id: 'moor' });
 });
 

@@ -70,7 +70,7 @@ test.each([
 test.each([
   ['TAGS_CONFLICT', /tags/i],
   ['LOCATION_SCOPE_INVALID', /not available in this scope/],
-  ['Document not found: 3f2a', /not available in this scope/],
+  ['Book not found in this project.', /not available in this scope/],
   ['The disk is full.', /^The disk is full\.$/],
   ['', /^Could not save character\.$/],
 ])('A save that fails with "%s" keeps what was typed', async (message, error) => {

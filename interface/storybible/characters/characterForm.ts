@@ -92,8 +92,7 @@ export function characterSaveFailure(failure: unknown, t: Translator): string {
   const message = failure instanceof Error ? failure.message : '';
   if (message.includes('TAGS_')) return t('tags.assignmentFailed');
   // Its home lies in another book, or its book was deleted.
-  if (/LOCATION_SCOPE_INVALID|Document not found/.test(message))
-    return t('storyBible.locations.invalidScope');
+  if (/LOCATION_SCOPE_INVALID|Book not found/.test(message)) return t('storyBible.locations.invalidScope');
   return hostSentence(failure, t('storyBible.characters.couldNotSave'));
 }
 
