@@ -18,5 +18,6 @@ test("a failure keeps the platform's form and gives back the host's sentence", (
   );
   expect(sentenceOfFailure(text)).toBe('The image workspace has changed.');
   expect(sentenceOfFailure("error invoking remote method 'a':  ERROR: ")).toBe('');
+  expect(sentenceOfFailure("Error: EISDIR: illegal operation on a directory, rename '/a' -> '/b'")).toBe('');
   expect(sentenceOfFailure('Error: Error: twice')).toBe('Error: twice');
 });

@@ -52,12 +52,13 @@ export function failureText(channel: string, error: unknown): string {
   return `${failurePrefix(channel)}Error: ${error instanceof Error ? error.message : String(error)}`;
 }
 
-/** The host's own sentence in a failure's text; may be empty. */
+/** The host's own sentence in a failure's text; "" when it only has the system's words, as in "EISDIR: illegal ...". */
 export function sentenceOfFailure(message: string): string {
-  return message
+  const sentence = message
     .replace(/^Error invoking remote method '[^']*':\s*/i, '')
     .replace(/^Error: /i, '')
     .trim();
+  return /^E[A-Z]{2,}\b/.test(sentence) ? '' : sentence;
 }
 
 export const isRequest = (member: BridgeTree[string]): member is RequestDeclaration =>
