@@ -43,7 +43,14 @@ const image: Command = (editor) => editor.commands.insertAuthorImage({ filePath:
 const dotted: Command = (editor) => editor.commands.insertSeparator('dotted');
 const sage: Command = (editor) => editor.commands.setEditorTextColor('sage');
 const plain: Command = (editor) => editor.commands.setEditorTextColor(null);
-const enter: Command = (editor) => editor.commands.splitBlock();
+const key =
+  (name: string): Command =>
+  ({ view }) => {
+    const event = new KeyboardEvent('keydown', { key: name });
+    return view.someProp('handleKeyDown', (handle) => handle(view, event)) ?? false;
+  };
+const enter = key('Enter');
+const TILDE = '<p data-scene-break="true" data-scene-break-style="tilde">~ ~ ~</p>';
 
 test.each<[name: string, command: Command, before: string, after: string]>([
   ['a scene break parts a paragraph', sceneBreak, '<p>a|b</p>', '<p>a</p><dots><p>|</p><p>b</p>'],
@@ -66,6 +73,21 @@ test.each<[name: string, command: Command, before: string, after: string]>([
     enter,
     '<p data-scene-break="true" data-scene-break-style="dots">x|</p>',
     '<dots><p>|</p>',
+  ],
+  ['Enter parts no scene break', enter, TILDE.replace('~ ~', '~| ~'), '<tilde><p>|</p>'],
+  ['Backspace takes a scene break whole', key('Backspace'), `<p>a</p>${TILDE}<p>|b</p>`, '<p>a</p><p>|b</p>'],
+  ['Delete takes a scene break whole', key('Delete'), `<p>a|</p>${TILDE}<p>b</p>`, '<p>a|</p><p>b</p>'],
+  [
+    'a scene break leaves its line',
+    key('Backspace'),
+    `<p>a</p>${TILDE.replace('</p>', '|</p>')}`,
+    '<p>a</p><p>|</p>',
+  ],
+  [
+    'a scene break joined with a sentence is that sentence',
+    key('Delete'),
+    `<p>a</p>${TILDE.replace('~', '[~')}<p>Then ]she</p>`,
+    '<p>a</p><p>|she</p>',
   ],
   ['a page break takes the place of the selection', pageBreak, '<p>a[b]c</p>', '<p>a</p><page><p>|c</p>'],
   ['a page break leaves a paragraph to write in', pageBreak, '<p>a|</p>', '<p>a</p><page><p>|</p>'],

@@ -13,6 +13,7 @@ import { EscapeKey } from './escapeKey';
 import { MarkdownInput } from './markdownInput';
 import { EditorPageBreak } from './pageBreak';
 import { PastedHtml } from './pastedHtml';
+import { SceneBreakKeys } from './sceneBreakKeys';
 import { SelectedBlock } from './selectedBlock';
 import { EditorSeparators } from './separators';
 import { EditorTextAlign } from './textAlign';
@@ -80,7 +81,7 @@ export function createRichTextExtensions(
     ...baseKit(capabilities),
     StoredLink,
     ...(capabilities.images ? [AuthorImage] : []),
-    ...(capabilities.structure ? [EditorSeparators, EditorPageBreak] : []),
+    ...(capabilities.structure ? [EditorSeparators, SceneBreakKeys, EditorPageBreak] : []),
     ...(capabilities.formatting
       ? [MarkdownInput, EditorTextAlign, EditorTextColor, EditorHighlightColor]
       : []),

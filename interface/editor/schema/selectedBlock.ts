@@ -1,11 +1,25 @@
 import { Extension, getNodeType } from '@tiptap/core';
-import { type EditorState, NodeSelection, Plugin, TextSelection, type Transaction } from '@tiptap/pm/state';
+import {
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  type Selection,
+  TextSelection,
+  type Transaction,
+} from '@tiptap/pm/state';
+import { isWholeSceneBreak } from './sceneBreakKeys';
+
+function endOfBlock(selection: Selection): number | null {
+  if (selection instanceof NodeSelection) return selection.node.isAtom ? selection.to : null;
+  const { $from, empty } = selection;
+  return empty && isWholeSceneBreak($from.parent) ? $from.after() : null;
+}
 
 /** The cursor in an empty paragraph behind the selected block; null when none is selected. */
 function stepBehind({ selection, schema, tr }: EditorState): Transaction | null {
-  if (!(selection instanceof NodeSelection) || !selection.node.isAtom) return null;
-  const end = selection.to;
-  const next = selection.$to.nodeAfter;
+  const end = endOfBlock(selection);
+  if (end === null) return null;
+  const next = tr.doc.resolve(end).nodeAfter;
   const isFree = next?.isTextblock && next.content.size === 0;
   if (!isFree) tr.insert(end, getNodeType('paragraph', schema).create());
   return tr.setSelection(TextSelection.create(tr.doc, end + 1)).scrollIntoView();
@@ -13,7 +27,8 @@ function stepBehind({ selection, schema, tr }: EditorState): Transaction | null 
 
 /**
  * An image or a break is selected by its tools, by a paste and by the arrow keys that pass it. Whoever writes on then
- * must not lose it to the next letter, which goes into a paragraph behind it. Delete and a paste still replace it.
+ * must not lose it to the next letter, which goes into a paragraph behind it. Delete and a paste still replace it. The
+ * cursor among the dashes of a scene break writes there as well.
  */
 export const SelectedBlock = Extension.create({
   name: 'selectedBlock',

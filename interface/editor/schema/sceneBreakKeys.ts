@@ -1,0 +1,81 @@
+import { type Command, Extension } from '@tiptap/core';
+import type { Node, ResolvedPos } from '@tiptap/pm/model';
+import { Plugin, TextSelection } from '@tiptap/pm/state';
+import { resolveEditorSceneBreakStyle } from '../../../shared/text/sceneBreaks';
+
+/** A break that still holds its own text. One with the author's words is edited as any paragraph. */
+export const isWholeSceneBreak = (node: Node | null): boolean =>
+  Boolean(node?.attrs.sceneBreak) && resolveEditorSceneBreakStyle({ text: node?.textContent }) !== null;
+
+const neighbour = ($at: ResolvedPos, side: 'before' | 'after') => {
+  const isAtEdge = $at.parentOffset === (side === 'before' ? 0 : $at.parent.content.size);
+  const $edge = $at.doc.resolve($at[side]());
+  const node = side === 'before' ? $edge.nodeBefore : $edge.nodeAfter;
+  return isAtEdge && node ? { node, from: $edge.pos - (side === 'before' ? node.nodeSize : 0) } : null;
+};
+
+/** Beside the cursor a break goes; around it, it leaves its line to the author. */
+const deleteSceneBreak =
+  (side: 'before' | 'after'): Command =>
+  ({ tr, state }) => {
+    const { $from, empty } = tr.selection;
+    if (!empty || !$from.parent.isTextblock) return false;
+    if (isWholeSceneBreak($from.parent)) {
+      tr.replaceWith($from.before(), $from.after(), state.schema.node('paragraph'));
+      tr.setSelection(TextSelection.create(tr.doc, $from.start()));
+      return true;
+    }
+    const beside = neighbour($from, side);
+    if (!beside || !isWholeSceneBreak(beside.node)) return false;
+    tr.delete(beside.from, beside.from + beside.node.nodeSize);
+    return true;
+  };
+
+/** A new paragraph before the break, where the cursor is at its start, or behind it. */
+const leaveSceneBreak: Command = ({ tr, state }) => {
+  const { $from, empty } = tr.selection;
+  if (!empty || !isWholeSceneBreak($from.parent)) return false;
+  const isAtStart = $from.parentOffset === 0;
+  tr.insert(isAtStart ? $from.before() : $from.after(), state.schema.node('paragraph'));
+  if (!isAtStart) tr.setSelection(TextSelection.create(tr.doc, $from.after() + 1));
+  tr.scrollIntoView();
+  return true;
+};
+
+/** Without these a break is joined with the author's sentence, which is then neither counted nor exported. */
+export const SceneBreakKeys = Extension.create({
+  name: 'sceneBreakKeys',
+  addKeyboardShortcuts() {
+    const run = (command: Command) => () => this.editor.commands.command(command);
+    const del = run(deleteSceneBreak('after'));
+    // Right behind a conversion this key gives back what was typed.
+    const backspace = () => this.editor.commands.undoInputRule() || run(deleteSceneBreak('before'))();
+    return {
+      Backspace: backspace,
+      'Shift-Backspace': backspace,
+      'Mod-Backspace': backspace,
+      Delete: del,
+      'Mod-Delete': del,
+      Enter: run(leaveSceneBreak),
+    };
+  },
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      // With a selection that reaches into it, a break is joined with the author's sentence all the same.
+      appendTransaction(transactions, { selection: { $from: $before } }, { selection: { $from }, tr }) {
+        const isOpened =
+          transactions.some(({ docChanged }) => docChanged) &&
+          isWholeSceneBreak($before.parent) &&
+          $from.parent.attrs.sceneBreak &&
+          !isWholeSceneBreak($from.parent);
+        return isOpened
+          ? tr.setNodeMarkup($from.before(), null, {
+              ...$from.parent.attrs,
+              sceneBreak: false,
+              sceneBreakStyle: null,
+            })
+          : null;
+      },
+    }),
+  ],
+});
