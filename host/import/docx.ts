@@ -7,10 +7,12 @@ import {
   writeElement,
   writeLink,
 } from '../../shared/text/htmlFragment';
+import { requireReadableZip } from './archive';
 
 /** The text of a Word document with the formatting that documents know, and without its pictures. */
 export async function docxToHtml(filePath: string): Promise<string> {
   const buffer = await readFile(filePath);
+  requireReadableZip(buffer);
   const { default: mammoth } = await import('mammoth'); // slow to load, and rarely needed
   const { value } = await mammoth.convertToHtml(
     { buffer },
