@@ -1,4 +1,5 @@
 import { AI_GENERATION_PLUGIN_IDS, getExtensionById } from '../../shared/features/tables';
+import { EXPORT_FORMATS, type ExportFormat } from '../../shared/publication/exportFormats';
 import { mergeWorkspaceAndAppPluginIds } from './pluginTools';
 
 /** What a gate needs of the open workspace. */
@@ -21,9 +22,9 @@ export const requireExtensionPlugin = (database: WorkspaceFeatures, id: string):
 export const requireStandalonePlugin = requirePlugin;
 
 export function requireExportFormatEntitled(database: WorkspaceFeatures, format: string): void {
-  if (format === 'docx' || format === 'markdown') return;
-  if (!['html', 'pdf', 'epub'].includes(format)) throw new Error('Unsupported export format.');
-  requireExtensionPlugin(database, `export-${format}`);
+  if (!Object.hasOwn(EXPORT_FORMATS, format)) throw new Error('Unsupported export format.');
+  const { pluginId } = EXPORT_FORMATS[format as ExportFormat];
+  if (pluginId) requireExtensionPlugin(database, pluginId);
 }
 
 export const hasAiGenerationPluginEnabled = (ids: readonly string[]): boolean =>

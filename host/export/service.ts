@@ -2,10 +2,11 @@
 import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { buildBookStructure } from '../../shared/books/bookStructure';
-import { EXPORT_EXTENSIONS, sanitizeExportFileName } from '../../shared/publication/exportFileName';
+import { sanitizeExportFileName } from '../../shared/publication/exportFileName';
+import { EXPORT_FORMATS } from '../../shared/publication/exportFormats';
 import { getPreviewPreset } from '../../shared/publication/presets';
 import { resolvePreviewBook } from '../../shared/publication/previewBook';
-import type { DocumentRecord, ExportBookInput, ExportBookResult } from '../../shared/records';
+import type { DocumentRecord, ExportBookInput, ExportBookResult, ExportFormat } from '../../shared/records';
 import { getDocumentOutlines, getListedDocuments } from '../database/documents/read';
 import { tryGetActiveProject } from '../database/projects';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
@@ -44,13 +45,11 @@ function readOptions(input: ExportBookInput, book: DocumentRecord): ExportOption
   };
 }
 
-const messages: Record<ExportBookInput['format'], (options: ExportOptions) => string> = {
-  markdown: ({ manuscriptLabel }) => `${manuscriptLabel} exported as Markdown.`,
-  docx: ({ manuscriptLabel }) => `${manuscriptLabel} exported as Word document.`,
-  html: ({ manuscriptLabel }) => `${manuscriptLabel} exported as HTML.`,
-  pdf: ({ presetKey }) => `PDF saved (${getPreviewPreset(presetKey).label}).`,
-  epub: () => 'ePUB package saved successfully.',
-};
+function successMessage(format: ExportFormat, { manuscriptLabel, presetKey }: ExportOptions): string {
+  if (format === 'pdf') return `PDF saved (${getPreviewPreset(presetKey).label}).`;
+  if (format === 'epub') return 'ePUB package saved successfully.';
+  return `${manuscriptLabel} exported as ${EXPORT_FORMATS[format].name}.`;
+}
 
 export async function exportBook(
   ws: WorkspaceDatabase,
@@ -67,7 +66,12 @@ export async function exportBook(
   const book = resolvePreviewBook(documents, manuscript.id, null, { author: options.author });
   if (!book) throw new Error('Nothing to export for this manuscript.');
   const safeTitle = sanitizeExportFileName(options.title);
-  const outputPath = resolveOutputPath(input.outputPath, folder, safeTitle, EXPORT_EXTENSIONS[format]);
+  const outputPath = resolveOutputPath(
+    input.outputPath,
+    folder,
+    safeTitle,
+    `.${EXPORT_FORMATS[format].extension}`,
+  );
   await mkdir(dirname(outputPath), { recursive: true });
   const page = await write({
     format,
@@ -77,5 +81,5 @@ export async function exportBook(
     options,
   });
   if (page !== null) await exportPdf(ws.workspacePath, page, outputPath, options, printToPdf);
-  return { ok: true, format, outputPath, message: messages[format](options) };
+  return { ok: true, format, outputPath, message: successMessage(format, options) };
 }

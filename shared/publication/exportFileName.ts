@@ -1,14 +1,3 @@
-import type { ExportFormat } from '../records';
-
-/** The formats that a book can be exported to, and the ends of their files' names. */
-export const EXPORT_EXTENSIONS: Record<ExportFormat, string> = {
-  docx: '.docx',
-  markdown: '.md',
-  html: '.html',
-  pdf: '.pdf',
-  epub: '.epub',
-};
-
 const LONGEST_NAME = 120;
 /** File systems count 255 bytes for a name with its end; a Greek letter takes two, a Chinese one three. */
 const MOST_BYTES = 240;

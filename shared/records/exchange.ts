@@ -1,7 +1,8 @@
+import type { ExportFormat } from '../publication/exportFormats';
 import type { SectionKind } from './enumerations';
 import type { PortableAuthorPreferences } from './workspace';
 
-export type ExportFormat = 'docx' | 'markdown' | 'html' | 'pdf' | 'epub';
+export type { ExportFormat };
 
 export interface ExportBookInput {
   projectId: string;

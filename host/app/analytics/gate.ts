@@ -1,3 +1,4 @@
+import { exportFormats } from '../../../shared/publication/exportFormats';
 import type { AnalyticsEvent } from '../../../shared/records';
 import { isVersionText } from '../preferences';
 
@@ -16,7 +17,6 @@ export const ANALYTICS_FEATURES = [
   'journey',
   'settings',
 ];
-export const ANALYTICS_EXPORT_FORMATS = ['docx', 'epub', 'pdf', 'html', 'markdown'];
 export const ANALYTICS_EXPORT_ERROR_CODES = ['invalid_book', 'operation_failed'];
 
 const oneOf = (values: readonly string[]) => (value: unknown) => values.includes(value as string);
@@ -28,8 +28,8 @@ const EVENTS: Record<AnalyticsEvent['name'], Record<string, Check>> = {
   app_started: {},
   onboarding_completed: {},
   feature_opened: { feature: oneOf(ANALYTICS_FEATURES) },
-  export_completed: { format: oneOf(ANALYTICS_EXPORT_FORMATS) },
-  export_failed: { format: oneOf(ANALYTICS_EXPORT_FORMATS), code: oneOf(ANALYTICS_EXPORT_ERROR_CODES) },
+  export_completed: { format: oneOf(exportFormats) },
+  export_failed: { format: oneOf(exportFormats), code: oneOf(ANALYTICS_EXPORT_ERROR_CODES) },
   ai_used: { mode: oneOf(['local', 'cloud']) },
   update_completed: { version: isVersionText },
 };

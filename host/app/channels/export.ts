@@ -1,20 +1,12 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Handlers } from '../../../shared/bridge';
+import { EXPORT_FORMATS } from '../../../shared/publication/exportFormats';
 import { exportBook, exportsFolder } from '../../export/service';
-import type { FileFilter } from '../../shell';
 import { trackAnonymousEvent } from '../analytics/consent';
 import { requireExportFormatEntitled } from '../gates';
 import { getDatabase, session } from '../session';
 import type { Sender } from './sender';
-
-const FILTERS: ReadonlyMap<unknown, FileFilter> = new Map([
-  ['docx', { name: 'Word document', extensions: ['docx'] }],
-  ['markdown', { name: 'Markdown', extensions: ['md'] }],
-  ['html', { name: 'HTML', extensions: ['html'] }],
-  ['pdf', { name: 'PDF', extensions: ['pdf'] }],
-  ['epub', { name: 'ePUB', extensions: ['epub'] }],
-]);
 
 export const bookExport: Handlers<Sender>['export'] = {
   async book(input) {
@@ -44,12 +36,12 @@ export const bookExport: Handlers<Sender>['export'] = {
   async pickExportPath({ format, defaultFileName }) {
     const folder = exportsFolder(getDatabase());
     await mkdir(folder, { recursive: true }).catch(() => {}); // the author may choose another one
-    const filter = FILTERS.get(format);
+    const { name, extension } = EXPORT_FORMATS[format];
     return session.shell.saveDialog(
       {
         title: 'Save exported book',
         defaultPath: join(folder, defaultFileName),
-        ...(filter && { filters: [filter] }),
+        filters: [{ name, extensions: [extension] }],
       },
       this.window,
     );

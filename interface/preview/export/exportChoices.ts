@@ -1,20 +1,15 @@
 /** What can be chosen for each format of an export. */
 
 import { isExtensionPluginEnabled } from '../../../shared/features/sections';
-import { EXPORT_EXTENSIONS, sanitizeExportFileName } from '../../../shared/publication/exportFileName';
+import { sanitizeExportFileName } from '../../../shared/publication/exportFileName';
+import { EXPORT_FORMATS, exportFormats } from '../../../shared/publication/exportFormats';
 import type { PreviewPreset } from '../../../shared/publication/presets';
 import type { ContributorRecord, ExportFormat } from '../../../shared/records';
 
-const EXPORT_FORMATS: { value: ExportFormat; label: string; pluginId?: string }[] = [
-  { value: 'docx', label: 'Word (.docx)' },
-  { value: 'markdown', label: 'Markdown (.md)' },
-  { value: 'html', label: 'HTML', pluginId: 'export-html' },
-  { value: 'pdf', label: 'PDF', pluginId: 'export-pdf' },
-  { value: 'epub', label: 'ePUB', pluginId: 'export-epub' },
-];
-
 export const getExportFormats = (enabledPluginIds: readonly string[]) =>
-  EXPORT_FORMATS.filter(({ pluginId }) => !pluginId || isExtensionPluginEnabled(pluginId, enabledPluginIds));
+  exportFormats
+    .map((value) => ({ value, ...EXPORT_FORMATS[value] }))
+    .filter(({ pluginId }) => !pluginId || isExtensionPluginEnabled(pluginId, enabledPluginIds));
 
 /** The texts over the presets; a Word or Markdown file has nothing to set. */
 const PRESET_LABELS: Partial<Record<ExportFormat, string>> = {
@@ -37,7 +32,7 @@ export const getExportPresets = <Preset extends Pick<PreviewPreset, 'exportCateg
 ): Preset[] => presets.filter(({ exportCategory }) => format === 'epub' || exportCategory === 'print');
 
 export const getDefaultExportFileName = (title: string, format: ExportFormat): string =>
-  sanitizeExportFileName(title) + EXPORT_EXTENSIONS[format];
+  `${sanitizeExportFileName(title)}.${EXPORT_FORMATS[format].extension}`;
 
 /** Those of the book's contributors whose names stand on its cover. */
 export const getLinkedExportAuthors = (
