@@ -65,7 +65,7 @@ function figureMarkdown(figure: HtmlElement): string {
   const [caption] = directElementChildren(figure, 'figcaption');
   const lines = [
     image ? inlineMarkdown([image]) : '',
-    caption ? withMarks('*', text(caption.children), '', '') : '',
+    caption ? withMarks('em', text(caption.children)) : '',
   ];
   return lines.filter(Boolean).join('\n');
 }

@@ -1,47 +1,52 @@
 import { type HtmlElement, type HtmlNode, isElement, textContent } from '../../../shared/publication/tree';
 import { normalizeEditorLinkHref } from '../../../shared/text/links';
-import { escapeMarkdownText, HARD_BREAK, inlineCode, withMarks } from './text';
+import { escapeMarkdownText, HARD_BREAK, inlineCode, type Mark, withMarks } from './text';
 
-/** Names of one meaning, and what stands around such a text. */
-const MARKS: Record<string, string> = {
-  strong: '**',
-  b: '**',
-  em: '*',
-  i: '*',
-  s: '~~',
-  strike: '~~',
-  del: '~~',
+/** The names of a mark, of one meaning. */
+const MARKS: Record<string, Mark> = {
+  strong: 'strong',
+  b: 'strong',
+  em: 'em',
+  i: 'em',
+  s: 's',
+  strike: 's',
+  del: 's',
 };
 /** Markdown has no marks of its own for them. */
 const TAGS = ['u', 'sub', 'sup'];
 const MEANINGFUL = new Set(['br', 'img', 'a', 'code', ...TAGS, ...Object.keys(MARKS)]);
 
-/**
- * The nodes without the elements that Markdown cannot show, and with neighbours of one mark joined: "**a****b**" is
- * no bold text.
- */
+/** Neighbours of one kind are one text: "**a****b**" is not bold, and "`a``b`" is no code. */
+const kindOf = (node: HtmlNode | undefined): string | undefined =>
+  node === undefined || !isElement(node) ? undefined : node.name === 'code' ? 'code' : MARKS[node.name];
+
+/** The nodes without the elements that Markdown cannot show, and with neighbours of one kind joined. */
 function simplify(nodes: readonly HtmlNode[]): HtmlNode[] {
   const result: HtmlNode[] = [];
   for (const node of nodes) {
     const inner = isElement(node) && !MEANINGFUL.has(node.name) ? simplify(node.children) : [node];
     for (const next of inner) {
       const last = result.at(-1);
-      const mark = last !== undefined && isElement(last) && isElement(next) ? MARKS[next.name] : undefined;
-      if (mark && mark === MARKS[(last as HtmlElement).name])
+      const kind = kindOf(next);
+      if (kind && kind === kindOf(last)) {
+        const { children, ...element } = last as HtmlElement;
         result[result.length - 1] = {
-          ...(last as HtmlElement),
-          children: [...(last as HtmlElement).children, ...(next as HtmlElement).children],
+          ...element,
+          children: [...children, ...(next as HtmlElement).children],
         };
-      else result.push(next);
+      } else result.push(next);
     }
   }
   return result;
 }
 
-export const inlineMarkdown = (nodes: readonly HtmlNode[]): string =>
-  simplify(nodes).reduce<string>((before, node, index, all) => {
+/** `before` and `after` are what surrounds the nodes in their paragraph. */
+export const inlineMarkdown = (nodes: readonly HtmlNode[], before = '', after = ''): string =>
+  simplify(nodes).reduce<string>((written, node, index, all) => {
     const next = all[index + 1];
-    return before + nodeMarkdown(node, before, next === undefined ? '' : textContent(next));
+    const markdown = nodeMarkdown(node, before + written, next === undefined ? after : textContent(next));
+    // "!" before a link would make a picture of it.
+    return (markdown.startsWith('[') ? written.replace(/!$/, '\\!') : written) + markdown;
   }, '');
 
 function nodeMarkdown(node: HtmlNode, before: string, after: string): string {
@@ -51,9 +56,9 @@ function nodeMarkdown(node: HtmlNode, before: string, after: string): string {
   if (name === 'br') return HARD_BREAK;
   if (name === 'img') return imageMarkdown(node);
   if (name === 'code') return inlineCode(node);
+  const mark = MARKS[name];
+  if (mark) return withMarks(mark, inlineMarkdown(children, before, after), before, after);
   const inner = inlineMarkdown(children);
-  const marks = MARKS[name];
-  if (marks) return withMarks(marks, inner, before, after);
   if (!inner.trim()) return inner;
   if (TAGS.includes(name)) return `<${name}>${inner}</${name}>`;
   const href = normalizeEditorLinkHref(attributes.href ?? '');

@@ -15,13 +15,29 @@ test.each([
   ],
   ['marks beside punctuation', '<p>said<em>…no!</em>she</p>', 'said…*no*!she'],
   [
+    'marks beside punctuation and a blank',
+    '<p>Eleni<strong>, who was tired</strong>, left.</p>',
+    'Eleni, **who was tired**, left.',
+  ],
+  ['marks within marks', '<p><strong><em>No—</em></strong>he went</p>', '***No***—he went'],
+  [
+    'marks that no reader would see',
+    '<p><em>a</em><b>b</b>c<i><a href="https://e.org/">d</a></i></p>',
+    '*a*<strong>b</strong>c<em>[d](https://e.org/)</em>',
+  ],
+  [
+    'a link after a cry',
+    '<p>He left!<a href="https://e.org/">[1]</a></p>',
+    'He left\\![\\[1\\]](https://e.org/)',
+  ],
+  [
     'neighbours of one mark',
     '<p><b>a</b><span class="editor-text-color--rose"><b>b</b></span></p>',
     '**ab**',
   ],
   [
     'code',
-    '<p><code>snake_case `x`</code></p><pre>a\n\n\n\n```b</pre>',
+    '<p><code>snake_case</code><code> `x`</code></p><pre>a\n\n\n\n```b</pre>',
     '`` snake_case `x` ``\n\n````\na\n\n\n\n```b\n````',
   ],
   [

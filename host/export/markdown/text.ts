@@ -4,13 +4,13 @@ import { legalText } from '../../../shared/publication/xml';
 /** Two blanks at the end of a line: the next line belongs to the same paragraph. */
 export const HARD_BREAK = '  \n';
 
-const MARKS = /[\\`*_[\]<>]/g;
+const SPECIAL = /[\\`*_[\]<>]/g;
 /** An "&" that would be read as the beginning of a character's name: "&copy;". */
 const REFERENCE = /&(?=#?\w+;)/g;
 
 /** Text as it was typed, wherever in a line it stands. */
 export const escapeMarkdownText = (text: string): string =>
-  legalText(text).replace(MARKS, '\\$&').replace(REFERENCE, '\\&');
+  legalText(text).replace(SPECIAL, '\\$&').replace(REFERENCE, '\\&');
 
 /** At its start a line of text would become a list ("1984. It was cold."), a heading or a fence. */
 export const escapeLineStarts = (markdown: string): string =>
@@ -39,16 +39,28 @@ const LETTER_AFTER = /^[\p{L}\p{N}]/u;
 // Escaped signs and plain ones, but none of the marks of what stands inside.
 const PUNCTUATION_FIRST = /^(?:\\[\p{P}\p{S}]|(?![*~<`\\]|!?\[)[\p{P}\p{S}])+/u;
 const PUNCTUATION_LAST = /(?:\\[\p{P}\p{S}]|(?![*~>`)\\])[\p{P}\p{S}])+$/u;
+const SIGN_FIRST = /^\**[\p{P}\p{S}]/u;
+const SIGN_LAST = /[\p{P}\p{S}]\**$/u;
+
+const MARKS = { strong: '**', em: '*', s: '~~' };
+export type Mark = keyof typeof MARKS;
 
 /**
  * Marks around a text. Readers take them for marks only beside its letters: blanks at its ends stay outside, and so
- * does punctuation that touches a word ("said*…no*" shows its asterisks).
+ * does punctuation that touches a word ("said*…no*" shows its asterisks). Where that doesn't help, as with a link
+ * that touches one, stands an element.
  */
-export function withMarks(marks: string, inner: string, before: string, after: string): string {
-  const [, start = '', text = '', end = ''] = /^(\s*)(.*?)(\s*)$/s.exec(inner) ?? [];
-  const opening = (!start && LETTER_BEFORE.test(before) && text.match(PUNCTUATION_FIRST)?.[0]) || '';
-  const rest = text.slice(opening.length);
-  const closing = (!end && LETTER_AFTER.test(after) && rest.match(PUNCTUATION_LAST)?.[0]) || '';
-  const marked = rest.slice(0, rest.length - closing.length);
-  return start + opening + (marked && marks + marked + marks) + closing + end;
+export function withMarks(mark: Mark, text: string, before = '', after = ''): string {
+  const isAfterLetter = LETTER_BEFORE.test(before);
+  const isBeforeLetter = LETTER_AFTER.test(after);
+  const first = text.match(/^\s+/) ?? (isAfterLetter ? text.match(PUNCTUATION_FIRST) : null);
+  if (first) return first[0] + withMarks(mark, text.slice(first[0].length), first[0], after);
+  const last = text.match(/\s+$/) ?? (isBeforeLetter ? text.match(PUNCTUATION_LAST) : null);
+  if (last) return withMarks(mark, text.slice(0, last.index), before, last[0]) + last[0];
+  if (!text) return '';
+  const isUnclear =
+    /[*~]$/.test(before) ||
+    (isAfterLetter && SIGN_FIRST.test(text)) ||
+    (isBeforeLetter && SIGN_LAST.test(text));
+  return isUnclear ? `<${mark}>${text}</${mark}>` : MARKS[mark] + text + MARKS[mark];
 }
