@@ -28,7 +28,7 @@ const rules = ({ fontFamily, fontSize, lineHeight }: PreviewPreset): StyleRule[]
     'text-align: center; min-height: 70vh; display: flex; flex-direction: column; align-items: center; justify-content: center',
   ],
   ['.part-label', 'font-size: .75em; text-transform: uppercase; letter-spacing: .15em'],
-  ['.part-description', 'max-width: 34em; margin-top: 1.5em; overflow-wrap: anywhere'],
+  ['.part-description', 'max-width: 34em; margin-top: 1.5em'],
 ];
 
 export const buildEpubStyles = (preset: PreviewPreset): string => writeStylesheet(rules(preset));

@@ -78,7 +78,7 @@ const printRules = (
   ],
   ['.print-part-label', 'letter-spacing: 0.18em; text-transform: uppercase; font-size: 0.75em; color: #666'],
   ['.print-part-title', 'font-size: 1.6em; margin: 0.35em 0 0'],
-  ['.print-part-description', 'max-width: 34em; margin-top: 1.5em; overflow-wrap: anywhere'],
+  ['.print-part-description', 'max-width: 34em; margin-top: 1.5em'],
   ['.print-chapter-opener', 'font-size: 1.35em; font-weight: 650; margin: 2.5em 0 1.4em; text-align: center'],
   ['.print-section-heading', 'font-size: 1.2em; margin: 0 0 1em; text-align: center'],
   ['.print-blank-page', 'min-height: 60vh'],
@@ -113,7 +113,7 @@ const screenRules = (fontFamily: string): StyleRule[] => [
   [':root', 'color-scheme: light'],
   [
     'body',
-    `box-sizing: border-box; max-width: 44rem; margin: 0 auto; padding: 2rem 1.25rem 3rem; font-family: ${fontFamily}; font-size: 18px; line-height: 1.65; color: #111; background: #fff; overflow-wrap: anywhere`,
+    `box-sizing: border-box; max-width: 44rem; margin: 0 auto; padding: 2rem 1.25rem 3rem; font-family: ${fontFamily}; font-size: 18px; line-height: 1.65; color: #111; background: #fff`,
   ],
   ['.print-unit', 'display: flow-root; scroll-margin-top: 1.5rem'],
   ['.print-unit + .print-unit', 'margin-top: 2.5rem'],
