@@ -43,6 +43,11 @@ describe('a stored text as books show it', () => {
       '<p><a href="https://example.com/a">a</a> <a title="b">b</a></p>',
     ],
     [
+      'writes an address as the rules for addresses ask',
+      '<a href="https://e.org/[a]/50%off?f={x}|a%20b#c#d">a</a><a href="mailto:Ann <a@b.c>">b</a>',
+      '<a href="https://e.org/%5Ba%5D/50%25off?f=%7Bx%7D%7Ca%20b#c%23d">a</a><a href="mailto:Ann%20%3Ca@b.c%3E">b</a>',
+    ],
+    [
       'keeps a number only where it counts',
       '<ol start="3"><li value="5">a</li></ol><ol start="3a"><li>b</li></ol><ul><li value="2">c</li></ul>',
       '<ol start="3"><li value="5">a</li></ol><ol><li>b</li></ol><ul><li>c</li></ul>',
@@ -66,6 +71,12 @@ describe('a stored text as books show it', () => {
       'lets blocks stand in no line of text',
       '<span>a<p>b</p></span><h2><div>c</div></h2>',
       'a<p>b</p><h2>c</h2>',
+    ],
+    ['parts a heading that holds blocks', '<h3><div><h1>a</h1><p>b</p></div></h3>', '<h1>a</h1><h3>b</h3>'],
+    [
+      'lets a figure end with its caption, and a list hold none',
+      '<figure><img src="a.png"> <figcaption>b</figcaption>c</figure><ul><li>d</li><figcaption>e</figcaption></ul>',
+      '<figure><img src="a.png" /><figcaption>b</figcaption></figure>c<ul><li>d<p>e</p></li></ul>',
     ],
     [
       'drops what acts, with everything inside',

@@ -78,11 +78,28 @@ const isEditorMark = (element: HtmlElement): boolean =>
 function placeElement(element: HtmlElement): HtmlNode[] {
   const { name, children } = element;
   if (!BLOCKS.has(name)) return children.some(isBlock) ? children : [element];
+  if (name === 'figure') return placeFigure(element);
   if (!TEXT_BLOCKS.has(name)) return [{ ...element, children: placeChildren(name, children) }];
   if (!children.some(isBlock)) return [element];
-  return wrapLoose(children, element).map((child) =>
-    isElement(child) && ['p', 'div'].includes(child.name) ? { ...element, children: child.children } : child,
+  return wrapLoose(children, element).flatMap((child) =>
+    isElement(child) && ['p', 'div'].includes(child.name)
+      ? placeElement({ ...element, children: child.children })
+      : [child],
   );
+}
+
+const isCaption = (node: HtmlNode | undefined): boolean =>
+  node !== undefined && isElement(node) && node.name === 'figcaption';
+
+/** A figure has one caption, at its beginning or end. What follows that stands after the figure. */
+function placeFigure(figure: HtmlElement): HtmlNode[] {
+  const children = placeChildren('figure', figure.children).filter(
+    (child) => isElement(child) || !isBlank(child),
+  );
+  const next = children.findIndex((child, index) => index > 0 && isCaption(child));
+  if (next < 0) return [{ ...figure, children }];
+  const end = isCaption(children[0]) ? next : next + 1;
+  return [{ ...figure, children: children.slice(0, end) }, ...children.slice(end)];
 }
 
 function placeChildren(parent: string, children: HtmlNode[]): HtmlNode[] {
@@ -103,7 +120,7 @@ function placeItems(list: 'ul' | 'ol', children: HtmlNode[]): HtmlNode[] {
       items.push(list === 'ol' ? child : { ...child, attributes });
     } else if (!isBlank(child)) {
       const before = items.pop() ?? { name: 'li', attributes: {}, children: [] };
-      items.push({ ...before, children: [...before.children, child] });
+      items.push({ ...before, children: [...before.children, ...placeChildren('li', [child])] });
     }
   }
   return items;
@@ -157,8 +174,16 @@ export function sanitizeElementAttributes(
   const attributes: Record<string, string> = Object.fromEntries(kept);
   if (isScene) attributes.class ??= 'scene-break';
   const href = element.name === 'a' && normalizeEditorLinkHref(element.attributes.href ?? '');
-  return href ? { ...attributes, href } : attributes;
+  return href ? { ...attributes, href: strictAddress(href) } : attributes;
 }
+
+/** Browsers take many an address that breaks the rules; shops refuse a book that holds one. */
+const strictAddress = (href: string): string =>
+  href
+    .replace(/%(?![\da-f]{2})/gi, '%25')
+    // Brackets may stand in a host's name only.
+    .replace(/[^\w\-.~:/?#[\]@!$&'()*+,;=%]|(?<=\/\/.*\/.*)[[\]]/g, encodeURIComponent)
+    .replace(/(?<=#.*)#/g, '%23');
 
 function keptValue(element: string, name: string, value: string, isScene: boolean): string | null {
   if (name === 'class')
