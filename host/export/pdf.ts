@@ -3,8 +3,10 @@ import { getPreviewPreset, inchToMicrons, type PreviewPreset } from '../../share
 import { writeFileAtomically } from '../database/atomicFile';
 import { fitForPrint } from '../database/media/images';
 import { findPicture, typeOfBytes } from '../database/media/pictureFile';
-import type { Shell } from '../shell';
+import type { Media, Shell } from '../shell';
 import { missingImage } from './bookImages';
+import { withPdfInfo } from './pdfInfo';
+import type { ExportOptions } from './textBook';
 
 const A4 = { width: 8.27, height: 11.69 };
 const MARGINS = { top: 0.45, right: 0.5, bottom: 0.55, left: 0.5 };
@@ -24,28 +26,35 @@ export async function exportPdf(
   workspacePath: string,
   html: string,
   outputPath: string,
-  { presetKey }: { presetKey: string },
+  { presetKey, title, author }: Pick<ExportOptions, 'presetKey' | 'title' | 'author'>,
   printToPdf: Shell['printToPdf'],
 ): Promise<void> {
   const missing: string[] = [];
   const paper = pageSize(getPreviewPreset(presetKey));
+  async function readImage(address: string): Promise<Media | null> {
+    const picture = findPicture(workspacePath, address);
+    const file = picture && (await readFile(picture.path).catch(() => null));
+    if (!file) {
+      missing.push(address);
+      return null;
+    }
+    const body = await fitForPrint(file, paper);
+    return { body, type: typeOfBytes(body) ?? picture.type };
+  }
+  // One after the other: photos that are scaled all at once keep what the author writes from being saved.
+  let last: Promise<unknown> = Promise.resolve();
   const pdf = await printToPdf(html, {
     headerTemplate: '<div></div>',
     footerTemplate: FOOTER,
     margins: MARGINS,
     pageSize: paper,
-    async media(address) {
-      const picture = findPicture(workspacePath, address);
-      const file = picture && (await readFile(picture.path).catch(() => null));
-      if (!file) {
-        missing.push(address);
-        return null;
-      }
-      const body = await fitForPrint(file, paper);
-      return { body, type: typeOfBytes(body) ?? picture.type };
+    media(address) {
+      const image = last.then(() => readImage(address));
+      last = image;
+      return image;
     },
   });
   // An empty frame in the place of a picture is no finished book.
   for (const address of missing) throw missingImage(address);
-  await writeFileAtomically(outputPath, pdf);
+  await writeFileAtomically(outputPath, withPdfInfo(pdf, { title, author }));
 }
