@@ -63,7 +63,10 @@ export async function exportBook(
   const folder = exportsFolder(ws);
   await mkdir(folder, { recursive: true });
   const options = readOptions(input, manuscript);
-  const book = resolvePreviewBook(documents, manuscript.id, null, { author: options.author });
+  const book = resolvePreviewBook(documents, manuscript.id, null, {
+    author: options.author,
+    labels: input.labels,
+  });
   if (!book) throw new Error('Nothing to export for this manuscript.');
   const safeTitle = sanitizeExportFileName(options.title);
   const outputPath = resolveOutputPath(

@@ -9,3 +9,7 @@ export function hostSentence(failure: unknown, ownText: string): string {
   const message = failure instanceof Error ? failure.message : String(failure ?? '');
   return (getStoredLocale() === 'en' && sentenceOfFailure(message)) || ownText;
 }
+
+/** For titles and first texts of pages: where a request has none, the host fills in English. */
+export const unlessEnglish = (text: string): string | undefined =>
+  getStoredLocale() === 'en' ? undefined : text;

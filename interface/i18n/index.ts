@@ -1,4 +1,4 @@
-export { hostSentence } from './hostSentence';
+export { hostSentence, unlessEnglish } from './hostSentence';
 export * from './labels/appearance';
 export * from './labels/articles';
 export * from './labels/books';
@@ -8,6 +8,7 @@ export * from './labels/legal';
 export * from './labels/navigation';
 export {
   getDateLocale,
+  getTranslator,
   hasStoredLocalePreference,
   LocaleProvider,
   localeOptions,

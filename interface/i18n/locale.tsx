@@ -35,6 +35,9 @@ export const getLocaleDateLocale = (locale: string): string => (locale === 'el' 
 /** The same for the language that the interface shows. */
 export const getDateLocale = (): string => getLocaleDateLocale(getStoredLocale());
 
+/** Texts for what no component draws. */
+export const getTranslator = (): Translator => createTranslator(getStoredLocale());
+
 export interface LocaleContextValue {
   locale: AppLocale;
   dateLocale: string;

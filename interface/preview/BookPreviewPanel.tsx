@@ -20,7 +20,12 @@ import {
 } from '../../shared/publication/previewBook';
 import type { TitlePageMode } from '../../shared/publication/printUnits';
 import type { DocumentRecord, Terminology } from '../../shared/records';
-import { getLocalizedPreviewPreset, getLocalizedPreviewPresets, useTranslation } from '../i18n';
+import {
+  getBookLabels,
+  getLocalizedPreviewPreset,
+  getLocalizedPreviewPresets,
+  useTranslation,
+} from '../i18n';
 import { EmptyState, IconButton, SegmentedControl } from '../ui';
 import styles from './BookPreviewPanel.module.css';
 import { BookCoverPreview } from './CoverPreview';
@@ -81,8 +86,12 @@ export const BookPreviewPanel = memo(function BookPreviewPanel({
   const isCoverMissing = (covers.front && images.front === null) || (covers.back && images.back === null);
 
   const savedBook = useMemo(
-    () => resolvePreviewBook(documents, manuscriptId, selectedDocument, { author: authorName }),
-    [documents, manuscriptId, selectedDocument, authorName],
+    () =>
+      resolvePreviewBook(documents, manuscriptId, selectedDocument, {
+        author: authorName,
+        labels: getBookLabels(t),
+      }),
+    [documents, manuscriptId, selectedDocument, authorName, t],
   );
   const book = savedBook && applyLivePreviewContent(savedBook, livePreviewContent);
   const settings = parseBookLayoutSettings(manuscript?.layoutSettings);

@@ -1,5 +1,5 @@
 import { isNewsletterManuscript } from '../../shared/books/classification';
-import type { DocumentAnswer, DocumentRecord, FirstBookInput } from '../../shared/records';
+import type { DocumentAnswer, DocumentRecord, FirstBookInput, Terminology } from '../../shared/records';
 import { hostSentence } from '../i18n';
 import type { SessionContext } from './context';
 import { LEAVE_ORDER, mayLeave } from './navigation/guards';
@@ -93,15 +93,24 @@ async function openFirstChapter(
   });
 }
 
+/** "Chapter 4" for the fourth chapter beside those of the book and of the part that it joins. */
+export function getNextChapterTitle(
+  documents: readonly DocumentRecord[],
+  terms: Terminology,
+  bookId: string,
+  partId?: string | null,
+): string {
+  const beside = documents.filter(
+    ({ type, parentId }) => type === 'chapter' && parentId && [bookId, partId].includes(parentId),
+  );
+  return `${terms.chapter} ${beside.length + 1}`;
+}
+
 export function createChapter(ctx: SessionContext, bookId: string, parentId?: string | null): Promise<void> {
   if (!mayLeave(LEAVE_ORDER.everything, () => void createChapter(ctx, bookId, parentId)))
     return Promise.resolve();
   const { project, documents } = ctx.store.getState();
   if (!project) return Promise.resolve();
-  const parents = [bookId, parentId];
-  const count = documents.filter(
-    (document) => document.type === 'chapter' && document.parentId && parents.includes(document.parentId),
-  ).length;
   const book = findDocument(ctx.store.getState(), bookId);
   const isNewsletter = book?.type === 'manuscript' && isNewsletterManuscript(book);
   const isPost = isNewsletter || project.projectType === 'blog';
@@ -112,7 +121,9 @@ export function createChapter(ctx: SessionContext, bookId: string, parentId?: st
         projectId: project.id,
         manuscriptId: bookId,
         parentId: parentId ?? bookId,
-        title: isPost ? ctx.t('common.draftTitle') : `${ctx.terms().chapter} ${count + 1}`,
+        title: isPost
+          ? ctx.t('common.draftTitle')
+          : getNextChapterTitle(documents, ctx.terms(), bookId, parentId),
       });
       if (!answer || !isCurrent()) return;
       pushNavFrame(ctx.store);

@@ -1,3 +1,4 @@
+import type { AppLocale } from '../locales';
 import type { SectionKind } from '../records';
 
 export interface BookSectionDefinition {
@@ -164,9 +165,28 @@ const definitionOf = (kind: string) => bookSectionDefinitions.find((definition) 
 
 export const getBookSectionDefaultTitle = (kind: string) => definitionOf(kind)?.defaultTitle ?? 'Section';
 
-export function getBookSectionDefaultContent(kind: string, authorName = 'Author'): string {
+const GREEK_COPYRIGHT = '<p>Copyright © {{year}} {{author}}</p><p>Με επιφύλαξη παντός δικαιώματος.';
+const GREEK_PERMISSION = 'χωρίς προηγούμενη γραπτή άδεια του δημιουργού';
+
+/** The first texts that have words, for authors who write in Greek. */
+const greekContents: Partial<Record<string, string>> = {
+  copyright: `${GREEK_COPYRIGHT} Απαγορεύεται η αναπαραγωγή μέρους ή του συνόλου του βιβλίου ${GREEK_PERMISSION}.</p>`,
+  copyright_simple: `${GREEK_COPYRIGHT}</p>`,
+  copyright_fiction: `${GREEK_COPYRIGHT} Το βιβλίο αυτό είναι έργο μυθοπλασίας. Ονόματα, πρόσωπα, τόποι και περιστατικά είναι προϊόντα της φαντασίας του δημιουργού ή χρησιμοποιούνται μυθοπλαστικά. Κάθε ομοιότητα με πραγματικά πρόσωπα, εν ζωή ή μη, γεγονότα ή τόπους είναι εντελώς συμπτωματική.</p><p>Απαγορεύεται η αναπαραγωγή, η διανομή ή η μετάδοση μέρους του βιβλίου με οποιαδήποτε μορφή και με οποιοδήποτε μέσο ${GREEK_PERMISSION}.</p>`,
+  copyright_nonfiction: `${GREEK_COPYRIGHT} Απαγορεύεται η αναπαραγωγή, η αποθήκευση σε σύστημα ανάκτησης ή η μετάδοση μέρους του βιβλίου με οποιαδήποτε μορφή και με οποιοδήποτε μέσο ${GREEK_PERMISSION}, με εξαίρεση σύντομα παραθέματα σε κριτικές ή άρθρα.</p>`,
+  copyright_public_domain:
+    '<p>Το έργο αυτό αποτελεί κοινό κτήμα. Μπορείτε να το αντιγράψετε, να το διανείμετε και να το διασκευάσετε για οποιονδήποτε σκοπό, χωρίς περιορισμό.</p>',
+  copyright_ai_human: `${GREEK_COPYRIGHT} Μέρη του έργου δημιουργήθηκαν με τη βοήθεια εργαλείων τεχνητής νοημοσύνης, υπό την καθοδήγηση και την επιμέλεια του δημιουργού.</p>`,
+  dedication: '<p>Για …</p>',
+};
+
+export function getBookSectionDefaultContent(
+  kind: string,
+  authorName = 'Author',
+  locale: AppLocale = 'en',
+): string {
   const year = String(new Date().getFullYear());
-  return (definitionOf(kind)?.defaultContent ?? '<p></p>')
+  return ((locale === 'el' && greekContents[kind]) || (definitionOf(kind)?.defaultContent ?? '<p></p>'))
     .replaceAll('{{year}}', year)
     .replaceAll('{{author}}', () => authorName);
 }

@@ -96,10 +96,15 @@ function fromRoman(text: string): number {
 }
 
 /** "Part IV" for the fourth part, and never a number that a part already carries. */
-export function getNextBookPartTitle(manuscriptId: string, documents: readonly DocumentRecord[]): string {
+export function getNextBookPartTitle(
+  manuscriptId: string,
+  documents: readonly DocumentRecord[],
+  word = 'Part',
+): string {
   const parts = documents.filter(({ type, parentId }) => type === 'part' && parentId === manuscriptId);
-  const numbers = parts.map(({ title }) => fromRoman(/^Part ([IVXLCDM]+)$/.exec(title)?.[1] ?? ''));
-  return `Part ${toRoman(Math.max(parts.length, ...numbers) + 1)}`;
+  const numbered = new RegExp(`^${word} ([IVXLCDM]+)$`);
+  const numbers = parts.map(({ title }) => fromRoman(numbered.exec(title)?.[1] ?? ''));
+  return `${word} ${toRoman(Math.max(parts.length, ...numbers) + 1)}`;
 }
 
 /** The settings object kept with a document; anything else than a JSON object counts as none. */

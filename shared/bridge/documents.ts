@@ -101,10 +101,10 @@ export const documents = {
     ],
     DocumentAnswer
   >('lorewick:documents:save-part-details', 'record'),
-  createBookSection: request<[input: Book & { sectionKind: SectionKind; title?: string }], DocumentAnswer>(
-    'lorewick:documents:create-book-section',
-    'record',
-  ),
+  createBookSection: request<
+    [input: Book & { sectionKind: SectionKind; title?: string; content?: string }],
+    DocumentAnswer
+  >('lorewick:documents:create-book-section', 'record'),
   createBookFullPageImage: request<
     [
       input: Book & {

@@ -38,11 +38,21 @@ export interface PreviewSection {
   blankVersoAfter: boolean;
 }
 
+/** The words that a printed book adds to its author's. */
+export interface BookLabels {
+  contents: string;
+  /** Stands over a part that has a title and no label. */
+  part: string;
+}
+
+export const ENGLISH_BOOK_LABELS: BookLabels = { contents: 'Contents', part: 'Part' };
+
 export interface PreviewBook {
   title: string;
   subtitle: string | null;
   author: string | null;
   covers: BookCoverPaths;
+  labels: BookLabels;
   /** The book has a title page section, written or not. */
   hasExplicitTitlePage: boolean;
   sections: PreviewSection[];
@@ -94,12 +104,13 @@ export function resolvePreviewBook(
   documents: readonly DocumentRecord[],
   manuscriptId: string | null,
   selectedDocument: DocumentRecord | null = null,
-  { author = null }: { author?: string | null } = {},
+  { author = null, labels = ENGLISH_BOOK_LABELS }: { author?: string | null; labels?: BookLabels } = {},
 ): PreviewBook | null {
   if (selectedDocument?.type === 'article')
     return {
       ...onePieceBook(selectedDocument, true),
       author,
+      labels,
       covers: { front: null, spine: null, back: null },
     };
 
@@ -113,11 +124,12 @@ export function resolvePreviewBook(
     [document, ...children.map((child) => child.document)].map(toPreviewSection),
   );
   if (sections.length === 0)
-    return htmlToText(book.content ?? '') ? { ...onePieceBook(book, false), author, covers } : null;
+    return htmlToText(book.content ?? '') ? { ...onePieceBook(book, false), author, labels, covers } : null;
   return {
     title: book.title,
     subtitle: book.subtitle ?? null,
     author,
+    labels,
     covers,
     hasExplicitTitlePage: sections.some(({ layout }) => layout === 'title'),
     sections,

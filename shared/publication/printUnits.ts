@@ -24,6 +24,8 @@ export interface PrintUnit
     | 'partStructured'
   > {
   partTitle?: string | null;
+  /** Stands over a part that has a title and no label. */
+  partLabel?: string;
   partDescriptionHtml?: string;
   contentHtml: string;
   runningHead: string | null;
@@ -64,7 +66,7 @@ export function buildPrintUnits(book: PreviewBook, options: PrintUnitOptions = {
     ...(includeCovers ? coverUnits(book, 'front') : []),
     ...(isGenerated || (!hasTitlePage && includeFallbackTitle) ? withBlankVerso(titleUnit(book)) : []),
     ...sections.flatMap((section) => [
-      ...(section === bodyStart && entries.length > 0 ? [buildTocUnit(entries)] : []),
+      ...(section === bodyStart && entries.length > 0 ? [buildTocUnit(entries, book.labels.contents)] : []),
       ...withBlankVerso(sectionUnit(section, book, options.dropCap ?? false)),
     ]),
     ...(includeCovers ? coverUnits(book, 'back') : []),
@@ -106,6 +108,7 @@ function sectionUnit(section: PreviewSection, book: PreviewBook, dropCap: boolea
   const isUnwritten = section.layout === 'title' && !isCustomTitlePageContent(content);
   return {
     ...unit,
+    partLabel: book.labels.part,
     contentHtml: isUnwritten ? buildTitlePageInnerHtml(book) : content || '<p></p>',
     runningHead: isText ? section.title : book.title,
     dropCap: dropCap && isText && section.role !== 'front',
@@ -117,14 +120,15 @@ export const TOC_FOLIO_PLACEHOLDER = '—';
 
 export const buildTocUnit = (
   entries: readonly Pick<PreviewSection, 'id' | 'title' | 'layout'>[],
+  title: string,
 ): PrintUnit =>
   generatedUnit({
     id: 'auto-toc',
     layout: 'toc',
-    title: 'Contents',
+    title,
     role: 'front',
     contentHtml: entries.map(tocRow).join(''),
-    runningHead: 'Contents',
+    runningHead: title,
     showHeading: true,
     suppressFolioOnOpener: false,
   });
@@ -141,8 +145,8 @@ function tocRow({ id, title, layout }: Pick<PreviewSection, 'id' | 'title' | 'la
 const tocRowClass = (layout: PrintLayout): string =>
   layout === 'part' ? 'print-toc-row print-toc-row--part' : 'print-toc-row';
 
-const wrapToc = (rows: string): string =>
-  `<div class="print-toc"><h2 class="print-section-heading">Contents</h2>${rows}</div>`;
+const wrapToc = (title: string, rows: string): string =>
+  `<div class="print-toc"><h2 class="print-section-heading">${escapePrintHtml(title)}</h2>${rows}</div>`;
 
 export const wrapCenteredMatter = (className: string, html: string): string =>
   `<div class="${className}">${html}</div>`;
@@ -179,7 +183,7 @@ export function renderPrintUnitHtml(
     case 'part':
       return wrapCenteredMatter('print-part-opener', partOpener(unit, classed));
     case 'toc':
-      return wrapToc(unit.contentHtml);
+      return wrapToc(unit.title, unit.contentHtml);
     default:
       return heading(unit) + setParagraphs(unit.contentHtml, unit.paragraphStyle, unit.dropCap);
   }
@@ -199,7 +203,7 @@ function partOpener(unit: PrintUnit, classed: (html: string) => string): string 
   const label = (text: string) =>
     `<p class="print-part-label"${languageOfLabel(text)}>${escapePrintHtml(text)}</p>`;
   const title = (text: string) => `<h1 class="print-part-title">${escapePrintHtml(text)}</h1>`;
-  if (!unit.partStructured) return label('Part') + title(unit.title);
+  if (!unit.partStructured) return label(unit.partLabel ?? '') + title(unit.title);
   const description = unit.partDescriptionHtml
     ? wrapCenteredMatter('print-part-description', classed(unit.partDescriptionHtml))
     : '';
@@ -249,7 +253,9 @@ export function* printExportSections(
     const isAfterBlank = units[index - 1]?.layout === 'blank';
     const breakBefore = unit.breakBefore === 'auto' && isAfterBlank ? 'always' : unit.breakBefore;
     const html =
-      unit.layout === 'toc' ? buildStaticExportTocHtml(units, anchors) : renderPrintUnitHtml(unit, book);
+      unit.layout === 'toc'
+        ? buildStaticExportTocHtml(unit.title, units, anchors)
+        : renderPrintUnitHtml(unit, book);
     const name = `print-unit print-unit--${unit.layout} ${BREAK_CLASSES[breakBefore]}`;
     yield `<section id="publication-${index + 1}" class="${name}">${html}</section>`;
   }
@@ -257,13 +263,14 @@ export function* printExportSections(
 
 /** A table of contents whose rows are links. */
 export function buildStaticExportTocHtml(
+  title: string,
   units: readonly PrintUnit[],
   anchorByUnitId: ReadonlyMap<string, string>,
 ): string {
-  const rows = units.filter(isTocEntry).map(({ id, title, layout }) => {
-    const anchor = anchorByUnitId.get(id);
-    const link = `<a class="print-toc-title" href="#${anchor}">${escapePrintHtml(title)}</a>`;
-    return anchor ? `<div class="${tocRowClass(layout)}">${link}</div>` : '';
+  const rows = units.filter(isTocEntry).map((entry) => {
+    const anchor = anchorByUnitId.get(entry.id);
+    const link = `<a class="print-toc-title" href="#${anchor}">${escapePrintHtml(entry.title)}</a>`;
+    return anchor ? `<div class="${tocRowClass(entry.layout)}">${link}</div>` : '';
   });
-  return wrapToc(rows.join(''));
+  return wrapToc(title, rows.join(''));
 }

@@ -1,4 +1,5 @@
 import type { ExportFormat } from '../publication/exportFormats';
+import type { BookLabels } from '../publication/previewBook';
 import type { SectionKind } from './enumerations';
 import type { PortableAuthorPreferences } from './workspace';
 
@@ -14,6 +15,7 @@ export interface ExportBookInput {
   coverImagePath?: string | null;
   chapterLabel?: string;
   manuscriptLabel?: string;
+  labels?: BookLabels;
   outputPath?: string | null;
   titlePageMode?: string;
 }

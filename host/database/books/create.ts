@@ -102,14 +102,20 @@ const getParts = (ws: WorkspaceDatabase, projectId: string, manuscriptId: string
 
 const createBookSection = (
   ws: WorkspaceDatabase,
-  { projectId, manuscriptId, sectionKind, title }: InBook & { sectionKind: string },
+  {
+    projectId,
+    manuscriptId,
+    sectionKind,
+    title,
+    content,
+  }: InBook & { sectionKind: string; content?: string },
 ): Promise<DocumentAnswer> =>
   append(ws, {
     projectId,
     parentId: manuscriptId,
     type: 'section',
     title: title?.trim() || getBookSectionDefaultTitle(sectionKind),
-    content: getBookSectionDefaultContent(sectionKind),
+    content: content ?? getBookSectionDefaultContent(sectionKind),
     status: 'final',
     sectionKind,
   });

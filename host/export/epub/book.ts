@@ -101,7 +101,7 @@ export async function exportEpub(
     { path: 'mimetype', data: Buffer.from('application/epub+zip'), compression: 'store' },
     entry('META-INF/container.xml', buildContainer()),
     entry('OEBPS/content.opf', packageDocument),
-    entry('OEBPS/nav.xhtml', buildNavigation(pages)),
+    entry('OEBPS/nav.xhtml', buildNavigation(book.labels.contents, pages)),
     entry('OEBPS/styles.css', buildEpubStyles(getPreviewPreset(options.presetKey))),
     ...(coverImage ? [coverImage] : []),
     ...pages.map(({ href, xhtml }) => entry(`OEBPS/${href}`, xhtml)),

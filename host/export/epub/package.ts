@@ -86,10 +86,13 @@ export const buildPackageDocument = (
 };
 
 /** A book of one page still has a table of contents: a list may not be empty. */
-export function buildNavigation([titlePage, ...sections]: readonly EpubContentItem[]): string {
+export function buildNavigation(
+  heading: string,
+  [titlePage, ...sections]: readonly EpubContentItem[],
+): string {
   const listed = sections.length > 0 || !titlePage ? sections : [titlePage];
   const rows = listed.map(({ href, title }) => `<li><a href="${href}">${escapeHtml(title)}</a></li>`);
-  const body = `<nav epub:type="toc" id="toc">\n<h1>Contents</h1>\n<ol>\n${rows.join('\n')}\n</ol>\n</nav>`;
+  const body = `<nav epub:type="toc" id="toc">\n<h1>${escapeHtml(heading)}</h1>\n<ol>\n${rows.join('\n')}\n</ol>\n</nav>`;
   return xhtmlPage('Table of Contents', body);
 }
 

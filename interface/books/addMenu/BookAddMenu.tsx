@@ -15,12 +15,13 @@ import {
   isCopyrightSectionKind,
   isFrontMatterSectionKind,
 } from '../../../shared/books/writingOrder';
-import type { DocumentAnswer, SectionKind, Terminology } from '../../../shared/records';
+import type { DocumentAnswer, DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button, MenuItem, MenuLabel, MenuSeparator, type Place, PopupMenu, Submenu } from '../../ui';
 import { useCreation } from '../tree/useCreation';
+import { useNewPages } from '../tree/useNewPages';
 import styles from './BookAddMenu.module.css';
 import { FullPageImageDialog } from './FullPageImageDialog';
 import { getMainMenuStyle, getSubmenuStyle, SUBMENU_WIDTH } from './menuPlacement';
@@ -42,6 +43,7 @@ interface BookAddMenuProps extends Pick<SessionCallbacks, 'onDocumentsChanged' |
   projectId: string;
   /** The book. */
   manuscriptId: string;
+  documents: readonly DocumentRecord[];
   terms: Terminology;
 }
 
@@ -49,6 +51,7 @@ interface BookAddMenuProps extends Pick<SessionCallbacks, 'onDocumentsChanged' |
 export function BookAddMenu({
   projectId,
   manuscriptId,
+  documents,
   terms,
   onDocumentsChanged,
   onSelectDocument,
@@ -58,14 +61,14 @@ export function BookAddMenu({
   const button = useRef<HTMLButtonElement>(null);
   const [opened, setOpened] = useState<'menu' | 'image' | null>(null);
   const create = useCreation();
+  const { addChapter, addPart, addSection } = useNewPages({ projectId, manuscriptId, documents, terms });
 
-  function open({ document, documents }: DocumentAnswer) {
-    onDocumentsChanged(documents);
+  function open({ document, documents: changed }: DocumentAnswer) {
+    onDocumentsChanged(changed);
     onSelectDocument(document.id, document);
     setOpened(null);
   }
   const book = { projectId, manuscriptId };
-  const { createChapter, createBookPart, createBookSection } = window.lorewick.documents;
   const sections = (icon: LucideIcon, label: string, kinds: SectionKind[]) => (
     <Submenu icon={icon} label={text(label)} width={SUBMENU_WIDTH} place={placeSubmenu}>
       {kinds.map((sectionKind) => (
@@ -73,7 +76,7 @@ export function BookAddMenu({
           key={sectionKind}
           icon={Scroll}
           keepsOpen
-          onSelect={() => create(() => createBookSection({ ...book, sectionKind }), open)}
+          onSelect={() => create(() => addSection(sectionKind), open)}
         >
           <span className={styles.kind}>{getLocalizedBookSectionLabel(t, sectionKind)}</span>
         </MenuItem>
@@ -101,14 +104,10 @@ export function BookAddMenu({
           onClose={() => setOpened(null)}
         >
           <MenuLabel>{text('addManuscript')}</MenuLabel>
-          <MenuItem
-            icon={FileText}
-            keepsOpen
-            onSelect={() => create(() => createChapter({ ...book, parentId: manuscriptId }), open)}
-          >
+          <MenuItem icon={FileText} keepsOpen onSelect={() => create(addChapter, open)}>
             {terms.newChapter}
           </MenuItem>
-          <MenuItem icon={Layers} keepsOpen onSelect={() => create(() => createBookPart(book), open)}>
+          <MenuItem icon={Layers} keepsOpen onSelect={() => create(addPart, open)}>
             {text('newPart')}
           </MenuItem>
           <MenuSeparator />

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { DocumentAnswer } from '../../../shared/records';
 import { toAuthorMediaUrl } from '../../../shared/text/authorImage';
 import { MediaLibraryPickerDialog } from '../../editor/images/MediaLibraryPickerDialog';
-import { useTranslation } from '../../i18n';
+import { unlessEnglish, useTranslation } from '../../i18n';
 import { Button, Dialog, Field, SegmentedControl, TextField } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import styles from './FullPageImageDialog.module.css';
@@ -34,7 +34,8 @@ export function FullPageImageDialog({ onClose, onCreated, ...book }: FullPageIma
     if (!imagePath) return showToast(text('imageRequired'), 'info');
     setIsSaving(true);
     try {
-      const input = { ...book, imagePath, altText: altText.trim(), printExtent, verticalAlign };
+      const title = unlessEnglish(t('book.sections.full_page_image.defaultTitle'));
+      const input = { ...book, title, imagePath, altText: altText.trim(), printExtent, verticalAlign };
       onCreated(await window.lorewick.documents.createBookFullPageImage(input));
     } catch {
       showToast(text('createFailed'), 'error');

@@ -1,12 +1,18 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { AppLocale } from '../../../shared/locales';
 import { createTranslator } from '../../i18n';
 import { getTerminology } from '../../session/terminology';
 import { newDocument } from '../../standIn/sample';
 import { button, click, drawPage, enter, field, press } from '../../standIn/testPage';
 import { BookAddMenu } from './BookAddMenu';
 
-const documents = { createBookSection: vi.fn(), createBookPart: vi.fn(), createBookFullPageImage: vi.fn() };
+const documents = {
+  createChapter: vi.fn(),
+  createBookSection: vi.fn(),
+  createBookPart: vi.fn(),
+  createBookFullPageImage: vi.fn(),
+};
 const list = vi.fn();
 const onDocumentsChanged = vi.fn();
 const onSelectDocument = vi.fn();
@@ -15,12 +21,32 @@ const answer = { document: page, documents: [page] };
 const place = { projectId: 'p', manuscriptId: 'book' };
 const has = (text: string) => document.body.textContent?.includes(text);
 
+async function openMenu(locale: AppLocale) {
+  localStorage.setItem('lorewick-locale', locale);
+  const t = createTranslator(locale);
+  const terms = getTerminology('novel', t);
+  const pages = [newDocument({ ...page, parentId: 'book', type: 'part', title: 'Μέρος II' })];
+  await drawPage(
+    <BookAddMenu {...place} {...{ documents: pages, terms, onDocumentsChanged, onSelectDocument }} />,
+  );
+  await click(button(t('book.writingSidebar.addToBook')));
+}
+
 beforeEach(async () => {
   vi.resetAllMocks();
   Object.assign(window, { lorewick: { documents, media: { list } } });
-  const terms = getTerminology('novel', createTranslator('en'));
-  await drawPage(<BookAddMenu {...place} {...{ terms, onDocumentsChanged, onSelectDocument }} />);
-  await click(button('Add to Book'));
+  await openMenu('en');
+});
+
+test('pages begin in the language of the author', async () => {
+  await openMenu('el');
+  for (const item of ['Νέο κεφάλαιο', 'Νέο μέρος', 'Προκαταρκτικές σελίδες', 'Αφιέρωση'])
+    await click(button(item));
+  expect(documents.createChapter).toHaveBeenCalledWith(expect.objectContaining({ title: 'Κεφάλαιο 1' }));
+  expect(documents.createBookPart).toHaveBeenCalledWith(expect.objectContaining({ title: 'Μέρος III' }));
+  expect(documents.createBookSection).toHaveBeenCalledWith(
+    expect.objectContaining({ title: 'Αφιέρωση', content: '<p>Για …</p>' }),
+  );
 });
 
 test('a page is added once for a double click, and opened; after a failure the menu is still there', async () => {

@@ -72,6 +72,7 @@ export function DocumentsTab({
     const { document, documents: changed } = await window.lorewick.documents.createWorkspaceDocument({
       projectId,
       type: documentType,
+      title: text('newResearch'),
       parentId: parentId ?? null,
     });
     onDocumentsChanged(changed);

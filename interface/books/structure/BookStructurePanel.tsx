@@ -15,6 +15,7 @@ import type { DropTarget } from '../tree/bookTree';
 import { getChapterWord } from '../tree/chapterWord';
 import { useBookMoves } from '../tree/useBookMoves';
 import { useCreation } from '../tree/useCreation';
+import { useNewPages } from '../tree/useNewPages';
 import styles from './BookStructurePanel.module.css';
 import { PartDetailsDialog } from './PartDetailsDialog';
 import { StructureRow } from './StructureRow';
@@ -52,6 +53,7 @@ export function BookStructurePanel(properties: BookStructurePanelProperties) {
   const { dragged, target, listeners } = useBookMoves(book, rules, closedParts);
   const [detailsId, setDetailsId] = useState<string | null>(null);
   const create = useCreation();
+  const newPages = useNewPages({ projectId, manuscriptId: bookId, documents, terms });
   const detailed = documents.find(({ id, type }) => id === detailsId && type === 'part');
 
   function togglePart(id: string) {
@@ -61,7 +63,7 @@ export function BookStructurePanel(properties: BookStructurePanelProperties) {
   }
   const addSection = (sectionKind: SectionKind, onAdded?: () => void) =>
     create(
-      () => window.lorewick.documents.createBookSection({ projectId, manuscriptId: bookId, sectionKind }),
+      () => newPages.addSection(sectionKind),
       (answer) => {
         onDocumentsChanged(answer.documents);
         properties.onOpenDocument(answer.document.id, answer.document);
@@ -69,13 +71,10 @@ export function BookStructurePanel(properties: BookStructurePanelProperties) {
       },
     );
   const addPart = (onAdded: () => void) =>
-    create(
-      () => window.lorewick.documents.createBookPart({ projectId, manuscriptId: bookId }),
-      (answer) => {
-        onDocumentsChanged(answer.documents);
-        onAdded();
-      },
-    );
+    create(newPages.addPart, (answer) => {
+      onDocumentsChanged(answer.documents);
+      onAdded();
+    });
 
   const drawNodes = (nodes: BookStructureNode[]) => {
     let chapters = 0;

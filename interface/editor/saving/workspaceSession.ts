@@ -1,4 +1,5 @@
 import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
+import { getTranslator, unlessEnglish } from '../../i18n';
 import { authorJourney } from './authorJourney';
 import { registerPendingSaves } from './pageHooks';
 import {
@@ -52,7 +53,11 @@ class WorkspaceSession {
       save: async (input: DocumentSaveInput) => {
         this.listeners?.onSaving?.(input.id);
         if (!this.saving.hasEditor) await requireOpenWorkspace(databasePath);
-        return window.lorewick.documents.saveDocument(input);
+        const untitled = unlessEnglish(getTranslator()('editor.panel.title.placeholder'));
+        return window.lorewick.documents.saveDocument({
+          ...input,
+          title: input.title?.trim() || untitled || '',
+        });
       },
       startTimer(work: () => void, delayMs: number) {
         const timer = setTimeout(work, delayMs);

@@ -6,6 +6,7 @@ import {
 } from '../../../shared/books/manuscriptKinds';
 import { bookFontOptions } from '../../../shared/publication/layoutSettings';
 import { getPreviewPreset, type PreviewPreset, previewPresets } from '../../../shared/publication/presets';
+import type { BookLabels } from '../../../shared/publication/previewBook';
 import {
   type ManuscriptKindOption,
   readCustomManuscriptKinds,
@@ -22,6 +23,12 @@ export const getLocalizedBookSectionDefinitions = (t: Translator): BookSectionDe
 
 export const getLocalizedBookSectionLabel = (t: Translator, kind?: string | null): string =>
   t(kind ? `book.sections.${kind}.label` : 'book.sections.generic');
+
+/** What previews and exports write into a book themselves. */
+export const getBookLabels = (t: Translator): BookLabels => ({
+  contents: t('book.manuscriptTree.title'),
+  part: t('documentLabels.part'),
+});
 
 /** The fonts are called by their names, but for the system's own. */
 export const getLocalizedBookFontOptions = (t: Translator) =>

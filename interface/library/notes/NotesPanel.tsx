@@ -103,6 +103,7 @@ export function NotesPanel(panel: NotesPanelProperties) {
     const answer = await window.lorewick.documents.createWorkspaceDocument({
       projectId,
       type: 'note',
+      title: t('misc.documentsTab.newNote'),
       parentId: parentId ?? null,
     });
     onDocumentsChanged(answer.documents);

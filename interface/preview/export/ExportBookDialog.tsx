@@ -2,7 +2,7 @@ import { Download, FolderOpen } from 'lucide-react';
 import { useState } from 'react';
 import type { DocumentRecord, ExportFormat, Terminology } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { getLocalizedPreviewPresets } from '../../i18n/labels/books';
+import { getBookLabels, getLocalizedPreviewPresets } from '../../i18n/labels/books';
 import type { TitlePageMode } from '../../session/pageProperties';
 import {
   Button,
@@ -112,6 +112,7 @@ function OpenDialog({
         coverImagePath: manuscript.coverImagePath,
         chapterLabel: terms.chapter,
         manuscriptLabel: terms.manuscript,
+        labels: getBookLabels(t),
         titlePageMode,
       }),
     );

@@ -59,6 +59,7 @@ export function BookWritingSidebar(properties: BookWritingSidebarProperties) {
           <BookAddMenu
             projectId={activeDocument.projectId}
             manuscriptId={bookId}
+            documents={documents}
             terms={properties.terms}
             onDocumentsChanged={properties.onDocumentsChanged}
             onSelectDocument={properties.onSelectDocument}

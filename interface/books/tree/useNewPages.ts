@@ -1,0 +1,39 @@
+import { getBookSectionDefaultContent } from '../../../shared/books/bookSections';
+import { getNextBookPartTitle } from '../../../shared/books/bookStructure';
+import type { DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
+import { unlessEnglish, useLocale } from '../../i18n';
+import { getNextChapterTitle } from '../../session/create';
+
+interface Book {
+  projectId: string;
+  manuscriptId: string;
+  documents: readonly DocumentRecord[];
+  terms: Terminology;
+}
+
+/** Asks for new pages of a book, which begin in the author's language. */
+export function useNewPages({ projectId, manuscriptId, documents, terms }: Book) {
+  const { locale, t } = useLocale();
+  const { createChapter, createBookPart, createBookSection } = window.lorewick.documents;
+  const book = { projectId, manuscriptId };
+  return {
+    addChapter: () =>
+      createChapter({
+        ...book,
+        parentId: manuscriptId,
+        title: unlessEnglish(getNextChapterTitle(documents, terms, manuscriptId)),
+      }),
+    addPart: () =>
+      createBookPart({
+        ...book,
+        title: unlessEnglish(getNextBookPartTitle(manuscriptId, documents, t('documentLabels.part'))),
+      }),
+    addSection: (sectionKind: SectionKind) =>
+      createBookSection({
+        ...book,
+        sectionKind,
+        title: unlessEnglish(t(`book.sections.${sectionKind}.defaultTitle`)),
+        content: unlessEnglish(getBookSectionDefaultContent(sectionKind, t('authors.roles.author'), locale)),
+      }),
+  };
+}
