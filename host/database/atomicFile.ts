@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { renameSync, writeSync } from 'node:fs';
-import { open, readdir, rename, rm } from 'node:fs/promises';
+import { open, readdir, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
@@ -17,12 +17,21 @@ export async function writeFileAtomically(
   await replaceFile(outputPath, (descriptor) => writeWhole(descriptor, bytes));
 }
 
-/** As `writeFileAtomically`, with content that `write` puts into the open file before it returns. */
+/** For the author alone. */
+const PRIVATE = 0o600;
+
+/**
+ * As `writeFileAtomically`, with content that `write` puts into the open file before it returns. Who may read the file
+ * stays as it was.
+ */
 export async function replaceFile(outputPath: string, write: (descriptor: number) => void): Promise<void> {
   const temporaryPath = join(dirname(outputPath), `${temporaryPrefix(outputPath)}${randomUUID()}.tmp`);
   try {
-    const file = await open(temporaryPath, 'wx');
+    const file = await open(temporaryPath, 'wx', PRIVATE);
     try {
+      const replaced = await stat(outputPath).catch(() => null);
+      // Some disks know no such rights.
+      if (replaced) await file.chmod(replaced.mode & 0o777).catch(() => {});
       write(file.fd);
       await file.sync(); // otherwise the renamed file may be empty after a power cut
     } finally {

@@ -1,5 +1,6 @@
 /** From the author's request to the written file. */
-import { mkdir } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { chmod, mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { buildBookStructure } from '../../shared/books/bookStructure';
 import { sanitizeExportFileName } from '../../shared/publication/exportFileName';
@@ -76,6 +77,7 @@ export async function exportBook(
     `.${EXPORT_FORMATS[format].extension}`,
   );
   await mkdir(dirname(outputPath), { recursive: true });
+  const isNew = !existsSync(outputPath);
   const page = await write({
     format,
     outputPath,
@@ -84,5 +86,7 @@ export async function exportBook(
     options,
   });
   if (page !== null) await exportPdf(ws.workspacePath, page, outputPath, options, printToPdf);
+  // Files are written for the author alone; a book is there to be passed on.
+  if (isNew) await chmod(outputPath, 0o644).catch(() => {});
   return { ok: true, format, outputPath, message: successMessage(format, options) };
 }

@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -11,4 +12,14 @@ test('a second start waits for a first one that is ending, and leaves to one tha
   expect(await claimFolder(folder, () => answers.shift() as boolean)).toBe(true);
   expect(await claimFolder(folder, () => true)).toBe(false);
   expect(answers).toEqual([]);
+});
+
+test('many starts after a crash leave one host', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lorewick-claim-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  const script = `require('net').createServer().listen(process.argv[1], () => process.kill(process.pid, 'SIGKILL'))`;
+  spawnSync(process.execPath, ['-e', script, join(folder, 'instance.sock')]);
+  const claims = await Promise.all(Array.from({ length: 8 }, () => claimFolder(folder, () => true)));
+  expect(claims.filter(Boolean)).toHaveLength(1);
+  expect(statSync(folder).mode & 0o77).toBe(0);
 });

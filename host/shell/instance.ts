@@ -1,16 +1,28 @@
-import { createHash } from 'node:crypto';
-import { mkdirSync, realpathSync, rmSync } from 'node:fs';
+import { createHash, randomBytes } from 'node:crypto';
+import { chmodSync, mkdirSync, realpathSync, renameSync, rmSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 const patienceMs = 30_000;
 
-/** An address that only hosts of this data folder know. On Linux it leaves no file behind, whatever happens. */
+/** Systems take 103 bytes, and `removeLeftAddress` needs room for more. */
+const LONGEST_SOCKET_PATH = 90;
+
+/** An address that only hosts of this data folder use: in the folder itself, where nobody else can take it. */
 function addressOf(folder: string): string {
   const id = `lorewick-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`;
   if (process.platform === 'win32') return `\\\\.\\pipe\\${id}`;
-  return process.platform === 'linux' ? `\0${id}` : join(folder, 'instance.sock');
+  const socket = join(folder, 'instance.sock');
+  return Buffer.byteLength(socket) <= LONGEST_SOCKET_PATH ? socket : join(tmpdir(), `${id}.sock`);
+}
+
+/** Other users of the machine have no business in a library, nor in one from an earlier version. */
+function closeToOthers(folder: string): void {
+  try {
+    chmodSync(folder, 0o700);
+  } catch {} // on a disk that knows no such rights
 }
 
 function listen(address: string, onCall: () => boolean): Promise<boolean> {
@@ -38,19 +50,30 @@ function callRunningHost(address: string): Promise<string> {
   });
 }
 
+/** Removes the address that a crash left, and not the one that another start has taken in its place meanwhile. */
+async function removeLeftAddress(address: string): Promise<void> {
+  const aside = `${address}.${randomBytes(4).toString('hex')}`;
+  try {
+    renameSync(address, aside);
+    if ((await callRunningHost(aside)) === 'gone') rmSync(aside);
+    else renameSync(aside, address);
+  } catch {} // another start was faster
+}
+
 /**
  * Two hosts would each write the whole database and erase the other's chapters: the second asks the first to come
  * forward and gets false. A first one that is ending, for which `onCall` answers false, is waited for.
  */
 export async function claimFolder(folder: string, onCall: () => boolean): Promise<boolean> {
   mkdirSync(folder, { recursive: true });
+  closeToOthers(folder);
   const address = addressOf(realpathSync(folder));
   const deadline = Date.now() + patienceMs;
   while (Date.now() < deadline) {
     if (await listen(address, onCall)) return true;
     const answer = await callRunningHost(address);
     if (answer === 'here') return false;
-    if (answer === 'gone' && process.platform === 'darwin') rmSync(address, { force: true });
+    if (answer === 'gone' && process.platform !== 'win32') await removeLeftAddress(address);
     await wait(100);
   }
   throw new Error('Another running copy of The Lorewick does not answer.');

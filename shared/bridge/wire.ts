@@ -13,12 +13,12 @@ export type HostMessage =
 
 // JSON has no word for these, yet handlers tell an absent limit from null and refuse a number that is none.
 const markKey = '\u0000';
-const marked: Record<string, unknown> = {
-  undefined: undefined,
-  NaN: Number.NaN,
-  Infinity: Number.POSITIVE_INFINITY,
-  '-Infinity': Number.NEGATIVE_INFINITY,
-};
+const marked = new Map<unknown, unknown>([
+  ['undefined', undefined],
+  ['NaN', Number.NaN],
+  ['Infinity', Number.POSITIVE_INFINITY],
+  ['-Infinity', Number.NEGATIVE_INFINITY],
+]);
 
 function mark(this: unknown, _key: string, value: unknown): unknown {
   if (typeof value === 'function' || typeof value === 'symbol')
@@ -30,7 +30,7 @@ function mark(this: unknown, _key: string, value: unknown): unknown {
 
 function restore(value: unknown): unknown {
   if (value === null || typeof value !== 'object') return value;
-  if (markKey in value) return marked[String(value[markKey])];
+  if (markKey in value) return marked.get(value[markKey]);
   for (const [key, inner] of Object.entries(value)) {
     const restored = restore(inner);
     if (restored !== inner) (value as Record<string, unknown>)[key] = restored;
