@@ -1,6 +1,6 @@
 import { CircleAlert, CircleCheck } from 'lucide-react';
 import { useTranslation } from '../../i18n';
-import { Button, classes, getIssueSeverityClasses } from '../../ui';
+import { classes, getIssueSeverityClasses } from '../../ui';
 import { useTheme } from '../../ui/theme/ThemeProvider';
 import type { GrammarIssue } from './grammar';
 import type { PacingIssue } from './pacing';
@@ -28,12 +28,8 @@ interface IssueListProps<Found extends Issue> {
   alarm: Found['severity'];
   messageOf(issue: Found): string;
   explanationOf?(issue: Found): string;
-  onShow(issue: Found): void;
-  canMend?(issue: Found): boolean;
-  onMend?(issue: Found): void;
 }
 
-/** What a check found. Each entry leads to its passage. */
 export function IssueList<Found extends Issue>({ issues, ...list }: IssueListProps<Found>) {
   const t = useTranslation();
   const isLight = useTheme().resolved === 'light';
@@ -43,26 +39,19 @@ export function IssueList<Found extends Issue>({ issues, ...list }: IssueListPro
         const { id, severity, excerpt } = issue;
         const Icon = severity === list.alarm ? CircleAlert : CircleCheck;
         const suggestion = 'suggestion' in issue && issue.suggestion;
-        const advice = suggestion && t('ai.grammar.trySuggestion', { suggestion });
         return (
           <li key={id} className={classes(getIssueSeverityClasses(severity, isLight), styles.issue)}>
             <Icon />
             <div>
-              {/* It spans the whole entry. */}
-              <button type="button" className={styles.message} onClick={() => list.onShow(issue)}>
-                {list.messageOf(issue)}
-              </button>
+              <p className={styles.message}>{list.messageOf(issue)}</p>
               {list.explanationOf && <p>{list.explanationOf(issue)}</p>}
               <p className={styles.excerpt}>"{excerpt || <Blank />}"</p>
-              {advice &&
-                (list.canMend?.(issue) ? (
-                  <Button size="small" onClick={() => list.onMend?.(issue)} className={styles.mend}>
-                    {advice}
-                    {suggestion === ' ' && <Blank />}
-                  </Button>
-                ) : (
-                  <p>{advice}</p>
-                ))}
+              {suggestion && (
+                <p>
+                  {t('ai.grammar.trySuggestion', { suggestion })}
+                  {suggestion === ' ' && <Blank />}
+                </p>
+              )}
             </div>
           </li>
         );

@@ -1,16 +1,12 @@
 import { PenLine, Sparkles } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { DocumentRecord, StyleProfileRecord } from '../../../shared/records';
-import { getEditorDocumentText } from '../../editor/document/wordCount';
 import { useLocale, useTranslation } from '../../i18n';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button, Fold, SegmentedControl } from '../../ui';
 import { GrammarCheckPanel } from './GrammarCheckPanel';
-import { editorOf, showPassage } from './openText';
 import { PacingCheckPanel } from './PacingCheckPanel';
 import {
-  findAnalyzedPassage,
-  type LiveText,
   matchesWritingAnalysisScope,
   resolveWritingAnalysisDocuments,
   type WritingAnalysisInput,
@@ -22,7 +18,7 @@ import { hasSufficientStyleInsights, WritingInsightsCard } from './WritingInsigh
 
 export interface WritingAnalysisPanelProps
   extends Omit<WritingAnalysisInput, 'scope'>,
-    Pick<SessionCallbacks, 'onAnalyzeStyle' | 'onSelectDocument'> {
+    Pick<SessionCallbacks, 'onAnalyzeStyle'> {
   /** The text of the open document while it is being written. */
   editorPlainText: string;
   styleAnalyzerEnabled: boolean;
@@ -43,12 +39,6 @@ export function WritingAnalysisPanel(panel: WritingAnalysisPanelProps) {
   );
   const profile = matchesWritingAnalysisScope(panel.styleProfile, sources) ? panel.styleProfile : null;
   const isRunning = status === 'running';
-
-  const readLive = (): LiveText | null => {
-    const editor = editorOf(documentId);
-    const text = editor ? getEditorDocumentText(editor.state.doc) : editorPlainText;
-    return documentId && text ? { documentId, text } : null;
-  };
 
   async function analyze() {
     setStatus('running');
@@ -116,17 +106,12 @@ export function WritingAnalysisPanel(panel: WritingAnalysisPanelProps) {
       {panel.showPacing && (
         <PacingCheckPanel
           text={editorPlainText}
-          readLive={readLive}
-          getText={(live) => writingAnalysisText(sources, live)}
+          getText={() => writingAnalysisText(sources, { documentId, text: editorPlainText })}
           resetKey={scopeKey()}
           available={sources.length > 0}
-          onShow={(issue, live) => {
-            const passage = findAnalyzedPassage(sources, live, issue);
-            if (passage && !showPassage(passage)) panel.onSelectDocument(passage.documentId);
-          }}
         />
       )}
-      {panel.grammarCheckEnabled && <GrammarCheckPanel text={editorPlainText} documentId={documentId} />}
+      {panel.grammarCheckEnabled && <GrammarCheckPanel text={editorPlainText} />}
     </div>
   );
 

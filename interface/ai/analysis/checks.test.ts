@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { checkGrammar } from './grammar';
+import { beginningOf, checkGrammar } from './grammar';
 import { checkPacing } from './pacing';
 
 const words = (count: number) => Array.from({ length: count }, (_, at) => `w${at}`).join(' ');
@@ -12,16 +12,16 @@ test.each([
   ['The the the tide', [['repeatedWord', 'The the', 'The']]],
   ['the theme', []],
   ['Chapter One\n\nOne day', [['repeatedWord', 'One\n\nOne', 'One']]],
-  ['a     b', [['extraSpaces', '     ', ' ']]],
+  ['a     b', [['extraSpaces', '', ' ']]],
   ['a\t\tb\u00a0\u00a0c', []],
   [
     'word  ,',
     [
-      ['extraSpaces', '  ', ' '],
-      ['removeSpaceBeforePunctuation', '  ,', ','],
+      ['extraSpaces', '', ' '],
+      ['removeSpaceBeforePunctuation', ',', ','],
     ],
   ],
-  ['one\n?', [['removeSpaceBeforePunctuation', '\n?', '?']]],
+  ['one\n?', [['removeSpaceBeforePunctuation', '?', '?']]],
   ['Could of been', [['informalPhrasing', 'Could of', 'could have']]],
   ['They could of course, or could of coursed.', [['informalPhrasing', 'could of', 'could have']]],
   ["I'm gonna", [['informalPhrasing', 'gonna', undefined]]],
@@ -38,18 +38,18 @@ test.each([
   ['Η παλίρροια γύρισε; Και και η καμπάνα.', []],
   [words(50), []],
   [`${words(40)}.`, []],
-  [`Aye. ${words(41)}!`, [['longSentence', `${words(41)}!`, undefined]]],
+  [`Aye. ${words(41)}!`, [['longSentence', beginningOf(words(41)), undefined]]],
 ])('grammar: "%s"', (text, found) => {
   const issues = checkGrammar(text);
-  expect(
-    issues.map(({ messageKey, from, to, suggestion }) => [messageKey, text.slice(from, to), suggestion]),
-  ).toEqual(found);
+  expect(issues.map(({ messageKey, excerpt, suggestion }) => [messageKey, excerpt, suggestion])).toEqual(
+    found,
+  );
 });
 
 test.each([
   ['', []],
   [`${words(31)}.`, []],
-  [words(32), [['longSentence', words(32)]]],
+  [words(32), [['longSentence', beginningOf(words(32))]]],
   [
     'He ran. She hid. It fell. We saw it there.',
     [['rapidShortSentences', 'She hid. It fell. We saw it there.']],
@@ -61,9 +61,7 @@ test.each([
   ['Then, he ran. Then he hid. Then he waited.', []],
   ['The end.\n\nReally?\n\nGo on!\n\n* * *\n\n\nIt was four words.', [['fragmentParagraph', 'The end.']]],
 ])('pacing: "%s"', (text, found) => {
-  expect(checkPacing(text).map(({ messageKey, from, to }) => [messageKey, text.slice(from, to)])).toEqual(
-    found,
-  );
+  expect(checkPacing(text).map(({ messageKey, excerpt }) => [messageKey, excerpt])).toEqual(found);
 });
 
 test('the lists end, and quote no more than a few lines', () => {

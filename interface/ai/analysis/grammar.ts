@@ -10,9 +10,6 @@ export interface GrammarIssue extends WritingIssue {
   excerpt: string;
   /** What could stand in the place of the passage. */
   suggestion?: string;
-  /** The passage in the text that was checked. */
-  from: number;
-  to: number;
 }
 
 const MOST_ISSUES = 40;
@@ -94,18 +91,16 @@ function issueOf(
     ...(suggestion !== undefined && { suggestion }),
     ...(messageParams && { messageParams }),
     excerpt: match[0].trim().slice(0, LONGEST_EXCERPT),
-    from: match.index,
-    to: match.index + match[0].length,
   };
 }
 
 const longSentences = (text: string): Omit<GrammarIssue, 'id'>[] =>
-  cutSentences(text).flatMap(({ isClosed, text: sentence, from, to }) => {
+  cutSentences(text).flatMap(({ isClosed, text: sentence }) => {
     const count = countWords(sentence);
     if (!isClosed || count <= MOST_WORDS) return [];
     return {
       ...{ type: 'clarity', severity: 'warning', messageKey: 'longSentence', messageParams: { count } },
-      ...{ excerpt: beginningOf(sentence), from, to },
+      excerpt: beginningOf(sentence),
     };
   });
 

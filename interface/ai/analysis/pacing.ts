@@ -2,15 +2,12 @@
 import { countWords } from '../../../shared/text/countWords';
 import type { WritingIssue } from '../../i18n';
 import { beginningOf, LONGEST_EXCERPT } from './grammar';
-import { cutParagraphs, cutSentences, type Passage } from './sentences';
+import { cutParagraphs, cutSentences, type Sentence } from './sentences';
 
 export interface PacingIssue extends WritingIssue {
   id: string;
   severity: 'warning' | 'suggestion';
   excerpt: string;
-  /** The passage in the text that was checked. */
-  from: number;
-  to: number;
 }
 
 const LONG_SENTENCE_WORDS = 32;
@@ -21,56 +18,49 @@ const SHORTEST_OPENING = 3;
 const MOST_ISSUES = 30;
 
 type Found = Omit<PacingIssue, 'id'>;
-type MeasuredSentence = Passage & { words: number };
+type MeasuredSentence = Sentence & { words: number };
 
 function longSentences(sentences: MeasuredSentence[]): Found[] {
   return sentences
     .filter(({ words }) => words >= LONG_SENTENCE_WORDS)
-    .map(({ from, to, text, words: count }) => ({
+    .map(({ text, words: count }) => ({
       ...{ severity: 'warning', messageKey: 'longSentence', messageParams: { count } },
-      ...{ excerpt: beginningOf(text), from, to },
+      excerpt: beginningOf(text),
     }));
 }
 
 function shortSentencesInARow(sentences: MeasuredSentence[]): Found[] {
   let run = 0;
-  return sentences.flatMap(({ words, to }, at) => {
+  return sentences.flatMap(({ words }, at) => {
     run = words <= SHORT_SENTENCE_WORDS ? run + 1 : 0;
     if (run < RAPID_SHORT_RUN) return [];
     run = 0;
-    const last = sentences.slice(at - 2, at + 1);
-    return {
-      ...{ severity: 'suggestion', messageKey: 'rapidShortSentences' },
-      excerpt: last.map(({ text }) => text).join(' '),
-      ...{ from: last[0]?.from ?? to, to },
-    };
+    const last = sentences.slice(at - 2, at + 1).map(({ text }) => text);
+    return { severity: 'suggestion', messageKey: 'rapidShortSentences', excerpt: last.join(' ') };
   });
 }
 
 function repeatedOpenings(sentences: MeasuredSentence[]): Found[] {
   const openings = sentences.map(({ text }) => text.match(/^\S+/)?.[0].toLowerCase() ?? '');
-  return sentences.flatMap(({ text, from, to }, at) => {
+  return sentences.flatMap(({ text }, at) => {
     const opening = openings[at] ?? '';
     const isRepeated = openings[at - 1] === opening && openings[at - 2] === opening;
     if (opening.length < SHORTEST_OPENING || !isRepeated) return [];
     return {
       ...{ severity: 'suggestion', messageKey: 'repeatedOpenings', messageParams: { word: opening } },
-      ...{ excerpt: text, from, to },
+      excerpt: text,
     };
   });
 }
 
 /** Between scenes may stand signs without a word. */
-const isShort = ({ text }: Passage): boolean =>
+const isShort = (text: string): boolean =>
   countWords(text) <= SHORT_PARAGRAPH_WORDS && !/[?!]["'”’»)]*$/.test(text) && /[\p{L}\p{N}]/u.test(text);
 
 const shortParagraphs = (_: MeasuredSentence[], text: string): Found[] =>
   cutParagraphs(text)
     .filter(isShort)
-    .map(({ from, to, text: excerpt }) => ({
-      ...{ severity: 'suggestion', messageKey: 'fragmentParagraph' },
-      ...{ excerpt, from, to },
-    }));
+    .map((excerpt) => ({ severity: 'suggestion', messageKey: 'fragmentParagraph', excerpt }));
 
 const RULES: ((sentences: MeasuredSentence[], text: string) => Found[])[] = [
   longSentences,

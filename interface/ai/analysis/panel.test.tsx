@@ -10,7 +10,7 @@ const onAnalyzeStyle = vi.fn<WritingAnalysisPanelProps['onAnalyzeStyle']>();
 const panel = (change: Partial<WritingAnalysisPanelProps> = {}) => (
   <WritingAnalysisPanel
     {...{ documents, projectId: 'varnmoor', bookId: 'low-water', documentId: 'low-water-1' }}
-    {...{ editorPlainText: 'Not yet.', styleProfile: null, onAnalyzeStyle, onSelectDocument: () => {} }}
+    {...{ editorPlainText: 'Not yet.', styleProfile: null, onAnalyzeStyle }}
     {...{ styleAnalyzerEnabled: true, grammarCheckEnabled: true, showPacing: true }}
     {...change}
   />

@@ -59,32 +59,10 @@ export const matchesWritingAnalysisScope = (
   profile.sourceDocumentIds.every((sourceId) => documents.some(({ id }) => id === sourceId));
 
 /** The text of a document as it is being written, where the stored one may be older. */
-export interface LiveText {
-  documentId: string;
+interface LiveText {
+  documentId: string | null;
   text: string;
 }
 
-const BETWEEN_DOCUMENTS = '\n\n';
-
-const textOf = ({ id, content }: DocumentRecord, live: LiveText | null): string =>
-  live?.documentId === id ? live.text : htmlToText(content);
-
-export const writingAnalysisText = (documents: readonly DocumentRecord[], live: LiveText | null): string =>
-  documents.map((document) => textOf(document, live)).join(BETWEEN_DOCUMENTS);
-
-/** The document that a passage of that text comes from, and what it is there. */
-export function findAnalyzedPassage(
-  documents: readonly DocumentRecord[],
-  live: LiveText | null,
-  passage: { from: number; to: number },
-): { documentId: string; from: number; text: string } | null {
-  let start = 0;
-  for (const document of documents) {
-    const text = textOf(document, live);
-    const from = passage.from - start;
-    if (from < text.length)
-      return { documentId: document.id, from, text: text.slice(from, passage.to - start) };
-    start += text.length + BETWEEN_DOCUMENTS.length;
-  }
-  return null;
-}
+export const writingAnalysisText = (documents: readonly DocumentRecord[], live: LiveText): string =>
+  documents.map(({ id, content }) => (live.documentId === id ? live.text : htmlToText(content))).join('\n\n');

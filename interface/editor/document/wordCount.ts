@@ -39,18 +39,3 @@ export const countEditorDocumentWords = (document: Node): number => contentsOf(d
 
 /** The plain text, with a blank line between blocks and a line feed for a line break. */
 export const getEditorDocumentText = (document: Node): string => contentsOf(document).text;
-
-/** Where a character of the plain text stands in the document. */
-export function findTextPosition(block: Node, offset: number): number {
-  if (block.isTextblock) return Math.min(Math.max(offset, 0), block.content.size);
-  let [position, rest] = [0, offset];
-  for (const child of block.children) {
-    if (!child.isAtom) {
-      const { length } = contentsOf(child).text;
-      if (rest <= length) return position + 1 + findTextPosition(child, rest);
-      rest -= length + '\n\n'.length;
-    }
-    position += child.nodeSize;
-  }
-  return block.content.size;
-}

@@ -122,7 +122,6 @@ export function EditorPanel(panel: EditorPanelProperties) {
         </p>
       )}
       <EditorContent key={editor.instanceId} editor={editor} />
-      {tool('Checks')}
       {tool('Mentions', panel.entityLinksEnabled && entityMentionDocumentTypes.has(type))}
       {!isFocused && (
         <>

@@ -5,7 +5,6 @@
 import type { Editor } from '@tiptap/core';
 import type { ComponentType } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
-import { CheckedText } from '../../ai/analysis/openText';
 import { ChapterDetailsMenu } from '../../books/details/ChapterDetailsMenu';
 import { NoteLinkPicker } from '../../library/notes/document/NoteLinkPicker';
 import { NoteMetadataPanel } from '../../library/notes/document/NoteMetadataPanel';
@@ -48,6 +47,4 @@ export const tools = {
   Tags: NoteMetadataPanel as Tool,
   /** The records and documents linked to this one, under the text, while entity links are on. */
   Links: DocumentLinks as Tool,
-  /** Not seen: lets the checks beside the text lead into it. */
-  Checks: CheckedText as Tool,
 };

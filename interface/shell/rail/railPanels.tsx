@@ -59,7 +59,6 @@ export const railPanels: Record<EditorRailMode, ComponentType<RightSidebarProper
       showPacing={activeSection === 'editor' || activeSection === 'project'}
       styleProfile={rail.styleProfile}
       onAnalyzeStyle={rail.onAnalyzeStyle}
-      onSelectDocument={rail.onSelectDocument}
     />
   ),
   preview: (rail) => (

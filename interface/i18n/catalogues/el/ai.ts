@@ -243,7 +243,6 @@ export const elAi: typeof enAi = {
     suggestions: '{count} προτάσεις',
     trySuggestion: 'Δοκιμάστε: {suggestion}',
     noIssues: 'Δεν βρέθηκαν θέματα γραμματικής ή σαφήνειας σε αυτό το προσχέδιο.',
-    textChanged: 'Αυτό το απόσπασμα άλλαξε. Κάντε ξανά τον έλεγχο.',
   },
   pacing: {
     explanations: {

@@ -237,7 +237,6 @@ export const enAi = {
     suggestions: '{count} suggestions',
     trySuggestion: 'Try: {suggestion}',
     noIssues: 'No grammar or clarity issues found in this draft.',
-    textChanged: 'This passage has changed. Run the check again.',
   },
   pacing: {
     explanations: {
