@@ -16,6 +16,10 @@ export interface ButtonProps extends ComponentProps<'button'> {
   busy?: boolean;
 }
 
+/** A busy button keeps the focus: a disabled one would drop it, and the keyboard's place on the page with it. */
+const whileBusy = (busy: boolean | undefined): ComponentProps<'button'> | false | undefined =>
+  busy && { 'aria-busy': true, 'aria-disabled': true, onClick: (event) => event.preventDefault() };
+
 export function Button({
   tone = 'ghost',
   size = 'medium',
@@ -31,8 +35,8 @@ export function Button({
     <button
       type="button"
       {...rest}
-      disabled={disabled || busy}
-      aria-busy={busy || undefined}
+      disabled={disabled}
+      {...whileBusy(busy)}
       className={classes(styles.button, styles[tone], styles[size], className)}
     >
       {busy ? <Spinner /> : Icon && <Icon />}
@@ -102,8 +106,8 @@ export function IconButton({
       type="button"
       aria-pressed={pressed}
       {...rest}
-      disabled={disabled || busy}
-      aria-busy={busy || undefined}
+      disabled={disabled}
+      {...whileBusy(busy)}
       {...tooltip(label, shortcut)}
       aria-label={label}
       className={classes(

@@ -39,7 +39,7 @@ export function useOpener(isOpen: boolean): RefObject<HTMLButtonElement | null> 
 }
 
 /**
- * A control that is switched off while it has the focus, such as "Save" during a save, gets it back when it works
+ * A control that is switched off while it has the focus, such as a field during a save, gets it back when it works
  * again. Meanwhile the layer has it: with nobody having it, Tab would go on behind the layer.
  */
 export function useKeptFocus(layer: RefObject<HTMLElement | null>): void {

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { act, type ReactNode, useState } from 'react';
+import { act, type FormEvent, type ReactNode, useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { button, click, drawPage, enter, field, press, redraw } from '../standIn/testPage';
 import { Button, ConfirmDialog, Dialog, Menu, MenuItem, Popup, Submenu, TextField } from '.';
@@ -84,9 +84,32 @@ test('Tab leaves a menu, however deep, and moves on from its button', async () =
   expect(document.activeElement).toBe(button('Add to Book'));
 });
 
-test('a button that waits for its own work keeps the focus in the dialog, and has it afterwards', async () => {
-  const question = (busy: boolean) => (
-    <ConfirmDialog title="Move?" confirmLabel="Move" busy={busy} onConfirm={() => {}} onCancel={() => {}} />
+test('a button that waits for its own work keeps the focus, and takes no further press', async () => {
+  const submitted = vi.fn((event: FormEvent) => event.preventDefault());
+  const form = (busy: boolean) => (
+    <form onSubmit={submitted}>
+      <Button type="submit" busy={busy} onClick={submitted}>
+        Move
+      </Button>
+    </form>
+  );
+  await drawPage(form(false));
+  button('Move').focus();
+  await redraw(form(true));
+  await click(button('Move'));
+  expect([document.activeElement, submitted.mock.calls]).toEqual([button('Move'), []]);
+});
+
+test('a button that is switched off leaves the focus in its dialog, and has it afterwards', async () => {
+  const question = (disabled: boolean) => (
+    <Dialog
+      title="Move?"
+      actions={
+        <Button autoFocus disabled={disabled}>
+          Move
+        </Button>
+      }
+    />
   );
   await drawPage(question(false));
   expect(document.activeElement).toBe(button('Move'));

@@ -105,25 +105,27 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
       {aiEnabled && coach && <Coach {...section} brief={coach.brief} />}
       {aiEnabled && <ChapterName {...section} provider={service.name} />}
       {mode === 'editor' && <LinkReview {...section} />}
-      {answer && (
-        <div ref={reveal} key={answer.text}>
-          <AIResponseCard
-            title={answer.title}
-            body={answer.text}
-            busy={isBusy}
-            copyLabel={t('ai.assistant.copy')}
-            onCopy={() => copy(answer.text)}
-            {...(answer.action === 'insert' && {
-              actionLabel: t('ai.assistant.insertIntoChapter'),
-              onAction: () => insertAnswer(assistant),
-            })}
-            {...(answer.action === 'replace-post' && {
-              actionLabel: t('ai.assistant.replacePost'),
-              onAction: () => void replacePost(assistant),
-            })}
-          />
-        </div>
-      )}
+      <div aria-live="polite" className={styles.answer}>
+        {answer && (
+          <div ref={reveal} key={answer.text}>
+            <AIResponseCard
+              title={answer.title}
+              body={answer.text}
+              busy={isBusy}
+              copyLabel={t('ai.assistant.copy')}
+              onCopy={() => copy(answer.text)}
+              {...(answer.action === 'insert' && {
+                actionLabel: t('ai.assistant.insertIntoChapter'),
+                onAction: () => insertAnswer(assistant),
+              })}
+              {...(answer.action === 'replace-post' && {
+                actionLabel: t('ai.assistant.replacePost'),
+                onAction: () => void replacePost(assistant),
+              })}
+            />
+          </div>
+        )}
+      </div>
       {project && mode !== 'stats-journey' && <StoryMemory {...memory} />}
       {coach?.context.activeTab === 'map' && coach.context.journeySummary && (
         <Suspense>

@@ -41,7 +41,13 @@ export function Coach({
       </section>
       <List className={styles.rows}>
         {QUICK_PROMPTS.map(([id, label]) => (
-          <Row key={id} icon={Sparkles} disabled={isBusy} onClick={() => void send(assistant, id)}>
+          <Row
+            key={id}
+            icon={Sparkles}
+            // Not disabled: the one that was pressed would lose the focus.
+            button={{ 'aria-disabled': isBusy }}
+            onClick={() => isBusy || void send(assistant, id)}
+          >
             {t(label)}
           </Row>
         ))}

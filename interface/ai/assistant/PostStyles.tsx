@@ -17,7 +17,8 @@ export function PostStyles({ assistant, state, place, aiEnabled }: SectionProps 
           key={platform}
           size="small"
           icon={Sparkles}
-          disabled={!aiEnabled || state.isBusy || isEmpty}
+          busy={state.isBusy}
+          disabled={!aiEnabled || isEmpty}
           onClick={() => void adaptPost(assistant, platform)}
         >
           {t(`ai.assistant.${platform}Style`)}

@@ -1,4 +1,5 @@
 import { Plus, Trash2 } from 'lucide-react';
+import { useRef } from 'react';
 import { STORY_MEMORY_CATEGORIES } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Button, Checkbox, IconButton, Select, TextArea } from '../../ui';
@@ -11,6 +12,7 @@ const MOST_SHOWN = 8;
 export function StoryMemory(memory: Memory) {
   const t = useTranslation();
   const { entries, isLoading, busy, hasBook, draft } = memory;
+  const input = useRef<HTMLTextAreaElement>(null);
   const categoryName = (category: string) => t(`ai.assistant.memoryCategories.${category}`);
   return (
     <section className={styles.section}>
@@ -24,6 +26,7 @@ export function StoryMemory(memory: Memory) {
       </header>
       <p className={styles.hint}>{t('ai.assistant.memoryIntro')}</p>
       <TextArea
+        ref={input}
         hideLabel
         rows={2}
         label={t('ai.assistant.memoryInputLabel')}
@@ -45,7 +48,11 @@ export function StoryMemory(memory: Memory) {
           icon={Plus}
           busy={busy === 'saving'}
           disabled={!hasBook || draft.trim() === ''}
-          onClick={() => void memory.remember()}
+          onClick={() => {
+            // The button is switched off as soon as the fact is stored.
+            input.current?.focus();
+            void memory.remember();
+          }}
         >
           {t('ai.assistant.memoryRemember')}
         </Button>
