@@ -9,7 +9,7 @@ import { isSameAIRequestOrigin } from '../context';
 import { selectRelevantAIMemories } from '../memory';
 import { buildContinueScenePrompt, type ContinueSceneMode } from '../prompts';
 import { type BlogPlatform, buildBlogPlatformStylePrompt, buildChapterMetadataPrompt } from '../taskPrompts';
-import { ask } from './ask';
+import { ask, generate } from './ask';
 import type { Answer, Assistant } from './assistant';
 import { canContinueScene, type Place } from './place';
 
@@ -86,8 +86,7 @@ export async function adaptPost(assistant: Assistant, platform: BlogPlatform): P
   if (!document) return;
   await assistant.request(t('ai.assistant.blogStyleError', { provider }), async () => {
     const prompt = buildBlogPlatformStylePrompt(document, platform, styleProfile, bookScope);
-    const { text } = await window.lorewick.ai.generateText({ prompt });
-    if (!text.trim()) return { answer: null };
+    const text = await generate(prompt);
     const title = t(`ai.assistant.${platform}Style`);
     return {
       answer: {

@@ -11,6 +11,13 @@ import { effectiveScope, type Place, takesText, usesBookContext } from './place'
 /** Of a long text only the beginning is searched for what it touches. */
 const SEARCHED_CHARACTERS = 4000;
 
+/** A model that says nothing has failed: thinking ones do when their share of words is used up. */
+export async function generate(prompt: string): Promise<string> {
+  const { text } = await window.lorewick.ai.generateText({ prompt });
+  if (text.trim() === '') throw new Error('The answer is blank.');
+  return text;
+}
+
 /** Sends a prompt with the book's items that `query` names. Undefined when nobody waits for it any more. */
 export async function ask(
   prompt: string,
@@ -25,8 +32,7 @@ export async function ask(
     items = buildItemAIContext(ofBook, bookScope, [], query);
   }
   if (!isWanted()) return undefined;
-  const { text } = await window.lorewick.ai.generateText({ prompt: withItemContext(prompt, items) });
-  return text;
+  return generate(withItemContext(prompt, items));
 }
 
 /** Sends what was typed, or one of the coach's ready questions. */
@@ -46,7 +52,7 @@ export async function send(
   await assistant.request(t('ai.assistant.generateError', { provider }), async (isWanted) => {
     const scene = place.mode === 'home' ? '' : place.sceneText.slice(0, SEARCHED_CHARACTERS);
     const text = await ask(composePrompt(here, state, quickPrompt), `${prompt}\n${scene}`, place, isWanted);
-    if (!text?.trim()) return { answer: null };
+    if (!text) return undefined;
     return {
       answer: {
         title: titleOf(here, state),

@@ -105,7 +105,7 @@ test('an answer is shown where it was asked for, and goes into that chapter only
   expect(cards()).toEqual(['Ollama · EbbA < bCopy']);
 });
 
-test('a failure is told wherever the author is by then, and a blank answer is none', async () => {
+test('a failure is told wherever the author is by then, and a blank answer is one', async () => {
   await drawPage(panel('low-water-1'));
   await click(button('Draft continuation'));
   await redraw(panel('low-water-2'));
@@ -117,7 +117,7 @@ test('a failure is told wherever the author is by then, and a blank answer is no
   await click(button('Draft continuation'));
   asked[1]?.answer(' \n');
   await redraw(panel('low-water-2'));
-  expect([cards(), document.querySelector('[role="alert"]')]).toEqual([[], null]);
+  expect([cards(), shows('Ollama could not continue the scene')]).toEqual([[], true]);
 });
 
 test('longer continuations follow the first one', async () => {
@@ -203,7 +203,7 @@ test('a chapter without a name is offered one, beside whatever else is asked', a
   await ask('Why?');
   asked[0]?.answer('TITLE: The Bell');
   await redraw(unnamed());
-  expect([button('Use these').disabled, button('Send prompt').disabled]).toEqual([true, true]);
+  expect([button('Use these').disabled, button('Send prompt').ariaDisabled]).toEqual([true, 'true']);
   await click(button('Suggest another'));
   asked[2]?.answer('TITLE: The Bell\nDESCRIPTION: It rings.');
   await redraw(unnamed());
