@@ -47,6 +47,9 @@ function keepMenuToFields(): void {
   });
 }
 
+/** As much of a window's title bar as a mouse can take hold of. */
+const GRIP = 60;
+
 /** No minimum can be set for a browser window: a smaller one is widened again. */
 function keepMinimumSize({ minWidth, minHeight }: ShellSettings): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -59,9 +62,29 @@ function keepMinimumSize({ minWidth, minHeight }: ShellSettings): void {
   });
 }
 
+/** The window opens where it was closed, and that screen may be unplugged by now. */
+function keepOnScreen(): void {
+  const {
+    availLeft: left,
+    availTop: top,
+    availWidth,
+    availHeight,
+  } = screen as Screen & Record<'availLeft' | 'availTop', number>;
+  const [right, bottom] = [left + availWidth, top + availHeight];
+  const isReachable =
+    screenX + outerWidth > left + GRIP &&
+    screenX < right - GRIP &&
+    screenY > top - GRIP &&
+    screenY < bottom - GRIP;
+  if (isReachable) return;
+  resizeTo(Math.min(outerWidth, availWidth), Math.min(outerHeight, availHeight));
+  moveTo(left, top);
+}
+
 export function installFrame(settings: ShellSettings): void {
   keepOneWindow();
   swallowBrowserKeys(settings.platform === 'darwin');
   keepMenuToFields();
   keepMinimumSize(settings);
+  addEventListener('load', keepOnScreen);
 }
