@@ -16,10 +16,10 @@ const browserKeeps = [
 ];
 const macKeeps = /^mod\+([hmq`]|alt\+h)$/;
 
-/** "mod+shift+t"; empty for combinations that write characters: AltGr, and Option on a Mac. */
+/** "mod+shift+t"; empty for what is the system's: AltGr and Option write characters, Control and Command are a Mac's own. */
 function keyName(event: Pressed, isMac: boolean): string {
   const mod = isMac ? event.metaKey : event.ctrlKey;
-  if (event.altKey && mod !== isMac) return '';
+  if ((event.altKey && mod !== isMac) || (isMac && event.ctrlKey && event.metaKey)) return '';
   const modifiers = `${mod ? 'mod+' : ''}${event.altKey ? 'alt+' : ''}${event.shiftKey ? 'shift+' : ''}`;
   return modifiers + (pressedLetter(event) || event.key.toLowerCase());
 }

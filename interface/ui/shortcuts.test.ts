@@ -15,6 +15,7 @@ test.each([
   ['Ctrl+φ(KeyF)', 'linux', true],
   ['Cmd+f', 'darwin', true],
   ['Ctrl+f', 'darwin', false],
+  ['Ctrl+Cmd+f', 'darwin', false],
   ['Cmd+f', 'linux', false],
   ['Ctrl+Shift+F', 'linux', false],
   ['Ctrl+Alt+f', 'linux', false],
@@ -51,6 +52,7 @@ test.each([
   ['Shift+N', 'linux', true],
   ['Alt+ArrowLeft(ArrowLeft)', 'darwin', true],
   ['Ctrl+n', 'darwin', true],
+  ['Ctrl+Cmd+ ', 'darwin', true],
 ])('%s on %s may reach the browser: %s', (keys, platform, expected) =>
   expect(mayReachBrowser(pressed(keys), platform === 'darwin')).toBe(expected),
 );

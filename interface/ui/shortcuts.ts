@@ -13,7 +13,7 @@ export const isFindShortcut = (event: Pressed, platform: string): boolean =>
   pressedLetter(event) === 'f' &&
   !event.shiftKey &&
   !event.altKey &&
-  (platform === 'darwin' ? event.metaKey : event.ctrlKey);
+  (platform === 'darwin' ? event.metaKey && !event.ctrlKey : event.ctrlKey);
 
 /** Either modifier on every system; Shift and Alt don't matter. */
 export const isSearchShortcut = (event: Pressed): boolean =>
