@@ -26,6 +26,9 @@ const flags = [
   '--disable-extensions',
   '--disable-component-extensions-with-background-pages',
   '--disable-infobars',
+  // Started by an administrator on Windows, it would start itself anew without the rights, and without our pipe.
+  '--do-not-de-elevate',
+  '--edge-skip-compat-layer-relaunch',
   '--test-type', // or a bar over the author's page warns of the resolver rules above
   '--disable-hang-monitor',
   '--disable-prompt-on-repost',
