@@ -1,12 +1,12 @@
-import { spawn } from 'node:child_process';
+import { type SpawnOptions, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
 /** Starts a program of the system and leaves it to itself; rejects when it cannot be started or refuses at once. */
-function start(command: string, args: string[]): Promise<void> {
+function start(command: string, args: string[], options: SpawnOptions = {}): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = spawn(command, args, { stdio: 'ignore', detached: true, windowsHide: true });
+    const child = spawn(command, args, { stdio: 'ignore', detached: true, windowsHide: true, ...options });
     // Some openers stay for as long as the file is open.
     const timer = setTimeout(resolve, 3000);
     const settle = (then: () => void) => () => {
@@ -21,6 +21,10 @@ function start(command: string, args: string[]): Promise<void> {
   });
 }
 
+/** Reads quotes only around the path alone, and ends with code 1 although it did what was asked. */
+const startExplorer = (option: string, path: string): Promise<void> =>
+  start('explorer.exe', [`${option}"${path}"`], { windowsVerbatimArguments: true }).catch(() => {});
+
 /** With the program that the system has for it. The argument never passes a command line. */
 export function openWithSystem(target: string): Promise<void> {
   if (process.platform === 'darwin') return start('open', [target]);
@@ -31,7 +35,9 @@ export function openWithSystem(target: string): Promise<void> {
 /** "" when opened, else the system's text. */
 export async function openPath(path: string): Promise<string> {
   if (!existsSync(path)) return `"${path}" does not exist.`;
-  return openWithSystem(path).then(
+  // What opens addresses there is not told every letter of a path.
+  const opening = process.platform === 'win32' ? startExplorer('', path) : openWithSystem(path);
+  return opening.then(
     () => '',
     (error) => (error instanceof Error ? error.message : String(error)),
   );
@@ -41,8 +47,7 @@ export async function openPath(path: string): Promise<string> {
 export function revealFile(path: string): void {
   const reveal = {
     darwin: () => start('open', ['-R', path]),
-    // The file manager ends with code 1 although it did what was asked.
-    win32: () => start('explorer.exe', [`/select,${path}`]).catch(() => {}),
+    win32: () => startExplorer('/select,', path),
     linux: () =>
       start('dbus-send', [
         '--session',
