@@ -1,7 +1,8 @@
 /** Who makes the application and where its pages are. A build for publication sets its own maker and addresses here. */
 export const APP_NAME = 'The Lorewick';
-export const APP_AUTHOR_BYLINE = 'by Tavin';
-export const APP_COPYRIGHT = '© Tavin';
+export const APP_MAKER = 'Tavin';
+export const APP_AUTHOR_BYLINE = `by ${APP_MAKER}`;
+export const APP_COPYRIGHT = `© ${APP_MAKER}`;
 export const APP_WEBSITE_URL = 'https://lorewick.example.invalid/';
 export const APP_DOWNLOAD_URL = `${APP_WEBSITE_URL}#download`;
 export const APP_CHANGELOG_URL = `${APP_WEBSITE_URL}changelog/`;

@@ -1,3 +1,4 @@
+import { APP_AUTHOR_BYLINE } from '../../../../shared/identity';
 import type { enAppInfo } from '../en/appInfo';
 
 export const elAppInfo: typeof enAppInfo = {
@@ -60,7 +61,7 @@ export const elAppInfo: typeof enAppInfo = {
   copyFailed: 'Η αντιγραφή των διαγνωστικών απέτυχε. Δοκιμάστε ξανά.',
   diagnosticsHint:
     'Τα διαγνωστικά περιέχουν την έκδοση της εφαρμογής, το σύστημα, τη γλώσσα και το θέμα σας. Δεν περιλαμβάνεται τίποτα από όσα γράψατε.',
-  by: 'Δημιουργία: Tavin',
+  by: APP_AUTHOR_BYLINE,
   helpSearch: 'Αναζήτηση στη βοήθεια…',
   noResults: 'Δεν βρέθηκε βοήθεια για την αναζήτησή σας.',
   backHelp: 'Όλη η βοήθεια',

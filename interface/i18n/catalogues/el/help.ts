@@ -1,4 +1,4 @@
-import { APP_NAME } from '../../../../shared/identity';
+import { APP_MAKER, APP_NAME } from '../../../../shared/identity';
 import type { enHelp } from '../en/help';
 
 export const elHelp: typeof enHelp = {
@@ -7,7 +7,7 @@ export const elHelp: typeof enHelp = {
   subtitle: `Απαντήσεις και σύντομοι οδηγοί για να γράφετε με το ${APP_NAME}.`,
   reportTitle: 'Αναφορά προβλήματος',
   reportDescription: 'Πείτε μας τι συνέβη από τη σελίδα επικοινωνίας και θα το εξετάσουμε.',
-  reportButton: 'Επικοινωνία με Tavin',
+  reportButton: `Επικοινωνία: ${APP_MAKER}`,
   resourcesTitle: 'Περισσότερη βοήθεια',
   resourcesDescription: 'Οδηγοί και λήψεις στο διαδίκτυο.',
   installGuide: 'Οδηγός εγκατάστασης',
@@ -64,7 +64,7 @@ export const elHelp: typeof enHelp = {
     ramBody:
       'Το μοντέλο πρέπει να χωρά στη μνήμη (RAM) του υπολογιστή σας, μαζί με όλα όσα τρέχουν ήδη. Σε Mac, ανοίξτε το μενού Apple → Πληροφορίες για αυτό το Mac. Στα Windows, ανοίξτε Ρυθμίσεις → Σύστημα → Πληροφορίες και δείτε την εγκατεστημένη μνήμη RAM. Μετά διαλέξτε από τον πίνακα ένα μοντέλο που δεν ζητά περισσότερη. Αν διστάζετε, πάρτε το μικρότερο: θα είναι πιο γρήγορο.',
     stepsTitle: 'Επτά βήματα για τη δική σας ΤΝ',
-    modelsTitle: 'Δωρεάν μοντέλα που προτείνουμε',
+    modelsTitle: 'Δωρεάν μοντέλα που προτείνουμε (Οκτώβριος 2026)',
     modelsDescription:
       'Με τη σειρά της μνήμης που χρειάζονται. Κάθε όνομα οδηγεί στη σελίδα του μοντέλου. Το ακριβές όνομα θα το χρειαστείτε ξανά στις Ρυθμίσεις.',
     modelsRamColumn: 'Ελάχ. RAM',

@@ -1,4 +1,10 @@
-import { APP_COPYRIGHT, APP_DOWNLOAD_URL, APP_NAME, APP_WEBSITE_URL } from '../../../../shared/identity';
+import {
+  APP_COPYRIGHT,
+  APP_DOWNLOAD_URL,
+  APP_MAKER,
+  APP_NAME,
+  APP_WEBSITE_URL,
+} from '../../../../shared/identity';
 import type { enLegalContent } from '../en/legalContent';
 
 export const elLegalContent: typeof enLegalContent = {
@@ -22,7 +28,7 @@ export const elLegalContent: typeof enLegalContent = {
     },
     contact: {
       title: 'Ερωτήσεις για το απόρρητο',
-      p1: `Επικοινωνήστε με Tavin από τον ιστότοπο: ${APP_WEBSITE_URL}`,
+      p1: `Επικοινωνία με ${APP_MAKER} από τον ιστότοπο: ${APP_WEBSITE_URL}`,
     },
   },
   terms: {

@@ -1,4 +1,4 @@
-import { APP_NAME } from '../../../../shared/identity';
+import { APP_MAKER, APP_NAME } from '../../../../shared/identity';
 
 export const enHelp = {
   eyebrow: 'Help',
@@ -6,7 +6,7 @@ export const enHelp = {
   subtitle: `Answers and short guides for writing with ${APP_NAME}.`,
   reportTitle: 'Report a problem',
   reportDescription: 'Tell us what happened through the contact page, and we will look into it.',
-  reportButton: 'Contact Tavin',
+  reportButton: `Contact ${APP_MAKER}`,
   resourcesTitle: 'More help',
   resourcesDescription: 'Guides and downloads on the web.',
   installGuide: 'Installation guide',
@@ -63,7 +63,7 @@ export const enHelp = {
     ramBody:
       "A model has to fit into your computer's memory (RAM), next to everything else that is running. On a Mac, open the Apple menu → About This Mac. On Windows, open Settings → System → About and look for Installed RAM. Then pick a model from the table that needs no more than you have. When in doubt, take the smaller one: it will feel faster.",
     stepsTitle: 'Seven steps to your own AI',
-    modelsTitle: 'Recommended free models',
+    modelsTitle: 'Recommended free models (October 2026)',
     modelsDescription:
       "Sorted by the memory they need. Each name links to the model's page. You will need the exact name again in Settings.",
     modelsRamColumn: 'Min. RAM',

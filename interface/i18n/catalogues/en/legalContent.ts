@@ -1,4 +1,10 @@
-import { APP_COPYRIGHT, APP_DOWNLOAD_URL, APP_NAME, APP_WEBSITE_URL } from '../../../../shared/identity';
+import {
+  APP_COPYRIGHT,
+  APP_DOWNLOAD_URL,
+  APP_MAKER,
+  APP_NAME,
+  APP_WEBSITE_URL,
+} from '../../../../shared/identity';
 
 export const enLegalContent = {
   privacy: {
@@ -21,7 +27,7 @@ export const enLegalContent = {
     },
     contact: {
       title: 'Questions about privacy',
-      p1: `Write to Tavin through the website: ${APP_WEBSITE_URL}`,
+      p1: `Write to ${APP_MAKER} through the website: ${APP_WEBSITE_URL}`,
     },
   },
   terms: {

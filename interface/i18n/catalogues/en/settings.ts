@@ -1,3 +1,5 @@
+import { APP_AUTHOR_BYLINE } from '../../../../shared/identity';
+
 export const enSettings = {
   tryBackupAgain: 'Try again',
   eyebrow: 'Settings',
@@ -165,7 +167,7 @@ export const enSettings = {
   terms: 'Terms of use',
   about: 'About',
   aboutDescription: '{tagline}. Built for authors who want control of their files.',
-  byline: 'by Tavin',
+  byline: APP_AUTHOR_BYLINE,
   aiProvider: 'AI Provider',
   provider: 'Provider',
   ollamaLocal: 'Ollama (Local)',
