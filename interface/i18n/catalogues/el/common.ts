@@ -81,7 +81,7 @@ export const elCommon: typeof enCommon = {
   pdfImportConfirm:
     'Η εισαγωγή από PDF κρατά μόνο το απλό κείμενο. Η διάταξη, οι εικόνες και η μορφοποίηση χάνονται.\n\nΝα συνεχιστεί η εισαγωγή;',
   importSingleDocument: 'Έγινε εισαγωγή του «{title}».',
-  importMultipleDocuments: 'Έγινε εισαγωγή {count} εγγράφων.',
+  importMultipleDocuments: 'Έγγραφα που προστέθηκαν: {count}.',
   docxReviewHint: ' Αν χρειάζεται, ελέγξτε τη μορφοποίηση του Word στον επεξεργαστή κειμένου.',
   pdfReviewHint: ' Αν χρειάζεται, ελέγξτε το κείμενο του PDF στον επεξεργαστή κειμένου.',
   documentFallback: 'έγγραφο',

@@ -39,8 +39,8 @@ export const elEditor: typeof enEditor = {
       paragraphStyleFailed: 'Το στυλ παραγράφων δεν αποθηκεύτηκε.',
     },
     chapterNav: {
-      previous: 'Προηγούμενο {chapter}',
-      next: 'Επόμενο {chapter}',
+      previous: 'Προηγούμενο: {chapter}',
+      next: 'Επόμενο: {chapter}',
     },
     status: {
       ariaLabel: 'Κατάσταση',

@@ -46,7 +46,7 @@ export const elLabels: typeof enLabels = {
     runCheck: 'Έλεγχος',
     errors: '{count} σφάλματα',
     warnings: '{count} προειδοποιήσεις',
-    suggestions: '{count} προτάσεις',
+    suggestions: '{count} υποδείξεις',
     try: 'Δοκιμάστε: {suggestion}',
     noIssues: 'Δεν βρέθηκαν θέματα γραμματικής ή σαφήνειας σε αυτό το προσχέδιο.',
     repeatedWord: 'Επανάληψη της λέξης «{word}»',

@@ -65,7 +65,7 @@ export const elThemes: typeof enThemes = {
   catppuccinDesc: 'Παστέλ τόνοι μόκας με απαλή λεβάντα',
   catppuccinUnlockedToast: 'Ξεκλειδώθηκε το θέμα Catppuccin! Θα το βρείτε στις Ρυθμίσεις → Θέμα.',
   dracula: 'Dracula',
-  draculaDesc: 'Γοτθική μωβ νύχτα με έντονες ματζέντα ανταύγειες',
+  draculaDesc: 'Γοτθική μοβ νύχτα με έντονες ματζέντα ανταύγειες',
   draculaUnlockedToast: 'Ξεκλειδώθηκε το θέμα Dracula! Θα το βρείτε στις Ρυθμίσεις → Θέμα.',
   tokyoNight: 'Tokyo Night',
   tokyoNightDesc: 'Μεσάνυχτα κυβερνοπάνκ με γαλάζια λάμψη νέον',
