@@ -6,7 +6,7 @@ import { useStore } from '../session/observable';
 import { useToday } from '../session/today';
 import { useToast } from '../ui/toasts';
 import { type AuthorJourney, AuthorJourneyContext, DatabasePathContext } from './context';
-import { DAILY_FORTUNE_XP, isFortuneClaimable } from './fortune';
+import { isFortuneClaimable } from './fortune';
 import { WRITING_HISTORY_CHANGED_EVENT } from './history';
 import { getAuthorRank } from './levels';
 import { LiveJourney } from './liveJourney';
@@ -105,13 +105,17 @@ export function AuthorJourneyProvider({ databasePath, documents, projects, child
 
 function claimFortune(journey: LiveJourney, teller: Teller): void {
   const { t, showToast } = teller;
+  let xp: number | null;
   try {
-    if (!journey.claimFortune()) return;
+    xp = journey.claimFortune();
   } catch {
     showToast(t('common.couldNotSave'), 'error');
     return;
   }
+  if (xp === null) return;
   const { claimedFortuneDate } = journey.store.getState().profile;
-  const message = t('authorJourney.fortune.claimedToast', { xp: DAILY_FORTUNE_XP });
+  // At the end of a cycle there is no room left for experience.
+  const message =
+    xp > 0 ? t('authorJourney.fortune.claimedToast', { xp }) : t('authorJourney.fortune.claimed');
   showAchievement(teller, message, 'fortune', claimedFortuneDate ?? '');
 }

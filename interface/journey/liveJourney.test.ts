@@ -171,13 +171,14 @@ describe('local storage', () => {
     const full = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {
       throw new DOMException('full', 'QuotaExceededError');
     });
-    journey.creditSave('a', 250);
+    save('a', 250);
     authorJourney.recordWritingMinutes?.(KEY, 1);
     journey.synchronize();
     expect(localStorage.getItem(storageKey(KEY))).toBe(before);
     expect(wordsToday()).toBe(100);
     full.mockRestore();
-    journey.creditSave('a', 260);
+    journey.historyChanged();
+    save('a', 260);
     expect(wordsToday()).toBe(260);
     expect(readAuthorJourneyProfile(KEY).cycleWordXp).toBe(20);
   });
@@ -258,7 +259,7 @@ test('the first words of an author', () => {
     seasonXp: 470,
   });
 
-  expect(journey.claimFortune()).toBe(true);
-  expect(journey.claimFortune()).toBe(false);
+  expect(journey.claimFortune()).toBe(25);
+  expect(journey.claimFortune()).toBeNull();
   expect(journey.store.getState().profile.totalXp).toBe(495);
 });

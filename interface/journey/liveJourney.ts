@@ -26,6 +26,8 @@ export class LiveJourney {
   /** Hears what is news to the author. */
   onNews: ((result: JourneySyncResult) => void) | null = null;
   private isBootstrapped = false;
+  /** Documents whose last words could not be credited, with what they counted before those. */
+  private readonly owed = new Map<string, number>();
 
   constructor(readonly databasePath: string | null) {
     this.store = createStore<JourneyState>({
@@ -57,31 +59,47 @@ export class LiveJourney {
    * stored in one go: when that fails, the next save credits these words too.
    */
   creditSave(documentId: string, wordCount: number): void {
-    const { databasePath } = this;
+    const { databasePath, documents } = this;
     if (!databasePath || !documentId || !Number.isFinite(wordCount)) return;
-    const result = unlessStorageIsFull(() =>
-      storeTogether(databasePath, () => {
+    this.owed.set(documentId, documents.find(({ id }) => id === documentId)?.wordCount ?? 0);
+    const result = unlessStorageIsFull(() => {
+      const credited = storeTogether(databasePath, () => {
         const stored = readAuthorJourneyProfile(databasePath);
-        const known = syncWordCreditPeaks(stored, this.inputs.documents);
+        const known = syncWordCreditPeaks(stored, documents);
         const { profile, creditableWords } = applyDocumentWordCredit(known, documentId, wordCount);
         if (profile !== stored) writeAuthorJourneyProfile(databasePath, profile);
         if (creditableWords === 0) return null;
         createWritingSession(databasePath).recordWordsAdded(creditableWords);
         return this.sync(creditableWords);
-      }),
-    );
+      });
+      this.owed.delete(documentId);
+      return credited;
+    });
     this.take(result);
   }
 
-  /** False when there was nothing to claim. Throws when it could not be stored. */
-  claimFortune(): boolean {
-    const profile = claimAuthorJourneyFortune(this.databasePath);
-    if (profile) this.store.setState({ profile });
-    return profile !== null;
+  /** The experience it brought, or null when there was nothing to claim. Throws when it could not be stored. */
+  claimFortune(): number | null {
+    const claimed = claimAuthorJourneyFortune(this.databasePath);
+    if (!claimed) return null;
+    this.store.setState({ profile: claimed.profile });
+    return claimed.xpApplied;
+  }
+
+  private get documents(): readonly JourneyDocument[] {
+    const { documents } = this.inputs;
+    if (this.owed.size === 0) return documents;
+    return documents.map((document) => ({
+      ...document,
+      wordCount: this.owed.get(document.id) ?? document.wordCount,
+    }));
   }
 
   private sync(wordsAdded: number, bootstrap = false): JourneySyncResult {
-    const { documents, projects } = this.inputs;
+    const {
+      documents,
+      inputs: { projects },
+    } = this;
     const storyBible = this.store.getState().storyBible ?? undefined;
     return syncAuthorJourney(this.databasePath, documents, projects, wordsAdded, { storyBible, bootstrap });
   }

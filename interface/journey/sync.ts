@@ -218,14 +218,16 @@ function storeChanges(
 }
 
 /** Null when there is nothing to claim today. */
-export function claimAuthorJourneyFortune(databasePath: string | null): AuthorJourneyProfile | null {
+export function claimAuthorJourneyFortune(
+  databasePath: string | null,
+): ReturnType<typeof claimDailyFortune> | null {
   const now = new Date();
   const profile = readAuthorJourneyProfile(databasePath);
   const today = getLocalDateKey(now);
   const words = createWritingSession(databasePath).getDailyWordCount(today);
   if (!databasePath || !isFortuneClaimable(profile.claimedFortuneDate, words, now)) return null;
-  const claimed = claimDailyFortune(profile, today).profile;
-  storeChanges(databasePath, profile, claimed, true);
+  const claimed = claimDailyFortune(profile, today);
+  storeChanges(databasePath, profile, claimed.profile, true);
   return claimed;
 }
 
