@@ -37,9 +37,10 @@ export const getWeekdayLabel = (weekdayIndex: number, dateLocale: string): strin
   });
 
 /** "2h 15m" */
-export function formatWritingDuration(totalMinutes: number): string {
-  if (totalMinutes <= 0) return '0m';
-  const hours = Math.floor(totalMinutes / 60);
-  const minutes = totalMinutes % 60;
-  return [hours && `${hours}h`, minutes && `${minutes}m`].filter(Boolean).join(' ');
+export function formatWritingDuration(totalMinutes: number, dateLocale: string): string {
+  const [hours, minutes] = [Math.floor(totalMinutes / 60), totalMinutes % 60];
+  const write = (count: number, unit: 'hour' | 'minute') =>
+    count.toLocaleString(dateLocale, { style: 'unit', unit, unitDisplay: 'narrow', useGrouping: false });
+  if (hours <= 0) return write(Math.max(0, minutes), 'minute');
+  return minutes > 0 ? `${write(hours, 'hour')} ${write(minutes, 'minute')}` : write(hours, 'hour');
 }

@@ -24,7 +24,7 @@ export function summarizeStats(figures: CoachFigures): string {
     `Lifetime manuscript words in workspace: ${grouped(progress.manuscriptWords)}`,
     `Current streak: ${grouped(streaks.current)} days (longest: ${grouped(streaks.longest)})`,
     `Writing sessions: ${grouped(productivity.totalSessions)}`,
-    `Total writing time: ${formatWritingDuration(productivity.totalWritingMinutes)}`,
+    `Total writing time: ${formatWritingDuration(productivity.totalWritingMinutes, 'en-US')}`,
     `Average words per day: ${grouped(daily.averageWordsPerDay)}`,
     `Chapters completed: ${grouped(progress.chaptersCompleted)}`,
     best && `Best day: ${grouped(best.words)} words on ${best.dateKey}`,

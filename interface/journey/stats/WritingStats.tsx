@@ -25,7 +25,7 @@ import { ActivityCalendar } from './ActivityCalendar';
 import { computeWritingAnalytics } from './analytics';
 import type { WritingGoal } from './goals';
 import { createWritingHistory, PERIODS, type WritingHistoryPeriod } from './historyBuckets';
-import type { InsightKey, WritingInsight } from './insights';
+import { type InsightKey, isStrongestWeekday, type WritingInsight } from './insights';
 import styles from './Stats.module.css';
 import { CollapsibleStatsSection, OpenStatsSection, StatsGroup } from './StatsSection';
 import { createStatRows } from './statRows';
@@ -188,7 +188,7 @@ export function WritingStats({
           opensAtFirst={false}
           rows={rows.habits}
         >
-          {habits.productivityMultiplier !== null && (
+          {isStrongestWeekday(habits) && (
             <p>
               {t('pages.writingStats.stats.habitsWhy', {
                 averageWords: habits.averageWordsPerDay.toLocaleString(dateLocale),

@@ -342,7 +342,9 @@ test('habits and speed come from days that say something about them', () => {
     totalSessions: 5,
   });
   expect(daily.bestWritingDay).toEqual({ dateKey: '2026-01-06', words: 900 });
-  expect(insights.map(({ key }) => key)).toEqual(['weekday', 'avgWritingDay']);
+  expect(insights.map(({ key }) => key)).toEqual(['avgWritingDay']);
+  wrote({ '2026-01-05': [600, 60], '2026-01-12': [600, 30], '2026-01-06': [400, 30] });
+  expect(analyse().insights.map(({ key }) => key)).toEqual(['weekday', 'avgWritingDay']);
 });
 
 test.each([

@@ -13,9 +13,19 @@ interface Figures {
   daily: { averageWordsPerDay: number };
   streaks: { current: number };
   manuscript: { averageChapterLength: number };
-  habits: { mostProductiveWeekday: string | null; writingDays: number; averageWordsPerDay: number };
+  habits: {
+    mostProductiveWeekday: string | null;
+    writingDays: number;
+    averageWordsPerDay: number;
+    productivityMultiplier: number | null;
+  };
   estimatedFinishDays: number | null;
 }
+
+/** The weekday with the most words may have them from many weak days. */
+export const isStrongestWeekday = ({
+  productivityMultiplier,
+}: Pick<Figures['habits'], 'productivityMultiplier'>): boolean => (productivityMultiplier ?? 0) > 1;
 
 export function buildInsights({
   progress,
@@ -33,7 +43,7 @@ export function buildInsights({
   tell(progress.manuscriptWords > 0, 'pages', { pages: progress.estimatedPages });
   tell(manuscript.averageChapterLength > 0, 'averageChapter', { words: manuscript.averageChapterLength });
   // One good Monday makes no habit.
-  tell(habits.writingDays > 1, 'weekday', {
+  tell(habits.writingDays > 1 && isStrongestWeekday(habits), 'weekday', {
     weekday: habits.mostProductiveWeekday ?? '',
     words: habits.averageWordsPerDay,
   });

@@ -17,7 +17,7 @@ export function createStatRows(analytics: WritingAnalytics, t: Translator, dateL
   const { progress, daily, streaks, productivity, manuscript, vocabulary, habits, graph, goals } = analytics;
   const count = unlessMissing((figure) => figure.toLocaleString(dateLocale));
   const percent = unlessMissing((figure) => `${figure}%`);
-  const duration = unlessMissing(formatWritingDuration);
+  const duration = unlessMissing((minutes) => formatWritingDuration(minutes, dateLocale));
   const speed = unlessMissing((value) => t('pages.writingStats.wpm', { value }));
   const streak = (days: number) => count(days || null);
   const bestDay = () => {
