@@ -99,7 +99,7 @@ export function MapOrbitNode({
         <b>{label}</b>
         <small>
           <StateIcon />
-          <span>{tellState()}</span>
+          {tellState()}
           {['legendary', 'epic', 'secret'].includes(definition.rarity) && <Star className={styles.star} />}
         </small>
       </span>

@@ -82,6 +82,8 @@ export function MilestoneCard({ milestone, stat }: { milestone: EvaluatedMilesto
         <h4>{label}</h4>
         <p className={styles.line}>
           <span className={styles.rarity}>{t(`authorJourney.rarity.${definition.rarity}`)}</span>
+          {/* As many words of a lifetime are another milestone. */}
+          {definition.rule.type === 'project_words' && <span>{t('authorJourney.inOneProject')}</span>}
           {unlocked && (
             <span className={styles.done}>
               <Check />

@@ -102,7 +102,7 @@ function EarnableTheme({ option }: { option: ThemeOption }) {
 const UNITS: Record<string, string> = {
   vintageTypewriter: 'authorJourney.themes.words',
   midnightWriter: 'authorJourney.themes.words',
-  deepSpace: 'links.targetTypes.timeline_event',
+  deepSpace: 'links.storyLinks.events',
 };
 
 function formatFigures(t: Translator, theme: string, progress: ThemeUnlockProgress, dateLocale: string) {

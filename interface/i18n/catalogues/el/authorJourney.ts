@@ -31,6 +31,7 @@ export const elAuthorJourney: typeof enAuthorJourney = {
   rankUpToast: 'Νέα βαθμίδα σήμερα: {rank}.',
   hiddenMilestone: '???',
   unlocked: 'Ξεκλειδώθηκε',
+  inOneProject: 'Σε ένα έργο',
   unlockedOn: 'Ξεκλειδώθηκε {date}',
   progress: 'Πρόοδος',
   collectionProgress: 'Ξεκλειδωμένα: {unlocked} από {total}',

@@ -30,6 +30,7 @@ export const enAuthorJourney = {
   rankUpToast: 'Today you became a {rank}.',
   hiddenMilestone: '???',
   unlocked: 'Unlocked',
+  inOneProject: 'In one project',
   unlockedOn: 'Unlocked {date}',
   progress: 'Progress',
   collectionProgress: '{unlocked} of {total} unlocked',
