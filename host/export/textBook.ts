@@ -1,6 +1,6 @@
 import { isCustomTitlePageContent } from '../../shared/publication/bookMatter';
 import type { PreviewBook, PreviewSection } from '../../shared/publication/previewBook';
-import type { TitlePageMode } from '../../shared/publication/printUnits';
+import { printedTitlePages, type TitlePageMode } from '../../shared/publication/printUnits';
 
 /** What the author chose for this one export. */
 export interface ExportOptions {
@@ -26,13 +26,17 @@ export const resolveTextExportBook = (
   { title, author, titlePageMode }: ExportOptions,
 ): TextExportBook => ({ ...book, workspacePath, title, author, titlePageMode });
 
-/** The title page that the author wrote, unless a generated one is wanted or nothing was written. */
-export function findCustomTitlePage({ titlePageMode, sections }: TextExportBook): PreviewSection | null {
-  const page = sections.find(({ layout }) => layout === 'title');
-  const isUsed = titlePageMode !== 'force-generated' && isCustomTitlePageContent(page?.content);
-  return (isUsed && page) || null;
-}
+const writtenTitlePages = ({ titlePageMode, sections }: TextExportBook): PreviewSection[] =>
+  printedTitlePages(sections, titlePageMode).filter(({ content }) => isCustomTitlePageContent(content));
 
-/** Title pages stand at the front, whichever is used; blank pages belong to printed books. */
-export const exportedSections = ({ sections }: PreviewBook): PreviewSection[] =>
-  sections.filter(({ layout }) => layout !== 'blank' && layout !== 'title');
+/** The title page that the author wrote, unless a generated one is wanted or nothing was written. */
+export const findCustomTitlePage = (book: TextExportBook): PreviewSection | null =>
+  writtenTitlePages(book)[0] ?? null;
+
+/** What follows the title page. Blank pages belong to printed books. */
+export function exportedSections(book: TextExportBook): PreviewSection[] {
+  const [, ...furtherTitlePages] = writtenTitlePages(book);
+  return book.sections.filter((section) =>
+    section.layout === 'title' ? furtherTitlePages.includes(section) : section.layout !== 'blank',
+  );
+}

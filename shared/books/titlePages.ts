@@ -5,7 +5,6 @@ export {
   isCustomTitlePageContent,
   isCustomTitlePageDocument,
   listCustomTitlePageDocuments,
-  listTitlePageDocuments,
 } from '../publication/bookMatter';
 
 export function resolveManuscriptForTitlePage(

@@ -87,11 +87,6 @@ export const isCustomTitlePageDocument = (document: DocumentRecord): boolean =>
 export const isEmptyTitlePageDocument = (document: DocumentRecord): boolean =>
   isTitlePageSection(document) && !isCustomTitlePageContent(document.content);
 
-export const listTitlePageDocuments = (
-  bookId: string,
-  documents: readonly DocumentRecord[],
-): DocumentRecord[] => getBookChildren(bookId, null, documents).filter(isTitlePageSection);
-
 export const listCustomTitlePageDocuments = (
   bookId: string,
   documents: readonly DocumentRecord[],

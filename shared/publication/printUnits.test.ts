@@ -109,6 +109,15 @@ describe('the units of a printed book', () => {
       'title_page, blank-after:title_page, prologue, auto-toc, custom, one',
     ],
     [
+      'only the title page that was written is printed',
+      [
+        book(),
+        ...inBook(section('title_page', { id: 'empty', content: '<p></p>' }), titlePage, chapter('one')),
+      ],
+      {},
+      'title_page, blank-after:title_page, one',
+    ],
+    [
       'a generated title page takes the place of the own one',
       [book(), ...inBook(titlePage, chapter('one'))],
       { ...all, titlePageMode: 'force-generated' },

@@ -55,16 +55,30 @@ const generatedUnit = (
   ...unit,
 });
 
+/** The title pages that the author wrote; without any, the first empty one, which the book's details fill. */
+export function printedTitlePages(
+  sections: readonly PreviewSection[],
+  titlePageMode: TitlePageMode = 'auto',
+): PreviewSection[] {
+  const pages = titlePageMode === 'auto' ? sections.filter(({ layout }) => layout === 'title') : [];
+  const written = pages.filter(({ content }) => isCustomTitlePageContent(content));
+  return written.length > 0 ? written : pages.slice(0, 1);
+}
+
 export function buildPrintUnits(book: PreviewBook, options: PrintUnitOptions = {}): PrintUnit[] {
   const { includeToc = false, includeFallbackTitle = false, includeCovers = true } = options;
   const isGenerated = options.titlePageMode === 'force-generated';
-  const hasTitlePage = book.sections.some(({ layout }) => layout === 'title');
-  const sections = book.sections.filter(({ layout }) => !isGenerated || layout !== 'title');
+  const titlePages = printedTitlePages(book.sections, options.titlePageMode);
+  const sections = book.sections.filter(
+    (section) => section.layout !== 'title' || titlePages.includes(section),
+  );
   const entries = includeToc ? book.sections.filter(isTocEntry) : [];
   const bodyStart = sections.find((section) => section.role === 'body' || isTocEntry(section));
   return [
     ...(includeCovers ? coverUnits(book, 'front') : []),
-    ...(isGenerated || (!hasTitlePage && includeFallbackTitle) ? withBlankVerso(titleUnit(book)) : []),
+    ...(isGenerated || (titlePages.length === 0 && includeFallbackTitle)
+      ? withBlankVerso(titleUnit(book))
+      : []),
     ...sections.flatMap((section) => [
       ...(section === bodyStart && entries.length > 0 ? [buildTocUnit(entries, book.labels.contents)] : []),
       ...withBlankVerso(sectionUnit(section, book, options.dropCap ?? false)),

@@ -1,6 +1,6 @@
 import { BookOpen, Download, Folder, type LucideIcon, NotebookPen, ScrollText, Upload } from 'lucide-react';
 import { useDeferredValue, useState } from 'react';
-import { isCustomTitlePageDocument, listTitlePageDocuments } from '../../../shared/books/titlePages';
+import { listCustomTitlePageDocuments } from '../../../shared/books/titlePages';
 import { getActiveWorkflowMode, isNavSectionEnabled } from '../../../shared/features/sections';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
@@ -121,9 +121,7 @@ function BookPage(properties: BookProperties) {
         terms={properties.terms}
         enabledPluginIds={enabledPluginIds}
         titlePageMode={properties.titlePageMode}
-        hasCustomTitlePage={listTitlePageDocuments(book.id, properties.documents)
-          .slice(0, 1)
-          .some(isCustomTitlePageDocument)}
+        hasCustomTitlePage={listCustomTitlePageDocuments(book.id, properties.documents).length > 0}
       />
     </div>
   );
