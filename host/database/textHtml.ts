@@ -1,5 +1,4 @@
 import { parse } from 'node:path';
-import { countWords } from '../../shared/text/countWords';
 import { escapeHtml } from '../../shared/text/plainText';
 
 /** The few marks of Markdown that library documents know; everything else stays text. */
@@ -43,7 +42,3 @@ export const textToHtml = (text: string, escapeMarks: (text: string) => string =
 
 export const titleFromFilePath = (filePath: string): string =>
   parse(filePath).name.replace(/[-_]+/g, ' ').trim() || 'Imported Document';
-
-/** A quick count for whole documents: character references other than blanks count as words. */
-export const countWordsOfHtml = (html: string): number =>
-  countWords(html.replace(/<[^>]*>/g, ' ').replaceAll('&nbsp;', ' '));

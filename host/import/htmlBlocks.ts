@@ -1,6 +1,10 @@
 import { escapePrintHtml } from '../../shared/publication/xml';
-import { countWords } from '../../shared/text/countWords';
-import { type HtmlElement, type HtmlNode, parseHtmlFragment } from '../../shared/text/htmlFragment';
+import {
+  type HtmlElement,
+  type HtmlNode,
+  INLINE_ELEMENTS,
+  parseHtmlFragment,
+} from '../../shared/text/htmlFragment';
 import { normalizeEditorLinkHref } from '../../shared/text/links';
 import {
   getEditorSceneBreakText,
@@ -47,20 +51,11 @@ export function sceneBreakOfText(text: string): ImportBlock | null {
 
 export const htmlBlocks = (html: string): ImportBlock[] => blocksOf(parseHtmlFragment(html));
 
-/** The words of an imported text; scene breaks and page breaks have none. */
-export const countImportedWords = (html: string): number => countBlockWords(htmlBlocks(html));
-
-export const countBlockWords = (blocks: readonly ImportBlock[]): number =>
-  blocks.reduce((words, { text }) => words + countWords(text), 0);
-
 const names = (list: string): ReadonlySet<string> => new Set(list.split(' '));
 
 /** Their text is never shown. */
 const UNSEEN = names('script style template iframe noscript noembed noframes object svg');
-const INLINE = names(
-  'a abbr b bdi bdo big br cite code data del dfn em font i img ins kbd label mark q rp rt ruby s samp small span ' +
-    'strike strong sub sup time tt u var wbr',
-);
+const isInlineElement = ({ name }: HtmlElement): boolean => name === 'br' || INLINE_ELEMENTS.has(name);
 /** The formatting that is kept, and the names under which it is stored. */
 const MARKS: Record<string, string> = {
   strong: 'strong',
@@ -76,7 +71,7 @@ const isPageBreak = (node: HtmlNode): boolean =>
   typeof node !== 'string' && node.attributes['data-page-break'] === 'true';
 
 const isInline = (node: HtmlNode): boolean =>
-  typeof node === 'string' || (INLINE.has(node.name) && node.children.every(isInline));
+  typeof node === 'string' || (isInlineElement(node) && node.children.every(isInline));
 
 /** Text that stands loose between blocks, as in the cells of a table, becomes paragraphs. */
 function blocksOf(nodes: readonly HtmlNode[]): ImportBlock[] {
@@ -114,16 +109,7 @@ function elementBlocks(element: HtmlElement): ImportBlock[] {
       return [RULE];
     case 'ul':
     case 'ol':
-      // Items are joined as they stand: the count of an author's words has always been made like this.
-      return [
-        {
-          html: listHtml(element),
-          text: children
-            .map((child) => textOf([child]))
-            .join('')
-            .trim(),
-        },
-      ];
+      return [{ html: listHtml(element), text: textOf(children).trim() }];
     case 'blockquote':
       return [{ html: `<blockquote>${quoteHtml(children)}</blockquote>`, text: textOf(children).trim() }];
     case 'pre': {
@@ -188,7 +174,7 @@ function joinApart(nodes: readonly HtmlNode[], write: (node: HtmlNode) => string
   for (const node of nodes) {
     const piece = write(node);
     if (!piece) continue;
-    const isBlock = typeof node !== 'string' && !INLINE.has(node.name);
+    const isBlock = typeof node !== 'string' && !isInlineElement(node);
     const last = pieces.at(-1);
     if (last && (isBlock || isAfterBlock) && !/\s/.test(last.slice(-1) + piece.slice(0, 1))) pieces.push(' ');
     pieces.push(piece);

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { serializePartSettings } from '../../shared/books/bookStructure';
 import type { DocumentRecord, SectionKind } from '../../shared/records';
+import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import { getDocumentById, getDocuments, getNextSortOrder } from '../database/documents/read';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
-import { countImportedWords } from './htmlBlocks';
 
 export interface ManuscriptImportItem {
   kind: 'part' | 'chapter' | 'section';
@@ -78,7 +78,7 @@ function writeItem(
       ':title': part?.label ?? title,
       ':content': content,
       ':sourceType': place.sourceType,
-      ':words': kind === 'part' ? 0 : countImportedWords(content),
+      ':words': kind === 'part' ? 0 : countWordsOfHtml(content),
       ':sortOrder': getNextSortOrder(ws, place.projectId, place.parentId),
       ':sectionKind': sectionKind ?? null,
       ':subtitle': part?.title || null,

@@ -1,5 +1,6 @@
 import type { ManuscriptImportPreview, SectionKind } from '../../shared/records';
-import { countBlockWords, countImportedWords, type ImportBlock, type PartMetadata } from './htmlBlocks';
+import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
+import type { ImportBlock, PartMetadata } from './htmlBlocks';
 import type { ManuscriptImportItem, ManuscriptImportPlan } from './manuscript';
 
 /** What a manuscript file would become in a book, and what the author sees of it first. */
@@ -169,7 +170,7 @@ export function planManuscriptImport(
   if (!blocks.some(({ text }) => text.trim())) throw new Error(NO_TEXT);
   const found = findItems(blocks);
   const holdsText = ({ kind, partMetadata, content }: ManuscriptImportItem) =>
-    (kind !== 'part' || partMetadata !== undefined) && countImportedWords(content) > 0;
+    (kind !== 'part' || partMetadata !== undefined) && countWordsOfHtml(content) > 0;
   if (found.items.length && !found.items.some(holdsText)) throw new Error(NO_TEXT);
 
   const detected = found.items.some(({ kind }) => kind !== 'part');
@@ -194,7 +195,7 @@ export function planManuscriptImport(
         ...(detected ? [] : ['noStructure']),
         ...(imagesSkipped ? ['imagesSkipped'] : []),
       ],
-      wordCount: countBlockWords(blocks),
+      wordCount: countWordsOfHtml(join(blocks)),
       parts: count('part'),
       chapters: count('chapter'),
       matter: count('section'),

@@ -5,8 +5,8 @@ import {
   assertLocationHierarchy,
   type LocationHierarchyRow,
 } from '../../shared/storybible/locationHierarchy';
+import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import type { Value } from '../database/engine';
-import { countWordsOfHtml } from '../database/textHtml';
 import {
   CAST,
   CHAPTER_SLOTS,

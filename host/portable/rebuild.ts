@@ -9,12 +9,12 @@ import type {
   ReferenceEntryRecord,
 } from '../../shared/records';
 import { validateLocationHierarchy } from '../../shared/storybible/locationHierarchy';
+import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import type { Database, Params, Value } from '../database/engine';
 import { validateTagIntegrity } from '../database/tags/integrity';
 import { writeLegacyUpgradeState } from '../database/tags/legacy/state';
 import { TAG_ENTITY_TABLES } from '../database/tags/rules';
 import { initializeTagSchema } from '../database/tags/schema';
-import { countImportedWords } from '../import/htmlBlocks';
 import { derivedReferenceColumns } from '../storybible/references/save';
 import { ENTITY_RICH_FIELDS } from '../storybible/richText/sidecar';
 import { type EntityRichTarget, EntityRichTextStore } from '../storybible/richText/store';
@@ -207,7 +207,7 @@ class Rebuilder {
     for (const column of FILE_COLUMNS) if (row[column]) renewed[column] = this.#place(String(row[column]));
     this.#renewTexts(table, row, renewed);
     if (table === 'documents' || table === 'document_revisions')
-      renewed.word_count = countImportedWords(String(renewed.content ?? ''));
+      renewed.word_count = countWordsOfHtml(String(renewed.content ?? ''));
     if (table === 'reference_entries') addDerivedColumns(renewed);
     return renewed;
   }

@@ -3,9 +3,9 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { PortableAuthorPreferences } from '../../shared/records';
+import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import type { Database } from '../database/engine';
 import { tamper, test as workspaceTest } from '../database/testWorkspace';
-import { countImportedWords } from '../import/htmlBlocks';
 import { LorewickDatabase } from '../workspace/lorewickDatabase';
 import { WorkspaceManager } from '../workspace/workspaceManager';
 import { PORTABLE_TAGS_PATH, parsePortableYaml, spec } from './format';
@@ -80,7 +80,7 @@ export async function fillWorkspace(ws: LorewickDatabase): Promise<void> {
   await ws.coordinateWorkspaceMutation(async () => {
     for (const { id = null, content } of ws.database.rows('SELECT id, content FROM documents'))
       ws.database.run('UPDATE documents SET word_count = :words WHERE id = :id', {
-        ':words': countImportedWords(String(content ?? '')),
+        ':words': countWordsOfHtml(String(content ?? '')),
         ':id': id,
       });
     const target = {

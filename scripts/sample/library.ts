@@ -10,8 +10,7 @@ import { getBookSectionDefaultContent, getBookSectionDefaultTitle } from '../../
 import { serializePartSettings } from '../../shared/books/bookStructure';
 import { workspaceFeatures } from '../../shared/features/tables';
 import type { SectionKind } from '../../shared/records';
-import { countWords } from '../../shared/text/countWords';
-import { htmlToText } from '../../shared/text/htmlToText';
+import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import { BOOKS, type SampleBook } from './books';
 import { drawCover } from './covers';
 import { offerFonts } from './fonts';
@@ -28,9 +27,6 @@ const DAY = 86_400_000;
 export interface MadeBook extends SampleBook {
   id: string;
 }
-
-/** As the editor counts them: the stars between two scenes are none. */
-const wordsIn = (html: string): number => countWords(htmlToText(html).replaceAll('* * *', ''));
 
 const daysAgo = (days: number): string => new Date(Date.now() - days * DAY).toISOString();
 
@@ -163,7 +159,7 @@ function addContents(ws: LorewickDatabase, projectId: string, book: MadeBook, ag
       type: 'chapter',
       title,
       content,
-      wordCount: wordsIn(content),
+      wordCount: countWordsOfHtml(content),
       status: isDone ? 'final' : at < titles.length * 0.6 ? 'revision' : 'draft',
     });
   }
@@ -219,7 +215,7 @@ function addPosts(ws: LorewickDatabase, projectId: string): void {
       type: 'article',
       title,
       content,
-      wordCount: wordsIn(content),
+      wordCount: countWordsOfHtml(content),
       status: at < 2 ? 'draft' : at < 4 ? 'revision' : 'final',
       articleKind,
       publicationTarget:
@@ -269,7 +265,7 @@ function addNotes(ws: LorewickDatabase, projectId: string, books: MadeBook[]): v
     age: number,
   ) => {
     const content = new Prose(book, chance).chapter(chance.between(30, 220));
-    const wordCount = wordsIn(content);
+    const wordCount = countWordsOfHtml(content);
     insertDocument(ws, {
       projectId,
       content,

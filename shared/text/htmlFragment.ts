@@ -69,6 +69,14 @@ export const DROPPED_ELEMENTS: ReadonlySet<string> = new Set([
   'video',
 ]);
 
+/** They stand within a line, and often within a word. */
+export const INLINE_ELEMENTS: ReadonlySet<string> = new Set(
+  (
+    'a abbr b bdi bdo big cite code data del dfn em font i img ins kbd label mark q rp rt ruby s samp small span ' +
+    'strike strong sub sup time tt u var wbr'
+  ).split(' '),
+);
+
 const ALIASES = new Map([
   ['b', 'strong'],
   ['i', 'em'],

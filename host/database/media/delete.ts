@@ -1,10 +1,10 @@
 import { getBookCoverMediaIds, parseSettings } from '../../../shared/books/bookStructure';
 import type { MediaAssetDeleteResult, MediaAssetRecord } from '../../../shared/records';
 import { stripAuthorImagesFromHtml } from '../../../shared/text/authorImage';
+import { countWordsOfHtml } from '../../../shared/text/countWordsOfHtml';
 import type { Params } from '../engine';
 import { tryGetActiveProject } from '../projects';
 import { asString, nullableString } from '../rows/readers';
-import { countWordsOfHtml } from '../textHtml';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { getMediaAssetById } from './assets';
 import { persistAndList } from './list';
