@@ -7,22 +7,14 @@ import {
   writeElement,
   writeLink,
 } from '../../shared/text/htmlFragment';
-import { requireReadableZip } from './archive';
+import { readWordFile } from './wordFile';
 
 /** The text of a Word document with the formatting that documents know, and without its pictures. */
 export async function docxToHtml(filePath: string): Promise<string> {
-  const buffer = await readFile(filePath);
-  requireReadableZip(buffer);
-  const { default: mammoth } = await import('mammoth'); // slow to load, and rarely needed
-  const { value } = await mammoth.convertToHtml(
-    { buffer },
-    // A document may bring rules of its own, which can write any element.
-    { styleMap: ['u => u'], includeEmbeddedStyleMap: false, externalFileAccess: false },
-  );
-  return writeNodes(parseHtmlFragment(value));
+  return writeNodes(parseHtmlFragment(await readWordFile(await readFile(filePath))));
 }
 
-const KEPT = new Set('p h1 h2 h3 h4 h5 h6 strong em u s ul ol li blockquote pre code'.split(' '));
+const KEPT = new Set('p h1 h2 h3 h4 h5 h6 strong em s ul ol li blockquote pre code'.split(' '));
 
 const writeNodes = (nodes: HtmlNode[]): string =>
   nodes

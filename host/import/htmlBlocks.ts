@@ -36,6 +36,7 @@ export const PAGE_BREAK: ImportBlock = {
   text: '',
   pageBreak: true,
 };
+export const EMPTY_LINE: ImportBlock = { html: '<p></p>', text: '' };
 export const RULE: ImportBlock = { html: '<hr>', text: '' };
 
 export const sceneBreak = (style: SceneBreakStyle, content: string): ImportBlock => ({
@@ -62,7 +63,7 @@ const MARKS: Record<string, string> = {
   b: 'strong',
   em: 'em',
   i: 'em',
-  u: 'u',
+  u: 'em', // the editor has no underlined text, and manuscripts mean italics by it
   s: 's',
   code: 'code',
 };
@@ -113,7 +114,7 @@ function elementBlocks(element: HtmlElement): ImportBlock[] {
     case 'blockquote':
       return [{ html: `<blockquote>${quoteHtml(children)}</blockquote>`, text: textOf(children).trim() }];
     case 'pre': {
-      const text = textOf(children);
+      const text = textOf(children).replace(/\n$/, '');
       return [{ html: `<pre><code>${escapePrintHtml(text)}</code></pre>`, text: text.trim() }];
     }
     default:
@@ -163,7 +164,7 @@ function inlineNode(node: HtmlNode): string {
 const textOf = (nodes: readonly HtmlNode[]): string =>
   joinApart(nodes, (node) => {
     if (typeof node === 'string') return node;
-    if (node.name === 'br') return ' ';
+    if (node.name === 'br') return '\n';
     return UNSEEN.has(node.name) ? '' : textOf(node.children);
   });
 

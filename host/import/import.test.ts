@@ -25,7 +25,7 @@ describe('files become library documents', () => {
     expect(importedDocuments[0]?.content).toBe(
       [
         `<h1>Ο φάρος</h1><p>${GREEK}</p>`,
-        '<p>“You came back,” she said, <strong>quietly</strong> and <em>almost</em> <u>kindly</u>. Tom &amp; Ann &lt;3.</p>',
+        '<p>“You came back,” she said, <strong>quietly</strong> and <em>almost</em> <em>kindly</em>. Tom &amp; Ann &lt;3.</p>',
         '<ul><li>rope</li><li>lamp oil</li></ul>',
         '<p>See <a href="https://lorewick.example/map?a=1&amp;b=2" target="_blank" rel="noopener noreferrer">the map</a> and the trap.</p>',
         '<p>Crew</p><p>Seven</p><p>Last page: τέλος.</p>',
@@ -40,7 +40,7 @@ describe('files become library documents', () => {
     expect(importedDocuments[0]?.content).toBe(
       [
         '<h1>Κεφάλαιο πρώτο</h1>',
-        '<p>Η Μαΐου ανέβηκε στον <strong>φάρο</strong> την <em>αυγή</em>· “You came back,” she said — <u>kindly</u>.</p>',
+        '<p>Η Μαΐου ανέβηκε στον <strong>φάρο</strong> την <em>αυγή</em>· “You came back,” she said — <em>kindly</em>.</p>',
         '<p>* * *</p><p>Line one<br>line two. trap ',
         '<a href="https://example.com/?a=1&amp;b=2" target="_blank" rel="noopener noreferrer">map</a> file</p>',
         '<h2>Σκηνή δύο</h2><ol><li>πρώτο</li><li>δεύτερο<ul><li>ένθετο</li></ul></li></ol>',
@@ -116,6 +116,7 @@ describe('files become library documents', () => {
       'cf20f6dcf1eff23a2093a2e4e5e9eff22e940d0a0d0acfeaf4fee2f1e7f2',
       '<p>Ο φάρος: “Άδειος.”</p>\n<p>Οκτώβρης</p>',
     ],
+    ['Macintosh', '6361668e0dd24e6fd3', '<p>café<br>“No”</p>'],
     ['Western', '52656ee965927320636166e920962053747261df65', '<p>Renée’s café – Straße</p>'],
   ] as const)('%s text from before UTF-8', async ([, bytes, content], { ws }) => {
     const projectId = await newProject(ws);

@@ -2,7 +2,7 @@ import { basename, extname } from 'node:path';
 import { markdownToHtml, textToHtml } from '../database/textHtml';
 import { docxToHtml } from './docx';
 import { pdfToHtml } from './pdf';
-import { readTextFile } from './textFile';
+import { readTextFile, withoutFrontMatter } from './textFile';
 
 interface FileKind {
   sourceType: string;
@@ -18,7 +18,14 @@ const fromText = (toHtml: (text: string) => string) => async (filePath: string) 
   toHtml(await readTextFile(filePath));
 
 const FILE_KINDS: ReadonlyMap<string, FileKind> = new Map([
-  ['.md', { sourceType: 'markdown', toHtml: fromText(markdownToHtml), advice: NO_TEXT }],
+  [
+    '.md',
+    {
+      sourceType: 'markdown',
+      toHtml: fromText((text) => markdownToHtml(withoutFrontMatter(text))),
+      advice: NO_TEXT,
+    },
+  ],
   ['.txt', { sourceType: 'text', toHtml: fromText(textToHtml), advice: NO_TEXT }],
   ['.docx', { sourceType: 'docx', toHtml: docxToHtml, advice: notA('Word document') }],
   ['.pdf', { sourceType: 'pdf', toHtml: pdfToHtml, advice: notA('PDF file') }],

@@ -1,9 +1,10 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { requireReadableZip } from './archive';
-import { htmlBlocks, type ImportBlock } from './htmlBlocks';
+import { EMPTY_LINE, htmlBlocks, type ImportBlock } from './htmlBlocks';
 import { classify, NO_TEXT, type PreviewedPlan, planManuscriptImport } from './manuscriptPlan';
 import { markdownBlocks } from './markdownBlocks';
+import { withoutFrontMatter } from './textFile';
+import { readWordFile } from './wordFile';
 
 export type ManuscriptFormat = 'docx' | 'md';
 
@@ -36,40 +37,27 @@ export async function analyzeManuscriptFile(filePath: string): Promise<Previewed
 
 function planMarkdown(sourceName: string, data: Buffer): PreviewedPlan {
   // Another encoding would be imported with every accented letter destroyed.
-  const text = new TextDecoder('utf-8', { fatal: true }).decode(data);
+  const text = withoutFrontMatter(new TextDecoder('utf-8', { fatal: true }).decode(data));
   const hasImages = /!\[[^\]]*\]\([^)]*\)|<img\b/i.test(text);
   return planManuscriptImport(sourceName, 'md', markdownBlocks(text), hasImages);
 }
 
+/** Blanks and the marks around them show nothing. */
+const EMPTY_PARAGRAPHS = /(?:<p>(?:\s|<\/?(?!(?:br|img|p)\b)[^>]+>)*<\/p>)+/g;
 /** A blank line, as `htmlBlocks` lets it through. */
 const BLANK = '<p><br></p>';
 
 async function planDocx(sourceName: string, data: Buffer): Promise<PreviewedPlan> {
-  requireReadableZip(data);
-  const { default: mammoth } = await import('mammoth'); // slow to load, and rarely needed
-  const { value: html } = await mammoth.convertToHtml(
-    { buffer: data },
-    {
-      styleMap: [
-        "br[type='page'] => br[data-page-break='true']",
-        'u => u',
-        // A table of contents names every chapter: each would come twice, the first time without its text.
-        "p[style-name^='toc '] => !",
-      ],
-      // A document may bring rules of its own, which can write any element.
-      includeEmbeddedStyleMap: false,
-      externalFileAccess: false,
-      ignoreEmptyParagraphs: false,
-      // That there are images is all that counts; their data would make the text many times as long.
-      convertImage: mammoth.images.imgElement(async () => ({ src: '' })),
-    },
-  );
-  const text = html
-    // The notes come behind the text, each with an arrow that no longer leads back.
-    .replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '')
-    .replace(/(<li id="(?:foot|end)note-\d+"><p>) +/g, '$1')
-    .replace(/(?:<p><\/p>)+/g, BLANK);
-  return planManuscriptImport(sourceName, 'docx', withSceneGaps(htmlBlocks(text)), /<img\b/i.test(html));
+  const html = await readWordFile(data, {
+    styles: [
+      "br[type='page'] => br[data-page-break='true']",
+      // A table of contents names every chapter: each would come twice, the first time without its text.
+      "p[style-name^='toc '] => !",
+    ],
+    keepEmptyParagraphs: true,
+  });
+  const blocks = withSceneGaps(htmlBlocks(html.replace(EMPTY_PARAGRAPHS, BLANK)));
+  return planManuscriptImport(sourceName, 'docx', blocks, /<img\b/i.test(html));
 }
 
 /** Many authors part their scenes with a blank line. It stays, unless most paragraphs are set apart like that. */
@@ -81,5 +69,5 @@ function withSceneGaps(blocks: readonly ImportBlock[]): ImportBlock[] {
   const isRare = blocks.filter(isGap).length * 3 < blocks.filter(isProse).length;
   return blocks
     .filter((block, at) => block.html !== BLANK || (isRare && isGap(block, at)))
-    .map((block) => (block.html === BLANK ? { html: '<p></p>', text: '' } : block));
+    .map((block) => (block.html === BLANK ? EMPTY_LINE : block));
 }

@@ -1,5 +1,6 @@
-import type { ManuscriptImportPreview, SectionKind } from '../../shared/records';
+import type { ManuscriptImportPreview } from '../../shared/records';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
+import { readHeading } from './headings';
 import type { ImportBlock, PartMetadata } from './htmlBlocks';
 import type { ManuscriptImportItem, ManuscriptImportPlan } from './manuscript';
 
@@ -16,39 +17,23 @@ const LONGEST_TITLE = 120;
 const LONGEST_SUBTITLE = 80;
 const OPENING = 'Opening';
 
-/** Titles that make a section of the kind of the same name. */
-export const matter: ReadonlySet<string> = new Set<SectionKind>([
-  'dedication',
-  'foreword',
-  'preface',
-  'introduction',
-  'prologue',
-  'epilogue',
-  'afterword',
-  'acknowledgements',
-]);
-
-const numbered = (names: string): RegExp =>
-  new RegExp(
-    `^(?:${names})\\s+(?:[ivxlcdm]+|[0-9]+|one|two|three|four|five|six|seven|eight|nine|ten)(?:\\s*[-:—–]\\s*.+)?$`,
-    'i',
-  );
-export const partPattern = numbered('part|book|act');
-export const chapterPattern = numbered('chapter');
-
 const inOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
 const endsSentence = (text: string): boolean => /[.!?]$/.test(text);
 
+/** A heading in two lines, "Chapter 1" above "The Storm", is one title. */
+function titleOf({ text, heading }: ImportBlock): string {
+  const [name = '', ...title] = text.split('\n').map(inOneLine).filter(Boolean);
+  const isApart = heading && title.length > 0 && !/[-:.—–]$/.test(name) && readHeading(name);
+  return [isApart ? `${name} —` : name, ...title].join(' ');
+}
+
 /** What begins with this block, as far as its own words tell. */
-export function classify({ html, text, heading }: ImportBlock): Boundary | null {
-  const title = inOneLine(text);
+export function classify(block: ImportBlock): Boundary | null {
+  const title = titleOf(block);
   if (!title || title.length > LONGEST_TITLE) return null;
-  if (!heading && (!html.startsWith('<p>') || endsSentence(title))) return null;
-  if (partPattern.test(title)) return { kind: 'part' };
-  if (chapterPattern.test(title)) return { kind: 'chapter' };
-  const name = title.toLowerCase();
-  return matter.has(name) ? { kind: 'section', sectionKind: name as SectionKind } : null;
+  if (!block.heading && (!block.html.startsWith('<p>') || endsSentence(title))) return null;
+  return readHeading(title);
 }
 
 /** The headings that an exported book's own notes declare to be parts. */
@@ -154,7 +139,7 @@ function findItems(blocks: readonly ImportBlock[]): Pick<Outline, 'items' | 'war
     if (block.partMetadata) continue;
     const isChapter = chapterLevel && block.heading === chapterLevel && block.text;
     const boundary = boundaryOf(block) ?? (isChapter ? { kind: 'chapter' as const } : null);
-    if (boundary) outline.open(inOneLine(block.text), boundary);
+    if (boundary) outline.open(titleOf(block), boundary);
     else outline.collect(block);
   }
   outline.close();

@@ -18,6 +18,10 @@ function decode(bytes: Buffer): string {
   }
 }
 
+/** Many programs open a Markdown file with a list of settings, which is no text of the author's. */
+export const withoutFrontMatter = (markdown: string): string =>
+  markdown.replace(/^---[ \t]*\r?\n(?:[\w-]+:.*\r?\n(?:(?:[ \t]+|- ).*\r?\n)*)+---[ \t]*(?:\r?\n|$)/, '');
+
 const decodeAs = (encoding: string, bytes: Buffer): string =>
   new TextDecoder(encoding, { fatal: true }).decode(bytes);
 
@@ -29,6 +33,8 @@ function decodeOldText(bytes: Buffer): string {
   const text = bytes.toString('latin1');
   // biome-ignore lint/suspicious/noControlCharactersInRegex: other kinds of files are full of them
   if (/[\x00-\x08\x0e-\x19\x1b-\x1f]/.test(text)) throw new Error('This is no text.');
+  // Only the first Macintoshes ended a line like this.
+  if (text.includes('\r') && !text.includes('\n')) return decodeAs('macintosh', bytes);
   const count = (letters: RegExp) => [...text.matchAll(letters)].reduce((sum, [run]) => sum + run.length, 0);
   const isGreek = count(/[\xc0-\xff]{2,}/g) * 2 > count(/[\xc0-\xff]+/g);
   if (isGreek) return decodeAs('windows-1253', bytes);

@@ -1,0 +1,64 @@
+/** How authors call the parts, chapters and sections of a book, in English and in Greek. */
+import type { SectionKind } from '../../shared/records';
+import type { ManuscriptImportItem } from './manuscript';
+
+const oneOf = (patterns: readonly string[]): string => `(?:${patterns.join('|')})`;
+const words = (list: string): string => oneOf(list.split(' '));
+
+const ROMAN = '[ivxlcdm]+';
+
+const UNITS = words('one two three four five six seven eight nine');
+const TEENS = words('ten eleven twelve thirteen fourteen fifteen sixteen seventeen eighteen nineteen');
+const TENS = words('twenty thirty forty fifty sixty seventy eighty ninety');
+const ENGLISH = oneOf(['[0-9]+', ROMAN, `${TENS}(?:[\\s‐‑-]?${UNITS})?`, TEENS, UNITS]);
+
+// Without accents: titles in capitals have none.
+const ORDINAL_UNITS = words('πρωτ δευτερ τριτ τεταρτ πεμπτ εκτ εβδομ ογδο ενατ');
+const ORDINAL_TENS = words(
+  'δεκατ εικοστ τριακοστ τεσσαρακοστ πεντηκοστ εξηκοστ εβδομηκοστ ογδοηκοστ ενενηκοστ',
+);
+const ORDINAL = `(?:(?:${ORDINAL_TENS}[οη]\\s+)?${ORDINAL_UNITS}|${ORDINAL_TENS}|ενδεκατ|δωδεκατ|[0-9]+)[οη]`;
+const CARDINAL_UNITS = words('ενα δυο τρια τεσσερα πεντε εξι ε[πφ]τα ο[κχ]τω ενν[ει]α');
+const CARDINAL_TENS = words('εικοσι τριαντα σαραντα πενηντα εξηντα εβδομηντα ογδοντα ενενηντα');
+const CARDINAL = `(?:(?:δεκα|${CARDINAL_TENS}\\s+)?${CARDINAL_UNITS}|${CARDINAL_TENS}|δεκα|εν[τδ]εκα|δωδεκα)`;
+/** "Α", "ΙΒ", "ΣΤ". */
+const LETTERS = '(?=[α-ω])[ικλμνξοπ]?(?:στ|[αβγδεζηθ])?';
+const NUMERAL_SIGN = "['’΄´ʹ]";
+const GREEK = oneOf(['[0-9]+', ROMAN, ORDINAL, CARDINAL, `${LETTERS}${NUMERAL_SIGN}?`]);
+
+/** A name with its number, and maybe a title: "Chapter Eleven — Rain", "Πρώτο κεφάλαιο". */
+const numbered = (english: string, greek: string): RegExp =>
+  new RegExp(
+    `^(?:${words(english)}\\s+${ENGLISH}|${words(greek)}\\s+${GREEK}|` +
+      `(?:${ORDINAL}|${LETTERS}${NUMERAL_SIGN})\\s+${words(greek)})(?:\\s*[-:.—–].*)?$`,
+  );
+
+const PART = numbered('part book act', 'μερος βιβλιο πραξη');
+const CHAPTER = numbered('chapter', 'κεφαλαιο');
+
+const SECTIONS = new Map<string, SectionKind>([
+  ['dedication', 'dedication'],
+  ['foreword', 'foreword'],
+  ['preface', 'preface'],
+  ['introduction', 'introduction'],
+  ['prologue', 'prologue'],
+  ['epilogue', 'epilogue'],
+  ['afterword', 'afterword'],
+  ['acknowledgements', 'acknowledgements'],
+  ['acknowledgments', 'acknowledgements'],
+  ['αφιερωση', 'dedication'],
+  ['εισαγωγη', 'introduction'],
+  ['προλογος', 'prologue'],
+  ['επιλογος', 'epilogue'],
+  ['επιμετρο', 'afterword'],
+  ['ευχαριστιες', 'acknowledgements'],
+]);
+
+/** What begins under a title in one line; null when it is none of a book's. */
+export function readHeading(title: string): Pick<ManuscriptImportItem, 'kind' | 'sectionKind'> | null {
+  const plain = title.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
+  if (PART.test(plain)) return { kind: 'part' };
+  if (CHAPTER.test(plain)) return { kind: 'chapter' };
+  const sectionKind = SECTIONS.get(plain);
+  return sectionKind ? { kind: 'section', sectionKind } : null;
+}
