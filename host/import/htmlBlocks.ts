@@ -3,7 +3,9 @@ import {
   type HtmlElement,
   type HtmlNode,
   INLINE_ELEMENTS,
+  listStart,
   parseHtmlFragment,
+  writeElement,
 } from '../../shared/text/htmlFragment';
 import { normalizeEditorLinkHref } from '../../shared/text/links';
 import {
@@ -135,9 +137,12 @@ function textBlocks(name: string, children: readonly HtmlNode[]): ImportBlock[] 
   });
 }
 
-const listHtml = ({ name, children }: HtmlElement): string => {
-  const items = children.filter((child) => typeof child !== 'string' && child.name === 'li') as HtmlElement[];
-  return `<${name}>${items.map((item) => `<li>${inline(item.children)}</li>`).join('')}</${name}>`;
+const listHtml = (list: HtmlElement): string => {
+  const items = list.children.filter(
+    (child) => typeof child !== 'string' && child.name === 'li',
+  ) as HtmlElement[];
+  const content = items.map((item) => `<li>${inline(item.children)}</li>`).join('');
+  return writeElement(list.name, listStart(list), content);
 };
 
 const quoteHtml = (children: readonly HtmlNode[]): string =>

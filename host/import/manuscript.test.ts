@@ -48,6 +48,7 @@ test.each<[what: string, source: string, html: string]>([
     '<ul><li>One<ul><li>Two</li><li>Three</li></ul></li></ul>',
     '<ul><li>One Two Three</li></ul>',
   ],
+  ['the number of a list', '<ol start="3"><li>a</li></ol>', '<ol start="3"><li>a</li></ol>'],
   [
     'quotations',
     '<blockquote>\n<p>a</p>\n<p>b</p>\nc <b>d</b></blockquote>',
@@ -145,7 +146,7 @@ describe('a manuscript becomes', () => {
   });
 });
 
-test.each([
+test.each<[kind: string | undefined, ...titles: string[]]>([
   ['chapter', 'Chapter Eleven', 'CHAPTER TWENTY-ONE: Rain', 'Chapter ninety nine', 'Chapter 7. Rain'],
   ['chapter', 'Κεφάλαιο 1', 'ΚΕΦΑΛΑΙΟ ΔΕΚΑΤΟ ΠΡΩΤΟ', 'Κεφάλαιο ΙΒ΄ — Βροχή', 'Πρώτο κεφάλαιο', '2ο Κεφάλαιο'],
   ['part', 'Part Twelve', 'Μέρος Α', 'Β΄ Μέρος', 'Τρίτο μέρος: Η ακτή', 'Πράξη δεύτερη', 'Βιβλίο είκοσι δύο'],

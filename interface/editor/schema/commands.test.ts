@@ -167,10 +167,7 @@ test.each([
   ['<p></p>', 0],
   ['<p>one<br>two&nbsp;three — four</p><ul><li><p>five</p><ul><li><p>six</p></li></ul></li></ul>', 7],
   ['<p>She said <em>no</em>, un<strong>believ</strong>ably.</p>\n<ul><li>one</li><li>two</li></ul>', 6],
-  [
-    '<div data-page-break="true"></div><p data-scene-break="true">Later</p><hr><h2>One</h2><p>~ ~ ~</p>',
-    1,
-  ],
+  ['<div data-page-break="true"></div><p data-scene-break="true">Later</p><hr><h2>One</h2><p>~ ~ ~</p>', 1],
   [
     '<figure data-author-image=""><img src="a.png"><figcaption>The coast</figcaption></figure><pre>a b</pre>',
     2,
