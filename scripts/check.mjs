@@ -1,8 +1,9 @@
-// `npm run check`: the types of each project, form and lint rules, names. Everything is reported, not only the first failure.
+// `npm run check`: the types of each project, form and lint rules, names, the order of the rooms. Everything is reported, not only the first failure.
 import { spawnSync } from 'node:child_process';
 import { join } from 'node:path';
 import { namesThatCollide } from './names.mjs';
 import { ensurePackages, root } from './ready.mjs';
+import { importsThatLeadUp } from './rooms.mjs';
 
 ensurePackages();
 const checks = [
@@ -16,6 +17,9 @@ const failed = checks.filter(([program, ...args]) => {
   );
 });
 for (const [program, ...args] of failed) console.error(`Failed: ${program.split('/')[0]} ${args.join(' ')}`);
-const collisions = namesThatCollide();
-for (const pair of collisions) console.error(`The same name on Windows and on a Mac: ${pair}`);
-process.exit(failed.length + collisions.length === 0 ? 0 : 1);
+const faults = [
+  ...namesThatCollide().map((pair) => `The same name on Windows and on a Mac: ${pair}`),
+  ...importsThatLeadUp().map((found) => `A room knows the rooms below it and none above: ${found}`),
+];
+for (const fault of faults) console.error(fault);
+process.exit(failed.length + faults.length === 0 ? 0 : 1);

@@ -1,13 +1,7 @@
 /** What the assistant may know of a book, and where a request came from. */
 import { type AIBookScope, resolveAIBookScope } from '../../shared/books/bookStory';
 import type { DocumentRecord, StoryMemoryRecord, StyleProfileRecord } from '../../shared/records';
-
-/** An answer that arrives after the author went elsewhere is recognised by it, and dropped. */
-export interface AIRequestOrigin {
-  projectId: string | null;
-  manuscriptId: string | null;
-  documentId: string | null;
-}
+import type { AIRequestOrigin } from '../session/store';
 
 export const createAIRequestOrigin = (place: {
   projectId?: string | null;

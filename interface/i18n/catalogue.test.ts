@@ -4,6 +4,7 @@ import { APP_AUTHOR_BYLINE, APP_COPYRIGHT, APP_NAME } from '../../shared/identit
 import { previewPresets } from '../../shared/publication/presets';
 import * as stored from '../../shared/records';
 import { themeOptions } from '../../shared/themes';
+import { getLocalizedManuscriptKinds } from '../books/kinds/kindLabels';
 import { el } from './catalogues/el';
 import { en } from './catalogues/en';
 import * as labels from './index';
@@ -267,7 +268,7 @@ test('no label shows its key', () => {
     labels.getLocalizedParagraphStyleOptions(t),
     labels.getLocalizedBookSectionDefinitions(t).map(({ label, defaultTitle }) => [label, defaultTitle]),
     previewPresets.map(({ key }) => labels.getLocalizedPreviewPreset(t, key).description),
-    labels.getLocalizedManuscriptKinds(t),
+    getLocalizedManuscriptKinds(t),
     labels.getLocalizedArticleStatusOptions(t),
     labels.getLocalizedArticlePublicationOptions(t),
     labels.getLocalizedGraphEntityLabels(t),

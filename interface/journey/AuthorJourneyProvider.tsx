@@ -5,7 +5,7 @@ import { getDocumentsStructureFingerprint } from '../session/documentList';
 import { useStore } from '../session/observable';
 import { useToday } from '../session/today';
 import { useToast } from '../ui/toasts';
-import { type AuthorJourney, AuthorJourneyContext, DatabasePathContext } from './context';
+import { type AuthorJourney, AuthorJourneyContext } from './context';
 import { isFortuneClaimable } from './fortune';
 import { WRITING_HISTORY_CHANGED_EVENT } from './history';
 import { getAuthorRank } from './levels';
@@ -96,11 +96,7 @@ export function AuthorJourneyProvider({ databasePath, documents, projects, child
     };
   }, [journey, databasePath, documents, projects, storyBible, profile, today]);
 
-  return (
-    <DatabasePathContext value={databasePath}>
-      <AuthorJourneyContext value={value}>{children}</AuthorJourneyContext>
-    </DatabasePathContext>
-  );
+  return <AuthorJourneyContext value={value}>{children}</AuthorJourneyContext>;
 }
 
 function claimFortune(journey: LiveJourney, teller: Teller): void {

@@ -50,7 +50,3 @@ export function useJourneyMap(): JourneyMap {
   if (!map) throw new Error('useJourneyMap must be used within JourneyMapProvider');
   return map;
 }
-
-/** The workspace whose journey this is; null without one. */
-export const DatabasePathContext = createContext<string | null>(null);
-export const useDatabasePath = (): string | null => useContext(DatabasePathContext);

@@ -1,14 +1,7 @@
-/** Where the rest of the application finds the journey. */
-import { journeyWidgets } from '../books/home/journeyWidgets';
+/** Hears what the editor saved and how long it was written. */
 import { authorJourney } from '../editor/saving/authorJourney';
 import { createWritingSession } from './history';
 import { LiveJourney, unlessStorageIsFull } from './liveJourney';
-import { HomeRankCard } from './screens/JourneyRankCard';
-import { openStatsJourneyTab } from './statsTab';
-
-journeyWidgets.createWritingSession = createWritingSession;
-journeyWidgets.openStatsJourneyTab = openStatsJourneyTab;
-journeyWidgets.RankCard = HomeRankCard;
 
 let open: LiveJourney | null = null;
 

@@ -1,8 +1,7 @@
 import type { Lorewick } from '../../shared/bridge';
 import type { AppLocale } from '../../shared/locales';
-import type { Terminology } from '../../shared/records';
+import type { Terminology, WorkspaceSnapshot } from '../../shared/records';
 import type { Translator } from '../i18n';
-import { getReleaseNotesSince } from '../settings/onboarding/releaseNotes';
 import type { ToastContextValue } from '../ui/toasts';
 import { confirmDestructiveAction } from '../ui/toasts/confirm';
 import { createSessionStore, type ReleaseNoteEntry, type SessionStore } from './store';
@@ -29,13 +28,19 @@ export interface Surroundings {
   setMode(theme: string): void;
 }
 
+/** What the session asks of rooms above it. */
+interface FromAbove {
+  releaseNotesSince(lastSeenVersion: string, currentVersion: string): ReleaseNoteEntry[];
+  /** Takes over the author's own settings that a restored backup brought; answers what kept it from doing so. */
+  restoreAuthorState(snapshot: WorkspaceSnapshot): unknown;
+}
+
 /** The first argument of every session operation. It never changes; what it reads is always the newest. */
-export interface SessionContext extends Surroundings {
+export interface SessionContext extends Surroundings, FromAbove {
   store: SessionStore;
   work: WorkingValues;
   bridge: Lorewick;
   storage: Storage;
-  releaseNotesSince(lastSeenVersion: string, currentVersion: string): ReleaseNoteEntry[];
   /** The words for books and chapters in the project shown. */
   terms(): Terminology;
   /** The window's own question, which answers at once. */
@@ -45,7 +50,7 @@ export interface SessionContext extends Surroundings {
 export function createSessionContext(
   bridge: Lorewick,
   surroundings: Surroundings,
-  changes: Partial<SessionContext> = {},
+  changes: FromAbove & Partial<SessionContext>,
 ): SessionContext {
   const ctx: SessionContext = {
     ...surroundings,
@@ -61,7 +66,6 @@ export function createSessionContext(
     },
     bridge,
     storage: globalThis.localStorage,
-    releaseNotesSince: getReleaseNotesSince,
     terms() {
       const { enabledPluginIds, project } = ctx.store.getState();
       return getTerminologyFromPlugins(enabledPluginIds, project?.projectType, ctx.t);

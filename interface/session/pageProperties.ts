@@ -11,7 +11,6 @@ import type {
   WorkspacePreferences,
   WorkspaceSnapshot,
 } from '../../shared/records';
-import type { WritingAnalysisScope } from '../ai/analysis/scope';
 import type { SectionId, TextSelection } from './store';
 
 /** Every change a view can ask the session for. Pages receive the few they need, under these names. */
@@ -71,6 +70,8 @@ export interface SessionCallbacks {
   /** Rejects with what stood in the way. */
   onAnalyzeStyle(scope: WritingAnalysisScope): Promise<void>;
 }
+
+export type WritingAnalysisScope = 'chapter' | 'book';
 
 interface NewsletterInput {
   title: string;

@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DocumentAnswer, WorkspaceSnapshot } from '../../shared/records';
-import { authorStateSteps } from '../shell/authorState';
 import { createSessionCallbacks } from '../shell/callbacks';
 import { createStandInState } from '../standIn/standIn';
 import { createChapter, createManuscript } from './create';
@@ -85,8 +84,8 @@ test('records of another project or workspace never land in the list', () => {
 });
 
 describe('the first load', () => {
-  const start = async (operations = {}) => {
-    const session = openTestSession(initialSessionState, operations);
+  const start = async (operations = {}, changes = {}) => {
+    const session = openTestSession(initialSessionState, operations, changes);
     await loadWorkspace(session.ctx);
     return session.state();
   };
@@ -105,16 +104,13 @@ describe('the first load', () => {
 
   test('opens a healthy library although local storage takes nothing', async () => {
     const log = vi.spyOn(console, 'error').mockImplementation(() => {});
-    authorStateSteps.push(() => {
-      throw new DOMException('Full', 'QuotaExceededError');
-    });
-    expect(await start()).toMatchObject({
+    const restoreAuthorState = () => new DOMException('Full', 'QuotaExceededError');
+    expect(await start({}, { restoreAuthorState })).toMatchObject({
       workspaceError: null,
       workspaceReady: true,
       pluginStatus: 'ready',
     });
     expect(log).toHaveBeenCalledOnce();
-    authorStateSteps.pop();
   });
 
   test.each([

@@ -1,9 +1,7 @@
 import { APP_NAME } from '../../shared/identity';
 import type { WorkspacePreferences, WorkspaceSnapshot } from '../../shared/records';
-import { restoreAuthorState } from '../shell/authorState';
 import type { SessionContext } from './context';
 import { takeFirstRequest } from './firstRequest';
-import { decideStartupDialogs } from './startupDialogs';
 import { EMPTY_WORKSPACE_PREFERENCES, type SessionState } from './store';
 
 /**
@@ -11,7 +9,7 @@ import { EMPTY_WORKSPACE_PREFERENCES, type SessionState } from './store';
  * snapshot still has it. Answers a failure to restore author state; the workspace is open all the same.
  */
 export function applyWorkspaceSnapshot(
-  { store, work }: SessionContext,
+  { store, work, restoreAuthorState }: SessionContext,
   snapshot: WorkspaceSnapshot,
   also: Partial<SessionState> = {},
 ): unknown {
@@ -46,6 +44,17 @@ export function applyWorkspacePreferencesToUi(
 ): void {
   if (preferences?.locale) setLocale(preferences.locale);
   if (preferences?.theme) setMode(preferences.theme);
+}
+
+/** At most one of the two is open. */
+export function decideStartupDialogs({
+  onboardingComplete,
+  project,
+}: Pick<WorkspaceSnapshot, 'onboardingComplete' | 'project'>): Pick<
+  SessionState,
+  'showOnboarding' | 'showCreateFirstBook'
+> {
+  return { showOnboarding: !onboardingComplete, showCreateFirstBook: onboardingComplete && !project };
 }
 
 /** The first load. What it brings is dropped when another snapshot or a feature change came first. */

@@ -1,22 +1,15 @@
 import { getActiveWorkflowMode } from '../../shared/features/sections';
-import type { FirstBookInput, OnboardingInput, WorkspaceSnapshot } from '../../shared/records';
+import type { FirstBookInput, OnboardingInput } from '../../shared/records';
 import type { SessionContext } from './context';
 import { createChapter } from './create';
-import { applyWorkspacePreferencesToUi, applyWorkspaceSnapshot, reportFailure } from './snapshot';
-import type { SessionState } from './store';
+import {
+  applyWorkspacePreferencesToUi,
+  applyWorkspaceSnapshot,
+  decideStartupDialogs,
+  reportFailure,
+} from './snapshot';
 
 const LAST_SEEN_VERSION_KEY = 'lorewick.last-seen-app-version';
-
-/** At most one of the two is open. */
-export function decideStartupDialogs({
-  onboardingComplete,
-  project,
-}: Pick<WorkspaceSnapshot, 'onboardingComplete' | 'project'>): Pick<
-  SessionState,
-  'showOnboarding' | 'showCreateFirstBook'
-> {
-  return { showOnboarding: !onboardingComplete, showCreateFirstBook: onboardingComplete && !project };
-}
 
 /** Rejects when the host refuses: the dialog stays open and says so. */
 export async function completeOnboarding(ctx: SessionContext, input: OnboardingInput): Promise<void> {

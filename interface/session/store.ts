@@ -5,9 +5,15 @@ import type {
   StyleProfileRecord,
   WorkspacePreferences,
 } from '../../shared/records';
-import type { AIRequestOrigin } from '../ai/context';
 import type { NavFrame } from './navigation/frames';
 import { createStore, type Store } from './observable';
+
+/** An answer that arrives after the author went elsewhere is recognised by it, and dropped. */
+export interface AIRequestOrigin {
+  projectId: string | null;
+  manuscriptId: string | null;
+  documentId: string | null;
+}
 
 /** A section's id: one page of the main region. Any other id shows the dashboard. */
 export type SectionId =

@@ -2,5 +2,3 @@ import { createContext } from 'react';
 
 /** Read by every control that shows tags, wherever it stands; on where no workspace says otherwise. */
 export const TagsEnabledContext = createContext(true);
-/** The open workspace's folder: a tag belongs to one workspace. */
-export const TagWorkspaceContext = createContext<string | null>(null);

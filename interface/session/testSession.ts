@@ -26,6 +26,7 @@ export function openTestSession(
         return true;
       },
       releaseNotesSince: () => [],
+      restoreAuthorState: () => undefined,
       ...changes,
     },
   );

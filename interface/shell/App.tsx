@@ -3,9 +3,11 @@ import { useLocale } from '../i18n';
 import { createSessionContext, type Surroundings } from '../session/context';
 import { useStore } from '../session/observable';
 import { completeRecovery } from '../session/snapshot';
+import { getReleaseNotesSince } from '../settings/onboarding/releaseNotes';
 import { RecoveryPage } from '../settings/RecoveryPage';
 import { useTheme } from '../ui/theme/ThemeProvider';
 import { useToast } from '../ui/toasts';
+import { restoreAuthorState } from './authorState';
 import { installBackupHook } from './backupHook';
 import { startSession } from './start';
 import { Workspace } from './Workspace';
@@ -16,7 +18,12 @@ export function App() {
   const { showToast } = useToast();
   const { setMode } = useTheme();
   const surroundings: Surroundings = { t, setLocale, showToast, setMode };
-  const [ctx] = useState(() => createSessionContext(window.lorewick, surroundings));
+  const [ctx] = useState(() =>
+    createSessionContext(window.lorewick, surroundings, {
+      releaseNotesSince: getReleaseNotesSince,
+      restoreAuthorState,
+    }),
+  );
   useLayoutEffect(() => void Object.assign(ctx, surroundings));
   // Before any view listens: while a backup is made it keeps the keys from all of them.
   useLayoutEffect(() => installBackupHook(ctx), [ctx]);

@@ -26,7 +26,6 @@ export function StartupDialogs() {
     releaseNotes: session.whatsNewReleaseNotes,
     appVersion: session.appVersion ?? '0.0.0',
     projectId: session.project?.id ?? null,
-    databasePath: session.databasePath,
     workspaceReady: session.workspaceReady,
   }));
   const isAsking = state.showOnboarding || state.showCreateFirstBook || state.showWhatsNew;
@@ -39,7 +38,6 @@ export function StartupDialogs() {
         projectId={state.projectId}
         allowDismiss={false}
         termsNewManuscript={terms.newManuscript}
-        databasePath={state.databasePath}
         onClose={() => ctx.store.setState({ showCreateFirstBook: false })}
         onCreate={(input) => createFirstBook(ctx, input)}
       />

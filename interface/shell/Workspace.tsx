@@ -3,7 +3,8 @@ import { AuthorJourneyProvider } from '../journey/AuthorJourneyProvider';
 import { JourneyMapProvider } from '../journey/JourneyMapProvider';
 import { ThemeUnlockProvider } from '../journey/themes/ThemeUnlockProvider';
 import type { SessionContext } from '../session/context';
-import { TagsEnabledContext, TagWorkspaceContext } from '../session/tagContexts';
+import { OpenWorkspaceContext } from '../session/openWorkspace';
+import { TagsEnabledContext } from '../session/tagContexts';
 import { createSessionCallbacks } from './callbacks';
 import { FindInView } from './find/FindInView';
 import { AppShell } from './frame/AppShell';
@@ -26,13 +27,13 @@ export function Workspace({ ctx }: { ctx: SessionContext }) {
   }, [ctx, session]);
   return (
     <SessionProvider value={session}>
-      <TagContexts>
+      <WorkspaceContexts>
         <JourneyProviders>
           <StartupDialogs />
           <AppShell />
           <Find />
         </JourneyProviders>
-      </TagContexts>
+      </WorkspaceContexts>
     </SessionProvider>
   );
 }
@@ -48,12 +49,12 @@ function createSession(ctx: SessionContext): Session {
   };
 }
 
-function TagContexts({ children }: { children: ReactNode }) {
-  const workspacePath = useSessionState((state) => state.workspacePath);
+function WorkspaceContexts({ children }: { children: ReactNode }) {
+  const workspace = useSessionState(({ workspacePath, databasePath }) => ({ workspacePath, databasePath }));
   const isEnabled = useSessionState((state) => state.enabledPluginIds.includes('tags'));
   return (
     <TagsEnabledContext value={isEnabled}>
-      <TagWorkspaceContext value={workspacePath}>{children}</TagWorkspaceContext>
+      <OpenWorkspaceContext value={workspace}>{children}</OpenWorkspaceContext>
     </TagsEnabledContext>
   );
 }

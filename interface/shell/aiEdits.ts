@@ -2,12 +2,13 @@
 import { resolveAIBookScope } from '../../shared/books/bookStory';
 import type { DocumentRecord } from '../../shared/records';
 import { htmlToText } from '../../shared/text/htmlToText';
-import { resolveWritingAnalysisDocuments, type WritingAnalysisScope } from '../ai/analysis/scope';
+import { resolveWritingAnalysisDocuments } from '../ai/analysis/scope';
 import { createAIRequestOrigin, isDocumentInAIBookScope, isSameAIRequestOrigin } from '../ai/context';
 import { buildRewritePrompt } from '../ai/prompts';
 import { authorJourney } from '../editor/saving/authorJourney';
 import type { SessionContext } from '../session/context';
 import { flushEditor, hasPendingSave } from '../session/pageHooks';
+import type { WritingAnalysisScope } from '../session/pageProperties';
 import {
   findDocument,
   navigationOrigin,

@@ -6,7 +6,7 @@ import { restorePortablePreferences } from '../settings/portable/preferences';
  * What a snapshot can carry of the author's own arrangement (a portable copy, a restored backup) belongs in local
  * storage before any view reads it. Each step takes its part of the snapshot and throws when it cannot be written.
  */
-export const authorStateSteps: ((snapshot: WorkspaceSnapshot) => void)[] = [
+const steps: ((snapshot: WorkspaceSnapshot) => void)[] = [
   ({ databasePath, nativeAuthorState, projects }) => {
     const projectIds = projects.map(({ id }) => id);
     if (nativeAuthorState) applyNativeAuthorState(databasePath, nativeAuthorState, projectIds);
@@ -17,7 +17,7 @@ export const authorStateSteps: ((snapshot: WorkspaceSnapshot) => void)[] = [
 ];
 
 /** Runs every step and answers the first failure, or null: the workspace opens either way. */
-export function restoreAuthorState(snapshot: WorkspaceSnapshot, steps = authorStateSteps): unknown {
+export function restoreAuthorState(snapshot: WorkspaceSnapshot): unknown {
   let failure: unknown = null;
   for (const step of steps) {
     try {

@@ -2,6 +2,7 @@ import '../ui/theme/index.css';
 import '../session/firstRequest';
 import { createRoot } from 'react-dom/client';
 import { LocaleProvider } from '../i18n';
+import { isThemeModeSelectable } from '../journey/themes/unlocks';
 import { ThemeProvider } from '../ui/theme/ThemeProvider';
 import { ToastProvider } from '../ui/toasts';
 import { App } from './App';
@@ -23,7 +24,7 @@ connectHost().then(
     mounted.render(
       <LocaleProvider>
         <ToastProvider>
-          <ThemeProvider>
+          <ThemeProvider isSelectable={isThemeModeSelectable}>
             <App />
           </ThemeProvider>
         </ToastProvider>

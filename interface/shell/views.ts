@@ -68,7 +68,7 @@ export const pages = {
   PartEditorPanel: lazy(async () => ({
     default: (await import('../books/parts/PartEditorPanel')).PartEditorPanel,
   })),
-  EditorPanel: lazy(async () => ({ default: (await import('../editor/panel/EditorPanel')).EditorPanel })),
+  WritingPage: lazy(async () => ({ default: (await import('./pages/WritingPage')).WritingPage })),
 };
 
 export const RightSidebar = lazy(async () => ({

@@ -1,6 +1,7 @@
 import { act, type ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { onTestFinished } from 'vitest';
+import { isAppThemeMode } from '../../shared/themes';
 import { LocaleProvider } from '../i18n';
 import { ThemeProvider } from '../ui/theme/ThemeProvider';
 import { ToastProvider } from '../ui/toasts';
@@ -37,7 +38,7 @@ export const redraw = (view: ReactNode): Promise<void> =>
     root?.render(
       <LocaleProvider>
         <ToastProvider>
-          <ThemeProvider>{view}</ThemeProvider>
+          <ThemeProvider isSelectable={isAppThemeMode}>{view}</ThemeProvider>
         </ToastProvider>
       </LocaleProvider>,
     ),

@@ -1,7 +1,8 @@
 import { Grid2x2, List } from 'lucide-react';
-import type { ContentView } from '../books/research/researchView';
 import { useTranslation } from '../i18n';
 import { SegmentedControl } from './';
+
+export type ContentView = 'grid' | 'list';
 
 export function ContentViewToggle({
   value,

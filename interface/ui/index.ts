@@ -44,3 +44,4 @@ export {
 export { type Choice, SegmentedControl, Tabs } from './Tabs';
 export { tooltip } from './tooltip';
 export { Spinner, Waiting } from './Waiting';
+export { useWindowEvent } from './windowEvent';

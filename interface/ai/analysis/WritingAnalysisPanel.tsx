@@ -2,7 +2,7 @@ import { PenLine, Sparkles } from 'lucide-react';
 import { useMemo, useState } from 'react';
 import type { DocumentRecord, StyleProfileRecord } from '../../../shared/records';
 import { useLocale, useTranslation } from '../../i18n';
-import type { SessionCallbacks } from '../../session/pageProperties';
+import type { SessionCallbacks, WritingAnalysisScope } from '../../session/pageProperties';
 import { Button, Fold, SegmentedControl } from '../../ui';
 import { GrammarCheckPanel } from './GrammarCheckPanel';
 import { PacingCheckPanel } from './PacingCheckPanel';
@@ -10,7 +10,6 @@ import {
   matchesWritingAnalysisScope,
   resolveWritingAnalysisDocuments,
   type WritingAnalysisInput,
-  type WritingAnalysisScope,
   writingAnalysisText,
 } from './scope';
 import styles from './WritingAnalysisPanel.module.css';

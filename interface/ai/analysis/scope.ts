@@ -3,8 +3,7 @@ import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import { COPYRIGHT_KINDS, getBookWritingRegions } from '../../../shared/books/writingOrder';
 import type { DocumentRecord, StyleProfileRecord } from '../../../shared/records';
 import { htmlToText } from '../../../shared/text/htmlToText';
-
-export type WritingAnalysisScope = 'chapter' | 'book';
+import type { WritingAnalysisScope } from '../../session/pageProperties';
 
 export interface WritingAnalysisInput {
   documents: readonly DocumentRecord[];

@@ -3,8 +3,8 @@ import { type AIBookScope, resolveAIBookScope } from '../../../shared/books/book
 import { isPostStyleDocument } from '../../../shared/books/classification';
 import type { DocumentRecord, ProjectRecord, StyleProfileRecord, Terminology } from '../../../shared/records';
 import { htmlToText } from '../../../shared/text/htmlToText';
+import type { AIRequestOrigin } from '../../session/store';
 import {
-  type AIRequestOrigin,
   canUseBookScope,
   createAIRequestOrigin,
   isDocumentInAIBookScope,

@@ -1,8 +1,9 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useLocale } from '../../i18n';
-import { useAuthorJourneyOptional, useDatabasePath } from '../../journey/context';
+import { useAuthorJourneyOptional } from '../../journey/context';
 import { computeWritingAnalytics, computeWritingScore } from '../../journey/stats';
 import { readStatsJourneyTab, STATS_JOURNEY_TAB_CHANGED_EVENT } from '../../journey/statsTab';
+import { useOpenWorkspace } from '../../session/openWorkspace';
 import type { StatsJourneyPromptContext } from '../taskPrompts';
 import {
   greetingKey,
@@ -22,7 +23,7 @@ export function useCoach(
   const isCoaching = place.mode === 'stats-journey';
   const activeTab = useStatsTab(isCoaching);
   const journey = useAuthorJourneyOptional();
-  const databasePath = useDatabasePath();
+  const { databasePath } = useOpenWorkspace();
   return useMemo(() => {
     if (!isCoaching) return null;
     const figures = computeWritingAnalytics({

@@ -20,10 +20,9 @@ export function BookHeader({
   book,
   documents,
   terms,
-  databasePath,
   onDocumentsChanged,
   children,
-}: Pick<BookProperties, 'book' | 'documents' | 'terms' | 'databasePath' | 'onDocumentsChanged'> & {
+}: Pick<BookProperties, 'book' | 'documents' | 'terms' | 'onDocumentsChanged'> & {
   /** What can be done with the whole book. */
   children?: ReactNode;
 }) {
@@ -100,7 +99,7 @@ export function BookHeader({
           )}
         </HeaderLine>
         <div className={styles.facts}>
-          <BookHeaderKindField book={book} databasePath={databasePath} onSave={saveKind} />
+          <BookHeaderKindField book={book} onSave={saveKind} />
           <WordSummary bookId={book.id} documents={documents} terms={terms} />
         </div>
         <BookHeaderDescriptionField

@@ -2,9 +2,11 @@ import { Pencil } from 'lucide-react';
 import { useState } from 'react';
 import { isNewsletterManuscript } from '../../../shared/books/classification';
 import type { DocumentRecord } from '../../../shared/records';
-import { getLocalizedManuscriptKindLabel, useTranslation } from '../../i18n';
+import { useTranslation } from '../../i18n';
+import { useOpenWorkspace } from '../../session/openWorkspace';
 import { Button, Chip, IconButton, tooltip, useOpener } from '../../ui';
 import { useToast } from '../../ui/toasts';
+import { getLocalizedManuscriptKindLabel } from '../kinds/kindLabels';
 import { ManageBookTypesDialog } from '../kinds/ManageBookTypesDialog';
 import { useManuscriptKinds } from '../kinds/useManuscriptKinds';
 import styles from './header.module.css';
@@ -13,17 +15,16 @@ type Kind = NonNullable<DocumentRecord['manuscriptKind']>;
 
 export function BookHeaderKindField({
   book,
-  databasePath,
   onSave,
 }: {
   book: DocumentRecord;
-  databasePath: string | null;
   onSave(kind: Kind): Promise<void>;
 }) {
   const t = useTranslation();
+  const { databasePath } = useOpenWorkspace();
   const { showToast } = useToast();
   const stored = book.manuscriptKind;
-  const kinds = useManuscriptKinds({ databasePath, ensureIds: [stored] });
+  const kinds = useManuscriptKinds({ ensureIds: [stored] });
   const [edited, setEdited] = useState<{ stored: Kind | null; isSaving: Kind | null } | null>(null);
   const [isManaging, setIsManaging] = useState(false);
   const isOpen = edited?.stored === stored;
@@ -79,11 +80,7 @@ export function BookHeaderKindField({
       <Button tone="plain" onClick={() => setEdited(null)}>
         {t('common.cancel')}
       </Button>
-      <ManageBookTypesDialog
-        open={isManaging}
-        databasePath={databasePath}
-        onClose={() => setIsManaging(false)}
-      />
+      <ManageBookTypesDialog open={isManaging} onClose={() => setIsManaging(false)} />
     </section>
   );
 }

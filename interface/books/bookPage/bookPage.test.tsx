@@ -57,7 +57,6 @@ function Shell({ activeTab = 'structure', manuscriptId = BOOK, plugins = ['autho
       {...{ documents, manuscriptId, activeTab }}
       enabledPluginIds={[...plugins, 'feature:authors', 'feature:research']}
       workspaceProjectId="varnmoor"
-      databasePath="/sample/lorewick.db"
       projectName="Varnmoor"
       terms={TERMS as never}
       bookDataStatus="ready"

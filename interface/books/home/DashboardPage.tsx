@@ -3,6 +3,9 @@ import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { isNewsletterManuscript } from '../../../shared/books/classification';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { nounFor, useLocale } from '../../i18n';
+import { createWritingSession, type WritingSession } from '../../journey/history';
+import { HomeRankCard } from '../../journey/screens/JourneyRankCard';
+import { openStatsJourneyTab } from '../../journey/statsTab';
 import type { Gets } from '../../session/pageProperties';
 import { useToday } from '../../session/today';
 import { readWritingDestination } from '../../session/writingDestination';
@@ -15,7 +18,6 @@ import styles from './DashboardPage.module.css';
 import { getDailyQuote } from './dailyQuotes';
 import { HomeBookShelfCard } from './HomeBookShelfCard';
 import { type HomeWidgetKey, togglePinnedManuscript } from './homePreferences';
-import { journeyWidgets, type WritingFigures } from './journeyWidgets';
 import { Momentum } from './Momentum';
 import { sortManuscripts } from './manuscriptOrder';
 import { countHomeBooksThatFit } from './shelfFit';
@@ -46,10 +48,9 @@ export function DashboardPage(properties: DashboardPageProperties) {
   useToday();
   const { hiddenWidgets } = useHomePreferences(projectId);
   const shows = (widget: HomeWidgetKey) => !hiddenWidgets.includes(widget);
-  const { createWritingSession, RankCard, openStatsJourneyTab } = journeyWidgets;
-  const session = createWritingSession?.(databasePath);
+  const session = createWritingSession(databasePath);
   const openJourney = (tab: 'stats' | 'journey' | 'map') => {
-    openStatsJourneyTab?.(tab);
+    openStatsJourneyTab(tab);
     onSectionChange('writing-stats');
   };
 
@@ -57,8 +58,8 @@ export function DashboardPage(properties: DashboardPageProperties) {
     () => documents.filter((document) => document.type === 'manuscript' && !isNewsletterManuscript(document)),
     [documents],
   );
-  const showsRank = writingStatsEnabled && RankCard && shows('authorRank');
-  const showsMomentum = writingStatsEnabled && session && shows('momentum');
+  const showsRank = writingStatsEnabled && shows('authorRank');
+  const showsMomentum = writingStatsEnabled && shows('momentum');
   const stats = shows('compactStats') && <Snapshot {...{ documents, books, terms, session }} />;
 
   return (
@@ -70,7 +71,7 @@ export function DashboardPage(properties: DashboardPageProperties) {
       <Saying />
       {showsRank && (
         <div className={styles.rank}>
-          <RankCard onOpenMap={() => openJourney('map')} onViewJourney={() => openJourney('journey')} />
+          <HomeRankCard onOpenMap={() => openJourney('map')} onViewJourney={() => openJourney('journey')} />
         </div>
       )}
       {(showsRank ? stats || showsMomentum : showsMomentum) && (
@@ -92,30 +93,22 @@ function Snapshot({
   session,
 }: Pick<DashboardPageProperties, 'documents' | 'terms'> & {
   books: DocumentRecord[];
-  session: WritingFigures | undefined;
+  session: WritingSession;
 }) {
   const { t } = useLocale();
   const chapters = documents.filter(({ type }) => type === 'chapter').length;
-  const streak = session?.getWritingStreakFromSession();
+  const streak = session.getWritingStreakFromSession();
   return (
     <dl className={styles.stats}>
       <CompactStat icon={BookOpen} label={terms.manuscripts} value={books.length} />
       <CompactStat icon={FileText} label={terms.chapters} value={chapters} />
-      {session && (
-        <CompactStat
-          icon={PenLine}
-          label={t('pages.home.wordsToday')}
-          value={session.getWordsWrittenToday()}
-        />
-      )}
-      {session && (
-        <CompactStat
-          icon={Flame}
-          label={t('pages.home.streak')}
-          value={streak || '—'}
-          suffix={streak ? nounFor(streak, t('pages.home.days')) : undefined}
-        />
-      )}
+      <CompactStat icon={PenLine} label={t('pages.home.wordsToday')} value={session.getWordsWrittenToday()} />
+      <CompactStat
+        icon={Flame}
+        label={t('pages.home.streak')}
+        value={streak || '—'}
+        suffix={streak ? nounFor(streak, t('pages.home.days')) : undefined}
+      />
     </dl>
   );
 }
@@ -167,7 +160,6 @@ function Saying() {
 function YourBooks({
   books,
   projectId,
-  databasePath,
   documents,
   terms,
   onSelectDocument,
@@ -232,7 +224,7 @@ function YourBooks({
             <HomeBookShelfCard
               key={book.id}
               manuscript={book}
-              {...{ documents, terms, databasePath, onSelectDocument, onCreateChapter }}
+              {...{ documents, terms, onSelectDocument, onCreateChapter }}
               {...changes}
               onDelete={onDeleteDocument}
               isPinned={pinnedIds.includes(book.id)}
@@ -247,7 +239,7 @@ function YourBooks({
       )}
       <CreateBookDialog
         open={isCreating}
-        {...{ projectId, databasePath }}
+        projectId={projectId}
         termsNewManuscript={terms.newManuscript}
         defaultTitle={`${terms.manuscript} ${books.length + 1}`}
         onClose={() => setIsCreating(false)}

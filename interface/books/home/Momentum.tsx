@@ -1,13 +1,13 @@
 import { ChartLine } from 'lucide-react';
 import type { CSSProperties } from 'react';
 import { getDateLocale, useLocale } from '../../i18n';
+import type { WritingSession } from '../../journey/history';
 import { Button } from '../../ui';
 import styles from './DashboardPage.module.css';
-import type { WritingFigures } from './journeyWidgets';
 import { Widget } from './Widget';
 
 /** The words of the last seven days. */
-export function Momentum({ session, onOpenHistory }: { session: WritingFigures; onOpenHistory(): void }) {
+export function Momentum({ session, onOpenHistory }: { session: WritingSession; onOpenHistory(): void }) {
   const { t, dateLocale } = useLocale();
   const days = session.getSevenDayWordMomentum(dateLocale);
   const most = Math.max(1, ...days.map(({ count }) => count));

@@ -2,14 +2,16 @@
 import { act } from 'react';
 import { beforeEach, describe, expect, test } from 'vitest';
 import { createTranslator } from '../../i18n';
+import { AuthorJourneyProvider } from '../../journey/AuthorJourneyProvider';
+import { createWritingSession } from '../../journey/history';
 import { getTerminology } from '../../session/terminology';
 import { rememberWritingDestination } from '../../session/writingDestination';
 import { newDocument } from '../../standIn/sample';
+import { createStandIn } from '../../standIn/standIn';
 import { button, click, drawPage, redraw } from '../../standIn/testPage';
 import { DashboardPage, type DashboardPageProperties } from './DashboardPage';
 import { getDailyQuote } from './dailyQuotes';
 import { getHomePrefsStorageKey, readHomePreferences, writeHomePreferences } from './homePreferences';
-import { journeyWidgets } from './journeyWidgets';
 import { sortManuscripts } from './manuscriptOrder';
 import { countHomeBooksThatFit } from './shelfFit';
 
@@ -99,27 +101,29 @@ describe('the home page', () => {
   const done: unknown[] = [];
   const note = (what: string) => async (value?: unknown) => void done.push([what, value]);
   const home = (some: Partial<DashboardPageProperties> = {}) => (
-    <DashboardPage
-      projectId="p"
-      databasePath="/w/lorewick.db"
-      documents={documents}
-      terms={getTerminology('novel', createTranslator('en'))}
-      writingStatsEnabled
-      onSelectDocument={note('open')}
-      onSectionChange={(section) => done.push(['go', section]) > 0}
-      onDocumentsChanged={note('list')}
-      onCreateManuscript={note('book')}
-      onCreateChapter={note('chapter')}
-      onDeleteDocument={note('delete')}
-      {...some}
-    />
+    <AuthorJourneyProvider databasePath="/w/lorewick.db" documents={documents} projects={[]}>
+      <DashboardPage
+        projectId="p"
+        databasePath="/w/lorewick.db"
+        documents={documents}
+        terms={getTerminology('novel', createTranslator('en'))}
+        writingStatsEnabled
+        onSelectDocument={note('open')}
+        onSectionChange={(section) => done.push(['go', section]) > 0}
+        onDocumentsChanged={note('list')}
+        onCreateManuscript={note('book')}
+        onCreateChapter={note('chapter')}
+        onDeleteDocument={note('delete')}
+        {...some}
+      />
+    </AuthorJourneyProvider>
   );
   const text = () => document.body.textContent ?? '';
   const shelf = () => [...document.querySelectorAll('h3')].map(({ textContent }) => textContent);
 
   beforeEach(() => {
     done.length = 0;
-    Object.assign(window, { lorewick: { documents: {}, media: {} } });
+    Object.assign(window, { lorewick: createStandIn() });
   });
 
   test('leads back to where writing stopped', async () => {
@@ -160,19 +164,14 @@ describe('the home page', () => {
 
   test('counts days only where the author wants statistics', async () => {
     await drawPage(home());
-    expect(text()).not.toContain('Streak'); // nobody counts yet
-    journeyWidgets.createWritingSession = () => ({
-      getWordsWrittenToday: () => 412,
-      getWritingStreakFromSession: () => 0,
-      getSevenDayWordMomentum: () => [{ dayKey: '2026-01-01', label: 'Thu', count: 412 }],
-    });
-    await redraw(home());
-    expect(text()).toContain('412 words written today.');
     expect(text()).toContain('—Streak');
+    createWritingSession('/w/lorewick.db').recordWordsAdded(412);
+    await redraw(home({ documents: [...documents] }));
+    expect(text()).toContain('412 words written today.');
+    expect(text()).toContain('1dayStreak');
     await redraw(home({ writingStatsEnabled: false }));
     expect(text()).not.toContain('Momentum');
     expect(text()).toContain('412Words today');
-    journeyWidgets.createWritingSession = undefined;
   });
 
   test('offers the first book', async () => {

@@ -7,7 +7,10 @@ import {
 import { useTranslation } from '../../i18n';
 import { BookCover } from '../../preview/covers/BookCover';
 import { BookCoverMediaDialog } from '../../preview/covers/BookCoverMediaDialog';
+
+import { useOpenWorkspace } from '../../session/openWorkspace';
 import { Button, Chip, Dialog, StatusCallout, TextField, tooltip } from '../../ui';
+
 import { getDefaultSelectableBookManuscriptKind } from './kindStore';
 import styles from './kinds.module.css';
 import { ManageBookTypesDialog } from './ManageBookTypesDialog';
@@ -24,7 +27,6 @@ interface CreateBookProps {
   defaultTitle?: string;
   /** "New Book" in the project's words. */
   termsNewManuscript: string;
-  databasePath?: string | null;
   /** Without a project the cover comes from the disk instead of the media library. */
   projectId: string | null;
   variant?: 'books' | 'newsletter';
@@ -42,7 +44,6 @@ export function CreateBookDialog({ open, ...properties }: CreateBookProps & { op
 function CreateBook({
   defaultTitle = '',
   termsNewManuscript,
-  databasePath = null,
   projectId,
   variant = 'books',
   allowDismiss = true,
@@ -50,6 +51,7 @@ function CreateBook({
   onCreate,
 }: CreateBookProps) {
   const t = useTranslation();
+  const { databasePath } = useOpenWorkspace();
   const text = (key: string) => t(`pages.manuscripts.createBook.${key}`);
   const [title, setTitle] = useState(defaultTitle);
   const [subtitle, setSubtitle] = useState('');
@@ -58,7 +60,7 @@ function CreateBook({
   const [isCreating, setIsCreating] = useState(false);
   const [error, setError] = useState('');
   const [opened, setOpened] = useState<'types' | 'cover' | null>(null);
-  const kinds = useManuscriptKinds({ databasePath });
+  const kinds = useManuscriptKinds();
   // The chosen kind may have been removed under "Manage types".
   const kind =
     kinds.find(({ id }) => id === chosenKind)?.id ?? getDefaultSelectableBookManuscriptKind(databasePath);
@@ -177,11 +179,7 @@ function CreateBook({
           </StatusCallout>
         )}
       </Dialog>
-      <ManageBookTypesDialog
-        open={opened === 'types'}
-        databasePath={databasePath}
-        onClose={() => setOpened(null)}
-      />
+      <ManageBookTypesDialog open={opened === 'types'} onClose={() => setOpened(null)} />
       <BookCoverMediaDialog
         projectId={projectId}
         open={opened === 'cover'}

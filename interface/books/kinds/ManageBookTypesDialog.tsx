@@ -3,6 +3,7 @@ import { type FormEvent, type ReactNode, useState } from 'react';
 import { isBuiltInBookManuscriptKind } from '../../../shared/books/manuscriptKinds';
 import type { CustomManuscriptKind } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { useOpenWorkspace } from '../../session/openWorkspace';
 import { Button, Dialog, IconButton, StatusCallout, TextField, useOpener } from '../../ui';
 import {
   countSelectableBookManuscriptKinds,
@@ -17,7 +18,6 @@ import styles from './kinds.module.css';
 import { useManuscriptKinds } from './useManuscriptKinds';
 
 interface ManageBookTypesProps {
-  databasePath: string | null;
   onClose: () => void;
   /** After each change; pickers that use `useManuscriptKinds` notice it by themselves. */
   onChanged?: () => void;
@@ -25,13 +25,14 @@ interface ManageBookTypesProps {
 
 /** The kinds of book that this workspace offers. Every change holds at once. */
 export function ManageBookTypesDialog({ open, ...properties }: ManageBookTypesProps & { open: boolean }) {
-  return open && <ManageBookTypes key={properties.databasePath} {...properties} />;
+  return open && <ManageBookTypes {...properties} />;
 }
 
-function ManageBookTypes({ databasePath, onClose, onChanged }: ManageBookTypesProps) {
+function ManageBookTypes({ onClose, onChanged }: ManageBookTypesProps) {
   const t = useTranslation();
+  const { databasePath } = useOpenWorkspace();
   const text = (key: string) => t(`book.projectPage.bookTypes.${key}`);
-  const kinds = useManuscriptKinds({ databasePath, includeHiddenBuiltIns: true });
+  const kinds = useManuscriptKinds({ includeHiddenBuiltIns: true });
   const [edited, setEdited] = useState<CustomManuscriptKind | null>(null);
   const [error, setError] = useState('');
   const addButton = useOpener(edited !== null);

@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test } from 'vitest';
 import { MANUSCRIPT_KINDS } from '../../../shared/books/manuscriptKinds';
-import { createTranslator, getLocalizedManuscriptKindLabel, getLocalizedManuscriptKinds } from '../../i18n';
+import { createTranslator } from '../../i18n';
+import { getLocalizedManuscriptKindLabel, getLocalizedManuscriptKinds } from './kindLabels';
 import * as kinds from './kindStore';
 
 const t = createTranslator('en');

@@ -11,7 +11,6 @@ export interface BookCardProperties extends Pick<SessionCallbacks, 'onSelectDocu
   manuscript: DocumentRecord;
   stats: BookStats;
   terms: Terminology;
-  databasePath: string | null;
   onChooseCover(bookId: string): void;
   onCreateChapter(bookId: string): void;
   onDelete(bookId: string): void;

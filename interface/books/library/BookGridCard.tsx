@@ -10,7 +10,6 @@ export function BookGridCard({
   manuscript,
   stats,
   terms,
-  databasePath,
   onSelectDocument,
   onChooseCover,
   onCreateChapter,
@@ -25,7 +24,7 @@ export function BookGridCard({
         interactive
         thumbnail
         size="xs"
-        {...{ title, coverImagePath, databasePath }}
+        {...{ title, coverImagePath }}
         coverRevision={updatedAt}
         onClick={() => onSelectDocument(id)}
         onChooseCover={() => onChooseCover(id)}

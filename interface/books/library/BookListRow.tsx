@@ -1,5 +1,7 @@
-import { getLocalizedManuscriptKindLabel, useTranslation } from '../../i18n';
+import { useTranslation } from '../../i18n';
 import { BookCover } from '../../preview/covers/BookCover';
+import { useOpenWorkspace } from '../../session/openWorkspace';
+import { getLocalizedManuscriptKindLabel } from '../kinds/kindLabels';
 import { BookStatusPicker } from '../status/BookStatusPicker';
 import { BookActions, type BookCardProperties, BookFigures } from './BookCard';
 import styles from './BookListRow.module.css';
@@ -8,7 +10,6 @@ export function BookListRow({
   manuscript,
   stats,
   terms,
-  databasePath,
   onSelectDocument,
   onChooseCover,
   onCreateChapter,
@@ -16,6 +17,7 @@ export function BookListRow({
   onStatusChange,
 }: BookCardProperties) {
   const t = useTranslation();
+  const { databasePath } = useOpenWorkspace();
   const { id, title, subtitle, coverImagePath, manuscriptKind, manuscriptStatus, updatedAt } = manuscript;
   return (
     <li className={styles.row}>
@@ -23,7 +25,7 @@ export function BookListRow({
         interactive
         thumbnail
         size="xs"
-        {...{ title, coverImagePath, databasePath }}
+        {...{ title, coverImagePath }}
         coverRevision={updatedAt}
         onClick={() => onSelectDocument(id)}
       />

@@ -1,6 +1,8 @@
 import type { ReactNode } from 'react';
-import { getLocalizedManuscriptKindLabel, useTranslation } from '../../i18n';
+import { useTranslation } from '../../i18n';
 import { BookCover } from '../../preview/covers/BookCover';
+import { useOpenWorkspace } from '../../session/openWorkspace';
+import { getLocalizedManuscriptKindLabel } from '../kinds/kindLabels';
 import { BookStatusPicker } from '../status/BookStatusPicker';
 import { AddChapterButton, type BookCardProperties, BookFigures } from './BookCard';
 import styles from './BookShelfCard.module.css';
@@ -10,7 +12,6 @@ export function BookShelfCard({
   manuscript,
   stats,
   terms,
-  databasePath,
   pin,
   onSelectDocument,
   onChooseCover,
@@ -22,6 +23,7 @@ export function BookShelfCard({
   pin?: ReactNode;
 }) {
   const t = useTranslation();
+  const { databasePath } = useOpenWorkspace();
   const { id, title, subtitle, coverImagePath, manuscriptKind, manuscriptStatus, updatedAt } = manuscript;
   return (
     <article aria-label={title} className={styles.card}>
@@ -29,7 +31,7 @@ export function BookShelfCard({
         <BookCover
           interactive
           thumbnail
-          {...{ title, coverImagePath, databasePath }}
+          {...{ title, coverImagePath }}
           coverRevision={updatedAt}
           onClick={() => onSelectDocument(id)}
           onChooseCover={() => onChooseCover(id)}

@@ -34,7 +34,6 @@ export interface ManuscriptsPageProperties
   > {
   documents: DocumentRecord[];
   projectId: string | null;
-  databasePath: string | null;
   terms: Terminology;
 }
 
@@ -47,7 +46,6 @@ const LAYOUTS = { shelf: shelf.shelf, grid: grid.grid, list: undefined };
 export function ManuscriptsPage({
   documents,
   projectId,
-  databasePath,
   terms,
   onCreateChapter,
   onCreateManuscript,
@@ -63,7 +61,7 @@ export function ManuscriptsPage({
   const [opened, setOpened] = useState<'new book' | 'types' | null>(null);
   const { coverDialog, ...changes } = useBookChanges({ projectId, documents, onDocumentsChanged });
 
-  const kinds = useManuscriptKinds({ databasePath });
+  const kinds = useManuscriptKinds();
   const options = [{ id: ALL_KINDS, label: text('all'), description: '', custom: false }, ...kinds];
   if (!options.some(({ id }) => id === kind)) setKind(ALL_KINDS); // it was removed under "Manage types"
 
@@ -156,7 +154,7 @@ export function ManuscriptsPage({
               key={book.id}
               manuscript={book}
               stats={stats.get(book.id) ?? NO_STATS}
-              {...{ terms, databasePath, onSelectDocument, onCreateChapter }}
+              {...{ terms, onSelectDocument, onCreateChapter }}
               {...changes}
               onDelete={onDeleteDocument}
             />
@@ -176,17 +174,13 @@ export function ManuscriptsPage({
 
       <CreateBookDialog
         open={opened === 'new book'}
-        {...{ projectId, databasePath }}
+        projectId={projectId}
         termsNewManuscript={terms.newManuscript}
         defaultTitle={`${terms.manuscript} ${books.length + 1}`}
         onClose={() => setOpened(null)}
         onCreate={onCreateManuscript}
       />
-      <ManageBookTypesDialog
-        open={opened === 'types'}
-        databasePath={databasePath}
-        onClose={() => setOpened(null)}
-      />
+      <ManageBookTypesDialog open={opened === 'types'} onClose={() => setOpened(null)} />
       {coverDialog}
     </div>
   );

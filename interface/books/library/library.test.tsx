@@ -16,7 +16,6 @@ const book = (title: string, fields: object = {}) =>
 const page = (some: Partial<ManuscriptsPageProperties> = {}) => (
   <ManuscriptsPage
     projectId="p"
-    databasePath="/w"
     documents={[]}
     terms={getTerminology('novel', createTranslator('en'))}
     onCreateChapter={async () => {}}
@@ -76,7 +75,7 @@ test('the keys go from the status of a book to the next one', async () => {
 
 test('a filter ends with the kind that it asks for', async () => {
   const id = 'custom:sea';
-  upsertCustomManuscriptKind('/w', { id, label: 'Sea stories', description: '' });
+  upsertCustomManuscriptKind(null, { id, label: 'Sea stories', description: '' });
   await drawPage(
     page({
       documents: [
@@ -90,7 +89,7 @@ test('a filter ends with the kind that it asks for', async () => {
   await click(button('Type: All'));
   await click(button('Sea stories'));
   expect(titles()).toEqual(['Ebb']);
-  await act(async () => void deleteCustomManuscriptKind('/w', id));
+  await act(async () => void deleteCustomManuscriptKind(null, id));
   expect(titles()).toEqual(['Ebb', 'Plain']);
   expect(button('Type: All')).toBeTruthy();
 });

@@ -1,4 +1,4 @@
-export type ContentView = 'grid' | 'list';
+import type { ContentView } from '../../ui/ContentViewToggle';
 
 const RESEARCH_VIEW_KEY = 'lorewick.research.view-mode';
 

@@ -2,7 +2,6 @@ import { type KeyboardEvent, useState } from 'react';
 import type { DocumentRecord, LocationRecord } from '../../../shared/records';
 import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionItems';
 import { useTranslation } from '../../i18n';
-import { getLocationParentCandidates } from '../../storybible/locations/tree';
 import { Button, Dialog, Select } from '../../ui';
 import styles from './EntityMentionCreateDialog.module.css';
 import type { CreationScope } from './mentionSession';
@@ -37,7 +36,9 @@ function CreateDialog({
   const [parentId, setParentId] = useState('');
   const isLocation = item.entityType === 'location';
   const manuscriptId = bookId || null;
-  const parents = getLocationParentCandidates(null, manuscriptId, locations);
+  const parents = locations
+    .filter((location) => location.manuscriptId === manuscriptId)
+    .sort((one, next) => one.name.localeCompare(next.name));
   const create = () => onCreate({ manuscriptId, parentLocationId: (isLocation && parentId) || null });
   /** Enter accepts what is shown; Space and the arrows open the lists. */
   const createOnEnter = (event: KeyboardEvent) => {

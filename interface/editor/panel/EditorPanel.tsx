@@ -6,7 +6,9 @@ import { useStore } from '../../session/observable';
 import type { Gets, SessionCallbacks } from '../../session/pageProperties';
 import type { PendingChapterMetadata, PendingInsertion } from '../../session/store';
 import { classes } from '../../ui';
+import { EditorComments } from '../comments/EditorComments';
 import { ImageSelectionToolbar } from '../images/ImageSelectionToolbar';
+import { EditorMentions } from '../mentions/EditorMentions';
 import type { SaveSession } from '../saving/saveSession';
 import { useDocumentField, useOpenDocument, useSaveSession } from '../saving/useSaveSession';
 import { commentDocumentTypes, entityMentionDocumentTypes } from '../schema/documentExtensions';
@@ -19,7 +21,7 @@ import { EditorHead } from './EditorHead';
 import styles from './EditorPanel.module.css';
 import { EmptyEditor } from './EmptyEditor';
 import { TextToolbar } from './TextToolbar';
-import { tools } from './tools';
+import type { EditorTools } from './tools';
 import { useFocusMode } from './useFocusMode';
 import { usePendingTexts } from './usePendingTexts';
 
@@ -32,6 +34,7 @@ export interface EditorPanelProperties
     | 'onPendingInsertionApplied'
     | 'onPendingChapterMetadataApplied'
   > {
+  tools: EditorTools;
   document: DocumentRecord | null;
   documents: DocumentRecord[];
   /** The database path: writing minutes are kept for each workspace. */
@@ -96,11 +99,11 @@ export function EditorPanel(panel: EditorPanelProperties) {
   if (!panel.document) return <EmptyEditor terms={terms} onSectionChange={panel.onSectionChange} />;
   if (!document || !editor) return null;
   const { type, sourcePath } = document;
+  const tools = { ...panel.tools, Comments: EditorComments, Mentions: EditorMentions };
   const tool = (name: keyof typeof tools, isOffered = true) => {
     const Tool = tools[name];
     return (
-      isOffered &&
-      Tool && <Tool key={`${name} ${document.id}`} {...{ editor, text, saving, document, panel }} />
+      isOffered && <Tool key={`${name} ${document.id}`} {...{ editor, text, saving, document, panel }} />
     );
   };
   return (
@@ -125,8 +128,7 @@ export function EditorPanel(panel: EditorPanelProperties) {
       {tool('Mentions', panel.entityLinksEnabled && entityMentionDocumentTypes.has(type))}
       {!isFocused && (
         <>
-          {tool('Tags', type === 'research')}
-          {tool('NoteMetadata', type === 'note')}
+          {tool('NoteMetadata', type === 'research' || type === 'note')}
           {tool('Links', panel.entityLinksEnabled && panel.project !== null)}
         </>
       )}

@@ -5,10 +5,11 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
 import { getTerminology } from '../../session/terminology';
+import { WritingPage } from '../../shell/pages/WritingPage';
 import { sampleDocuments, sampleProjects } from '../../standIn/sample';
 import { createStandIn } from '../../standIn/standIn';
 import { button, click, drawPage, field, press, redraw } from '../../standIn/testPage';
-import { EditorPanel, type EditorPanelProperties } from './EditorPanel';
+import type { EditorPanelProperties } from './EditorPanel';
 import { createTextHandlers } from './textHandlers';
 
 const documents = sampleDocuments();
@@ -29,7 +30,7 @@ const told = {
   onCommentsRefresh: vi.fn(),
 };
 const panel = (document: DocumentRecord | null, changes: Partial<EditorPanelProperties> = {}) => (
-  <EditorPanel
+  <WritingPage
     {...told}
     document={document}
     documents={documents}

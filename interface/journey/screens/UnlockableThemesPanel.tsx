@@ -3,8 +3,7 @@ import { useReducer } from 'react';
 import type { ThemeOption } from '../../../shared/themes';
 import { getLocalizedThemeOptions, type Translator, useLocale } from '../../i18n';
 import { openSettingsTab } from '../../session/settingsTabs';
-import { useWindowEvent } from '../../settings/general/settingsParts';
-import { Button, Card, Chip, classes, ProgressBar } from '../../ui';
+import { Button, Card, Chip, classes, ProgressBar, useWindowEvent } from '../../ui';
 import { ThemePreviewSwatch } from '../../ui/theme/ThemeCard';
 import { getThemeLockedDescription, getThemeUnlockHint } from '../themes/texts';
 import {

@@ -35,17 +35,17 @@ beforeEach(() => {
 
 describe('earned themes', () => {
   test('stay earned, are announced once, and silently at the first look', () => {
-    expect(getStoredMode()).toBe('dark');
+    expect(getStoredMode(isThemeModeSelectable)).toBe('dark');
     localStorage.setItem('lorewick-theme', 'nordLight');
     localStorage.setItem('lorewick-theme-unlocks', '{"unlocked":["midnightWriter","nonsense"]}');
-    expect(getStoredMode()).toBe('dark');
+    expect(getStoredMode(isThemeModeSelectable)).toBe('dark');
 
     expect(syncThemeUnlocksFromSnapshot(figures({ authorLevel: 5 }), { notify: false })).toEqual([
       'modernTypewriter',
       'nordLight',
     ]);
     expect(heard).toEqual(['tessarin:theme-unlock-refresh']);
-    expect(getStoredMode()).toBe('nordLight');
+    expect(getStoredMode(isThemeModeSelectable)).toBe('nordLight');
 
     expect(syncThemeUnlocksFromSnapshot(figures({ chaptersCompleted: 3 }))).toEqual(['coffeeLover']);
     expect(syncThemeUnlocksFromSnapshot(figures({ chaptersCompleted: 3 }))).toEqual([]);

@@ -1,6 +1,7 @@
 import { Book, ImagePlus, Trash2 } from 'lucide-react';
 import type { CSSProperties } from 'react';
 import { useTranslation } from '../../i18n';
+import { useOpenWorkspace } from '../../session/openWorkspace';
 import { classes, IconButton, tooltip } from '../../ui';
 import { useTheme } from '../../ui/theme/ThemeProvider';
 import styles from './BookCover.module.css';
@@ -13,10 +14,8 @@ export interface BookCoverProps {
   subtitle?: string | null;
   coverImagePath?: string | null;
   size?: BookCoverSize;
-  /** For long lists: a small image, loaded once the cover comes near. It needs the workspace key. */
+  /** For long lists: a small image, loaded once the cover comes near. */
   thumbnail?: boolean;
-  /** The path of the open workspace's database. */
-  databasePath?: string | null;
   /** Changes when the image behind the path may have changed; for thumbnails. */
   coverRevision?: unknown;
   /** Moves under the pointer. */
@@ -33,7 +32,6 @@ export function BookCover({
   coverImagePath = null,
   size = 'md',
   thumbnail = false,
-  databasePath = null,
   coverRevision,
   interactive = false,
   onClick,
@@ -42,6 +40,7 @@ export function BookCover({
 }: BookCoverProps) {
   const t = useTranslation();
   const { resolved } = useTheme();
+  const { databasePath } = useOpenWorkspace();
   const card = useBookCardCover(coverImagePath, databasePath, thumbnail, coverRevision);
   const preview = useBookCoverImages({ front: coverImagePath, spine: null, back: null }, !thumbnail);
   const image = thumbnail ? card.image : preview.front;

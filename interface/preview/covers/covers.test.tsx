@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
+
 import { act } from 'react';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import { OpenWorkspaceContext } from '../../session/openWorkspace';
 import { button, click, drawPage, redraw } from '../../standIn/testPage';
 import { BookCover, type BookCoverProps } from './BookCover';
 import { bookCoverFrame } from './coverFrame';
@@ -53,8 +55,11 @@ describe('a thumbnail', () => {
     });
   });
 
-  const cover = (some: Partial<BookCoverProps>) => (
-    <BookCover title="Ebb" coverImagePath="/ebb.png" thumbnail databasePath="/a/lorewick.db" {...some} />
+  type Open = { databasePath: string | null };
+  const cover = ({ databasePath = '/a/lorewick.db', ...some }: Partial<BookCoverProps> & Partial<Open>) => (
+    <OpenWorkspaceContext value={{ workspacePath: '/a', databasePath }}>
+      <BookCover title="Ebb" coverImagePath="/ebb.png" thumbnail {...some} />
+    </OpenWorkspaceContext>
   );
   const shown = () => document.querySelector('img')?.getAttribute('src') ?? null;
 

@@ -18,7 +18,7 @@ import {
   THEME_UNLOCK_REFRESH_EVENT,
   THEME_UNLOCKED_EVENT,
 } from '../../journey/themes/unlocks';
-import { CardButton, ProgressBar } from '../../ui';
+import { CardButton, ProgressBar, useWindowEvent } from '../../ui';
 import styles from '../../ui/theme/choices.module.css';
 import {
   readWorkspaceFontId,
@@ -33,13 +33,7 @@ import {
 } from '../../ui/theme/preferences';
 import { ThemeCard } from '../../ui/theme/ThemeCard';
 import { useTheme } from '../../ui/theme/ThemeProvider';
-import {
-  OnOffSwitch,
-  SettingsSection,
-  SettingsToggleRow,
-  usePreference,
-  useWindowEvent,
-} from './settingsParts';
+import { OnOffSwitch, SettingsSection, SettingsToggleRow, usePreference } from './settingsParts';
 
 export function AppearanceTab({ projectId }: { projectId: string | null }) {
   return (

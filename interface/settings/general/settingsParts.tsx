@@ -1,6 +1,6 @@
-import { type ReactNode, useCallback, useEffect, useId, useState } from 'react';
+import { type ReactNode, useCallback, useId, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import { Switch } from '../../ui';
+import { Switch, useWindowEvent } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import styles from './settingsParts.module.css';
 
@@ -90,14 +90,6 @@ export function SettingsToggleRow({
       />
     </div>
   );
-}
-
-/** Draws the view again with every event of this name. */
-export function useWindowEvent(name: string, listener: () => void): void {
-  useEffect(() => {
-    window.addEventListener(name, listener);
-    return () => window.removeEventListener(name, listener);
-  }, [name, listener]);
 }
 
 /**

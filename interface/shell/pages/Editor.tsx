@@ -111,7 +111,7 @@ function DocumentEditor() {
     aiEnabled: ['ollama-assistant', 'manuscript-analysis'].some((id) => shown.enabledPluginIds.includes(id)),
     entityLinksEnabled: shown.enabledPluginIds.includes('entity-links'),
   }));
-  return show(pages.EditorPanel, {
+  return show(pages.WritingPage, {
     ...callbacks,
     ...state,
     ...comments,

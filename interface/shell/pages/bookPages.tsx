@@ -12,7 +12,7 @@ export function Home() {
   const terms = useTerms();
   const state = useSessionState(({ project, databasePath, documents, enabledPluginIds }) => ({
     projectId: project?.id ?? null,
-    databasePath: databasePath,
+    databasePath,
     documents,
     writingStatsEnabled: enabledPluginIds.includes('writing-stats'),
   }));
@@ -66,7 +66,7 @@ export function Manuscripts() {
   const terms = useSectionTerms('manuscripts');
   const state = useSessionState(({ project, databasePath, documents }) => ({
     projectId: project?.id ?? null,
-    databasePath: databasePath,
+    databasePath,
     documents,
   }));
   return show(pages.ManuscriptsPage, { ...callbacks, ...state, terms });

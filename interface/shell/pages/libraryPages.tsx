@@ -93,7 +93,7 @@ export function Media() {
   const { callbacks } = useSession();
   const { projectId, databasePath } = useSessionState(({ project, databasePath }) => ({
     projectId: project?.id,
-    databasePath: databasePath,
+    databasePath,
   }));
   if (!projectId) return <Placeholder section="media" />;
   const onDocumentsOutdated = async () =>

@@ -32,7 +32,7 @@ export function WritingStats() {
     projects,
     styleProfile,
     projectId: project?.id ?? null,
-    databasePath: databasePath,
+    databasePath,
   }));
   return show(pages.WritingStatsPage, {
     ...state,

@@ -7,7 +7,6 @@ import type {
   LocationRecord,
   MediaAssetRecord,
 } from '../../../shared/records';
-import { buildCharacterSketchPrompt } from '../../ai/prompts';
 import { EntityRichFieldNotice } from '../../editor/richField/EntityRichFieldNotice';
 import { useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
@@ -33,6 +32,7 @@ import {
   validateCharacterForm,
 } from './characterForm';
 import styles from './dialog.module.css';
+import { buildCharacterSketchPrompt } from './sketchPrompt';
 
 interface CharacterDialogProps {
   state: 'closed' | 'add';

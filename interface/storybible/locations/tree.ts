@@ -158,16 +158,6 @@ export const getLocationBreadcrumb = (location: LocationRecord, locations: Locat
     .map(({ name }) => name)
     .join(' › ');
 
-/** What a location of this book may stand in, by name; `locationId` is null for a new one. */
-export const getLocationParentCandidates = (
-  locationId: string | null,
-  manuscriptId: string | null,
-  locations: Locations,
-): LocationRecord[] =>
-  locations
-    .filter((candidate) => candidate.manuscriptId === manuscriptId && candidate.id !== locationId)
-    .sort(byName);
-
 export const getLocationAliases = (location: LocationRecord): string[] =>
   aliasesText(location)
     .split(',')

@@ -3,6 +3,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
 import { registerTagAssignmentLeaveGuard } from '../../session/navigation/leaveSlots';
 import { useStore } from '../../session/observable';
+import { useOpenWorkspace } from '../../session/openWorkspace';
 import { Button, Fold, Popup } from '../../ui';
 import { confirmDestructiveAction } from '../../ui/toasts';
 import { olderTagText } from './olderTags';
@@ -10,7 +11,7 @@ import styles from './TagAssignmentField.module.css';
 import { TagChip } from './TagChip';
 import { TagPicker } from './TagPicker';
 import { TagAssignment } from './tagAssignment';
-import { useTagsEnabled, useTagWorkspace } from './tagEvents';
+import { useTagsEnabled } from './tagEvents';
 import type { TagAssignmentFieldProperties } from './tagProperties';
 
 /** The tags of a record, where they are put on and taken off. */
@@ -20,7 +21,7 @@ export function TagAssignmentField(properties: TagAssignmentFieldProperties) {
 
 /** Another record or workspace gets a field of its own: an answer to the old one has nowhere to go. */
 export function TagAssignmentBody(properties: TagAssignmentFieldProperties) {
-  const workspacePath = useTagWorkspace();
+  const { workspacePath } = useOpenWorkspace();
   const { projectId, entityType, entityId } = properties.owner;
   if (!workspacePath) return null;
   const key = JSON.stringify([workspacePath, projectId, entityType, entityId]);

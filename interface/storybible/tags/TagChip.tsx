@@ -1,10 +1,11 @@
 import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useTranslation } from '../../i18n';
+import { useOpenWorkspace } from '../../session/openWorkspace';
 import { classes, tooltip } from '../../ui';
 import { tagColors, useTagSwatches } from './swatches';
 import './TagChip.css';
-import { announceTagOpen, useTagsEnabled, useTagWorkspace } from './tagEvents';
+import { announceTagOpen, useTagsEnabled } from './tagEvents';
 import type { TagChipListProperties, TagChipProperties } from './tagProperties';
 
 /** A tag in its colour, wherever something that carries it is shown. */
@@ -20,7 +21,7 @@ function ShownTagChip({
   disabled = false,
   navigationDisabled = false,
 }: TagChipProperties) {
-  const workspacePath = useTagWorkspace();
+  const { workspacePath } = useOpenWorkspace();
   const style = tagColors(useTagSwatches(), colorKey);
   const className = classes('tags-chip', compact && 'tags-chip--card');
   const text: ReactNode = compact ? <span {...tooltip(name)}>{name}</span> : name;

@@ -16,7 +16,6 @@ import type { TagDetail, TaggedEntity } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { BookCover } from '../../preview/covers/BookCover';
 import { useLoaded } from '../../session/useLoaded';
-import { useSessionState } from '../../shell/useSession';
 import { Button, Chip, EmptyState, SearchField, Select, Skeleton, StatusCallout } from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields';
 import { answered } from './answered';
@@ -287,15 +286,11 @@ function Picture({ entity, icon: Icon }: { entity: TaggedEntity; icon: LucideIco
     return (
       <StoryBibleEntityAvatar name={name} color="" portraitMediaId={imageMediaId} shape="rounded" size={32} />
     );
-  if (entity.group === 'books' && coverImagePath) return <Cover title={name} path={coverImagePath} />;
+  if (entity.group === 'books' && coverImagePath)
+    return (
+      <span className={styles.cover}>
+        <BookCover size="xs" thumbnail title={name} coverImagePath={coverImagePath} />
+      </span>
+    );
   return <Icon />;
-}
-
-function Cover({ title, path }: { title: string; path: string }) {
-  const databasePath = useSessionState((state) => state.databasePath);
-  return (
-    <span className={styles.cover}>
-      <BookCover size="xs" thumbnail title={title} coverImagePath={path} databasePath={databasePath} />
-    </span>
-  );
 }

@@ -1,5 +1,5 @@
 import { useContext } from 'react';
-import { TagsEnabledContext, TagWorkspaceContext } from '../../session/tagContexts';
+import { TagsEnabledContext } from '../../session/tagContexts';
 
 /** Heard by the shell, which opens the tag's page. */
 export const TAG_OPEN_EVENT = 'lorewick:open-canonical-tag';
@@ -13,5 +13,3 @@ export const announceTagsChanged = (workspacePath: string): boolean =>
   window.dispatchEvent(new CustomEvent(TAG_CHANGED_EVENT, { detail: { workspacePath } }));
 
 export const useTagsEnabled = (): boolean => useContext(TagsEnabledContext);
-/** The folder of the open workspace. */
-export const useTagWorkspace = (): string | null => useContext(TagWorkspaceContext);

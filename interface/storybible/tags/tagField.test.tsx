@@ -10,7 +10,7 @@ import type {
   TagOwner,
 } from '../../../shared/records';
 import { confirmTagAssignmentLeave, tagAssignmentsBusy } from '../../session/navigation/leaveSlots';
-import { TagWorkspaceContext } from '../../session/tagContexts';
+import { OpenWorkspaceContext } from '../../session/openWorkspace';
 import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { TagAssignmentField } from './TagAssignmentField';
 import type { TagAssignmentFieldProperties } from './tagProperties';
@@ -54,9 +54,9 @@ beforeEach(() => {
 });
 
 const view = (properties: Partial<TagAssignmentFieldProperties> = {}) => (
-  <TagWorkspaceContext value="/w">
+  <OpenWorkspaceContext value={{ workspacePath: '/w', databasePath: null }}>
     <TagAssignmentField owner={owner} {...properties} />
-  </TagWorkspaceContext>
+  </OpenWorkspaceContext>
 );
 const chips = () =>
   [...document.querySelectorAll('.tags-chip')].map((chip) => chip.textContent).join(' ') || 'none';

@@ -10,7 +10,6 @@ import {
   useSyncExternalStore,
 } from 'react';
 import { type AppThemeMode, DEFAULT_THEME, LIGHT_APPEARANCE_THEMES } from '../../../shared/themes';
-import { isThemeModeSelectable } from '../../journey/themes/unlocks';
 import { applyThemeButtonTokensFromDocument } from './contrast';
 import { applyWorkspaceFontToDocument, WORKSPACE_FONT_CHANGED_EVENT } from './fonts';
 import { applyUiPreferencesToDocument, UI_PREFERENCES_CHANGED_EVENT } from './preferences';
@@ -34,11 +33,14 @@ export function resolveThemeAppearance(mode: string): ThemeAppearance {
   return isLight ? 'light' : 'dark';
 }
 
+/** Tells whether a stored or chosen text names a theme that the author may use. */
+type IsSelectable = (mode: string | null) => mode is AppThemeMode;
+
 /** A theme that is not earned yet stays stored and is taken at a later start. */
-export function getStoredMode(): AppThemeMode {
+export function getStoredMode(isSelectable: IsSelectable): AppThemeMode {
   try {
     const stored = localStorage.getItem(STORAGE_KEY);
-    return isThemeModeSelectable(stored) ? stored : DEFAULT_THEME;
+    return isSelectable(stored) ? stored : DEFAULT_THEME;
   } catch {
     return DEFAULT_THEME;
   }
@@ -66,20 +68,29 @@ export function useTheme(): ThemeContextValue {
   return context;
 }
 
-export function ThemeProvider({ children }: { children: ReactNode }) {
-  const [mode, changeMode] = useState(getStoredMode);
+export function ThemeProvider({
+  isSelectable,
+  children,
+}: {
+  isSelectable: IsSelectable;
+  children: ReactNode;
+}) {
+  const [mode, changeMode] = useState(() => getStoredMode(isSelectable));
   useSyncExternalStore(followSystem, systemPrefersLight);
   const resolved = resolveThemeAppearance(mode);
 
-  const setMode = useCallback((next: string) => {
-    if (!isThemeModeSelectable(next)) return;
-    changeMode(next);
-    try {
-      localStorage.setItem(STORAGE_KEY, next);
-    } catch {
-      // the theme then holds until the window closes
-    }
-  }, []);
+  const setMode = useCallback(
+    (next: string) => {
+      if (!isSelectable(next)) return;
+      changeMode(next);
+      try {
+        localStorage.setItem(STORAGE_KEY, next);
+      } catch {
+        // the theme then holds until the window closes
+      }
+    },
+    [isSelectable],
+  );
 
   useLayoutEffect(() => {
     const root = document.documentElement;
