@@ -124,11 +124,11 @@ export class ChromiumWindow implements ShellWindow {
     this.page.on('Page.loadEventFired', () => {
       if (isOurs) this.tellLoaded();
     });
-    this.page.on('Page.frameStartedNavigating', ({ url, navigationType }) => {
-      if (!/same.?document/i.test(navigationType)) this.destination = url;
+    this.page.on('Page.frameStartedNavigating', ({ url, navigationType, frameId }) => {
+      if (frameId === this.targetId && !/same.?document/i.test(navigationType)) this.destination = url;
     });
-    this.page.on('Page.frameRequestedNavigation', ({ url }) => {
-      this.destination = url;
+    this.page.on('Page.frameRequestedNavigation', ({ url, frameId, disposition }) => {
+      if (frameId === this.targetId && disposition === 'currentTab') this.destination = url;
     });
     for (const end of ['Page.frameNavigated', 'Page.frameStoppedLoading'] as const)
       this.page.on(end, () => {
@@ -159,7 +159,8 @@ export class ChromiumWindow implements ShellWindow {
   private watchNewWindows(): void {
     const { browser } = this.browser.pipe;
     browser.on('Target.targetCreated', ({ targetInfo }) => {
-      if (targetInfo.type !== 'page' || targetInfo.openerId !== this.targetId) return;
+      // Not only those that the page opened: the menu of a link opens others, which name no opener.
+      if (targetInfo.type !== 'page' || targetInfo.targetId === this.targetId) return;
       this.addresses.tell(targetInfo.url);
       browser.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
     });
