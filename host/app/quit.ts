@@ -1,6 +1,6 @@
 import type { ShellWindow } from '../shell';
 import { mayStopPortableCopy } from './channels/portable';
-import { saveBeforeClosing } from './saving';
+import { saveBeforeClosing, takeInput } from './saving';
 import { closeDatabase, firstWindow, session } from './session';
 import {
   installWaitingUpdate,
@@ -30,7 +30,11 @@ let closing: Promise<boolean> | null = null;
 /** False when the author keeps the window. A second press of the button joins the first. */
 function closeAfterSaving(window: ShellWindow): Promise<boolean> {
   closing ??= (async () => {
-    if (!(await saveBeforeClosing(window)) || !(await mayStopPortableCopy())) return false;
+    await takeInput(window, false);
+    if (!(await saveBeforeClosing(window)) || !(await mayStopPortableCopy())) {
+      await takeInput(window, true);
+      return false;
+    }
     const gone = closed(window);
     window.close();
     await gone;

@@ -25,6 +25,10 @@ export async function saveTypedText(window: ShellWindow): Promise<boolean> {
   return isPending !== true;
 }
 
+/** Whether the page takes what the author types: after the last save it would be lost with the window. */
+export const takeInput = (window: ShellWindow, isTaken: boolean): Promise<unknown> =>
+  window.call('__lorewickTakeInput', [isTaken], { timeoutMs: 5000 }).catch(() => {});
+
 /** Makes the window's text safe before it closes. False: something is unsaved and the author keeps the window. */
 export async function saveBeforeClosing(window: ShellWindow): Promise<boolean> {
   if (await saveTypedText(window)) return true;

@@ -1,3 +1,5 @@
+import { holdInput } from '../ui/holdInput';
+
 /**
  * The window cannot be held open by the host, only by the page: every close is refused here, and the host
  * closes for good once the author's text is safe. A form that refuses as well must keep the window.
@@ -21,7 +23,19 @@ function unloadRefused(ask: boolean): boolean {
   return isRefused;
 }
 
+let release: (() => void) | null = null;
+
+/** What is typed after the last save would go with the window. */
+function takeInput(isTaken: boolean): void {
+  if (!isTaken) release ??= holdInput();
+  else {
+    release?.();
+    release = null;
+  }
+}
+
 export function installClosing(): void {
   addEventListener('beforeunload', holdWindow, true);
   globalThis.__lorewickUnloadRefused = unloadRefused;
+  globalThis.__lorewickTakeInput = takeInput;
 }

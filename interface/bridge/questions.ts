@@ -2,9 +2,9 @@ import type { PageAnswer, PageQuestion } from './shell';
 
 // The bridge script has no stylesheet of the interface to rely on: a question must also show on an empty page.
 const styles = `
-  :host { position: fixed; inset: 0; z-index: 2147483647; display: grid; place-items: center;
-    background: rgb(7 8 13 / .72); font: 14px/1.45 Inter, system-ui, sans-serif; }
-  form { box-sizing: border-box; width: min(440px, calc(100vw - 32px)); padding: 24px; border-radius: 14px;
+  ::backdrop { background: rgb(7 8 13 / .72); }
+  dialog { box-sizing: border-box; width: min(440px, calc(100vw - 32px)); padding: 24px; border-radius: 14px;
+    font: 14px/1.45 Inter, system-ui, sans-serif;
     color: rgb(var(--slate-300, 203 213 225)); background: rgb(var(--ink-800, 21 25 37));
     border: 1px solid rgb(var(--color-white, 255 255 255) / .16); }
   h1 { margin: 0 0 12px; font-size: 20px; color: rgb(var(--slate-100, 241 245 249)); }
@@ -31,13 +31,13 @@ function element<Name extends keyof HTMLElementTagNameMap>(
 /** Draws a question over the page and answers the button's number; Escape is the cancel button. */
 export function drawQuestion(question: PageQuestion): Promise<PageAnswer> {
   return new Promise((resolve) => {
-    const before = document.activeElement;
     const host = element('div');
     const root = host.attachShadow({ mode: 'open' });
+    const dialog = element('dialog');
+    dialog.role = 'alertdialog';
+    dialog.ariaLabel = question.title;
     const form = element('form');
-    form.role = 'alertdialog';
-    form.ariaModal = 'true';
-    form.ariaLabel = question.title;
+    dialog.append(form);
     form.append(element('h1', question.title));
     if (question.message !== question.title) form.append(element('p', question.message));
     if (question.detail) form.append(element('p', question.detail));
@@ -48,8 +48,8 @@ export function drawQuestion(question: PageQuestion): Promise<PageAnswer> {
     if (question.path !== undefined) form.append(path);
 
     const answer = (button: number) => {
+      dialog.close(); // which puts the focus back
       host.remove();
-      if (before instanceof HTMLElement) before.focus();
       resolve({ button, path: path.value });
     };
     const row = element('div');
@@ -65,16 +65,14 @@ export function drawQuestion(question: PageQuestion): Promise<PageAnswer> {
       event.preventDefault();
       answer(question.defaultButton);
     });
-    host.addEventListener('keydown', (event) => {
-      event.stopPropagation(); // the interface's shortcuts rest meanwhile
-      if (event.key === 'Escape') answer(question.cancelButton);
-      if (event.key === 'Enter' && event.composedPath()[0] === path) answer(question.defaultButton);
-    });
+    dialog.addEventListener('cancel', () => answer(question.cancelButton));
+    host.addEventListener('keydown', (event) => event.stopPropagation()); // the interface's shortcuts rest meanwhile
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(styles);
     root.adoptedStyleSheets = [sheet];
-    root.append(form);
+    root.append(dialog);
     document.documentElement.append(host);
+    dialog.showModal();
     (question.path === undefined ? buttons[question.defaultButton] : path)?.focus();
   });
 }

@@ -14,6 +14,7 @@ declare global {
   var __lorewickRequest: (message: string) => void;
   var __lorewickReceive: (message: string) => void;
   var __lorewickUnloadRefused: (ask: boolean) => boolean;
+  var __lorewickTakeInput: (isTaken: boolean) => void;
   var __lorewickFind: (text: string, forward: boolean) => FindOutcome;
   var __lorewickStopFind: (selection: 'keep' | 'clear') => void;
   /** Whether the host may draw a question here. */

@@ -1,3 +1,4 @@
+import { holdInput } from '../ui/holdInput';
 import type { SessionContext } from './context';
 import { LEAVE_ORDER, mayLeave } from './navigation/guards';
 import { flushEditor, hasPendingSave } from './pageHooks';
@@ -25,12 +26,10 @@ async function openWorkspace({ bridge, t, showToast }: SessionContext, path: str
 
 /** What is typed while the host changes workspaces would belong to neither. */
 export async function withoutInput<Answer>(work: () => Promise<Answer>): Promise<Answer> {
-  const focused = document.activeElement;
-  document.body.inert = true;
+  const release = holdInput();
   try {
     return await work();
   } finally {
-    document.body.inert = false;
-    if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
+    release();
   }
 }
