@@ -3,6 +3,7 @@ import type { WorkspacePreferences, WorkspaceSnapshot } from '../../shared/recor
 import type { SessionContext } from './context';
 import { takeFirstRequest } from './firstRequest';
 import { EMPTY_WORKSPACE_PREFERENCES, type SessionState } from './store';
+import { forgetStoryLists } from './storyLists';
 
 /**
  * Fills the session from a snapshot, together with `also` in one step. What the author had selected stays where the
@@ -14,6 +15,8 @@ export function applyWorkspaceSnapshot(
   also: Partial<SessionState> = {},
 ): unknown {
   const failure = restoreAuthorState(snapshot);
+  const { workspacePath, project } = store.getState();
+  if (workspacePath !== snapshot.workspacePath || project?.id !== snapshot.project?.id) forgetStoryLists();
   store.setState((state) => ({ ...readSnapshot(state, snapshot), ...also }));
   work.pluginRevision += 1; // only now: a first load that fails here still leads to recovery
   return failure;

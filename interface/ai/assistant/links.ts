@@ -1,4 +1,6 @@
 /** Finds who and what a chapter names without a link to it. Nothing of this leaves the computer. */
+import { linkEntityToDocument } from '../../editor/mentions/linkMention';
+import { changeLinks } from '../../session/storyLists';
 import { findStoryEntityLinkCandidates, type StoryEntityLinkCandidate } from '../../storybible/links';
 import type { Assistant } from './assistant';
 
@@ -44,11 +46,10 @@ export async function linkEntities(
   store.setState({ isLinking: true, error: null });
   try {
     for (const { entityType, entityId } of candidates)
-      await window.lorewick.links.create({
+      await changeLinks(
         projectId,
-        ...{ sourceType: 'document', sourceId: review.documentId },
-        ...{ targetType: entityType, targetId: entityId, relation: 'appears_in' },
-      });
+        linkEntityToDocument({ projectId, documentId: review.documentId }, { entityType, entityId }),
+      );
     store.setState(({ linkReview }) => ({
       isLinking: false,
       linkReview:

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { useTranslation } from '../../i18n';
 import { BookLayoutPanel } from '../../preview/BookLayoutPanel';
 import { LinksPanel } from '../../storybible/links/LinksPanel';
@@ -20,8 +19,7 @@ export function BookOverview({
   ...on
 }: BookProperties) {
   const t = useTranslation();
-  const [revision, setRevision] = useState(0);
-  const story = useBookStory(projectId, book.id, documents, revision);
+  const story = useBookStory(projectId, book.id, documents);
   const hasEntityLinks = enabledPluginIds.includes('entity-links');
   const isLinked = story.links.some(
     ({ sourceType, sourceId, targetType, targetId }) =>
@@ -54,7 +52,6 @@ export function BookOverview({
               entityId={book.id}
               documents={documents}
               onNavigate={on.onLinkNavigate}
-              onLinksChanged={story.reloadLinks}
             />
           ) : null
         }
@@ -65,10 +62,7 @@ export function BookOverview({
           manuscriptId={book.id}
           documents={documents}
           onOpenDocument={on.onOpenDocument}
-          onDocumentsPatched={(patched) => {
-            on.onDocumentsPatched(patched);
-            setRevision((current) => current + 1);
-          }}
+          onDocumentsPatched={on.onDocumentsPatched}
         />
       )}
       <BookAuthorsPanel

@@ -1,89 +1,66 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { type BookStoryContext, getBookStoryContext } from '../../../shared/books/bookStory';
 import type { DocumentRecord, LinkRecord } from '../../../shared/records';
-
-async function readStory(projectId: string, manuscriptId: string) {
-  const { characters, links, locations, timeline, organizations, secrets, items, comments } = window.lorewick;
-  const [cast, linked, places, events, groups, hidden, things, commentCount] = await Promise.all([
-    characters.list(projectId),
-    links.listProject(projectId),
-    locations.list(projectId),
-    timeline.list(projectId),
-    organizations.list(projectId),
-    secrets.list(projectId),
-    items.list({ projectId, manuscriptId }),
-    comments.countBook({ projectId, manuscriptId }),
-  ]);
-  return {
-    links: linked,
-    commentCount,
-    entities: {
-      characters: cast,
-      locations: places,
-      events,
-      organizations: groups,
-      secrets: hidden,
-      items: things,
-    },
-  };
-}
+import { useStoryList } from '../../session/storyLists';
+import { useLoaded } from '../../session/useLoaded';
 
 interface BookStory {
-  /** Null until the first answer. */
+  /** Null until everything has been read. */
   context: BookStoryContext | null;
   commentCount: number;
   links: LinkRecord[];
   hasFailed: boolean;
-  reloadLinks(): Promise<void>;
 }
 
-/**
- * What of the story bible belongs to a book. It is read again with each `revision` and whenever the window comes back
- * to the front; what was read before stays in view meanwhile.
- */
+/** What of the story bible belongs to a book. It is read again whenever the window comes back to the front. */
 export function useBookStory(
   projectId: string,
   manuscriptId: string,
   documents: DocumentRecord[],
-  revision: number,
 ): BookStory {
-  const [read, setRead] = useState<Awaited<ReturnType<typeof readStory>> | null>(null);
-  const [hasFailed, setHasFailed] = useState(false);
+  const characters = useStoryList('character', projectId);
+  const links = useStoryList('link', projectId);
+  const locations = useStoryList('location', projectId);
+  const events = useStoryList('timeline_event', projectId);
+  const organizations = useStoryList('organization', projectId);
+  const secrets = useStoryList('secret', projectId);
+  const items = useStoryList('item', projectId);
+  const comments = useLoaded(JSON.stringify([projectId, manuscriptId]), () =>
+    window.lorewick.comments.countBook({ projectId, manuscriptId }),
+  );
 
+  const lists = [characters, links, locations, events, organizations, secrets, items];
+  const reload = useRef(() => {});
+  reload.current = () => {
+    for (const { reload } of [...lists, comments]) void reload();
+  };
   useEffect(() => {
-    let isShown = true;
-    async function load() {
-      setHasFailed(false);
-      try {
-        const answer = await readStory(projectId, manuscriptId);
-        if (isShown) setRead(answer);
-      } catch {
-        if (isShown) setHasFailed(true);
-      }
-    }
-    void load();
-    window.addEventListener('focus', load);
-    return () => {
-      isShown = false;
-      window.removeEventListener('focus', load);
-    };
-  }, [projectId, manuscriptId, revision]);
+    const onFocus = () => reload.current();
+    window.addEventListener('focus', onFocus);
+    return () => window.removeEventListener('focus', onFocus);
+  }, []);
 
+  const isRead = lists.every(({ value }) => value !== undefined);
   const context = useMemo(
     () =>
-      read &&
-      getBookStoryContext({ projectId, manuscriptId, documents, links: read.links, ...read.entities }),
-    [projectId, manuscriptId, documents, read],
+      isRead
+        ? getBookStoryContext({
+            ...{ projectId, manuscriptId, documents },
+            characters: characters.value ?? [],
+            links: links.value ?? [],
+            locations: locations.value ?? [],
+            events: events.value ?? [],
+            organizations: organizations.value ?? [],
+            secrets: secrets.value ?? [],
+            items: items.value?.filter((item) => item.manuscriptId === manuscriptId),
+          })
+        : null,
+    [projectId, manuscriptId, documents, isRead, ...lists.map(({ value }) => value)],
   );
-  async function reloadLinks() {
-    const links = await window.lorewick.links.listProject(projectId).catch(() => []);
-    setRead((held) => held && { ...held, links });
-  }
   return {
     context,
-    commentCount: read?.commentCount ?? 0,
-    links: read?.links ?? [],
-    hasFailed,
-    reloadLinks,
+    commentCount: comments.value ?? 0,
+    links: links.value ?? [],
+    hasFailed: comments.hasFailed || lists.some(({ hasFailed }) => hasFailed),
   };
 }

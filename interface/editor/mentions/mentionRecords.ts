@@ -1,5 +1,6 @@
 import type { CharacterRecord, LocationRecord, TimelineEventRecord } from '../../../shared/records';
 import { createStore } from '../../session/observable';
+import { storyList } from '../../session/storyLists';
 
 interface Lists {
   characters: readonly CharacterRecord[];
@@ -8,11 +9,10 @@ interface Lists {
 }
 
 const NONE: Lists = { characters: [], locations: [], timelineEvents: [] };
-const START = { ...NONE, mentioned: 0 };
 
 /** The records of a project that a text can mention. */
 class MentionRecords {
-  readonly store = createStore(START);
+  readonly store = createStore(NONE);
   private projectId: string | null = null;
 
   show(projectId: string): void {
@@ -24,7 +24,8 @@ class MentionRecords {
 
   /** A mention was written: its record is linked with the document now, and may be new. */
   mention = (): void => {
-    this.store.setState(({ mentioned }) => ({ mentioned: mentioned + 1 }));
+    for (const kind of ['link', 'character', 'location'] as const)
+      if (this.projectId) storyList(kind, this.projectId).outdate();
     this.load();
   };
 

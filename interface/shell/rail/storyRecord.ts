@@ -10,6 +10,7 @@ import {
   characterLinkTarget,
   isCharacterConnectionTargetInScope,
 } from '../../../shared/storybible/connectionScopes';
+import { readStoryList } from '../../session/storyLists';
 import { linkedDocumentIds } from '../../storybible/links/linkedDocuments';
 import { type StoryEntityType, type StoryRecords, storyKinds } from '../../storybible/links/storyKinds';
 
@@ -42,7 +43,7 @@ export async function loadStoryRecord(request: StoryRecordRequest): Promise<Stor
   const isBookItem = type === 'item' && !connectionCharacterId;
   const hasPlaces = type === 'character' || type === 'location';
   const [records, links, locations, characters] = await Promise.all([
-    isBookItem ? window.lorewick.items.list({ projectId, manuscriptId }) : storyKinds[type].list(projectId),
+    isBookItem ? window.lorewick.items.list({ projectId, manuscriptId }) : readStoryList[type](projectId),
     window.lorewick.links.listProject(projectId),
     hasPlaces ? window.lorewick.locations.list(projectId) : [],
     connectionCharacterId ? window.lorewick.characters.list(projectId) : [],

@@ -21,11 +21,13 @@ import {
   visibleCharacterPage,
 } from './characterFilter';
 import styles from './characters.module.css';
+import type { CharactersScreen } from './charactersScreen';
 import { loadCharacterView, storeCharacterView } from './characterView';
 import { countStoryLinks } from './storyLinkCounts';
 import { useSlashToSearch } from './useSlashToSearch';
 
 interface CharacterBrowserProps {
+  screen: CharactersScreen;
   /** Of the whole project. */
   characters: readonly CharacterRecord[];
   /** Those in scope, whatever else is filtered. */
@@ -35,38 +37,32 @@ interface CharacterBrowserProps {
   mediaAssets: readonly MediaAssetRecord[];
   documents: readonly DocumentRecord[];
   books: readonly DocumentRecord[];
-  bookLabel(character: CharacterRecord): string;
+  bookName(character: CharacterRecord): string;
   pinnedIds: readonly string[];
   selectedId: string | null;
   browsing: CharacterBrowsing;
-  onBrowse(change: Partial<CharacterBrowsing>): void;
-  onOpen(id: string, edit?: boolean): void;
-  onAdd(): void;
-  onExport(): void;
 }
 
 const FIRST = 24;
 
 /** The list of characters with all that narrows and orders it. It stays as it is while a profile is read or written. */
 export const CharacterBrowser = memo(function CharacterBrowser({
+  screen,
   characters,
   scoped,
   links,
   mediaAssets,
   documents,
   books,
-  bookLabel,
+  bookName,
   pinnedIds,
   selectedId,
   browsing,
-  onBrowse,
-  onOpen,
-  onAdd,
-  onExport,
 }: CharacterBrowserProps) {
   const t = useTranslation();
   const text = (key: string, values?: Record<string, string | number>) =>
     t(`storyBible.characters.${key}`, values);
+  const { browse, open } = screen;
   const [view, setView] = useState(loadCharacterView);
   const search = useSlashToSearch();
 
@@ -87,10 +83,10 @@ export const CharacterBrowser = memo(function CharacterBrowser({
   const item = (character: CharacterRecord) => ({
     character,
     mediaAssets,
-    bookLabel: bookLabel(character),
+    bookLabel: bookName(character),
     selected: character.id === selectedId,
     pinned: pinnedIds.includes(character.id),
-    onOpen: () => onOpen(character.id),
+    onOpen: () => open(character.id),
   });
   const isFiltered = browsing.query !== '' || browsing.role !== 'all' || browsing.status !== 'all';
 
@@ -107,9 +103,9 @@ export const CharacterBrowser = memo(function CharacterBrowser({
           size="large"
           label={t('storyBible.exportImport.exportStoryBible')}
           data-tooltip={t('storyBible.exportImport.exportJson')}
-          onClick={onExport}
+          onClick={screen.exportStory}
         />
-        <Button tone="accent" icon={Plus} onClick={onAdd}>
+        <Button tone="accent" icon={Plus} onClick={screen.add}>
           {text('addCharacter')}
         </Button>
       </PageHead>
@@ -119,7 +115,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
           ref={search}
           label={text('searchPlaceholder')}
           value={browsing.query}
-          onChange={(typed) => onBrowse({ query: typed })}
+          onChange={(typed) => browse({ query: typed })}
           className={styles.search}
         />
         <Select
@@ -127,7 +123,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
           name="book"
           label={text('scopeLabel')}
           value={browsing.scope === 'book' ? (browsing.selectedBookId ?? 'all') : browsing.scope}
-          onChange={(value) => onBrowse(characterScopeFromValue(value, new Set(books.map(({ id }) => id))))}
+          onChange={(value) => browse(characterScopeFromValue(value, new Set(books.map(({ id }) => id))))}
           options={[
             { value: 'all', label: t('storyBible.shared.allBooks') },
             { value: 'workspace', label: t('storyBible.shared.workspaceWide') },
@@ -143,7 +139,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
           name="role"
           label={text('roleFilter')}
           value={browsing.role}
-          onChange={(value) => onBrowse({ role: value })}
+          onChange={(value) => browse({ role: value })}
           options={[
             { value: 'all', label: t('storyBible.filters.allRoles') },
             ...CHARACTER_ROLES.map((value) => ({ value, label: t(`storyBible.roles.${value}`) })),
@@ -154,7 +150,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
           name="status"
           label={text('statusFilter')}
           value={browsing.status}
-          onChange={(value) => onBrowse({ status: value })}
+          onChange={(value) => browse({ status: value })}
           options={[
             { value: 'all', label: text('allStatuses') },
             ...CHARACTER_STORY_STATUSES.map((value) => ({
@@ -167,7 +163,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
           hideLabel
           label={text('sortLabel')}
           value={browsing.sort}
-          onChange={(value) => onBrowse({ sort: value })}
+          onChange={(value) => browse({ sort: value })}
           options={CHARACTER_SORTS.map((value) => ({
             value,
             label: value === 'status' ? text('sortStatus') : t(`storyBible.sort.${value}`),
@@ -187,19 +183,19 @@ export const CharacterBrowser = memo(function CharacterBrowser({
           {text(found.length === 1 ? 'resultCountOne' : 'resultCount', { count: found.length })}
         </p>
         {browsing.role !== 'all' && (
-          <Chip onClick={() => onBrowse({ role: 'all' })}>
+          <Chip onClick={() => browse({ role: 'all' })}>
             {text('activeRole', { role: t(`storyBible.roles.${browsing.role}`) })}
             <X />
           </Chip>
         )}
         {browsing.status !== 'all' && (
-          <Chip onClick={() => onBrowse({ status: 'all' })}>
+          <Chip onClick={() => browse({ status: 'all' })}>
             {text('activeStatus', { status: t(`storyBible.storyStatus.${browsing.status}`) })}
             <X />
           </Chip>
         )}
         {isFiltered && found.length > 0 && (
-          <Button tone="plain" size="small" onClick={() => onBrowse(NO_FILTERS)}>
+          <Button tone="plain" size="small" onClick={() => browse(NO_FILTERS)}>
             {text('clearFilters')}
           </Button>
         )}
@@ -210,7 +206,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
           title={text('workspaceTitle')}
           icon={Users}
           action={
-            <Button icon={Plus} onClick={onAdd}>
+            <Button icon={Plus} onClick={screen.add}>
               {text('addFirst')}
             </Button>
           }
@@ -220,7 +216,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
       ) : found.length === 0 ? (
         <EmptyState
           icon={Search}
-          action={<Button onClick={() => onBrowse(NO_FILTERS)}>{text('clearFilters')}</Button>}
+          action={<Button onClick={() => browse(NO_FILTERS)}>{text('clearFilters')}</Button>}
         >
           {text('noResults')}
         </EmptyState>
@@ -231,7 +227,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
               key={character.id}
               {...item(character)}
               linkCount={linkCounts?.get(character.id)}
-              onEdit={() => onOpen(character.id, true)}
+              onEdit={() => open(character.id, true)}
             />
           ))}
         </div>
@@ -245,7 +241,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
       {isWhole && shown.length < found.length && (
         <Button
           icon={ChevronDown}
-          onClick={() => onBrowse({ visibleCount: browsing.visibleCount + CHARACTER_PAGE_SIZE })}
+          onClick={() => browse({ visibleCount: browsing.visibleCount + CHARACTER_PAGE_SIZE })}
           className={styles.more}
         >
           {text('loadMore', { count: Math.min(CHARACTER_PAGE_SIZE, found.length - shown.length) })}

@@ -4,81 +4,68 @@ import { type CharacterConnectionSummary, CharacterConnectionsWorkspace } from '
 import { StoryBibleGraphJump } from '../StoryBibleGraphJump';
 import { CharacterProfile, type ProfileTab } from './CharacterProfile';
 import type { CharactersWorkspaceProperties } from './CharactersWorkspace';
-
-type Profile = Parameters<typeof CharacterProfile>[0];
-type Connections = Parameters<typeof CharacterConnectionsWorkspace>[0];
+import type { CharactersScreen } from './charactersScreen';
+import type { CharacterDraftEditor } from './useCharacterWorkspaceDraft';
 
 interface CharacterDetailProps
-  extends Required<
-      Pick<
-        Profile,
-        | 'editor'
-        | 'bookLabel'
-        | 'pinned'
-        | 'onBrowseFilter'
-        | 'onDelete'
-        | 'onEdit'
-        | 'onTogglePin'
-        | 'onExport'
-        | 'onClose'
-      >
+  extends Pick<
+      CharactersWorkspaceProperties,
+      'documents' | 'entityLinksEnabled' | 'onConnectionNavigate' | 'onOpenDocument' | 'onOpenGraph'
     >,
     Pick<
-      Connections,
-      | 'character'
-      | 'links'
-      | 'characters'
-      | 'locations'
-      | 'documents'
-      | 'mediaAssets'
-      | 'entityLinksEnabled'
-      | 'onLinksChanged'
-    >,
-    Pick<CharactersWorkspaceProperties, 'onOpenDocument'> {
-  initialTab?: ProfileTab;
-  onLinkNavigate(type: string, id: string): void;
-  onOpenGraph?: CharactersWorkspaceProperties['onOpenGraph'];
+      Parameters<typeof CharacterConnectionsWorkspace>[0],
+      'character' | 'links' | 'characters' | 'locations' | 'mediaAssets'
+    > {
+  screen: CharactersScreen;
+  editor: CharacterDraftEditor;
+  initialTab: ProfileTab;
+  bookLabel: string;
+  pinned: boolean;
 }
 
 /** One character with its connections. Made anew for another one. */
 export function CharacterDetail({
-  initialTab = 'profile',
+  screen,
   links,
   characters,
   entityLinksEnabled,
-  onLinksChanged,
-  onLinkNavigate,
+  onConnectionNavigate,
   onOpenDocument,
   onOpenGraph,
   ...profile
 }: CharacterDetailProps) {
-  const { character, documents, locations, mediaAssets } = profile;
+  const { character, documents, locations, mediaAssets, editor, initialTab, bookLabel } = profile;
   const [tab, setTab] = useState(initialTab);
   const [summary, setSummary] = useState<CharacterConnectionSummary>();
+  const { id } = character;
 
-  const follow = (type: LinkEntityType, id: string) => {
-    const isNote = documents.find((document) => document.id === id)?.type === 'note';
-    if (type === 'document' && !isNote) onOpenDocument(id);
-    else onLinkNavigate(type, id);
+  const follow = (type: LinkEntityType, targetId: string) => {
+    const isNote = documents.find((document) => document.id === targetId)?.type === 'note';
+    if (type === 'document' && !isNote) onOpenDocument(targetId);
+    else onConnectionNavigate(type, targetId, character);
   };
   return (
     <CharacterProfile
       {...profile}
-      initialTab={initialTab}
       onTabChange={setTab}
       connectionSummary={summary}
+      onBrowseFilter={screen.browseLike}
+      onEdit={screen.edit}
+      onTogglePin={() => screen.togglePin(id)}
+      onExport={() => void screen.exportSheet(character, bookLabel)}
+      onClose={() => editor.requestLeave(screen.close)}
+      onDelete={() => screen.askDelete(id)}
       graphAction={
         <StoryBibleGraphJump
           entityType="character"
-          entityId={character.id}
+          entityId={id}
           iconSize={16}
-          onOpenGraph={onOpenGraph && ((type, id) => onOpenGraph(type, id, tab))}
+          onOpenGraph={onOpenGraph && ((type, focusId) => onOpenGraph(type, focusId, tab))}
         />
       }
       connections={
         <CharacterConnectionsWorkspace
-          {...{ character, links, characters, locations, documents, mediaAssets }}
-          {...{ entityLinksEnabled, onLinksChanged }}
+          {...{ character, links, characters, locations, documents, mediaAssets, entityLinksEnabled }}
           onNavigate={follow}
           onSummary={setSummary}
         />

@@ -35,7 +35,6 @@ import styles from './dialog.module.css';
 import { buildCharacterSketchPrompt } from './sketchPrompt';
 
 interface CharacterDialogProps {
-  state: 'closed' | 'add';
   projectId: string;
   /** The book that the page shows; null for a character of all books. */
   defaultBookId: string | null;
@@ -46,15 +45,11 @@ interface CharacterDialogProps {
   allCharacters: readonly CharacterRecord[];
   aiEnabled: boolean;
   onClose(): void;
-  /** Waited for. */
-  onSaved(character: CharacterRecord): Promise<void>;
+  onSaved(character: CharacterRecord): void;
 }
 
-/** Makes a new character. Every opening starts from an empty form. */
-export const CharacterDialog = ({ state, ...dialog }: CharacterDialogProps) =>
-  state === 'closed' ? null : <OpenDialog key={dialog.defaultBookId} {...dialog} />;
-
-function OpenDialog({
+/** Makes a new character. */
+export function CharacterDialog({
   projectId,
   defaultBookId,
   books,
@@ -65,7 +60,7 @@ function OpenDialog({
   aiEnabled,
   onClose,
   onSaved,
-}: Omit<CharacterDialogProps, 'state'>) {
+}: CharacterDialogProps) {
   const t = useTranslation();
   const text = (key: string) => t(`storyBible.characters.${key}`);
   const [blank] = useState(() => createCharacterForm(defaultBookId));
@@ -103,7 +98,7 @@ function OpenDialog({
         ({ character }) => character,
       );
       if (!saved) throw new Error(failure);
-      await onSaved(saved.character);
+      onSaved(saved.character);
     } catch (failure) {
       setError(characterSaveFailure(failure, t));
     }

@@ -47,27 +47,27 @@ export const browseBy = (
   ...change,
 });
 
-const ALL: CharacterBrowseScope = { scope: 'all', selectedBookId: null };
+export const ALL_CHARACTERS: CharacterBrowseScope = { scope: 'all', selectedBookId: null };
 
 export const resolveCharacterInitialScope = (
   entryContext: EntryContext,
   activeBookId: string | null,
 ): CharacterBrowseScope =>
-  entryContext === 'book' && activeBookId ? { scope: 'book', selectedBookId: activeBookId } : ALL;
+  entryContext === 'book' && activeBookId ? { scope: 'book', selectedBookId: activeBookId } : ALL_CHARACTERS;
 
 export function characterScopeFromValue(
   value: string,
   validBookIds: ReadonlySet<string>,
 ): CharacterBrowseScope {
   if (value === 'workspace') return { scope: 'workspace', selectedBookId: null };
-  return validBookIds.has(value) ? { scope: 'book', selectedBookId: value } : ALL;
+  return validBookIds.has(value) ? { scope: 'book', selectedBookId: value } : ALL_CHARACTERS;
 }
 
 /** null makes a character that all books share. */
 export const getCharacterCreationBookId = ({ scope, selectedBookId }: CharacterBrowseScope): string | null =>
   scope === 'book' ? selectedBookId : null;
 
-const isInScope = (
+export const isInScope = (
   { manuscriptId }: CharacterRecord,
   { scope, selectedBookId }: CharacterBrowseScope,
 ): boolean => {
@@ -111,14 +111,3 @@ export function filterCharacterWorkspace(
 
 export const visibleCharacterPage = <Item>(items: readonly Item[], visibleCount: number): Item[] =>
   items.slice(0, Math.max(0, visibleCount));
-
-/** The saved record in the place of the one before it, or at the end when it is new. */
-export function replaceCharacterRecord(
-  characters: readonly CharacterRecord[],
-  updated: CharacterRecord,
-): CharacterRecord[] {
-  const isKnown = characters.some(({ id }) => id === updated.id);
-  return isKnown
-    ? characters.map((character) => (character.id === updated.id ? updated : character))
-    : [...characters, updated];
-}

@@ -7,6 +7,7 @@ import type {
 import { blankCharacter } from '../../../shared/storybible/blankCharacter';
 import { storyBibleColorOptions } from '../../../shared/storybible/storyBibleColors';
 import { hostSentence, type TextParams, type Translator } from '../../i18n';
+import { storyList } from '../../session/storyLists';
 
 const POINTERS = [
   'manuscriptId',
@@ -84,6 +85,7 @@ export async function persistCharacterForm(
   const input = characterSaveInputFromForm(projectId, form, id);
   const result = await window.lorewick.characters.save({ ...input, ...(richField && { richField }) });
   if (!result) throw new Error(failureMessage);
+  storyList('character', projectId).keep(result.character);
   return result;
 }
 

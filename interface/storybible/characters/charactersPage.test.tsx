@@ -44,7 +44,6 @@ const properties = {
   entityLinksEnabled: false,
   onEntityFocusHandled: vi.fn(),
   onSelectionChanged: vi.fn(),
-  onLinkNavigate: vi.fn(),
   onOpenDocument: vi.fn(),
   onOpenGraph: vi.fn(),
   onConnectionNavigate: vi.fn(),

@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Select, type SelectProps } from '../../ui';
@@ -10,6 +11,20 @@ interface BookSelectProps extends Omit<SelectProps<string>, 'options'> {
   sharedLabel?: string;
 }
 
+/** Names the books of records, in the words of their select. */
+export function useBookNames(
+  documents: readonly DocumentRecord[],
+): (record: { manuscriptId: string | null }) => string {
+  const t = useTranslation();
+  return useMemo(() => {
+    const titles = new Map(documents.map(({ id, title }) => [id, title]));
+    return ({ manuscriptId }) =>
+      manuscriptId === null
+        ? t('storyBible.shared.workspaceWide')
+        : (titles.get(manuscriptId) ?? t('storyBible.shared.unavailableBook'));
+  }, [documents, t]);
+}
+
 /** The book that a record belongs to. A book that was deleted stays visible, so that another can be chosen. */
 export function BookSelect({ documents, sharedLabel, ...select }: BookSelectProps) {
   const t = useTranslation();
@@ -19,6 +34,6 @@ export function BookSelect({ documents, sharedLabel, ...select }: BookSelectProp
     ...books.map(({ id, title }) => ({ value: id, label: title })),
   ];
   if (!options.some(({ value }) => value === select.value))
-    options.push({ value: select.value, label: t('storyBible.locations.hierarchyGuard.bookUnavailable') });
+    options.push({ value: select.value, label: t('storyBible.shared.unavailableBook') });
   return <Select {...select} options={options} />;
 }

@@ -114,7 +114,7 @@ test.each([
 
 test('a character of a deleted book can be given another', async () => {
   await drawPage(<Identity start={{ manuscriptId: 'gone' }} />);
-  expect(options('Character scope')).toEqual(['Workspace-wide', 'Alpha', 'Beta', 'an unavailable Book']);
+  expect(options('Character scope')).toEqual(['Workspace-wide', 'Alpha', 'Beta', 'An unavailable Book']);
   expect(field('Character scope').id).toBe('c-manuscriptId');
   await enter(field('Character scope'), '');
   expect(options('Character scope')).toEqual(['Workspace-wide', 'Alpha', 'Beta']);

@@ -3,8 +3,8 @@
  * `CHARACTER_STORY_STATUSES`, `PLACE_STATUSES` of shared/records; colours: shared/storybible/storyBibleColors.
  */
 
-/** Selects: a role or a state, the book of a record. */
-export { BookSelect } from './BookSelect';
+/** Selects: a role or a state, the book of a record, and how a book is called there. */
+export { BookSelect, useBookNames } from './BookSelect';
 /** Part of a profile in edit mode: name, role, portrait and so on, or with `pointers` home and appearances. */
 export {
   type CharacterIdentityEditor,

@@ -15,10 +15,9 @@ interface ItemEditorProps extends Pick<ItemsWorkspaceProperties, 'onNavigate'> {
   state: ItemsState;
   item: ItemRecord;
   documents: readonly DocumentRecord[];
-  onLinksChanged(): Promise<void>;
 }
 
-export function ItemEditor({ screen, state, item, documents, onNavigate, onLinksChanged }: ItemEditorProps) {
+export function ItemEditor({ screen, state, item, documents, onNavigate }: ItemEditorProps) {
   const t = useTranslation();
   const { form, imageId, tagEdit, isDirty, isBusy } = state;
   const { id, projectId, manuscriptId, updatedAt } = item;
@@ -80,7 +79,6 @@ export function ItemEditor({ screen, state, item, documents, onNavigate, onLinks
         documents={documents}
         scopeManuscriptId={manuscriptId}
         onNavigate={onNavigate}
-        onLinksChanged={onLinksChanged}
       />
     </article>
   );

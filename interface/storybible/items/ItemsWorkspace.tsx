@@ -112,13 +112,7 @@ export function ItemsWorkspace({
       <div hidden={selected !== undefined}>
         <ItemsList {...{ screen, state, items, books, connections }} onOpen={open} />
       </div>
-      {selected && (
-        <ItemEditor
-          {...{ screen, state, documents, onNavigate }}
-          item={selected}
-          onLinksChanged={connections.reload}
-        />
-      )}
+      {selected && <ItemEditor {...{ screen, state, documents, onNavigate }} item={selected} />}
       {created.isOpen && <CreateItemDialog {...{ screen, state, projectId, books }} />}
     </div>
   );

@@ -5,6 +5,7 @@ import type {
   ItemRecord,
   LinkRecord,
 } from '../../../shared/records';
+import { readStoryList, useStoryList } from '../../session/storyLists';
 import {
   connectionDocumentTargets,
   type StoryEntityType,
@@ -18,8 +19,6 @@ export interface ItemConnections {
   hasFailed: boolean;
   links: readonly LinkRecord[];
   targets: readonly CharacterConnectionTarget[];
-  /** After links were made or removed. */
-  reload(): Promise<void>;
 }
 
 /**
@@ -31,7 +30,7 @@ export function useItemConnections(
   documents: readonly DocumentRecord[],
   items: readonly ItemRecord[],
 ): ItemConnections {
-  const links = useLoaded(projectId, () => window.lorewick.links.listProject(projectId));
+  const links = useStoryList('link', projectId);
   const touching = useMemo(() => (links.value ?? []).filter(touchesItem), [links.value]);
   const types = useMemo(() => linkedTypes(touching), [touching]);
   const records = useLoaded(links.value ? JSON.stringify([projectId, types]) : null, async () =>
@@ -50,7 +49,6 @@ export function useItemConnections(
     hasFailed: links.hasFailed || records.hasFailed,
     links: touching,
     targets,
-    reload: links.reload,
   };
 }
 
@@ -64,7 +62,7 @@ function linkedTypes(links: readonly LinkRecord[]): Exclude<StoryEntityType, 'it
 }
 
 async function readTargets<Type extends StoryEntityType>(type: Type, projectId: string) {
-  const records = await storyKinds[type].list(projectId);
+  const records = (await readStoryList[type](projectId)) as StoryRecords[Type][];
   return records.map((record) => targetOf(type, record));
 }
 

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type { LinkEntityType, LinkRecord, MediaAssetRecord } from '../../../shared/records';
 import { type Translator, useTranslation } from '../../i18n';
+import { changeLinks } from '../../session/storyLists';
 import { Button } from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields/StoryBibleEntityAvatar';
 import {
@@ -20,7 +21,6 @@ interface CharacterConnectionGroupsProps {
   /** Whether links may be changed. */
   entityLinksEnabled: boolean;
   onNavigate?(type: LinkEntityType, id: string): void;
-  onLinksChanged(): unknown;
 }
 
 const ROWS_AT_ONCE = 50;
@@ -66,19 +66,16 @@ function ConnectionRow({
   mediaAssets,
   entityLinksEnabled,
   onNavigate,
-  onLinksChanged,
 }: Omit<CharacterConnectionGroupsProps, 'rows'> & { row: CharacterConnectionRow }) {
   const t = useTranslation();
   const { icon: Icon } = CHARACTER_CONNECTION_GROUPS[group];
   const detail = [target.detail, home && t('storyBible.connections.home')].filter(Boolean).join(' · ');
-  const updateLabel = (link: LinkRecord) => async (label: string) => {
-    await window.lorewick.links.update({ linkId: link.id, label: label || null });
-    await onLinksChanged();
-  };
-  const remove = async (link: LinkRecord) => {
-    await window.lorewick.links.delete({ linkId: link.id });
-    await onLinksChanged();
-  };
+  const updateLabel =
+    ({ id: linkId, projectId }: LinkRecord) =>
+    (label: string) =>
+      changeLinks(projectId, window.lorewick.links.update({ linkId, label: label || null }));
+  const remove = ({ id: linkId, projectId }: LinkRecord) =>
+    changeLinks(projectId, window.lorewick.links.delete({ linkId }));
   return (
     <li>
       <button type="button" disabled={!onNavigate} onClick={() => onNavigate?.(target.type, target.id)}>

@@ -34,8 +34,6 @@ interface CharacterConnectionsWorkspaceProps {
   mediaAssets: readonly MediaAssetRecord[];
   /** Whether links may be changed. */
   entityLinksEnabled: boolean;
-  /** Loads the project's links again; waited for. */
-  onLinksChanged(): unknown;
   onNavigate?(type: LinkEntityType, id: string): void;
   onSummary?(summary: CharacterConnectionSummary): void;
 }
@@ -58,7 +56,6 @@ function Connections({
   documents,
   mediaAssets,
   entityLinksEnabled,
-  onLinksChanged,
   onNavigate,
   onSummary,
 }: CharacterConnectionsWorkspaceProps) {
@@ -120,12 +117,8 @@ function Connections({
           entityType="character"
           entityId={characterId}
           scopeManuscriptId={manuscriptId ?? undefined}
-          {...{ documents, characters }}
-          onCancel={() => setAdding(false)}
-          onLinksChanged={async () => {
-            await onLinksChanged();
-            setAdding(false);
-          }}
+          documents={documents}
+          onClose={() => setAdding(false)}
         />
       )}
       {hasSearch && (
@@ -137,7 +130,7 @@ function Connections({
           {t(search ? 'storyBible.shared.noMatches' : 'storyBible.connections.empty')}
         </p>
       )}
-      <CharacterConnectionGroups {...{ rows, mediaAssets, entityLinksEnabled, onNavigate, onLinksChanged }} />
+      <CharacterConnectionGroups {...{ rows, mediaAssets, entityLinksEnabled, onNavigate }} />
     </div>
   );
 }

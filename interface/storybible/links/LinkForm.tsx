@@ -9,6 +9,7 @@ import {
   type LinkRelation,
 } from '../../../shared/records';
 import { type Translator, useTranslation } from '../../i18n';
+import { changeLinks } from '../../session/storyLists';
 import { Button, Select, TextField } from '../../ui';
 import type { LinksPanelProps } from './LinksPanel';
 import styles from './links.module.css';
@@ -22,12 +23,12 @@ interface LinkFormProps {
   links: readonly LinkRecord[];
   /** The books whose items may be linked. */
   bookScopes: readonly (string | null)[];
-  onAdded(): Promise<void>;
-  onCancel(): void;
+  /** A link was added, or the author wants none. */
+  onClose(): void;
 }
 
 /** Chooses a record and says how it is related. */
-export function LinkForm({ panel, targets, links, bookScopes, onAdded, onCancel }: LinkFormProps) {
+export function LinkForm({ panel, targets, links, bookScopes, onClose }: LinkFormProps) {
   const t = useTranslation();
   const [targetType, setTargetType] = useState<LinkEntityType>('document');
   const [targetId, setTargetId] = useState('');
@@ -52,8 +53,8 @@ export function LinkForm({ panel, targets, links, bookScopes, onAdded, onCancel 
       label: label.trim() || null,
     };
     try {
-      const link = await window.lorewick.links.create(input);
-      if (isNewLink(link, input, links)) await onAdded();
+      const link = await changeLinks(input.projectId, window.lorewick.links.create(input));
+      if (isNewLink(link, input, links)) onClose();
       else setError(t('common.couldNotSave'));
     } catch {
       setError(t('links.createFailed'));
@@ -112,7 +113,7 @@ export function LinkForm({ panel, targets, links, bookScopes, onAdded, onCancel 
         </p>
       )}
       <footer>
-        <Button tone="plain" disabled={isSaving} onClick={onCancel}>
+        <Button tone="plain" disabled={isSaving} onClick={onClose}>
           {t('links.cancel')}
         </Button>
         <Button type="submit" busy={isSaving} disabled={!targetId}>
@@ -131,7 +132,7 @@ function isNewLink(link: LinkRecord, input: LinkCreateInput, links: readonly Lin
 
 function targetOptions(
   type: LinkEntityType,
-  { panel, targets, links, bookScopes }: Omit<LinkFormProps, 'onAdded' | 'onCancel'>,
+  { panel, targets, links, bookScopes }: Omit<LinkFormProps, 'onAdded' | 'onClose'>,
   t: Translator,
 ): StoryBibleTargetOption[] {
   if (type === 'document')

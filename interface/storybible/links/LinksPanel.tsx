@@ -2,7 +2,7 @@ import { Link2, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { LinkEntityType, LinkRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { useLoaded } from '../../session/useLoaded';
+import { changeLinks, useRecordLinks } from '../../session/storyLists';
 import { Button, classes, IconButton, StatusCallout, Waiting } from '../../ui';
 import { confirmDestructiveAction } from '../../ui/toasts';
 import { LinkForm } from './LinkForm';
@@ -13,8 +13,6 @@ import { type LinkSource, type LinkTargets, otherEnd, useLinkTargets } from './u
 
 export interface LinksPanelProps extends LinkSource, LinkScope {
   onNavigate?(type: LinkEntityType, id: string): void;
-  /** After a link was added (waited for) or removed. */
-  onLinksChanged?(): unknown;
   /** Tighter spacing. */
   compact?: boolean;
   /** "Connections" unless given. With a title of its own the panel is only there while there are links. */
@@ -23,8 +21,8 @@ export interface LinksPanelProps extends LinkSource, LinkScope {
   heading?: 'h2' | 'h3';
   /** Only the form that adds a link. */
   creationOnly?: boolean;
-  /** The form's "Cancel" with `creationOnly`. */
-  onCancel?(): void;
+  /** With `creationOnly`: a link was added, or the author wants none. */
+  onClose?(): void;
 }
 
 const NO_LINKS: LinkRecord[] = [];
@@ -34,11 +32,7 @@ export function LinksPanel(panel: LinksPanelProps) {
   const { workspaceProjectId, entityType, entityId, scopeManuscriptId, creationOnly } = panel;
   const t = useTranslation();
   const source = JSON.stringify([workspaceProjectId, entityType, entityId]);
-  const loaded = useLoaded(
-    creationOnly ? null : source,
-    () => window.lorewick.links.list({ projectId: workspaceProjectId, entityType, entityId }),
-    panel.occasion,
-  );
+  const loaded = useRecordLinks(workspaceProjectId, creationOnly ? null : { entityType, entityId });
   const links = loaded.value ?? NO_LINKS;
   const Heading = panel.heading ?? 'h3';
   const [formFor, setFormFor] = useState(creationOnly ? source : null);
@@ -58,43 +52,20 @@ export function LinksPanel(panel: LinksPanelProps) {
   if (panel.title && !isLoading && !hasFailed && visible.length === 0) return null;
 
   const showError = (key: string) => setError({ source, text: key && t(key) });
-  const changed = async () => {
-    try {
-      await loaded.reload();
-      await panel.onLinksChanged?.();
-    } catch {
-      showError('common.error');
-    }
-  };
   const remove = async (linkId: string) => {
     if (!confirmDestructiveAction(t('links.removeConfirm'))) return;
     showError('');
     try {
-      await window.lorewick.links.delete({ linkId });
+      await changeLinks(workspaceProjectId, window.lorewick.links.delete({ linkId }));
     } catch {
-      return showError('common.couldNotDelete');
+      showError('common.couldNotDelete');
     }
-    await changed();
   };
-  const toggleForm = () => {
-    setFormFor(isFormOpen ? null : source);
-    // Records may have been made on this screen since the panel was opened.
-    if (!isFormOpen) void records.reload();
-  };
+  const closeForm = () => (creationOnly ? panel.onClose?.() : setFormFor(null));
 
   const form = (
     <>
-      {isFormOpen && (
-        <LinkForm
-          key={source}
-          {...{ panel, targets, links, bookScopes }}
-          onAdded={async () => {
-            setFormFor(null);
-            await changed();
-          }}
-          onCancel={() => (creationOnly ? panel.onCancel?.() : setFormFor(null))}
-        />
-      )}
+      {isFormOpen && <LinkForm key={source} {...{ panel, targets, links, bookScopes }} onClose={closeForm} />}
       {error.text && error.source === source && (
         <p role="alert" className={styles.error}>
           {error.text}
@@ -109,7 +80,13 @@ export function LinksPanel(panel: LinksPanelProps) {
       <header>
         <Link2 />
         <Heading>{panel.title ?? t('links.title')}</Heading>
-        <Button size="small" tone="plain" icon={Plus} aria-expanded={isFormOpen} onClick={toggleForm}>
+        <Button
+          size="small"
+          tone="plain"
+          icon={Plus}
+          aria-expanded={isFormOpen}
+          onClick={() => setFormFor(isFormOpen ? null : source)}
+        >
           {t('links.link')}
         </Button>
       </header>

@@ -112,8 +112,7 @@ test.each<[string, Partial<LinksPanelProps>, Record<string, string[]>]>([
 });
 
 test('adds a link with its label, and says when there was one already', async () => {
-  const onLinksChanged = vi.fn();
-  await drawPage(panel({ onLinksChanged }));
+  await drawPage(panel());
   const add = async () => {
     await click(button('Link'));
     await enter(field('Link'), 'character');
@@ -128,11 +127,22 @@ test('adds a link with its label, and says when there was one already', async ()
     ...{ targetType: 'character', targetId: 'anna', relation: 'related', label: 'founder' },
   });
   expect(rows()).toEqual(['Related tofounderAnna']);
-  expect(onLinksChanged).toHaveBeenCalledTimes(1);
 
   await add();
   expect(document.querySelector('[role=alert]')?.textContent).toBe('Could not save.');
-  expect(onLinksChanged).toHaveBeenCalledTimes(1);
+});
+
+test('a link that is removed in one place is gone from the others', async () => {
+  stored = [link('a', 'character', 'anna')];
+  await drawPage(
+    <>
+      {panel()}
+      {panel({ title: 'Linked relationships' })}
+    </>,
+  );
+  expect(rows()).toHaveLength(2);
+  await click(button('Remove link'));
+  expect(rows()).toEqual([]);
 });
 
 test('a name typed over the chosen one chooses nobody', async () => {
@@ -225,7 +235,6 @@ const workspace = (count: number, onSummary = vi.fn(), extra: LinkRecord[] = [])
       locations={[]}
       mediaAssets={[]}
       entityLinksEnabled
-      onLinksChanged={() => {}}
     />
   );
 };

@@ -25,8 +25,6 @@ interface StoryKind<Stored> {
   /** Catalogue keys: one record of this kind, and what a link says whose other end is gone. */
   label: string;
   unavailable: string;
-  /** Every record of the project. */
-  list(projectId: string): Promise<Stored[]>;
   name(record: Stored): string;
   /** Tells records of one name apart. */
   hint(record: Stored, t: Translator): string;
@@ -40,7 +38,6 @@ export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Typ
     icon: Users,
     label: 'links.targetTypes.character',
     unavailable: 'links.fallbacks.character',
-    list: (projectId) => window.lorewick.characters.list(projectId),
     name: ({ name }) => name,
     hint: ({ role }) => inWords(role),
   },
@@ -48,7 +45,6 @@ export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Typ
     icon: MapPin,
     label: 'links.targetTypes.location',
     unavailable: 'links.fallbacks.location',
-    list: (projectId) => window.lorewick.locations.list(projectId),
     name: ({ name }) => name,
     hint: ({ locationType }) => inWords(locationType),
   },
@@ -56,7 +52,6 @@ export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Typ
     icon: Calendar,
     label: 'links.targetTypes.timeline_event',
     unavailable: 'links.fallbacks.timelineEvent',
-    list: (projectId) => window.lorewick.timeline.list(projectId),
     name: ({ title }) => title,
     hint: ({ eventDate }, t) => eventDate || t('links.noDate'),
   },
@@ -64,7 +59,6 @@ export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Typ
     icon: Shield,
     label: 'book.quickView.secret',
     unavailable: 'book.quickView.secret',
-    list: (projectId) => window.lorewick.secrets.list(projectId),
     name: ({ title }) => title,
     hint: ({ revealPoint }) => revealPoint || 'secret',
   },
@@ -72,7 +66,6 @@ export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Typ
     icon: Users,
     label: 'book.quickView.organization',
     unavailable: 'book.quickView.organization',
-    list: (projectId) => window.lorewick.organizations.list(projectId),
     name: ({ name }) => name,
     hint: ({ organizationType }) => organizationType || 'organization',
   },
@@ -80,7 +73,6 @@ export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Typ
     icon: Box,
     label: 'items.singular',
     unavailable: 'items.unavailable',
-    list: (projectId) => window.lorewick.items.listProject(projectId),
     name: ({ name }) => name,
     hint: ({ category }) => category,
   },

@@ -1,19 +1,15 @@
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
-import type { CharacterRecord, DocumentRecord, LinkEntityType, LinkRecord } from '../../../shared/records';
+import type { DocumentRecord, LinkEntityType, LinkRecord } from '../../../shared/records';
 import { resolveEffectiveConnectionBookScopes } from '../../../shared/storybible/connectionScopes';
-import { useLoaded } from '../../session/useLoaded';
+import { useStoryList } from '../../session/storyLists';
 import { isDocumentInLinkScope, isRecordInLinkScope, type LinkScope } from './linkScope';
-import { type StoryEntityType, type StoryRecords, storyKinds } from './storyKinds';
+import type { StoryEntityType, StoryRecords } from './storyKinds';
 
 export interface LinkSource {
   workspaceProjectId: string;
   entityType: LinkEntityType;
   entityId: string;
   documents: readonly DocumentRecord[];
-  /** Shown until the panel's own list has arrived. */
-  characters?: readonly CharacterRecord[];
-  /** Whenever it changes, links and records are read again: others than the panel add them too. */
-  occasion?: string;
 }
 
 /** What a link of the source leads to. */
@@ -29,14 +25,6 @@ export type LinkTargets = { [Type in StoryEntityType]: readonly StoryRecords[Typ
   document: readonly DocumentRecord[];
 };
 
-/** The screen around a panel changes records of the panel's own kind: their list is read again with each of them. */
-const useRecords = <Type extends StoryEntityType>(type: Type, source: LinkSource, isNeeded: boolean) =>
-  useLoaded(
-    isNeeded ? source.workspaceProjectId : null,
-    () => storyKinds[type].list(source.workspaceProjectId) as Promise<StoryRecords[Type][]>,
-    `${type === source.entityType ? source.entityId : ''} ${source.occasion}`,
-  );
-
 /**
  * Everything that may be linked with the source or already is, and the books whose items may. Until the author makes a
  * link, only the kinds that are linked are read: together the lists may be many megabytes.
@@ -49,14 +37,14 @@ export function useLinkTargets(
 ) {
   const { workspaceProjectId: projectId, entityType, entityId, documents } = source;
   const linkedTypes = new Set(links.map((link) => otherEnd(link, source).type));
-  const needs = (type: StoryEntityType) => isChoosing || linkedTypes.has(type);
+  const needed = (type: StoryEntityType) => (isChoosing || linkedTypes.has(type) ? projectId : null);
   const lists = {
-    character: useRecords('character', source, needs('character')),
-    location: useRecords('location', source, needs('location')),
-    timeline_event: useRecords('timeline_event', source, needs('timeline_event')),
-    secret: useRecords('secret', source, needs('secret')),
-    organization: useRecords('organization', source, needs('organization')),
-    item: useRecords('item', source, needs('item')),
+    character: useStoryList('character', needed('character')),
+    location: useStoryList('location', needed('location')),
+    timeline_event: useStoryList('timeline_event', needed('timeline_event')),
+    secret: useStoryList('secret', needed('secret')),
+    organization: useStoryList('organization', needed('organization')),
+    item: useStoryList('item', needed('item')),
   };
 
   const ownBookId = (): string | null => {
@@ -86,7 +74,7 @@ export function useLinkTargets(
         !isSource('document', document.id) &&
         isDocumentInLinkScope(document, scope, documents),
     ),
-    character: reachable('character', lists.character.value ?? source.characters),
+    character: reachable('character', lists.character.value),
     location: reachable('location', lists.location.value),
     timeline_event: reachable('timeline_event', lists.timeline_event.value),
     secret: reachable('secret', lists.secret.value),

@@ -1,9 +1,10 @@
 import { FileText } from 'lucide-react';
 import type { DocumentRecord, LinkEntityType } from '../../../shared/records';
 import { useLocale } from '../../i18n';
+import { useRecordLinks } from '../../session/storyLists';
 import { List, Row, Waiting } from '../../ui';
 import { getLinkedDocumentsForEntity } from '../links';
-import { LinksFailed, useEntityLinks } from './entityLinks';
+import { LinksFailed } from './LinksFailed';
 import styles from './relations.module.css';
 
 interface EntityAppearsInProps {
@@ -12,16 +13,19 @@ interface EntityAppearsInProps {
   entityId: string;
   /** Those that may be shown. */
   documents: readonly DocumentRecord[];
-  /** Rises when links were changed elsewhere. */
-  changes?: number;
   onOpenDocument(documentId: string): void;
 }
 
 /** The chapters and articles that a record is linked to. */
-export function EntityAppearsIn({ documents, onOpenDocument, ...entity }: EntityAppearsInProps) {
+export function EntityAppearsIn({
+  documents,
+  onOpenDocument,
+  projectId,
+  entityType,
+  entityId,
+}: EntityAppearsInProps) {
   const { t, dateLocale } = useLocale();
-  const loaded = useEntityLinks(entity);
-  const { entityType, entityId } = entity;
+  const loaded = useRecordLinks(projectId, { entityType, entityId });
   const linked = getLinkedDocumentsForEntity(loaded.value ?? [], entityType, entityId, documents);
   return (
     <section className={styles.section}>

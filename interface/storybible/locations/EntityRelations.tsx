@@ -3,12 +3,13 @@ import { type LucideIcon, Map as MapIcon, Plus, Users } from 'lucide-react';
 import { useRef, useState } from 'react';
 import type { CharacterRecord, LinkRecord, LocationRecord } from '../../../shared/records';
 import { hostSentence, type Translator, useTranslation } from '../../i18n';
+import { changeLinks, useRecordLinks } from '../../session/storyLists';
 import { Button, List, Row, Select, TextField, Waiting } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import { byName } from '../fields/sorting';
 import { StoryBibleLinkRowActions, StoryBibleTargetPicker } from '../links';
 import { inWords } from '../links/storyKinds';
-import { LinksFailed, useEntityLinks } from './entityLinks';
+import { LinksFailed } from './LinksFailed';
 import styles from './relations.module.css';
 
 interface Kind {
@@ -52,9 +53,6 @@ const TRAVEL: Kind = {
 interface RelationsProps {
   projectId: string;
   locationId: string;
-  /** Rises when links were changed elsewhere. */
-  changes?: number;
-  onChanged?(): void;
   onNavigate(entityType: string, entityId: string): void;
 }
 
@@ -116,19 +114,13 @@ function Relations({
   others,
   projectId,
   locationId,
-  changes,
-  onChanged,
   onNavigate,
 }: RelationsProps & { kind: Kind; others: readonly Other[] }) {
   const t = useTranslation();
   const [isAdding, setAdding] = useState(false);
   const addButton = useRef<HTMLButtonElement>(null);
-  const loaded = useEntityLinks({ projectId, entityType: 'location', entityId: locationId, changes });
+  const loaded = useRecordLinks(projectId, { entityType: 'location', entityId: locationId });
   const text = (name: keyof Kind['texts']) => t(`storyBible.entity.${kind.texts[name]}`);
-  const changed = async () => {
-    await loaded.reload();
-    onChanged?.();
-  };
 
   const related = relatedTo(locationId, kind.type, loaded.value ?? [], others);
   const taken = new Set(related.map(({ otherId }) => otherId));
@@ -162,7 +154,6 @@ function Relations({
             setAdding(false);
             addButton.current?.focus();
           }}
-          onAdded={changed}
         />
       )}
       {loaded.value && related.length === 0 && <p className={styles.none}>{text('none')}</p>}
@@ -182,9 +173,9 @@ function Relations({
                 <StoryBibleLinkRowActions
                   label={shown}
                   onUpdateLabel={(changedLabel) =>
-                    window.lorewick.links.update({ linkId, label: changedLabel }).then(changed)
+                    changeLinks(projectId, window.lorewick.links.update({ linkId, label: changedLabel }))
                   }
-                  onDelete={() => window.lorewick.links.delete({ linkId }).then(changed)}
+                  onDelete={() => changeLinks(projectId, window.lorewick.links.delete({ linkId }))}
                 />
               }
               onClick={() => onNavigate(kind.type, otherId)}
@@ -207,7 +198,6 @@ function AddForm({
   links,
   offered,
   onClose,
-  onAdded,
 }: {
   kind: Kind;
   projectId: string;
@@ -216,7 +206,6 @@ function AddForm({
   links: readonly LinkRecord[];
   offered: readonly Other[];
   onClose(): void;
-  onAdded(): Promise<void>;
 }) {
   const t = useTranslation();
   const { showToast } = useToast();
@@ -232,21 +221,21 @@ function AddForm({
     isRunning.current = true;
     setSaving(true);
     try {
-      const link = await window.lorewick.links.create({
-        projectId,
+      const ends = {
         sourceType: 'location',
         sourceId: locationId,
         targetType: kind.type,
         targetId: otherId,
-        relation: 'related',
-        label,
-      });
+      } as const;
+      const link = await changeLinks(
+        projectId,
+        window.lorewick.links.create({ projectId, ...ends, relation: 'related', label }),
+      );
       // Two records have one link at most: the host answers with the older one, and the new label is lost.
       if (links.some(({ id }) => id === link.id)) throw new Error();
       setOtherId('');
       setLabel(firstPreset);
       onClose();
-      await onAdded();
     } catch (failure) {
       showToast(hostSentence(failure, t('common.couldNotSave')), 'error');
     }

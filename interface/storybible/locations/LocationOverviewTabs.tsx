@@ -1,5 +1,4 @@
 import { CalendarDays, Layers, LayoutGrid, List as ListIcon, Plus, Signpost, Trash2 } from 'lucide-react';
-import { useState } from 'react';
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import { useTranslation } from '../../i18n';
 import { Button, EmptyState, IconButton, SegmentedControl, Tabs } from '../../ui';
@@ -154,8 +153,6 @@ function StoryLinks({
   onOpenDocument,
   onLinkNavigate,
 }: SelectedLocationProps) {
-  // The three lists show the same links: what one changes, the others read again.
-  const [changes, setChanges] = useState({ byTravel: 0, byPanel: 0 });
   const { id, manuscriptId } = location;
   const inBook = documents.filter((document) => resolveManuscriptId(document, documents) === manuscriptId);
   return (
@@ -165,26 +162,21 @@ function StoryLinks({
         entityType="location"
         entityId={id}
         documents={inBook}
-        changes={changes.byPanel}
       />
       <EntityLocationTravel
         projectId={projectId}
         locationId={id}
         locations={lists.scopedLocations}
-        changes={changes.byPanel}
-        onChanged={() => setChanges((before) => ({ ...before, byTravel: before.byTravel + 1 }))}
         onNavigate={onLinkNavigate}
       />
       {entityLinksEnabled && (
         <LinksPanel
-          occasion={`${changes.byTravel}`}
           workspaceProjectId={projectId}
           entityType="location"
           entityId={id}
           documents={inBook}
           scopeManuscriptId={manuscriptId}
           onNavigate={onLinkNavigate}
-          onLinksChanged={() => setChanges((before) => ({ ...before, byPanel: before.byPanel + 1 }))}
         />
       )}
     </div>

@@ -17,8 +17,10 @@ interface TextPlace {
   isMention: boolean;
 }
 
-const BLOCKS = 'p, div, li, h1, h2, h3, h4, h5, h6, pre, blockquote, td, th';
-const BREAKS = 'br, hr, img, script, style';
+const BLOCKS = 'p, div, li, h1, h2, h3, h4, h5, h6, blockquote, td, th';
+/** Code takes no mentions: the editor would drop them with the next change. */
+const UNREAD = 'script, style, pre, code';
+const BREAKS = `br, hr, img, ${UNREAD}`;
 
 /** Outside the page, where nothing in it loads or runs. */
 function readFragment(html: string): HTMLElement {
@@ -39,7 +41,7 @@ function readTexts(root: HTMLElement): TextPlace[] {
         const element = node as Element;
         const parts = element.matches(BLOCKS) || element.matches(BREAKS);
         if (parts) flowId += 1;
-        if (!element.matches('script, style'))
+        if (!element.matches(UNREAD))
           read(element, isMention || element.getAttribute('data-entity-mention') === 'true');
         if (parts) flowId += 1;
       }

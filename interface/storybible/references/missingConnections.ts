@@ -3,6 +3,7 @@ import { type AIBookScope, resolveAIBookScope } from '../../../shared/books/book
 import type { DocumentRecord } from '../../../shared/records';
 import { linkEntityToDocument } from '../../editor/mentions/linkMention';
 import { flushEditor, hasPendingSave } from '../../session/pageHooks';
+import { storyList } from '../../session/storyLists';
 import { applyStoryReferenceMarksToHtml } from './chapterHtml';
 import { giveTurn, startPacing } from './pacing';
 import { ReferencesRefused } from './refusal';
@@ -49,8 +50,8 @@ export async function scanBook(book: OpenBook, signal: AbortSignal): Promise<Sto
 }
 
 /**
- * Links every document with the records that it names, then writes the mentions into it. A document that was changed
- * since the scan, or has text that could not be saved, is refused: the marks would take its older text back.
+ * Links one document after the other with the records that it names, and writes the mentions into it. A document that
+ * was changed since the scan, or has text that could not be saved, is refused: the marks would take its older text back.
  */
 export async function linkPlaces(
   places: readonly StoryReferenceOccurrence[],
@@ -68,22 +69,32 @@ export async function linkPlaces(
   }));
   for (const { id, found } of changes) requireUnchanged(book, id, found);
 
-  const targets = new Map(
-    places.map((place) => [`${place.documentId} ${place.entityType} ${place.entityId}`, place]),
-  );
-  for (const place of targets.values()) {
-    signal.throwIfAborted();
-    await linkEntityToDocument({ projectId, documentId: place.documentId }, place);
+  try {
+    for (const { id, found } of changes) {
+      await giveTurn();
+      signal.throwIfAborted();
+      await linkDocument(book, id, found, onDocumentSaved);
+    }
+  } finally {
+    storyList('link', projectId).outdate();
   }
-  for (const { id, found } of changes) {
-    await giveTurn();
-    signal.throwIfAborted();
-    const { title, wordCount, content } = requireUnchanged(book, id, found);
-    const marked = applyStoryReferenceMarksToHtml(content, found);
-    // At once, whatever becomes of the others: the page would write its older text over the marks.
-    const saved = await window.lorewick.documents.saveDocument({ id, title, wordCount, content: marked });
-    onDocumentSaved(saved.document);
-  }
+}
+
+/** Not to be left half-way: the document would have links without marks. */
+async function linkDocument(
+  book: OpenBook,
+  id: string,
+  found: readonly StoryReferenceOccurrence[],
+  onDocumentSaved: (document: DocumentRecord) => void,
+): Promise<void> {
+  const records = new Map(found.map((place) => [`${place.entityType} ${place.entityId}`, place]));
+  for (const record of records.values())
+    await linkEntityToDocument({ projectId: book.projectId, documentId: id }, record);
+  const { title, wordCount, content } = requireUnchanged(book, id, found);
+  const marked = applyStoryReferenceMarksToHtml(content, found);
+  const saved = await window.lorewick.documents.saveDocument({ id, title, wordCount, content: marked });
+  // At once, whatever becomes of the others: the page would write its older text over the marks.
+  onDocumentSaved(saved.document);
 }
 
 function requireUnchanged(

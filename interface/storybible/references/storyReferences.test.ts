@@ -145,6 +145,11 @@ test.each([
     '<p>One</p></div><!-- kept --><p>Tamsin</p><figure data-author-image=""><img src="/a b.png" alt="x"></figure>',
     `<p>One</p><!-- kept --><p>${MENTION('Tamsin')}</p><figure data-author-image=""><img src="/a b.png" alt="x"></figure>`,
   ],
+  [
+    'no name in code, which takes no mentions',
+    '<p><code>Tamsin</code> Rook</p><pre>Tamsin</pre>',
+    `<p><code>Tamsin</code> ${MENTION('Rook')}</p><pre>Tamsin</pre>`,
+  ],
 ])('Marking adds mentions and nothing else: %s', async (_, html, marked) => {
   const characters = ['Tamsin Vey', 'Tamsin', 'Rook'].map((name) => named(name));
   const groups = await scan([document('chapter', 'ebb', html)], { characters });
@@ -165,7 +170,7 @@ test.each([
 });
 
 test('Marking never costs an empty line of preformatted text', async () => {
-  const html = '<pre>\n\nTamsin</pre>';
+  const html = '<pre>\n\nRope</pre><p>Tamsin</p>';
   const groups = await scan([document('chapter', 'ebb', html)], { characters: [named('Tamsin')] });
   const found = selectStoryReferenceOccurrences(groups, 'all');
   expect(() => applyStoryReferenceMarksToHtml(html, found)).toThrow('must not change');

@@ -41,6 +41,7 @@ export const elStoryBible: typeof enStoryBible = {
     allBooksScope: 'Όλα τα βιβλία (όλος ο χώρος εργασίας)',
     seriesWide: 'Μόνο για όλη τη σειρά',
     workspaceWide: 'Σε όλο τον χώρο εργασίας',
+    unavailableBook: 'Μη διαθέσιμο βιβλίο',
     books: 'Βιβλία',
     bookScope: 'Βιβλίο',
     noneTopLevel: 'Πουθενά (ανώτατο επίπεδο)',

@@ -38,6 +38,7 @@ export const enStoryBible = {
     allBooksScope: 'All books (workspace-wide)',
     seriesWide: 'Series-wide only',
     workspaceWide: 'Workspace-wide',
+    unavailableBook: 'An unavailable Book',
     books: 'Books',
     bookScope: 'Book scope',
     noneTopLevel: 'None (top level)',

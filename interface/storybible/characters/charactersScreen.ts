@@ -1,0 +1,204 @@
+import type { CharacterRecord } from '../../../shared/records';
+import type { Translator } from '../../i18n';
+import { createStore } from '../../session/observable';
+import { storyList } from '../../session/storyLists';
+import type { ToastContextValue } from '../../ui/toasts';
+import { buildCharacterSheetHtml, characterSheetFilename } from '../export/characterSheet';
+import { downloadPrintableHtml, downloadStoryBibleJson, storyBibleFilename } from '../export/download';
+import { buildStoryBibleExportBundle } from '../export/storyBibleBundle';
+import { readStoryBibleCustomFieldDefinitions } from '../fields';
+import { readPinnedEntities, togglePinnedCharacter } from '../pins';
+import type { BrowseFilter, ProfileTab } from './CharacterProfile';
+import type { CharactersWorkspaceProperties } from './CharactersWorkspace';
+import {
+  ALL_CHARACTERS,
+  browseBy,
+  CHARACTER_PAGE_SIZE,
+  type CharacterBrowsing,
+  characterScopeFromValue,
+  isInScope,
+  resolveCharacterInitialScope,
+  startBrowsing,
+} from './characterFilter';
+import type { CharacterDraftEditor } from './useCharacterWorkspaceDraft';
+import type { useListPlace } from './useListPlace';
+
+interface CharactersState {
+  browsing: CharacterBrowsing;
+  /** Whose profile is shown; null for the list. */
+  selectedId: string | null;
+  /** The one that the profile opens with. */
+  tab: ProfileTab;
+  /** Who shall be edited once the profile stands. */
+  toEditId: string | null;
+  isAdding: boolean;
+  toDelete: CharacterRecord | null;
+  pinnedIds: readonly string[];
+}
+
+const NOBODY = { selectedId: null, tab: 'profile', toEditId: null } as const;
+
+/** What the screen finds around it at the moment when it acts. */
+export interface CharactersSurroundings
+  extends Pick<
+    CharactersWorkspaceProperties,
+    'projectId' | 'activeBookId' | 'entryContext' | 'onEntityFocusHandled'
+  > {
+  bookIds: ReadonlySet<string>;
+  draft: Pick<CharacterDraftEditor, 'begin' | 'requestLeave' | 'ownerId'>;
+  place: Pick<ReturnType<typeof useListPlace>, 'leave' | 'returnTo'>;
+  t: Translator;
+  showToast: ToastContextValue['showToast'];
+}
+
+/** The characters page without its views: what it holds, and what the author can do with it. */
+export class CharactersScreen {
+  readonly store = createStore<CharactersState>({
+    ...NOBODY,
+    browsing: startBrowsing(ALL_CHARACTERS),
+    isAdding: false,
+    toDelete: null,
+    pinnedIds: [],
+  });
+
+  constructor(private readonly around: () => CharactersSurroundings) {}
+
+  private get characters() {
+    return storyList('character', this.around().projectId);
+  }
+
+  private find(id: string | null): CharacterRecord | undefined {
+    return this.characters.records.find((character) => character.id === id);
+  }
+
+  private toast(key: string, tone: 'success' | 'error'): void {
+    const { t, showToast } = this.around();
+    showToast(t(`storyBible.${key}`), tone);
+  }
+
+  /** Coming from elsewhere means looking at something else. */
+  enter = (): void => {
+    const { projectId, entryContext, activeBookId } = this.around();
+    this.browse(resolveCharacterInitialScope(entryContext, activeBookId));
+    this.store.setState({
+      ...NOBODY,
+      isAdding: false,
+      pinnedIds: readPinnedEntities(projectId).characters,
+    });
+  };
+
+  browse = (change: Partial<CharacterBrowsing>): void =>
+    this.store.setState(({ browsing }) => ({ browsing: browseBy(browsing, change) }));
+
+  open = (id: string, edit = false): void => {
+    const { draft, place } = this.around();
+    const show = () => {
+      place.leave();
+      this.store.setState({ selectedId: id, tab: 'profile', toEditId: edit ? id : null });
+    };
+    // The way back to a draft that lost its page needs no leave: it would cost the draft.
+    if (id === draft.ownerId) show();
+    else draft.requestLeave(show);
+  };
+
+  close = (): void => this.store.setState(NOBODY);
+
+  edit = (): void => this.store.setState(({ selectedId }) => ({ toEditId: selectedId }));
+
+  /** The profile stands, and shows what is stored. */
+  beginDraft = (): void => {
+    this.store.setState({ toEditId: null });
+    this.around().draft.begin();
+  };
+
+  /** Somebody whom another page asked for. Whom the list lacks may be new, so it is read once more. */
+  focus = async (id: string, tab: ProfileTab): Promise<void> => {
+    if (!this.find(id)) await this.characters.reload();
+    const { draft, onEntityFocusHandled } = this.around();
+    draft.requestLeave(() => this.reveal(id, tab));
+    onEntityFocusHandled();
+  };
+
+  /** Whatever the list was narrowed down to. */
+  private reveal(id: string, tab: ProfileTab): void {
+    const character = this.find(id);
+    if (character && !isInScope(character, this.store.getState().browsing)) this.browse(ALL_CHARACTERS);
+    this.store.setState({ ...NOBODY, ...(character && { selectedId: id, tab }) });
+  }
+
+  /** Back to the list, narrowed to what the character has in common with others. */
+  browseLike = (filter: BrowseFilter): void => {
+    const { draft, place, bookIds } = this.around();
+    draft.requestLeave(() => {
+      const character = this.find(this.store.getState().selectedId);
+      const { manuscriptId } = character ?? {};
+      if (!character || (filter === 'book' && manuscriptId && !bookIds.has(manuscriptId))) return;
+      const change: Record<BrowseFilter, Partial<CharacterBrowsing>> = {
+        role: { role: character.role },
+        status: { status: character.storyStatus },
+        book: characterScopeFromValue(manuscriptId ?? 'workspace', bookIds),
+      };
+      this.browse({ ...change[filter], visibleCount: CHARACTER_PAGE_SIZE });
+      place.returnTo(`select[name="${filter}"]`);
+      this.close();
+    });
+  };
+
+  togglePin = (id: string): void => {
+    try {
+      this.store.setState({ pinnedIds: togglePinnedCharacter(this.around().projectId, id).characters });
+    } catch {
+      this.toast('characters.pinFailed', 'error');
+    }
+  };
+
+  add = (): void => this.store.setState({ isAdding: true });
+  closeAdd = (): void => this.store.setState({ isAdding: false });
+
+  handleCreated = ({ id }: CharacterRecord): void => {
+    this.around().place.returnTo('header button:last-child');
+    this.reveal(id, 'profile');
+    this.closeAdd();
+    this.toast('characters.created', 'success');
+  };
+
+  askDelete = (id: string): void =>
+    this.around().draft.requestLeave(() => this.store.setState({ toDelete: this.find(id) ?? null }));
+  cancelDelete = (): void => this.store.setState({ toDelete: null });
+
+  handleDeleted = (left: CharacterRecord[]): void => {
+    this.cancelDelete();
+    this.close();
+    this.characters.replace(left);
+    storyList('link', this.around().projectId).outdate();
+    this.toast('characters.deleted', 'success');
+  };
+
+  exportStory = (): void => {
+    const locations = storyList('location', this.around().projectId);
+    const bundle = buildStoryBibleExportBundle(this.characters.records, locations.records);
+    downloadStoryBibleJson(bundle, storyBibleFilename(bundle));
+    this.toast('exportImport.exported', 'success');
+  };
+
+  private isExporting = false;
+  exportSheet = async (character: CharacterRecord, bookLabel: string): Promise<void> => {
+    if (this.isExporting) return;
+    this.isExporting = true;
+    const { id: entityId, projectId, manuscriptId, name } = character;
+    const field = { entityType: 'character', fieldKey: 'biography' } as const;
+    const answer = await window.lorewick.entityRichText
+      .resolve({ ...field, entityId, projectId, manuscriptId })
+      .catch(() => null);
+    this.isExporting = false;
+    // Meanwhile the page may show somebody else, or a newer record.
+    if (this.find(this.store.getState().selectedId) !== character) return;
+    const html = buildCharacterSheetHtml(character, {
+      biography: answer?.resolution ?? null,
+      bookLabel,
+      customDefinitions: readStoryBibleCustomFieldDefinitions(projectId),
+      translate: this.around().t,
+    });
+    downloadPrintableHtml(html, characterSheetFilename(name));
+  };
+}
