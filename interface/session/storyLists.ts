@@ -1,4 +1,4 @@
-import { useEffect, useMemo } from 'react';
+import { useEffect, useRef } from 'react';
 import type {
   CharacterRecord,
   ItemRecord,
@@ -10,7 +10,7 @@ import type {
   SecretRecord,
   TimelineEventRecord,
 } from '../../shared/records';
-import { createStore, useStore } from './observable';
+import { createStore, type Store, useStore } from './observable';
 import { type Loaded, useLoaded } from './useLoaded';
 
 interface Listed {
@@ -49,7 +49,7 @@ interface ListState<Stored> {
 }
 
 /** All records of one kind in a project, the same for every view that shows them. */
-class StoryList<Stored extends { id: string }> {
+export class StoryList<Stored extends { id: string }> {
   readonly store = createStore<ListState<Stored>>({ answers: 0, changes: 0, hasFailed: false });
   private running: Promise<void> | null = null;
 
@@ -103,7 +103,7 @@ class StoryList<Stored extends { id: string }> {
   };
 }
 
-const NOTHING = createStore<ListState<never>>({ answers: 0, changes: 0, hasFailed: false });
+const NONE = createStore<ListState<never>>({ answers: 0, changes: 0, hasFailed: false });
 
 const lists = new Map<string, unknown>();
 
@@ -122,29 +122,30 @@ export interface ShownList<Stored> extends Loaded<Stored[]> {
   isFresh: boolean;
 }
 
-/** Every record of a project, what was known last at once and then the newest; nothing while the project is null. */
-export function useStoryList<Kind extends ListKind>(
-  kind: Kind,
-  projectId: string | null,
-): ShownList<Listed[Kind]> {
-  const { list, before } = useMemo(() => {
-    const list = projectId === null ? null : storyList(kind, projectId);
-    return { list, before: list?.store.getState().answers ?? 0 };
-  }, [kind, projectId]);
+/** What a list held last at once, and then the newest; nothing for null. */
+export function useList<Stored extends { id: string }>(list: StoryList<Stored> | null): ShownList<Stored> {
   const { records, answers, changes, hasFailed } = useStore(
-    list?.store ?? (NOTHING as StoryList<Listed[Kind]>['store']),
+    (list?.store ?? NONE) as Store<ListState<Stored>>,
     (state) => state,
   );
+  const opened = useRef({ list, answers });
+  if (opened.current.list !== list) opened.current = { list, answers };
   useEffect(() => void list?.load(), [list, changes]);
   return {
     value: records,
-    isFresh: answers > before,
+    isFresh: answers > opened.current.answers,
     isLoading: list !== null && records === undefined && !hasFailed,
     hasFailed,
     reload: async () => list?.reload(),
     replace: (changed) => list?.replace(changed),
   };
 }
+
+/** Every record of a kind in a project; nothing while the project is null. */
+export const useStoryList = <Kind extends ListKind>(
+  kind: Kind,
+  projectId: string | null,
+): ShownList<Listed[Kind]> => useList(projectId === null ? null : storyList(kind, projectId));
 
 /** Sends a change of the project's links. Whoever shows links learns of it, wherever it was made. */
 export async function changeLinks<Answer>(projectId: string, change: Promise<Answer>): Promise<Answer> {

@@ -68,7 +68,7 @@ const sidecars = (ws: LorewickDatabase) =>
 
 const CHANGED = 'Rich field changed. Reload before saving.';
 const UNCONFIRMED = 'Explicit rich field recovery confirmation is required.';
-const UNAVAILABLE = 'Entity mention is unavailable in this scope.';
+const UNAVAILABLE = 'is unavailable in this scope.';
 
 describe('A formatted field', () => {
   test('is read back as it was saved, beside its plain text', async ({ story }) => {

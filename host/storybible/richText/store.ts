@@ -123,7 +123,7 @@ export class EntityRichTextStore {
       const isAllowed =
         mention.projectId === target.projectId &&
         (mayStay || this.resolveMention(target, mention).status === 'resolved');
-      if (!isAllowed) throw new Error('Entity mention is unavailable in this scope.');
+      if (!isAllowed) throw new Error(`The mention "${mention.label}" is unavailable in this scope.`);
     }
   }
 

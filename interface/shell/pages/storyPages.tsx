@@ -18,7 +18,7 @@ export const focusOf = ({ entityFocus }: SessionState, type: string): string | n
 export function useEntryContext(): EntryContext {
   const cameFromBookId = useFrameState((state) => state.storyCollectionBookId);
   const activeBookId = useSessionState((state) => state.activeBookId);
-  return cameFromBookId === activeBookId ? 'book' : 'global';
+  return activeBookId !== null && cameFromBookId === activeBookId ? 'book' : 'global';
 }
 
 export function Items() {

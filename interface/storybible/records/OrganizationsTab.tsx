@@ -1,6 +1,7 @@
 import { Building2 } from 'lucide-react';
 import type { OrganizationRecord, OrganizationSaveInput } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { storyList } from '../../session/storyLists';
 import { TextArea, TextField } from '../../ui';
 import { RecordRichField } from './RecordRichField';
 import styles from './records.module.css';
@@ -28,7 +29,7 @@ const kind: StoryListKind<OrganizationRecord, OrganizationForm> = {
     ...{ name, organizationType, purpose, leader, members, resources },
     manuscriptId: manuscriptId ?? '',
   }),
-  list: (projectId) => window.lorewick.organizations.list(projectId),
+  list: (projectId) => storyList('organization', projectId),
   save: ({ id, projectId, customFields }, form, richField) =>
     save({ ...form, manuscriptId: form.manuscriptId || null, id, projectId, customFields, richField }),
   create: (projectId, manuscriptId, name) => save({ projectId, manuscriptId, name }),

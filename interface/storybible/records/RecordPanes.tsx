@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from '../../i18n';
+import type { ShownList } from '../../session/storyLists';
 import { Button, StatusCallout } from '../../ui';
 import { StoryBibleLoading } from '../StoryBibleLoading';
 import styles from './records.module.css';
-import type { RecordList } from './useRecordList';
 
 /** A list at the left, the chosen record at the right; before that, what became of loading the list. */
 export function RecordPanes({
@@ -12,7 +12,7 @@ export function RecordPanes({
   list,
   children,
 }: {
-  loaded: RecordList<unknown>;
+  loaded: ShownList<{ id: string }>;
   loadingLabel: string;
   list: ReactNode;
   children: ReactNode;

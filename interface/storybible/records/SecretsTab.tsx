@@ -1,6 +1,7 @@
 import { EyeOff } from 'lucide-react';
 import type { SecretRecord, SecretSaveInput } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { storyList } from '../../session/storyLists';
 import { TextArea, TextField } from '../../ui';
 import styles from './records.module.css';
 import {
@@ -24,7 +25,7 @@ const kind: StoryListKind<SecretRecord, SecretForm> = {
     ...{ title, description, revealPoint, knownBy, hiddenFrom },
     manuscriptId: manuscriptId ?? '',
   }),
-  list: (projectId) => window.lorewick.secrets.list(projectId),
+  list: (projectId) => storyList('secret', projectId),
   save: ({ id, projectId, customFields }, form) =>
     save({ ...form, manuscriptId: form.manuscriptId || null, id, projectId, customFields }),
   create: (projectId, manuscriptId, title) => save({ projectId, manuscriptId, title, description: '' }),

@@ -4,6 +4,7 @@ import { useTranslation } from '../../i18n';
 import { confirmTagAssignmentLeave } from '../../session/navigation/leaveSlots';
 import { useStore } from '../../session/observable';
 import type { EntityPageProperties, Gets } from '../../session/pageProperties';
+import { useList } from '../../session/storyLists';
 import { Button, EmptyState, IconButton, List, Row, TextField, useOnce } from '../../ui';
 import { LinksPanel } from '../links';
 import { TagAssignmentField } from '../tags';
@@ -12,7 +13,6 @@ import { RecordPanes } from './RecordPanes';
 import type { RecordEditing, RecordKind, SavedRecord, StoryRecord } from './recordEditing';
 import styles from './records.module.css';
 import { StoryBibleBookScopeField } from './StoryBibleBookScopeField';
-import { useRecordList } from './useRecordList';
 import { useRecordScreen } from './useRecordScreen';
 import { useShownFromTop } from './useShownFromTop';
 
@@ -32,7 +32,6 @@ export interface StoryListKind<Stored extends StoryRecord, Form extends StoryFor
   entityType: 'organization' | 'secret';
   icon: LucideIcon;
   nameField: keyof Stored & keyof Form;
-  list(projectId: string): Promise<Stored[]>;
   create(projectId: string, manuscriptId: string | null, name: string): Promise<SavedRecord<Stored>>;
   /** Answers those that are left. */
   remove(id: string): Promise<Stored[]>;
@@ -59,7 +58,7 @@ export function StoryListTab<Stored extends StoryRecord, Form extends StoryForm>
   const { projectId, manuscriptId } = properties;
   const { entityType } = kind;
   const t = useTranslation();
-  const loaded = useRecordList(entityType, projectId, () => kind.list(projectId));
+  const loaded = useList(kind.list(projectId));
   const visible = useMemo(
     () =>
       (loaded.value ?? []).filter(

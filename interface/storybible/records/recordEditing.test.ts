@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RichFieldEdit } from '../../../shared/records';
 import { flushEditor, hasPendingSave } from '../../session/pageHooks';
+import { type StoryList, storyList } from '../../session/storyLists';
 import { editRecord, type RecordKind, type SavedRecord } from './recordEditing';
 
 interface Guild {
@@ -19,6 +20,7 @@ let waiting: { answer(): Promise<void>; fail(): Promise<void> }[];
 const settled = () => vi.advanceTimersByTimeAsync(0);
 
 const kind: RecordKind<Guild, Form> = {
+  list: (projectId) => storyList('organization', projectId) as unknown as StoryList<Guild>,
   formOf: ({ name, leader }) => ({ name, leader }),
   save: (record, form) =>
     new Promise<SavedRecord<Guild>>((resolve, reject) => {
@@ -35,7 +37,7 @@ const kind: RecordKind<Guild, Form> = {
       });
     }),
 };
-const open = () => editRecord(kind, stored, () => {});
+const open = () => editRecord(kind, stored);
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -82,7 +84,7 @@ test('keeps text that could not be saved for the next visit, and tries again bef
   await settled();
   await waiting[0]?.fail();
   expect(await saved).toBe(false);
-  expect(open().store.getState()).toEqual({ form: { name: 'Guild', leader: 'Ysa' }, status: 'failed' });
+  expect(open().store.getState()).toMatchObject({ form: { name: 'Guild', leader: 'Ysa' }, status: 'failed' });
 
   const flushed = flushEditor();
   await settled();
@@ -120,7 +122,6 @@ test('sends formatted text with the record as soon as the stored text could be r
       },
     },
     stored,
-    () => {},
   );
   const field = { entityType: 'organization', fieldKey: 'purpose', entityId: stored.id } as const;
   guild.richText.open({ ...field, projectId: 'p', manuscriptId: null });

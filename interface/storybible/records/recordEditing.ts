@@ -3,6 +3,7 @@ import { RichFieldSession } from '../../editor/richField/richFieldSession';
 import { registerPendingSaves } from '../../editor/saving/pageHooks';
 import { EDITOR_AUTOSAVE_DELAY_MS, SAVE_RETRY_DELAY_MS } from '../../editor/saving/saveSession';
 import { createStore } from '../../session/observable';
+import type { StoryList } from '../../session/storyLists';
 
 export interface StoryRecord {
   id: string;
@@ -22,6 +23,7 @@ export type RichFieldName = Pick<EntityRichRequest, 'entityType' | 'fieldKey'>;
 export interface RecordKind<Stored extends StoryRecord, Form> {
   /** The field whose text is formatted; the form holds its plain text. */
   richField?: RichFieldName;
+  list(projectId: string): StoryList<Stored>;
   formOf(record: Stored): Form;
   save(record: Stored, form: Form, richField?: RichFieldEdit): Promise<SavedRecord<Stored>>;
 }
@@ -30,6 +32,8 @@ interface EditingState<Form> {
   form: Form;
   /** "clean" until something is typed; a save that the author has outrun ends as "unsaved". */
   status: 'clean' | 'unsaved' | 'saving' | 'saved' | 'failed';
+  /** Why the last save failed. */
+  failure?: unknown;
 }
 
 /**
@@ -38,7 +42,8 @@ interface EditingState<Form> {
  */
 export class RecordEditing<Stored extends StoryRecord, Form extends object> {
   readonly store;
-  readonly richText = new RichFieldSession((reason) => new Error(reason));
+  /** What it refuses, the field itself says. */
+  readonly richText = new RichFieldSession(() => new Error());
   /** Counts the changes; `stored` is the last one that the host has. */
   private typed = 0;
   private stored = 0;
@@ -49,8 +54,6 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
   constructor(
     private readonly kind: RecordKind<Stored, Form>,
     private record: Stored,
-    /** Whoever shows the list; it may have gone when a save ends. */
-    public onSaved: (records: Stored[]) => void,
   ) {
     this.store = createStore<EditingState<Form>>({ form: kind.formOf(record), status: 'clean' });
   }
@@ -94,13 +97,14 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
       const { form } = this.store.getState();
       const save = (edit?: RichFieldEdit) => this.kind.save(this.record, form, edit);
       const saved = richField ? await this.richText.save(save, ({ record }) => record) : await save();
-      if (!saved) throw new Error('The formatted text is being saved already.');
+      if (!saved) throw new Error();
       this.record = saved.record;
       this.stored = Math.max(this.stored, sent);
       this.settle(sent, 'saved');
-      this.onSaved(saved.records);
+      this.kind.list(saved.record.projectId).replace(saved.records);
       return true;
-    } catch {
+    } catch (failure) {
+      this.store.setState({ failure });
       this.settle(sent, 'failed');
       return false;
     }
@@ -159,13 +163,6 @@ const unsaved = new Map<string, RecordEditing<any, any>>();
 export function editRecord<Stored extends StoryRecord, Form extends object>(
   kind: RecordKind<Stored, Form>,
   record: Stored,
-  onSaved: (records: Stored[]) => void,
 ): RecordEditing<Stored, Form> {
-  const kept: RecordEditing<Stored, Form> | undefined = unsaved.get(record.id);
-  if (!kept) return new RecordEditing(kind, record, onSaved);
-  kept.onSaved = onSaved;
-  return kept;
+  return unsaved.get(record.id) ?? new RecordEditing(kind, record);
 }
-
-/** Ends when everything typed until now has been tried. */
-export const tryUnsaved = () => Promise.all([...unsaved.values()].map((editing) => editing.save()));

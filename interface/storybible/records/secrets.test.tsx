@@ -56,7 +56,7 @@ test('stays with a secret that could not be saved, and saves it with everything 
   await click(button('Rope'));
   expect(title()).toBe('Bell');
   expect(field('Known by').value).toBe('Ysa');
-  expect(document.body.textContent).toContain('Save failed');
+  expect(document.body.textContent).toContain('The disk is full.');
 
   await click(button('Rope'));
   expect(title()).toBe('Rope');

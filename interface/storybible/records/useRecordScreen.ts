@@ -1,5 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { hostSentence } from '../../i18n';
 import { confirmTagAssignmentLeave } from '../../session/navigation/leaveSlots';
+import { changeLinks, type ShownList } from '../../session/storyLists';
 import { confirmDestructiveAction, useToast } from '../../ui/toasts';
 import {
   editRecord,
@@ -8,13 +10,11 @@ import {
   type SavedRecord,
   type StoryRecord,
 } from './recordEditing';
-import type { RecordList } from './useRecordList';
 
 interface RecordScreen<Stored extends StoryRecord, Form> {
   kind: RecordKind<Stored, Form>;
-  projectId: string;
   /** Every record of the project. */
-  loaded: RecordList<Stored>;
+  loaded: ShownList<Stored>;
   /** Those that are listed. */
   visible: readonly Stored[];
   /** The record that another page asked for; it waits until it is listed. */
@@ -28,7 +28,6 @@ const NOTHING: readonly never[] = [];
 /** A list of records and the one being edited: what is typed is saved before the next is chosen. */
 export function useRecordScreen<Stored extends StoryRecord, Form extends object>({
   kind,
-  projectId,
   loaded,
   visible,
   focusEntityId,
@@ -40,36 +39,33 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
   const [editing, setEditing] = useState<RecordEditing<Stored, Form> | null>(null);
   const nameField = useRef<HTMLInputElement>(null);
 
-  const fail = (message: string) => showToast(message, 'error', { dedupeKey: message });
+  const fail = (failure: unknown, text: string) => {
+    const message = hostSentence(failure, text);
+    showToast(message, 'error', { dedupeKey: message });
+  };
   const save = async (): Promise<boolean> => {
     const isSaved = !editing || (await editing.save());
-    if (!isSaved) fail(texts.saveFailed);
+    if (!isSaved) fail(editing.store.getState().failure, texts.saveFailed);
     return isSaved;
   };
 
-  const latest = useRef({ projectId, loaded, save });
-  /** The list that an answer brought, unless another project is shown by now. */
-  const takeRecords = useCallback((records: Stored[], ofProject: string) => {
-    if (ofProject === latest.current.projectId) latest.current.loaded.replace(records);
-  }, []);
-
+  const latest = useRef(save);
   // The rows of the last visit are only there to be looked at.
   const listed = loaded.isFresh ? visible : NOTHING;
   const focusId = listed.some(({ id }) => id === focusEntityId) ? focusEntityId : null;
   const nextId = focusId ?? selectedId ?? listed[0]?.id ?? null;
   if (nextId !== selectedId) setSelectedId(nextId);
   const selected = listed.find(({ id }) => id === nextId) ?? null;
-  if (editing?.id !== selected?.id)
-    setEditing(selected && editRecord(kind, selected, (records) => takeRecords(records, selected.projectId)));
+  if (editing?.id !== selected?.id) setEditing(selected && editRecord(kind, selected));
 
   useEffect(() => {
     if (focusId) onEntityFocusHandled();
   }, [focusId]);
   // Whatever takes the author away from a record, what was typed last is saved. The cleanup runs before the line that
   // follows, and so with the record that is left.
-  useLayoutEffect(() => () => void latest.current.save(), [editing]);
+  useLayoutEffect(() => () => void latest.current(), [editing]);
   useLayoutEffect(() => {
-    latest.current = { projectId, loaded, save };
+    latest.current = save;
   });
 
   const newId = useRef<string | null>(null);
@@ -95,7 +91,6 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
     editing: editing?.id === selected?.id ? editing : null,
     /** Of the form: a new record begins there. */
     nameField,
-    takeRecords,
     /** When a field is left. */
     save,
     /** Never changes, for the sake of long lists. */
@@ -104,11 +99,11 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
       if (!(await mayLeave())) return;
       try {
         const { record, records } = await create();
-        takeRecords(records, record.projectId);
+        kind.list(record.projectId).replace(records);
         newId.current = record.id;
         setSelectedId(record.id);
-      } catch {
-        fail(texts.saveFailed);
+      } catch (failure) {
+        fail(failure, texts.saveFailed);
       }
     },
     /** `next` says which of the others is shown then; the first one listed unless given. */
@@ -119,13 +114,14 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
     ) => {
       if (!selected || !confirmTagAssignmentLeave() || !confirmDestructiveAction(question)) return;
       try {
-        const left = await request();
+        const { projectId } = selected;
+        const left = await changeLinks(projectId, request()); // its links go with it
         editing?.forget();
-        takeRecords(left, selected.projectId);
+        kind.list(projectId).replace(left);
         setSelectedId((shown) => (shown === selected.id ? (next?.(left)?.id ?? null) : shown));
         showToast(texts.deleted, 'success');
-      } catch {
-        fail(texts.deleteFailed);
+      } catch (failure) {
+        fail(failure, texts.deleteFailed);
       }
     },
     /** Gives up what was typed. */

@@ -2,14 +2,13 @@ import { Clock, Download, Plus } from 'lucide-react';
 import { useDeferredValue, useMemo, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
 import type { EntityPageProperties, Gets } from '../../session/pageProperties';
+import { useStoryList } from '../../session/storyLists';
 import { Button, EmptyState, IconButton, Select, useOnce } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import { downloadStoryBibleJson, storyBibleFilename } from '../export/download';
 import { buildStoryBibleExportBundleV2 } from '../export/storyBibleBundle';
-import { useLoaded } from '../links';
 import { RecordPanes } from '../records/RecordPanes';
 import records from '../records/records.module.css';
-import { useRecordList } from '../records/useRecordList';
 import { useRecordScreen } from '../records/useRecordScreen';
 import { StoryBibleSearchBar } from './StoryBibleSearchBar';
 import { TimelineEventForm } from './TimelineEventForm';
@@ -33,20 +32,26 @@ export interface TimelineTabProperties
 
 /** The events of a story in the author's order, and the chosen one in a form. */
 export function TimelineTab(properties: TimelineTabProperties) {
-  const { projectId, manuscriptId, documents } = properties;
+  const { projectId, manuscriptId, documents, focusEntityId } = properties;
   const t = useTranslation();
   const text = (key: string) => t(`storyBible.timeline.${key}`);
   const { showToast } = useToast();
-  const loaded = useRecordList('timeline_event', projectId, () => window.lorewick.timeline.list(projectId));
+  const loaded = useStoryList('timeline_event', projectId);
   const events = loaded.value ?? NO_EVENTS;
   const hasImages = events.some(({ imageMediaId }) => imageMediaId !== null);
-  const media = useLoaded(hasImages ? projectId : null, () => window.lorewick.media.list(projectId));
+  const media = useStoryList('media', hasImages ? projectId : null);
 
   const [filter, setFilter] = useState({ search: '', importance: '', book: manuscriptId ?? 'all' });
   const [lastBook, setLastBook] = useState(manuscriptId);
   if (manuscriptId !== lastBook) {
     setLastBook(manuscriptId);
     if (manuscriptId !== null) setFilter({ ...filter, book: manuscriptId });
+  }
+  // Who asks for an event sees it, whatever the list was narrowed down to.
+  const [lastFocusId, setLastFocusId] = useState<string | null>(null);
+  if (focusEntityId !== lastFocusId) {
+    setLastFocusId(focusEntityId);
+    if (focusEntityId) setFilter({ search: '', importance: '', book: manuscriptId ?? 'all' });
   }
   // A letter in the search field appears at once, the list a moment later.
   const drawn = useDeferredValue(filter);
@@ -82,7 +87,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
     try {
       const orderedIds = changed.map((event) => event.id);
       const answer = await window.lorewick.timeline.reorder({ projectId, orderedIds });
-      if (order === orders.current) screen.takeRecords(answer, projectId);
+      if (order === orders.current) loaded.replace(answer);
     } catch {
       showToast(t('common.saveFailed'), 'error');
       void loaded.reload();

@@ -1,5 +1,6 @@
 import type { TimelineEventRecord, TimelineEventSaveInput } from '../../../shared/records';
 import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
+import { storyList } from '../../session/storyLists';
 import { compareTexts } from '../fields';
 import { onceFor } from '../locations/tree';
 import type { RecordKind } from '../records/recordEditing';
@@ -31,6 +32,7 @@ const textsOf = (read: (field: (typeof TEXTS)[number]) => string) =>
 
 export const timelineKind: RecordKind<TimelineEventRecord, TimelineEventForm> = {
   richField: DESCRIPTION,
+  list: (projectId) => storyList('timeline_event', projectId),
   formOf: (event) => ({
     ...textsOf((field) => event[field]),
     imageMediaId: event.imageMediaId ?? '',
