@@ -255,12 +255,14 @@ describe('what the interface sees', () => {
     expect(stored('plugins.json')).toEqual({ configured: true, enabledToolIds: ['export-pdf'] });
   });
 
-  test('onboarding without tools keeps those that are on', async () => {
+  test('onboarding without tools keeps those that are on, unless the author refused them', async () => {
     await completeOnboardingWithAppLevel(workspace, { enabledPluginIds: ['blog'] });
     expect(stored('plugins.json')).toEqual({
       configured: true,
       enabledToolIds: getDefaultAppToolPluginIds(),
     });
+    await completeOnboardingWithAppLevel(workspace, { enabledPluginIds: ['blog'], choosesTools: true });
+    expect(stored('plugins.json')).toEqual({ configured: true, enabledToolIds: [] });
     expect(existsSync(join(folder, 'preferences.json'))).toBe(false);
   });
 });

@@ -60,10 +60,10 @@ export async function savePreferencesWithAppLevel(
 
 export async function completeOnboardingWithAppLevel(
   database: WorkspaceSettings,
-  { enabledPluginIds, theme, locale }: OnboardingInput,
+  { enabledPluginIds, choosesTools, theme, locale }: OnboardingInput,
 ): Promise<WorkspaceSnapshot> {
   const { tools, workspace } = splitPluginIdsByScope(enabledPluginIds);
-  setAppToolPluginIds(tools.length > 0 ? tools : getAppToolPluginIds());
+  setAppToolPluginIds(choosesTools || tools.length > 0 ? tools : getAppToolPluginIds());
   const chosen = { ...(isAppThemeMode(theme) && { theme }), ...(isAppLocale(locale) && { locale }) };
   if (Object.keys(chosen).length > 0) setAppPreferences(chosen);
   return withAppLevelState(await database.completeOnboarding({ enabledPluginIds: workspace }));

@@ -94,6 +94,8 @@ export interface FirstBookInput {
 
 export interface OnboardingInput {
   enabledPluginIds: string[];
+  /** The author was asked about the tools too. Else a list that names none leaves them as they are. */
+  choosesTools?: boolean;
   locale?: string;
   theme?: string;
 }

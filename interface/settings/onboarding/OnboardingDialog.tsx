@@ -66,6 +66,7 @@ function Onboarding({ onComplete }: OnboardingProperties) {
       if (consent.isAsked) await window.lorewick.analytics.setConsent(consent.shares);
       await onComplete({
         enabledPluginIds: buildEnabledPluginIdsFromSelection([...selection]),
+        choosesTools: true,
         locale,
         theme: mode,
       });

@@ -41,7 +41,7 @@ describe('the first run', () => {
     await click(button('AtlanticInk navy, warm paper, and restrained blue accents'));
     await click(button('Get started'));
     const [{ enabledPluginIds, ...rest }] = finished.mock.lastCall as [OnboardingInput];
-    expect(rest).toEqual({ locale: 'en', theme: 'atlantic' });
+    expect(rest).toEqual({ choosesTools: true, locale: 'en', theme: 'atlantic' });
     expect(enabledPluginIds).toContain('feature:newsletter-issues');
     expect(enabledPluginIds).not.toContain('media');
     expect(enabledPluginIds).not.toContain('blog');
