@@ -21,5 +21,6 @@ export const htmlToText = (html: string): string =>
     // One pass: "&amp;lt;" is the text "&lt;", not a bracket.
     .replace(/&(?:nbsp|amp|lt|gt|quot|#39);/g, (entity) => ENTITIES[entity] ?? entity)
     .replace(/[ \t]+/g, ' ')
+    .replace(/ ?\n ?/g, '\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim();
