@@ -59,7 +59,7 @@ export async function navigateToLink(
   });
 }
 
-/** The book that becomes active with a record. Nothing can be made or saved in one that was deleted. */
+/** The book that is active with a record; one without a book leaves the author in his. Nothing can be made or saved in one that was deleted. */
 const bookAmong = (documents: readonly DocumentRecord[], id: string | null | undefined): string | null =>
   documents.find((document) => document.id === id && document.type === 'manuscript')?.id ?? null;
 
@@ -71,7 +71,8 @@ async function findBookOfRecord(
 ): Promise<Pick<SessionState, 'activeBookId'> | null> {
   try {
     const node = await bridge.graph.resolveNode(store.getState().workspacePath ?? '', type, id);
-    return node && { activeBookId: bookAmong(store.getState().documents, node.manuscriptId) };
+    const { documents, activeBookId } = store.getState();
+    return node && { activeBookId: bookAmong(documents, node.manuscriptId ?? activeBookId) };
   } catch {
     return null;
   }
@@ -147,7 +148,7 @@ export async function navigateToGraphNode(ctx: SessionContext, node: GraphNode):
     const { target, section, snapshot } = destination;
     const isDocument = target.type === 'document';
     enterProject(ctx, snapshot, {
-      activeBookId: bookAmong(snapshot.documents, target.manuscriptId),
+      activeBookId: bookAmong(snapshot.documents, target.manuscriptId ?? ctx.store.getState().activeBookId),
       selectedDocumentId: isDocument ? target.id : null,
       entityFocus: isDocument ? null : { type: target.type, id: target.id },
       activeSection: section,

@@ -220,9 +220,10 @@ test('a link to a section that is switched off says which feature it needs', asy
 test.each([
   ['makes its book the active one', 'saltmarrow', 'saltmarrow'],
   ['whose book was deleted shows all books', 'gone', ''],
+  ['of no book leaves the author in his', null, 'low-water'],
 ])('a link to a record %s', async (_, manuscriptId, activeBook) => {
   const session = openTestSession(
-    {},
+    { activeBookId: 'low-water' },
     {
       graph: {
         resolveNode: async (_path, _type, id) => ({
