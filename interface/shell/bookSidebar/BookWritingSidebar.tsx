@@ -13,29 +13,20 @@ import { BookPages } from './BookPages';
 import styles from './BookWritingSidebar.module.css';
 
 /** The book's pages beside a chapter, section or part. */
-export type BookWritingSidebarProperties = Pick<
-  SessionState,
-  'activeSection' | 'documents' | 'enabledPluginIds' | 'pluginStatus' | 'workspacePreferences'
-> &
+export type BookWritingSidebarProperties = Pick<SessionState, 'activeSection' | 'documents'> &
   Pick<
     SessionCallbacks,
-    | 'onNavPreferencesChange'
-    | 'onDocumentsChanged'
-    | 'onDeleteDocument'
-    | 'onSectionChange'
-    | 'onSelectDocument'
+    'onDocumentsChanged' | 'onDeleteDocument' | 'onSectionChange' | 'onSelectDocument'
   > & {
     activeDocument: DocumentRecord;
     terms: Terminology;
-    /** The workspace's folder. */
-    workspacePath: string | null;
     generatedTitlePageSelected: boolean;
     onSelectGeneratedTitlePage(): void;
   };
 
 /** The book's pages beside the one that is being written; the workspace's sections are one press away. */
 export function BookWritingSidebar(properties: BookWritingSidebarProperties) {
-  const { activeDocument, documents, activeSection, workspacePreferences, onSectionChange } = properties;
+  const { activeDocument, documents, activeSection, onSectionChange } = properties;
   const t = useTranslation();
   const [isWriting, setIsWriting] = useState(true);
   const [closedParts, setClosedParts] = useState<ReadonlySet<string>>(new Set());
@@ -66,19 +57,7 @@ export function BookWritingSidebar(properties: BookWritingSidebarProperties) {
           />
         </>
       )}
-      {!isWriting && (
-        <MainNavList
-          activeSection={activeSection}
-          enabledPluginIds={properties.enabledPluginIds}
-          pluginStatus={properties.pluginStatus}
-          workspacePath={properties.workspacePath}
-          initialNavLayout={workspacePreferences.navLayout}
-          initialNavOrderMode={workspacePreferences.navOrderMode}
-          initialExpandedKeys={workspacePreferences.navExpandedKeys}
-          onNavPreferencesChange={properties.onNavPreferencesChange}
-          onSectionChange={onSectionChange}
-        />
-      )}
+      {!isWriting && <MainNavList />}
       <SidebarFooter activeSection={activeSection} onSectionChange={onSectionChange} />
     </>
   );

@@ -2,6 +2,7 @@
 import type { EditorRailMode } from '../../editor/viewPreferences';
 import { createStore, type Store } from '../../session/observable';
 import type { TitlePageMode } from '../../session/pageProperties';
+import type { Navigation } from '../sidebar/MainNavList';
 
 export interface EntityReference {
   type: string;
@@ -19,6 +20,8 @@ interface QuickView {
 export type WorldbuildingTab = 'locations' | 'organizations' | 'secrets';
 
 export interface FrameState {
+  /** The list of sections, once the author has changed it. */
+  navigation: Navigation | null;
   /** As the editor last reported it. */
   editorFocusMode: boolean;
   /** The rail was opened by hand during this visit of the graph. */
@@ -53,6 +56,7 @@ export interface FrameState {
 export type FrameStore = Store<FrameState>;
 
 export const initialFrameState: FrameState = {
+  navigation: null,
   editorFocusMode: false,
   graphRailOpen: false,
   rightSidebarTab: 'assistant',

@@ -2,9 +2,10 @@ import { ChevronDown, ChevronRight } from 'lucide-react';
 import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react';
 import type { NavLayoutNode, WorkspacePreferences } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type { SectionId, SessionState } from '../../session/store';
+import type { SectionId } from '../../session/store';
 import { IconButton, List, Row, Skeleton, StatusCallout } from '../../ui';
 import { readUiPreferences, UI_PREFERENCES_CHANGED_EVENT } from '../../ui/theme/preferences';
+import { useFrameState, useSession, useSessionState } from '../useSession';
 import { dropIndicatorInset, type NavDropTarget, type NavRow } from './dropTarget';
 import styles from './MainNavList.module.css';
 import { getAvailableNavigationItems, type NavigationItem } from './navigationItems';
@@ -24,24 +25,8 @@ import {
 } from './navLayout';
 import { useNavDrag } from './useNavDrag';
 
-interface MainNavListProperties {
-  activeSection: string;
-  enabledPluginIds: readonly string[];
-  pluginStatus?: SessionState['pluginStatus'];
-  /** Names the open workspace. The three initial values are read once for each. */
-  workspacePath?: string | null;
-  initialNavLayout?: WorkspacePreferences['navLayout'];
-  initialNavOrderMode?: WorkspacePreferences['navOrderMode'];
-  initialExpandedKeys?: readonly string[];
-  onNavPreferencesChange(
-    change: Partial<Pick<WorkspacePreferences, 'navLayout' | 'navOrderMode' | 'navExpandedKeys'>>,
-  ): void;
-  onSectionChange(section: SectionId): void;
-}
-
-/** The arrangement of one workspace. From the first drawing on the list owns it; the preferences only store it. */
-interface Navigation {
-  workspacePath: string | null;
+/** How the author arranged the list. */
+export interface Navigation {
   layout: NavLayout;
   mode: NavOrderMode;
   expandedKeys: ReadonlySet<string>;
@@ -49,39 +34,38 @@ interface Navigation {
 }
 
 function readNavigation(
-  {
-    workspacePath = null,
-    initialNavLayout,
-    initialNavOrderMode,
-    initialExpandedKeys = [],
-  }: MainNavListProperties,
+  { navLayout, navOrderMode, navExpandedKeys = [] }: WorkspacePreferences,
   availableKeys: readonly string[],
 ): Navigation {
-  const stored = parseLayoutNodes(initialNavLayout);
-  const hasDefaults = !stored && initialExpandedKeys.length === 0;
+  const stored = parseLayoutNodes(navLayout);
+  const hasDefaults = !stored && navExpandedKeys.length === 0;
   return {
-    workspacePath,
-    layout: hydrateNavLayout(stored, availableKeys, initialNavOrderMode),
-    mode: resolveNavOrderMode(stored, initialNavOrderMode),
-    expandedKeys: new Set(hasDefaults ? DEFAULT_EXPANDED_NAV_KEYS : initialExpandedKeys),
-    wasStored: Boolean(stored || initialNavOrderMode),
+    layout: hydrateNavLayout(stored, availableKeys, navOrderMode),
+    mode: resolveNavOrderMode(stored, navOrderMode),
+    expandedKeys: new Set(hasDefaults ? DEFAULT_EXPANDED_NAV_KEYS : navExpandedKeys),
+    wasStored: Boolean(stored || navOrderMode),
   };
 }
 
 /** The workspace's sections as a tree that the author arranges. */
-export function MainNavList(properties: MainNavListProperties) {
-  const { activeSection, enabledPluginIds, pluginStatus = 'ready', workspacePath = null } = properties;
-  const { onNavPreferencesChange, onSectionChange } = properties;
+export function MainNavList() {
   const t = useTranslation();
+  const { callbacks, frame } = useSession();
+  const { onNavPreferencesChange, onSectionChange } = callbacks;
+  const { activeSection, enabledPluginIds, pluginStatus, preferences } = useSessionState((state) => ({
+    activeSection: state.activeSection,
+    enabledPluginIds: state.enabledPluginIds,
+    pluginStatus: state.pluginStatus,
+    preferences: state.workspacePreferences,
+  }));
   const items = new Map(getAvailableNavigationItems(enabledPluginIds, t).map((item) => [item.key, item]));
   const availableKeys = getCanonicalNavKeyOrder([...items.keys()]);
 
-  const [held, setNavigation] = useState<Navigation | null>(null);
-  let navigation = held?.workspacePath === workspacePath ? held : null;
-  if (!navigation && pluginStatus === 'ready') {
-    navigation = readNavigation(properties, availableKeys);
-    setNavigation(navigation);
-  }
+  // What the author has changed is kept by the frame: stored preferences can't say that all groups are closed.
+  const changed = useFrameState((state) => state.navigation);
+  const navigation =
+    changed ?? (pluginStatus === 'ready' ? readNavigation(preferences, availableKeys) : null);
+  const setNavigation = (next: Navigation) => frame.setState({ navigation: next });
   const isUnset = navigation?.wasStored === false;
   const report = useRef(onNavPreferencesChange);
   useEffect(() => {

@@ -12,25 +12,12 @@ import styles from './MainSidebar.module.css';
 /** The workspace's sections, the way to another workspace, and the way to help. */
 export function MainSidebar() {
   const { callbacks } = useSession();
-  const { preferences, ...shown } = useSessionState((state) => ({
-    activeSection: state.activeSection,
-    enabledPluginIds: state.enabledPluginIds,
-    pluginStatus: state.pluginStatus,
-    workspacePath: state.workspacePath,
-    preferences: state.workspacePreferences,
-  }));
+  const activeSection = useSessionState((state) => state.activeSection);
   return (
     <>
-      <MainNavList
-        {...shown}
-        initialNavLayout={preferences.navLayout}
-        initialNavOrderMode={preferences.navOrderMode}
-        initialExpandedKeys={preferences.navExpandedKeys}
-        onNavPreferencesChange={callbacks.onNavPreferencesChange}
-        onSectionChange={callbacks.onSectionChange}
-      />
+      <MainNavList />
       <WorkspaceSwitcher />
-      <SidebarFooter activeSection={shown.activeSection} onSectionChange={callbacks.onSectionChange} />
+      <SidebarFooter activeSection={activeSection} onSectionChange={callbacks.onSectionChange} />
     </>
   );
 }

@@ -32,10 +32,6 @@ function BookPages() {
     activeSection: state.activeSection,
     activeDocument: selectedDocument(state),
     documents: state.documents,
-    enabledPluginIds: state.enabledPluginIds,
-    pluginStatus: state.pluginStatus,
-    workspacePreferences: state.workspacePreferences,
-    workspacePath: state.workspacePath,
   }));
   if (!activeDocument) return null;
   return (
