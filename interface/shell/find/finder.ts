@@ -46,7 +46,7 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
       const found = collectFindRanges(document.body, bar(), query);
       // What only looks different, such as a button under the pointer, must not lead the author back to the first match.
       const isSame = areEqual(found, ranges);
-      const active = isSame && !hasNewText ? index : 0;
+      const active = isSame && !hasNewText ? index : firstInPage(found);
       if (!isSame) {
         ranges = found;
         visited = null;
@@ -135,6 +135,15 @@ export function createFinder(bar: () => Element | null, report: (state: FindStat
     },
     stop,
   };
+}
+
+/** The sidebar stands before the page and often holds the word too, in titles. */
+function firstInPage(found: readonly StaticRange[]): number {
+  const page = document.querySelector('main');
+  return Math.max(
+    0,
+    found.findIndex(({ startContainer }) => page?.contains(startContainer)),
+  );
 }
 
 /** The bar's own counter is no change of the page, and neither is a tooltip that comes or goes. */
