@@ -58,7 +58,11 @@ export function Dialog({
   useKeptFocus(dialog);
   const presses = {
     ...useOwnPresses(),
-    onMouseDown: (event: MouseEvent) => closesOutside && event.target === event.currentTarget && dismiss(),
+    onMouseDown: (event: MouseEvent) => {
+      if (event.target !== event.currentTarget) return;
+      event.preventDefault(); // the focus stays in the field
+      if (closesOutside) dismiss();
+    },
   };
 
   useEffect(() => {
