@@ -3,6 +3,7 @@ import { isNavSectionEnabled } from '../../../shared/features/sections';
 import type { ContributorRecord } from '../../../shared/records';
 import { useImageSource } from '../../editor/images/useImageSource';
 import { useTranslation } from '../../i18n';
+import { initialsOf } from '../../storybible/fields/StoryBibleEntityAvatar';
 import { Avatar, Button, Checkbox, Skeleton } from '../../ui';
 import { Panel } from '../../ui/Panel';
 import styles from '../../ui/panels.module.css';
@@ -66,9 +67,5 @@ function Authors({ projectId, manuscriptId, onOpenAuthors }: BookAuthorsProperti
 function Portrait({ author }: { author: ContributorRecord }) {
   const [filePath, setFilePath] = useState('');
   const { source } = useImageSource({ filePath, mediaId: author.portraitMediaId }, setFilePath);
-  const initials = author.name
-    .split(/\s+/)
-    .slice(0, 2)
-    .map((word) => word.charAt(0).toLocaleUpperCase());
-  return <Avatar initials={initials.join('')} src={source} color="#a78bfa" />;
+  return <Avatar initials={initialsOf(author.name)} src={source} color="#a78bfa" />;
 }

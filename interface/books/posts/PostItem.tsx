@@ -132,10 +132,11 @@ export function RenameAndDelete({ article, text, actions }: PostProperties) {
 /** A post in the list of its series. */
 export const IssueRow = memo(function IssueRow(post: PostProperties) {
   const { article, selected, actions } = post;
+  const t = useTranslation();
   return (
     <Row
       icon={FileText}
-      end={`${article.wordCount.toLocaleString(getDateLocale())}w`}
+      end={t('editor.panel.wordsShort', { count: article.wordCount.toLocaleString(getDateLocale()) })}
       current={selected}
       onClick={() => actions.open(article.id)}
       actions={<PostItemActions {...post} variant="row" />}

@@ -32,7 +32,7 @@ export interface LibraryPageProperties extends Gets<'onImportDocuments' | 'onSel
 
 /** Three rows of the widest grid. */
 const INITIAL_VISIBLE = 12;
-const IMPORT_EXTENSIONS = '`.md`, `.txt`, `.docx`, `.pdf`';
+const IMPORT_EXTENSIONS = '.md, .txt, .docx, .pdf';
 const IMPORTED_FILE = /\.(md|txt|docx|pdf)$/i;
 
 /** All documents of the project at a glance, and the place where files come in from outside. */

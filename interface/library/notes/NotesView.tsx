@@ -125,7 +125,9 @@ function NoteCompactRow({ item: { note, connections }, actions }: ItemProperties
         <h3>{note.title}</h3>
       </button>
       <PrimaryTie item={{ note, connections }} actions={actions} />
-      <span className={styles.words}>{note.wordCount > 0 ? `${note.wordCount}w` : '—'}</span>
+      <span className={styles.words}>
+        {note.wordCount > 0 ? t('editor.panel.wordsShort', { count: note.wordCount }) : '—'}
+      </span>
       <span className={styles.date}>{formatShortDate(note.updatedAt, t)}</span>
       <NoteDeleteButton compact note={note} onDelete={actions.onDelete} />
     </>

@@ -1,4 +1,4 @@
-import type { Translator } from '../../i18n';
+import { getDateLocale, type Translator } from '../../i18n';
 
 const DAY_MS = 86_400_000;
 
@@ -6,7 +6,7 @@ const DAY_MS = 86_400_000;
 const daysSince = (date: string): number => Math.floor((Date.now() - Date.parse(date)) / DAY_MS);
 
 const formatDay = (date: string): string =>
-  new Date(date).toLocaleDateString('en-US', { month: 'short', day: 'numeric' });
+  new Date(date).toLocaleDateString(getDateLocale(), { month: 'short', day: 'numeric' });
 
 const describe = (date: string, t: Translator, [today, yesterday, earlier]: [string, string, string]) => {
   const days = daysSince(date);

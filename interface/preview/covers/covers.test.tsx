@@ -26,6 +26,7 @@ test.each([
 test.each([
   ['  ', 'BK'],
   ['neap', 'NE'],
+  ['Σειρά άρθρων', 'ΣΑ'],
   ['the lantern tithe', 'TL'],
 ])('the initials of "%s"', (title, initials) => expect(getBookInitials(title)).toBe(initials));
 

@@ -2,11 +2,12 @@
 const NO_TITLE = 'BK';
 
 export function getBookInitials(title: string): string {
-  const [first = '', second] = title.trim().split(/\s+/);
+  // Greek capitals carry no accent, which only a whole word shows.
+  const [first = '', second] = title.trim().toLocaleUpperCase('el').split(/\s+/);
   const initials = second
     ? [first, second].map((word) => [...word][0]).join('')
     : [...first].slice(0, 2).join('');
-  return initials.toUpperCase() || NO_TITLE;
+  return initials || NO_TITLE;
 }
 
 /** Amber, emerald, violet, rose, cyan, orange; muted, because the covers beside it are the strong colours of a page. */

@@ -1,6 +1,6 @@
 import { Search } from 'lucide-react';
 import { type FocusEvent, type KeyboardEvent, useEffect, useId, useRef, useState } from 'react';
-import { useTranslation } from '../../i18n';
+import { type Translator, useTranslation } from '../../i18n';
 import {
   getLocalizedSearchResultLabel,
   getLocalizedWorkspaceSearchHint,
@@ -201,11 +201,11 @@ export function SearchBox() {
   );
 }
 
-const secondaryText = (
-  { matchHint, projectName, subtitle }: WorkspaceSearchResult,
-  scope: SearchScope,
-  t: ReturnType<typeof useTranslation>,
-) =>
-  matchHint
-    ? getLocalizedWorkspaceSearchHint(matchHint, t)
-    : (scope === 'workspace' && projectName) || subtitle;
+function secondaryText(result: WorkspaceSearchResult, scope: SearchScope, t: Translator): string | null {
+  const { kind, matchHint, projectName, subtitle } = result;
+  if (matchHint) return getLocalizedWorkspaceSearchHint(matchHint, t);
+  if (scope === 'workspace' && projectName) return projectName;
+  // Roles and kinds of places are stored as keys.
+  const labels = { character: 'storyBible.roles', location: 'storyBible.locationTypes' }[kind as string];
+  return subtitle && labels ? t(`${labels}.${subtitle.replace(' ', '_')}`).toLocaleLowerCase() : subtitle;
+}

@@ -23,11 +23,15 @@ export interface StoryBibleEntityAvatarProps {
 
 const NO_ASSETS: readonly MediaAssetRecord[] = [];
 
-/** The first letters of the first two words. */
-export function initialsOf(name: string): string {
-  const letters = name.split(' ').map((word) => [...word][0] ?? '');
-  return [...letters.join('').toLocaleUpperCase()].slice(0, 2).join('');
-}
+/** The first letters of the first two words. Greek capitals carry no accent, which only a whole word shows. */
+export const initialsOf = (name: string): string =>
+  name
+    .toLocaleUpperCase('el')
+    .split(' ')
+    .map((word) => [...word][0])
+    .filter(Boolean)
+    .slice(0, 2)
+    .join('');
 
 /** The picture of a record, or the first letters of its name on its colour. */
 export function StoryBibleEntityAvatar({

@@ -26,6 +26,7 @@ test.each([
   ['Mara de la Cruz', 'MD'],
   [' Ilo  Marrec', 'IM'],
   ['ysa', 'Y'],
+  ['Άννα Ήρη', 'ΑΗ'],
   ['', ''],
 ])('the letters of "%s"', (name, letters) => {
   expect(initialsOf(name)).toBe(letters);
