@@ -81,8 +81,8 @@ test.each([
 
 test.each([
   ['an address that nobody listens at', 'http://127.0.0.1:1', 'Could not connect to API.'],
-  ['no address', 'api.example', 'Could not connect to API.'],
-  ['a file', 'data:application/json,{}', 'Could not connect to API.'],
+  ['no address', 'localhost:1234', 'The address must begin with http:// or https://.'],
+  ['a file', 'data:application/json,{}', 'The address must begin with http:// or https://.'],
 ])('%s fails with a sentence', async (_, address, message) => {
   expect(await testApiConnection(address, '', null)).toEqual({ ok: false, models: [], message });
 });

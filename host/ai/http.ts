@@ -26,13 +26,14 @@ export const ANSWER_LIMITS = { timeoutMs: 300_000, mostBytes: 32 * MEGABYTE };
  */
 export async function requestJson(request: JsonRequest): Promise<Record<string, unknown>> {
   const { service, timeoutMs, mostBytes } = request;
+  const url = serverAddress(request);
   const signal = AbortSignal.timeout(timeoutMs);
   const failWith = (sentence: string) => () => {
     throw new Error(
       signal.aborted ? `${service} did not answer within ${timeoutMs / 1000} seconds.` : sentence,
     );
   };
-  const response = await send(request, signal).catch(failWith(`Could not connect to ${service}.`));
+  const response = await send(url, request, signal).catch(failWith(`Could not connect to ${service}.`));
   const { size, text } = await read(response, mostBytes).catch(
     failWith(`The answer of ${service} was cut off.`),
   );
@@ -53,12 +54,18 @@ async function read(response: IncomingMessage, mostBytes: number) {
   return { size, text: Buffer.concat(chunks).toString() };
 }
 
-function send({ baseUrl, path, headers, body }: JsonRequest, signal: AbortSignal): Promise<IncomingMessage> {
+/** "localhost:1234" is an address too, of the scheme "localhost". */
+function serverAddress({ baseUrl, path }: JsonRequest): URL {
+  const address = baseUrl.trim().replace(/\/$/, '') + path;
+  if (!/^https?:/i.test(address) || !URL.canParse(address))
+    throw new Error('The address must begin with http:// or https://.');
+  return new URL(address);
+}
+
+function send(url: URL, { headers, body }: JsonRequest, signal: AbortSignal): Promise<IncomingMessage> {
   return new Promise((resolve, reject) => {
-    const url = new URL(baseUrl.trim().replace(/\/$/, '') + path);
     const options: RequestOptions = { method: body ? 'POST' : 'GET', headers, signal };
-    const begin = { 'http:': requestHttp, 'https:': requestHttps }[url.protocol];
-    if (!begin) throw new Error('Only http and https lead to a server.');
+    const begin = url.protocol === 'https:' ? requestHttps : requestHttp;
     // Stays listening after the answer has begun: an error without a listener would end the host.
     begin(url, options, resolve)
       .on('error', reject)

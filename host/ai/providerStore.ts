@@ -49,7 +49,13 @@ export const hasAIProviderFile = (): boolean => store.exists;
 /** The provider as everything outside the host sees it: without its key. */
 export function getAIProviderWithoutKey(): AIProviderRecord {
   const provider = store.state;
-  return { ...provider, apiKeyRef: null, hasApiKey: Boolean(provider.apiKeyRef || keyInMemory) };
+  return {
+    ...provider,
+    apiKeyRef: null,
+    hasApiKey: Boolean(provider.apiKeyRef || keyInMemory),
+    // One that was taken over comes back with the next start, as long as there is no file.
+    isApiKeyTemporary: keyInMemory !== null && store.exists,
+  };
 }
 
 /** The provider with its readable key in `apiKeyRef`, for the clients that call it and for nobody else. */
@@ -128,20 +134,24 @@ async function decryptApiKey(stored: string | null): Promise<string | null> {
   if (!protection || !(await protection.available())) {
     throw new Error('Stored API key is encrypted but OS secure storage is unavailable.');
   }
-  return protection.decrypt(Buffer.from(stored.slice(ENCRYPTED_PREFIX.length), 'base64'));
+  return protection.decrypt(Buffer.from(stored.slice(ENCRYPTED_PREFIX.length), 'base64')).catch((cause) => {
+    throw new Error('The stored API key can no longer be read. Type it again.', { cause });
+  });
 }
 
 export function ensureAIProviderStoreSeeded(): void {
   if (!store.exists) store.write(normalize(undefined));
 }
 
-/** Takes over what an earlier version kept in a workspace. */
+/** Takes over what an earlier version kept in a workspace; at each start anew while its key cannot be protected. */
 export async function adoptAIProvider(found: Record<string, unknown>): Promise<void> {
   const provider = normalize(found);
   const isProtected = provider.apiKeyRef?.startsWith(ENCRYPTED_PREFIX);
   const key = isProtected
     ? { stored: provider.apiKeyRef, inMemory: null }
     : await protect(provider.apiKeyRef);
-  store.write({ ...provider, apiKeyRef: key.stored });
+  const adopted = { ...provider, apiKeyRef: key.stored };
+  if (key.inMemory) store.hold(adopted);
+  else store.write(adopted);
   keyInMemory = key.inMemory;
 }

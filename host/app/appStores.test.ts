@@ -181,7 +181,7 @@ describe('the AI provider', () => {
 
   test('without a keyring keeps the key until the application ends', async () => {
     initAIProviderStore(folder, keyring(false));
-    expect(await saveAppAIProvider(cloud)).toMatchObject({ hasApiKey: true });
+    expect(await saveAppAIProvider(cloud)).toMatchObject({ hasApiKey: true, isApiKeyTemporary: true });
     expect(stored('ai-provider.json').apiKeyRef).toBeNull();
     expect((await getAppAIProvider()).apiKeyRef).toBe('secret');
     await saveAppAIProvider({ ...cloud, apiKey: '' });

@@ -11,7 +11,8 @@ export function keyringSecrets(): Secrets {
 
   async function readOrCreateKey(): Promise<Buffer> {
     const { AsyncEntry } = await import('@napi-rs/keyring'); // loaded only when a secret is asked for
-    const entry = new AsyncEntry('The Lorewick', 'encryption key');
+    // Left to itself on Linux it falls back to the kernel's keyring, which a restart of the machine empties.
+    const entry = new AsyncEntry('The Lorewick', 'encryption key', { linux: { store: 'secret-service' } });
     const saved = await entry.getPassword();
     if (saved) return Buffer.from(saved, 'base64');
     const created = randomBytes(32);

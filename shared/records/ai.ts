@@ -9,6 +9,8 @@ export interface AIProviderRecord {
   /** Always null outside the host: the key never leaves it. */
   apiKeyRef: string | null;
   hasApiKey?: boolean;
+  /** The system has no safe place for the key: it works until the application ends. */
+  isApiKeyTemporary?: boolean;
   isDefault: boolean;
   createdAt: string;
   updatedAt: string;

@@ -132,13 +132,17 @@ export function ProviderSettingsForm() {
       );
     } catch (error) {
       console.error(error);
-      setFeedback({ status: 'error', message: t('settings.connectionFailed') });
+      setFeedback({ status: 'error', message: hostSentence(error, t('settings.connectionFailed')) });
     }
   }
 
   const keyPlaceholder =
     provider?.hasApiKey && isSameServer(provider.baseUrl, draft.baseUrl)
-      ? t('settings.apiKeyStoredPlaceholder')
+      ? t(
+          provider.isApiKeyTemporary
+            ? 'settings.apiKeyTemporaryPlaceholder'
+            : 'settings.apiKeyStoredPlaceholder',
+        )
       : preset.requiresApiKey
         ? 'sk-…'
         : t('settings.apiKeyOptionalPlaceholder');

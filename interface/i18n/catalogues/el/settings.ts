@@ -187,6 +187,7 @@ export const elSettings: typeof enSettings = {
   apiKeyOptional: '(προαιρετικό)',
   apiKeyOptionalPlaceholder: 'Αφήστε το κενό για τοπικούς διακομιστές',
   apiKeyStoredPlaceholder: 'Υπάρχει αποθηκευμένο κλειδί. Μένει μέχρι να γράψετε άλλο.',
+  apiKeyTemporaryPlaceholder: 'Το κλειδί αυτό μένει μέχρι να κλείσετε το The Lorewick.',
   apiPresets: {
     deepseek: 'DeepSeek',
     openai: 'OpenAI',

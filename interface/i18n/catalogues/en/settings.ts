@@ -178,6 +178,7 @@ export const enSettings = {
   apiKeyOptional: '(optional)',
   apiKeyOptionalPlaceholder: 'Leave blank for local servers',
   apiKeyStoredPlaceholder: 'A key is stored. It stays until you type another.',
+  apiKeyTemporaryPlaceholder: 'This key is kept until you close The Lorewick.',
   apiPresets: {
     deepseek: 'DeepSeek',
     openai: 'OpenAI',
