@@ -1,5 +1,6 @@
 /** How the author likes the editor to look. Kept for the installation, not for a workspace. */
 import type { DocumentRecord, ParagraphStyle } from '../../shared/records';
+import { readRemembered, remember } from '../session/remembered';
 
 export const FULL_WIDTH_STORAGE_KEY = 'lorewick.editor.full-width';
 const RAIL_KEY = 'lorewick.editor-rail-preferences';
@@ -12,27 +13,10 @@ export const EDITOR_RAIL_MODES = ['assistant', 'analysis', 'preview', 'comments'
 export type EditorRailMode = (typeof EDITOR_RAIL_MODES)[number];
 export type EditorRailPreferences = Record<EditorRailMode, boolean>;
 
-/** Storage may be full or switched off; the editor then shows its defaults. */
-function readStored(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    return null;
-  }
-}
-
-function store(key: string, value: string): void {
-  try {
-    localStorage.setItem(key, value);
-  } catch {
-    // as above
-  }
-}
-
-export const readEditorFullWidth = (): boolean => readStored(FULL_WIDTH_STORAGE_KEY) === 'true';
+export const readEditorFullWidth = (): boolean => readRemembered(FULL_WIDTH_STORAGE_KEY) === 'true';
 
 export function writeEditorFullWidth(enabled: boolean, emitEvent = true): void {
-  store(FULL_WIDTH_STORAGE_KEY, String(enabled));
+  remember(FULL_WIDTH_STORAGE_KEY, String(enabled));
   if (emitEvent)
     window.dispatchEvent(new CustomEvent(EDITOR_FULL_WIDTH_CHANGED_EVENT, { detail: { enabled } }));
 }
@@ -41,7 +25,7 @@ export function writeEditorFullWidth(enabled: boolean, emitEvent = true): void {
 export function readEditorRailPreferences(): EditorRailPreferences {
   let stored: Partial<Record<EditorRailMode, unknown>> | null = null;
   try {
-    stored = JSON.parse(readStored(RAIL_KEY) ?? '{}');
+    stored = JSON.parse(readRemembered(RAIL_KEY) ?? '{}');
   } catch {
     // Text that is no JSON counts as nothing stored.
   }
@@ -59,7 +43,7 @@ export const DEFAULT_EDITOR_RAIL_PREFERENCES: EditorRailPreferences = {
 };
 
 export function writeEditorRailPreferences(preferences: EditorRailPreferences): void {
-  store(RAIL_KEY, JSON.stringify(preferences));
+  remember(RAIL_KEY, JSON.stringify(preferences));
   window.dispatchEvent(new Event(EDITOR_RAIL_PREFERENCES_CHANGED_EVENT));
 }
 
@@ -73,7 +57,7 @@ const isParagraphStyle = (value: unknown): value is ParagraphStyle =>
   value === 'indented' || value === 'spaced';
 
 export function loadDefaultParagraphStyle(): ParagraphStyle {
-  const stored = readStored(PARAGRAPH_STYLE_KEY);
+  const stored = readRemembered(PARAGRAPH_STYLE_KEY);
   return isParagraphStyle(stored) ? stored : 'spaced';
 }
 

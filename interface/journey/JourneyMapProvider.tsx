@@ -1,19 +1,14 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { type JourneyMap, JourneyMapContext } from './context';
-import {
-  PATH_FILTER_STORAGE_KEY,
-  readStoredPathFilter,
-  readStoredStatusFilter,
-  STATUS_FILTER_STORAGE_KEY,
-} from './mapRules';
+import { rememberedPath, rememberedStatus } from './mapRules';
 
 /** Keeps what the journey map shows; the filters also for the next time. */
 export function JourneyMapProvider({ children }: { children: ReactNode }) {
-  const [pathFilter, setPathFilter] = useState(readStoredPathFilter);
-  const [statusFilter, setStatusFilter] = useState(readStoredStatusFilter);
+  const [pathFilter, setPathFilter] = useState(rememberedPath.read);
+  const [statusFilter, setStatusFilter] = useState(rememberedStatus.read);
   const [selectedNodeId, setSelectedNodeId] = useState<string | null>(null);
-  useEffect(() => keep(PATH_FILTER_STORAGE_KEY, pathFilter), [pathFilter]);
-  useEffect(() => keep(STATUS_FILTER_STORAGE_KEY, statusFilter), [statusFilter]);
+  useEffect(() => rememberedPath.write(pathFilter), [pathFilter]);
+  useEffect(() => rememberedStatus.write(statusFilter), [statusFilter]);
   const map = useMemo<JourneyMap>(
     () => ({
       ...{ pathFilter, setPathFilter },
@@ -23,12 +18,4 @@ export function JourneyMapProvider({ children }: { children: ReactNode }) {
     [pathFilter, statusFilter, selectedNodeId],
   );
   return <JourneyMapContext value={map}>{children}</JourneyMapContext>;
-}
-
-function keep(key: string, filter: string): void {
-  try {
-    localStorage.setItem(key, filter);
-  } catch {
-    // The filter holds until the application ends.
-  }
 }

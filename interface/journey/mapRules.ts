@@ -1,5 +1,7 @@
 /** What the journey map and the overview show of the milestones. */
+
 import type { Translator } from '../i18n';
+import { rememberedChoice } from '../session/remembered';
 import {
   getPreviousChainMilestoneId,
   JOURNEY_MAP_REGIONS,
@@ -37,23 +39,12 @@ export const MAP_STATUS_FILTERS = ['all', 'unlocked', 'inProgress', 'available',
 export type MapStatusFilter = (typeof MAP_STATUS_FILTERS)[number];
 export type MapNodeVisualState = Exclude<MapStatusFilter, 'all'>;
 
-export const PATH_FILTER_STORAGE_KEY = 'lorewick.journey-map.path-filter';
-export const STATUS_FILTER_STORAGE_KEY = 'lorewick.journey-map.status-filter';
-
-function readFilter<Filter extends string>(
-  key: string,
-  filters: readonly Filter[],
-  otherwise: Filter,
-): Filter {
-  try {
-    const stored = localStorage.getItem(key);
-    return filters.find((filter) => filter === stored) ?? otherwise;
-  } catch {
-    return otherwise;
-  }
-}
-export const readStoredPathFilter = () => readFilter(PATH_FILTER_STORAGE_KEY, MAP_PATH_FILTERS, 'all');
-export const readStoredStatusFilter = () => readFilter(STATUS_FILTER_STORAGE_KEY, MAP_STATUS_FILTERS, 'all');
+export const rememberedPath = rememberedChoice('lorewick.journey-map.path-filter', MAP_PATH_FILTERS, 'all');
+export const rememberedStatus = rememberedChoice(
+  'lorewick.journey-map.status-filter',
+  MAP_STATUS_FILTERS,
+  'all',
+);
 
 const isAchievement = (rarity: string) => ['epic', 'legendary', 'secret'].includes(rarity);
 

@@ -8,6 +8,7 @@ import {
   SlidersHorizontal,
   Sparkles,
 } from 'lucide-react';
+import { rememberedChoice } from './remembered';
 
 export const OPEN_SETTINGS_EVENT = 'lorewick:open-settings';
 const STORAGE_KEY = 'lorewick.settings.tab';
@@ -23,27 +24,14 @@ export const SETTINGS_TABS = [
 
 export type SettingsTab = (typeof SETTINGS_TABS)[number]['id'];
 
-const isSettingsTab = (value: unknown): value is SettingsTab => SETTINGS_TABS.some(({ id }) => id === value);
-
-export function readSettingsTab(): SettingsTab {
-  try {
-    const stored = localStorage.getItem(STORAGE_KEY);
-    return isSettingsTab(stored) ? stored : 'general';
-  } catch {
-    return 'general';
-  }
-}
-
-export function writeSettingsTab(tab: SettingsTab): void {
-  try {
-    localStorage.setItem(STORAGE_KEY, tab);
-  } catch {
-    // The page then opens on the tab stored before.
-  }
-}
+export const settingsTab = rememberedChoice<SettingsTab>(
+  STORAGE_KEY,
+  SETTINGS_TABS.map(({ id }) => id),
+  'general',
+);
 
 /** Stored first: a settings page that opens because of the event starts on this tab. */
 export function openSettingsTab(tab: SettingsTab = 'general'): void {
-  writeSettingsTab(tab);
+  settingsTab.write(tab);
   window.dispatchEvent(new CustomEvent(OPEN_SETTINGS_EVENT, { detail: { tab } }));
 }

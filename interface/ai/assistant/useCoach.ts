@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { useLocale } from '../../i18n';
 import { useAuthorJourneyOptional } from '../../journey/context';
 import { computeWritingAnalytics, computeWritingScore } from '../../journey/stats';
-import { readStatsJourneyTab, STATS_JOURNEY_TAB_CHANGED_EVENT } from '../../journey/statsTab';
+import { STATS_JOURNEY_TAB_CHANGED_EVENT, statsJourneyTab } from '../../journey/statsTab';
 import { useOpenWorkspace } from '../../session/openWorkspace';
 import type { StatsJourneyPromptContext } from '../taskPrompts';
 import {
@@ -54,10 +54,10 @@ export function useCoach(
 
 /** The tab of the statistics page, which other views open too. */
 function useStatsTab(isShown: boolean) {
-  const [tab, setTab] = useState(readStatsJourneyTab);
+  const [tab, setTab] = useState(statsJourneyTab.read);
   useEffect(() => {
     if (!isShown) return;
-    const read = () => setTab(readStatsJourneyTab());
+    const read = () => setTab(statsJourneyTab.read());
     read();
     window.addEventListener(STATS_JOURNEY_TAB_CHANGED_EVENT, read);
     return () => window.removeEventListener(STATS_JOURNEY_TAB_CHANGED_EVENT, read);

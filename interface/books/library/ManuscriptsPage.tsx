@@ -20,13 +20,7 @@ import { ALL_KINDS, buildBookStats, matchesKindFilter, NO_STATS } from './bookSt
 import { ManuscriptKindFilterMenu } from './ManuscriptKindFilterMenu';
 import styles from './ManuscriptsPage.module.css';
 import { useBookChanges } from './useBookChanges';
-import {
-  type BooksView,
-  readBooksOrder,
-  readBooksView,
-  writeBooksOrder,
-  writeBooksView,
-} from './viewPreferences';
+import { type BooksView, booksOrder, readBooksView, writeBooksView } from './viewPreferences';
 
 export interface ManuscriptsPageProperties
   extends Gets<
@@ -56,7 +50,7 @@ export function ManuscriptsPage({
   const t = useTranslation();
   const text = (key: string) => t(`pages.manuscripts.${key}`);
   const [view, setView] = useState(readBooksView);
-  const [order, setOrder] = useState(readBooksOrder);
+  const [order, setOrder] = useState(booksOrder.read);
   const [kind, setKind] = useState<string>(ALL_KINDS);
   const [opened, setOpened] = useState<'new book' | 'types' | null>(null);
   const { coverDialog, ...changes } = useBookChanges({ projectId, documents, onDocumentsChanged });
@@ -131,7 +125,7 @@ export function ManuscriptsPage({
           value={order}
           onChange={(chosen) => {
             setOrder(chosen);
-            writeBooksOrder(chosen);
+            booksOrder.write(chosen);
           }}
           options={[
             { value: 'newest', label: text('newestFirst') },

@@ -1,35 +1,14 @@
-import type { ManuscriptOrder } from '../home/manuscriptOrder';
+import { readRemembered, rememberedChoice } from '../../session/remembered';
 
-export type BooksView = 'shelf' | 'grid' | 'list';
+const BOOKS_VIEWS = ['shelf', 'grid', 'list'] as const;
+export type BooksView = (typeof BOOKS_VIEWS)[number];
 
 const VIEW_KEY = 'lorewick.books.view-mode';
-const ORDER_KEY = 'lorewick.books.sort-order';
+const booksView = rememberedChoice(VIEW_KEY, BOOKS_VIEWS, 'shelf');
 
-/** A choice that the window remembers; null when there is none, or no storage. */
-export function readChoice(key: string): string | null {
-  try {
-    return localStorage.getItem(key);
-  } catch {
-    return null;
-  }
-}
+/** "current" is the grid's name in earlier versions. */
+export const readBooksView = (): BooksView =>
+  readRemembered(VIEW_KEY) === 'current' ? 'grid' : booksView.read();
+export const writeBooksView = booksView.write;
 
-export function writeChoice(key: string, value: string): void {
-  try {
-    localStorage.setItem(key, value);
-  } catch {
-    // Full or switched off: the choice lasts until the page is left.
-  }
-}
-
-export function readBooksView(): BooksView {
-  const stored = readChoice(VIEW_KEY);
-  if (stored === 'current') return 'grid'; // its name in earlier versions
-  return stored === 'grid' || stored === 'list' ? stored : 'shelf';
-}
-
-export const readBooksOrder = (): ManuscriptOrder =>
-  readChoice(ORDER_KEY) === 'oldest' ? 'oldest' : 'newest';
-
-export const writeBooksView = (view: BooksView): void => writeChoice(VIEW_KEY, view);
-export const writeBooksOrder = (order: ManuscriptOrder): void => writeChoice(ORDER_KEY, order);
+export const booksOrder = rememberedChoice('lorewick.books.sort-order', ['newest', 'oldest'], 'newest');

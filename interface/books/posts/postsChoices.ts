@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { readChoice, writeChoice } from '../library/viewPreferences';
+import { readRemembered, remember } from '../../session/remembered';
 import {
   POSTS_VIEWS,
   type PostsOrder,
@@ -40,14 +40,16 @@ const parseStatusFilter = (value: string | null): StatusFilter | null =>
 
 export function readPostsChoices(variant: PostsVariant): PostsChoices {
   const keys = KEYS[variant];
-  const readLegacy = (name: keyof Keys) => (variant === 'newsletter' ? readChoice(LEGACY_KEYS[name]) : null);
-  const view = readChoice(keys.view) || readLegacy('view');
-  if (view === 'compact') writeChoice(keys.view, 'grid'); // its name in earlier versions
+  const readLegacy = (name: keyof Keys) =>
+    variant === 'newsletter' ? readRemembered(LEGACY_KEYS[name]) : null;
+  const view = readRemembered(keys.view) || readLegacy('view');
+  if (view === 'compact') remember(keys.view, 'grid'); // its name in earlier versions
   return {
     view: POSTS_VIEWS.find((mode) => mode === view) ?? 'grid',
-    sort: (readChoice(keys.sort) || readLegacy('sort')) === 'oldest' ? 'oldest' : 'newest',
-    filter: parseStatusFilter(readChoice(keys.filter)) ?? parseStatusFilter(readLegacy('filter')) ?? 'all',
-    publication: (variant === 'newsletter' && readChoice(keys.publication)) || ALL_PUBLICATIONS,
+    sort: (readRemembered(keys.sort) || readLegacy('sort')) === 'oldest' ? 'oldest' : 'newest',
+    filter:
+      parseStatusFilter(readRemembered(keys.filter)) ?? parseStatusFilter(readLegacy('filter')) ?? 'all',
+    publication: (variant === 'newsletter' && readRemembered(keys.publication)) || ALL_PUBLICATIONS,
   };
 }
 
@@ -56,7 +58,7 @@ export function usePostsChoices(variant: PostsVariant) {
   const [choices, setChoices] = useState(() => readPostsChoices(variant));
   function choose<Name extends keyof PostsChoices>(name: Name, value: PostsChoices[Name]): void {
     setChoices((held) => ({ ...held, [name]: value }));
-    writeChoice(KEYS[variant][name], value);
+    remember(KEYS[variant][name], value);
   }
   return [choices, choose] as const;
 }

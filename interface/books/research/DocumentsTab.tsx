@@ -5,13 +5,15 @@ import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
 import { deleteWithEditorGuard } from '../../session/navigation/deletion';
 import type { SessionCallbacks } from '../../session/pageProperties';
+import { rememberedChoice } from '../../session/remembered';
 import { TagChip } from '../../storybible/tags';
 import { Button, EmptyState, IconButton, SearchField, Select, useOnce } from '../../ui';
 import { ContentViewToggle } from '../../ui/ContentViewToggle';
 import styles from './research.module.css';
 import { filterResearch, researchBookFinder } from './researchFilters';
-import { initialResearchView, storeResearchView } from './researchView';
 import { useProjectLinks } from './useProjectLinks';
+
+const rememberedView = rememberedChoice('lorewick.research.view-mode', ['grid', 'list'], 'list');
 
 const DOCUMENTS_TAB_PAGE_SIZE = 80;
 
@@ -39,7 +41,7 @@ export function DocumentsTab({
 }: DocumentsTabProperties) {
   const t = useTranslation();
   const text = (key: string) => t(`misc.documentsTab.${key}`);
-  const [view, setView] = useState(initialResearchView);
+  const [view, setView] = useState(rememberedView.read);
   const [query, setQuery] = useState('');
   const [book, setBook] = useState('');
   const links = useProjectLinks(projectId, documents);
@@ -123,7 +125,7 @@ export function DocumentsTab({
           value={view}
           onChange={(chosen) => {
             setView(chosen);
-            storeResearchView(chosen);
+            rememberedView.write(chosen);
           }}
         />
       </div>

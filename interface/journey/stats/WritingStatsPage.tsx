@@ -9,9 +9,9 @@ import page from '../../ui/pages.module.css';
 import { AuthorJourneyPanel, JourneyMapPanel } from '../screens';
 import {
   openStatsJourneyTab,
-  readStatsJourneyTab,
   STATS_JOURNEY_TAB_CHANGED_EVENT,
   type StatsJourneyTab,
+  statsJourneyTab,
 } from '../statsTab';
 import styles from './Stats.module.css';
 import { type ChartChoice, WritingStats } from './WritingStats';
@@ -111,10 +111,10 @@ export function WritingStatsPage({
 
 /** The home page changes it too, also while this one is shown. */
 function useStatsJourneyTab(): StatsJourneyTab {
-  const [tab, setTab] = useState(readStatsJourneyTab);
+  const [tab, setTab] = useState(statsJourneyTab.read);
   useEffect(() => {
     const follow = (event: Event) =>
-      setTab((event as CustomEvent<{ tab?: StatsJourneyTab } | null>).detail?.tab ?? readStatsJourneyTab());
+      setTab((event as CustomEvent<{ tab?: StatsJourneyTab } | null>).detail?.tab ?? statsJourneyTab.read());
     window.addEventListener(STATS_JOURNEY_TAB_CHANGED_EVENT, follow);
     return () => window.removeEventListener(STATS_JOURNEY_TAB_CHANGED_EVENT, follow);
   }, []);

@@ -4,10 +4,9 @@ import { useTranslation } from '../../i18n';
 import type { Gets } from '../../session/pageProperties';
 import {
   OPEN_SETTINGS_EVENT,
-  readSettingsTab,
   SETTINGS_TABS,
   type SettingsTab,
-  writeSettingsTab,
+  settingsTab,
 } from '../../session/settingsTabs';
 import { PageHead, Tabs } from '../../ui';
 import page from '../../ui/pages.module.css';
@@ -32,7 +31,7 @@ export interface SettingsPageProperties extends Gets<'onImportDocuments' | 'onWo
 /** Every control holds at once; there is nothing to save. */
 export function SettingsPage(properties: SettingsPageProperties) {
   const t = useTranslation();
-  const [activeTab, setActiveTab] = useState(readSettingsTab);
+  const [activeTab, setActiveTab] = useState(settingsTab.read);
   // Here, not in their tab: what runs and what it said must be there when the author comes back to it.
   const backups = useBackups(properties.onWorkspaceRestored);
   const workspaces = useWorkspaces(properties.onWorkspaceRestored);
@@ -70,7 +69,7 @@ export function SettingsPage(properties: SettingsPageProperties) {
         value={activeTab}
         onChange={(tab) => {
           setActiveTab(tab);
-          writeSettingsTab(tab);
+          settingsTab.write(tab);
         }}
         tabs={SETTINGS_TABS.map(({ id, labelKey, icon }) => ({ value: id, label: t(labelKey), icon }))}
       >

@@ -22,7 +22,7 @@ import {
 } from './characterFilter';
 import styles from './characters.module.css';
 import type { CharactersScreen } from './charactersScreen';
-import { loadCharacterView, storeCharacterView } from './characterView';
+import { characterView } from './characterView';
 import { countStoryLinks } from './storyLinkCounts';
 import { useSlashToSearch } from './useSlashToSearch';
 
@@ -63,7 +63,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
   const text = (key: string, values?: Record<string, string | number>) =>
     t(`storyBible.characters.${key}`, values);
   const { browse, open } = screen;
-  const [view, setView] = useState(loadCharacterView);
+  const [view, setView] = useState(characterView.read);
   const search = useSlashToSearch();
 
   // Typing goes before drawing the list anew.
@@ -173,7 +173,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
           value={view}
           onChange={(chosen) => {
             setView(chosen);
-            storeCharacterView(chosen);
+            characterView.write(chosen);
           }}
         />
       </div>

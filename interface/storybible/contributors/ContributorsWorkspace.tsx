@@ -2,6 +2,7 @@ import { ChevronDown, Grid2x2, List, Plus, Search, UserRound } from 'lucide-reac
 import { useDeferredValue, useEffect, useMemo, useState } from 'react';
 import { CONTRIBUTOR_ROLES, type ContributorRecord, type DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { rememberedChoice } from '../../session/remembered';
 import { Button, EmptyState, PageHead, SearchField, SegmentedControl, Select, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { useToast } from '../../ui/toasts';
@@ -19,7 +20,8 @@ import {
   searchContributors,
 } from './contributors';
 import styles from './contributors.module.css';
-import { loadView, storeView } from './contributorView';
+
+const rememberedView = rememberedChoice('lorewick.authors.view-mode', ['grid', 'list'], 'grid');
 
 export interface ContributorsWorkspaceProperties {
   projectId: string;
@@ -55,7 +57,7 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
   const [query, setQuery] = useState('');
   const [filter, setFilter] = useState<RoleFilter>('all');
   const [visibleCount, setVisibleCount] = useState(PAGE_SIZE);
-  const [view, setView] = useState(loadView);
+  const [view, setView] = useState(rememberedView.read);
   /** undefined while the dialog is closed, null for somebody new. */
   const [edited, setEdited] = useState<ContributorRecord | null>();
 
@@ -158,7 +160,7 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
               value={view}
               onChange={(chosen) => {
                 setView(chosen);
-                storeView(chosen);
+                rememberedView.write(chosen);
               }}
               options={[
                 { value: 'grid', label: text('gridView'), icon: Grid2x2 },

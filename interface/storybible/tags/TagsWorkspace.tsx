@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { TaggedEntity, TagListEntry } from '../../../shared/records';
 import { getDateLocale, nounFor, useTranslation } from '../../i18n';
 import type { Gets } from '../../session/pageProperties';
+import { rememberedChoice } from '../../session/remembered';
 import { useLoaded } from '../../session/useLoaded';
 import {
   Button,
@@ -30,7 +31,8 @@ import styles from './TagsWorkspace.module.css';
 import { TAG_ACTIONS } from './tagActions';
 import { announceTagsChanged } from './tagEvents';
 import { GROUP_OF_TYPE, TAG_SORTS, visibleTags } from './tagLists';
-import { loadTagSort, saveTagSort } from './tagSort';
+
+const rememberedSort = rememberedChoice('lorewick.tags-sort', TAG_SORTS, 'name');
 
 export interface TagsWorkspaceProperties extends Gets<'onOpenTag' | 'onTagDeleted'> {
   workspacePath: string;
@@ -158,10 +160,10 @@ function TagList({
 }) {
   const t = useTranslation();
   const [query, setQuery] = useState('');
-  const [sort, setSort] = useState(loadTagSort);
+  const [sort, setSort] = useState(rememberedSort.read);
   const [page, setPage] = useState(0);
   const toolbar = useRef<HTMLDivElement>(null);
-  useEffect(() => saveTagSort(sort), [sort]);
+  useEffect(() => rememberedSort.write(sort), [sort]);
 
   const found = visibleTags(tags, query, sort);
   const pages = Math.max(1, Math.ceil(found.length / PAGE_SIZE));
