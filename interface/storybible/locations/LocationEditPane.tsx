@@ -27,10 +27,12 @@ import type { LocationEditDraft, LocationEditSession } from './locationEditSessi
 import { locationErrorText } from './locationErrors';
 import type { LocationsScreen, LocationsState } from './locationsScreen';
 import { openParentPicker, ParentLocationPicker, revealParentPicker } from './ParentLocationPicker';
+import type { LocationLists } from './useLocationLists';
 
 interface EditPaneProps {
   screen: LocationsScreen;
   state: LocationsState;
+  lists: LocationLists;
   session: LocationEditSession;
   draft: LocationEditDraft;
   projectId: string;
@@ -42,13 +44,13 @@ interface EditPaneProps {
 
 /** Edits one location above the screen. */
 export function LocationEditPane(view: EditPaneProps) {
-  const { screen, state, session, draft, projectId } = view;
+  const { screen, state, lists, session, draft, projectId } = view;
   const t = useTranslation();
   const { saving, dirty } = session;
   const close = () => closeDetails(screen);
   const { valid, unchangedLegacyScope } = validateLocationHierarchy(
     hierarchyProposal(session, projectId),
-    state.locations,
+    lists.locations,
   );
 
   const locationId = draft.original.id;
@@ -104,11 +106,21 @@ function Failure({ message }: { message: string }) {
   );
 }
 
-function EditFields({ screen, state, session, draft, projectId, manuscripts, withBooks }: EditPaneProps) {
+function EditFields({
+  screen,
+  state,
+  lists,
+  session,
+  draft,
+  projectId,
+  manuscripts,
+  withBooks,
+}: EditPaneProps) {
   const t = useTranslation();
   const { original, form } = draft;
   const { update } = session;
-  const { locations, mediaAssets, previousHierarchy } = state;
+  const { previousHierarchy } = state;
+  const { locations, mediaAssets } = lists;
   const proposal = hierarchyProposal(session, projectId);
   const { manuscriptId } = proposal;
   return (
@@ -166,7 +178,7 @@ function EditFields({ screen, state, session, draft, projectId, manuscripts, wit
       <div className={styles.wide}>
         <LocationExtendedFieldsSection
           {...{ form, projectId }}
-          timelineEvents={state.timelineEvents.filter((event) => event.manuscriptId === manuscriptId)}
+          timelineEvents={lists.timelineEvents.filter((event) => event.manuscriptId === manuscriptId)}
           updateField={(field, value) =>
             update(field as keyof typeof form, value as (typeof form)[keyof typeof form])
           }

@@ -18,6 +18,7 @@ interface ExplorerProps {
   /** False for the places of one book. */
   withBooks: boolean;
   isEditing: boolean;
+  onRetry?(): void;
 }
 
 /** The locations as a tree that can be rearranged, or as a list that can be searched. */

@@ -61,7 +61,7 @@ export const LocationOverview = memo(function Overview(view: OverviewProps) {
             parentLocationId: location.parentLocationId,
           }}
           name={location.name}
-          locations={state.locations}
+          locations={lists.locations}
           books={view.manuscripts}
           onReview={(id, chooseParent) => reviewHierarchyLocation(screen, id, chooseParent)}
           onEdit={() => void beginEdit(screen, location.id)}
@@ -85,7 +85,7 @@ function Head({ screen, state, lists, location, onOpenGraph }: SelectedLocationP
       <StoryBibleEntityAvatar
         {...{ name, color }}
         portraitMediaId={location.imageMediaId}
-        mediaAssets={state.mediaAssets}
+        mediaAssets={lists.mediaAssets}
         shape="rounded"
         size={112}
       />

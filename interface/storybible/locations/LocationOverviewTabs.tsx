@@ -15,8 +15,8 @@ import type { OverviewTab } from './locationsScreen';
 import { countLocationDescendants, getImmediateLocationChildren } from './tree';
 
 /** The events of the location's own book that happen there or that it lists. */
-const eventsAt = ({ state, location }: SelectedLocationProps) =>
-  state.timelineEvents.filter(
+const eventsAt = ({ lists, location }: SelectedLocationProps) =>
+  lists.timelineEvents.filter(
     ({ id, manuscriptId, primaryLocationId }) =>
       manuscriptId === location.manuscriptId &&
       (primaryLocationId === location.id || location.timelineEventIds.includes(id)),
@@ -61,7 +61,7 @@ function Children({ screen, state, lists, location }: SelectedLocationProps) {
                 name={child.name}
                 color={child.color}
                 portraitMediaId={child.imageMediaId}
-                mediaAssets={state.mediaAssets}
+                mediaAssets={lists.mediaAssets}
                 shape="rounded"
                 size={40}
               />
@@ -115,11 +115,11 @@ function Details({ location, projectId }: SelectedLocationProps) {
   );
 }
 
-const People = ({ state, location, projectId, onLinkNavigate }: SelectedLocationProps) => (
+const People = ({ lists, location, projectId, onLinkNavigate }: SelectedLocationProps) => (
   <EntityLocationCast
     projectId={projectId}
     locationId={location.id}
-    characters={state.characters.filter(({ manuscriptId }) => manuscriptId === location.manuscriptId)}
+    characters={lists.characters.filter(({ manuscriptId }) => manuscriptId === location.manuscriptId)}
     onNavigate={onLinkNavigate}
   />
 );

@@ -31,10 +31,12 @@ interface LocationRowsProps {
   screen: LocationsScreen;
   state: LocationsState;
   lists: LocationLists;
+  /** Reads again what could not be read. */
+  onRetry?(): void;
 }
 
 /** The tree, in which places are moved by dragging, or what a search has found. */
-export function LocationRows({ screen, state, lists }: LocationRowsProps) {
+export function LocationRows({ screen, state, lists, onRetry }: LocationRowsProps) {
   const t = useTranslation();
   const { scopedLocations, displayedRows, listedSearch, hasMore, selectedLocation } = lists;
   const { explorerMode, expandedIds, pinnedIds, draggingLocationId, dropLocationId } = state;
@@ -43,11 +45,11 @@ export function LocationRows({ screen, state, lists }: LocationRowsProps) {
   const { isNear, look } = useNearRows(list, listedSearch === '' ? 36 : 42);
   useRevealedRow(list, state.revealed, listedSearch, look);
 
-  if (state.loadFailed && scopedLocations.length === 0)
+  if (onRetry && scopedLocations.length === 0)
     return (
       <StatusCallout variant="error" className={styles.failed}>
         {t('common.error')}{' '}
-        <Button size="small" onClick={() => void screen.load()}>
+        <Button size="small" onClick={onRetry}>
           {t('nav.retryLoad')}
         </Button>
       </StatusCallout>

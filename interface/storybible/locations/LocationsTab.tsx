@@ -46,29 +46,33 @@ export function LocationsTab(properties: LocationsTabProperties) {
   useLayoutEffect(() => {
     surroundings.current = { projectId, workspacePath, activeBookId, entryContext, session, t, showToast };
   });
-  const lists = useLocationLists(state);
+  const { lists, isLoading, hasFailed, reload } = useLocationLists(projectId, state);
   const manuscripts = useMemo(() => documents.filter(({ type }) => type === 'manuscript'), [documents]);
 
   useEffect(() => {
-    void screen.load();
-    return screen.leave;
-  }, [screen, projectId, workspacePath]);
-  useEffect(screen.resetScope, [screen, activeBookId, entryContext, projectId]);
+    if (hasFailed) screen.toast('storyBible.locations.loadFailed', 'error');
+  }, [screen, hasFailed]);
+  useLayoutEffect(screen.enter, [screen, activeBookId, entryContext, projectId]);
   useSelection(screen, lists, state.selectedId);
   useFocusRequest(screen, lists, properties);
 
-  if (state.loading) return <StoryBibleLoading label={t('storyBible.loading.locations')} />;
+  if (isLoading) return <StoryBibleLoading label={t('storyBible.loading.locations')} />;
   const { draft } = session;
   const withBooks = entryContext === 'global';
-  const shared = { screen, state, manuscripts };
-  const deleted = locationIndex(state.locations).get(state.deleteLocationId ?? '');
+  const shared = { screen, state, lists, manuscripts };
+  const deleted = locationIndex(lists.locations).get(state.deleteLocationId ?? '');
   return (
     <div className={styles.area}>
       <div className={styles.panes} data-collapsed={state.hierarchyCollapsed || undefined}>
         {!state.hierarchyCollapsed && (
-          <LocationExplorer {...shared} {...{ lists, withBooks }} isEditing={draft !== null} />
+          <LocationExplorer
+            {...shared}
+            {...{ withBooks }}
+            onRetry={hasFailed ? reload : undefined}
+            isEditing={draft !== null}
+          />
         )}
-        <LocationOverview {...properties} {...shared} lists={lists} isEditing={draft !== null} />
+        <LocationOverview {...properties} {...shared} isEditing={draft !== null} />
       </div>
 
       {draft && <LocationEditPane {...shared} {...{ session, draft, projectId, withBooks }} />}
@@ -81,9 +85,9 @@ export function LocationsTab(properties: LocationsTabProperties) {
           lists.selectedLocation?.manuscriptId ?? null,
         )}
         defaultParentId={state.addDialog.parentId}
-        locations={state.locations}
+        locations={lists.locations}
         manuscripts={manuscripts}
-        mediaAssets={state.mediaAssets}
+        mediaAssets={lists.mediaAssets}
         onBusyChange={screen.setCreating}
         onClose={screen.closeCreate}
         onCreated={screen.handleCreated}
@@ -91,7 +95,7 @@ export function LocationsTab(properties: LocationsTabProperties) {
       <DeleteLocationDialog
         open={deleted !== undefined}
         location={deleted}
-        childCount={deleted ? countImmediateChildren(deleted.id, state.locations) : 0}
+        childCount={deleted ? countImmediateChildren(deleted.id, lists.locations) : 0}
         onClose={screen.closeDelete}
         onDelete={screen.handleDelete}
       />
@@ -121,16 +125,16 @@ function useSelection(screen: LocationsScreen, lists: LocationLists, selectedId:
   }, [screen, isSelected, selectedId, firstId]);
 }
 
-/** A location that another page asked for; it waits until the list that is shown holds it. */
+/** A location that another page asked for. It may be new, and come with the next list. */
 function useFocusRequest(
   screen: LocationsScreen,
-  { scopedLocations }: LocationLists,
+  { locations }: LocationLists,
   { focusEntityId, onEntityFocusHandled }: LocationsTabProperties,
 ): void {
-  const isHere = focusEntityId !== null && locationIndex(scopedLocations).has(focusEntityId);
+  const isHere = focusEntityId !== null && locationIndex(locations).has(focusEntityId);
   useEffect(() => {
     if (!isHere || !focusEntityId) return;
-    screen.revealLocation(focusEntityId);
+    screen.focus(focusEntityId);
     onEntityFocusHandled();
   }, [screen, isHere, focusEntityId]);
 }

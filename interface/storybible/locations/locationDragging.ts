@@ -12,9 +12,9 @@ export function canDrag(screen: LocationsScreen): boolean {
 
 /** `targetId` null stands for the top level. */
 export function canDropOn(screen: LocationsScreen, targetId: string | null): boolean {
-  const { draggingLocationId, pendingDrop, locations } = screen.state;
+  const { draggingLocationId, pendingDrop } = screen.state;
   if (!draggingLocationId || pendingDrop || !canDrag(screen)) return false;
-  const { kind } = planLocationDrop(draggingLocationId, targetId, locations);
+  const { kind } = planLocationDrop(draggingLocationId, targetId, screen.list.records);
   return kind === 'move' || kind === 'confirm_subtree';
 }
 
@@ -23,7 +23,8 @@ export const endDrag = (screen: LocationsScreen): void =>
 
 /** Into another book a location goes only after a question. */
 export function moveDraggedLocation(screen: LocationsScreen, targetId: string | null): void {
-  const { draggingLocationId: sourceId, locations } = screen.state;
+  const { draggingLocationId: sourceId } = screen.state;
+  const locations = screen.list.records;
   endDrag(screen);
   if (!sourceId || screen.isBusy()) return;
   const plan = planLocationDrop(sourceId, targetId, locations);

@@ -22,7 +22,7 @@ export async function beginEdit(
     () => screen.toast('storyBible.locations.editUnavailable', 'error'),
   );
   if (!opened) return;
-  screen.accept(opened.locations);
+  screen.list.replace(opened.locations);
   screen.set({
     duplicateWarning: null,
     previousHierarchy: null,
@@ -37,9 +37,9 @@ export function reviewHierarchyLocation(
   locationId: string,
   chooseParent: boolean,
 ): void {
-  const { locations } = screen.state;
   const { session, projectId } = screen.around();
-  if (!locations.some((location) => location.id === locationId && location.projectId === projectId)) return;
+  if (!screen.list.records.some((location) => location.id === locationId && location.projectId === projectId))
+    return;
   session.requestLeave(() => {
     screen.set({ bookFilter: 'all' });
     screen.showInTree(locationId);
@@ -87,7 +87,7 @@ export function testName(screen: LocationsScreen): void {
   const { session, t } = screen.around();
   if (!session.draft) return;
   const { form, original } = session.draft;
-  const inBook = screen.state.locations.filter(
+  const inBook = screen.list.records.filter(
     ({ manuscriptId }) => manuscriptId === (form.manuscriptId || null),
   );
   const match = findDuplicateLocationName(inBook, form.name, original.id);

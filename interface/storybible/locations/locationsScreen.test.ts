@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { LocationMoveInput, LocationRecord } from '../../../shared/records';
 import { createTranslator } from '../../i18n/translate';
+import { forgetStoryLists } from '../../session/storyLists';
 import { canDrag, canDropOn, confirmDrop, moveDraggedLocation } from './locationDragging';
 import { beginEdit, reviewHierarchyLocation } from './locationEditing';
 import { LocationEditSession } from './locationEditSession';
@@ -42,6 +43,7 @@ const move = vi.fn(({ locationId, manuscriptId, parentLocationId }: LocationMove
 );
 
 beforeEach(() => {
+  forgetStoryLists();
   stored = LIST;
   waiting = [];
   toasts.length = 0;
@@ -81,12 +83,12 @@ async function open(change: Partial<Surroundings> = {}) {
   );
   const showToast = (text: string) => toasts.push(text);
   Object.assign(around, { session, showToast, t: createTranslator('en') }, change);
-  screen.resetScope();
-  const loading = screen.load();
+  screen.enter();
+  const loading = screen.list.load();
   await answerAll();
   await loading;
   const parents = () =>
-    screen.state.locations
+    screen.list.records
       .map(({ id, parentLocationId: parent }) => (parent ? `${id}<${parent}` : id))
       .join(' ');
   const drag = (id: string, target: string | null) => {
@@ -148,10 +150,8 @@ test('An answer for the project before is dropped', async () => {
   const { screen, around, drag } = await open();
   drag('inn', null);
   around.projectId = 'other';
-  const loading = screen.load();
   await answerAll();
-  await loading;
-  expect([screen.state.locations, screen.isBusy()]).toEqual([[], false]);
+  expect([screen.list.records, screen.isBusy()]).toEqual([[], false]);
 });
 
 test('A place that somebody lives in stays, and the author learns why', async () => {
@@ -161,7 +161,17 @@ test('A place that somebody lives in stays, and the author learns why', async ()
   await answerAll();
   await deleting;
   expect(toasts).toEqual([expect.stringContaining('Character home')]);
-  expect([screen.state.deleteLocationId, screen.state.locations.length]).toEqual(['inn', 4]);
+  expect([screen.state.deleteLocationId, screen.list.records.length]).toEqual(['inn', 4]);
+});
+
+test('A place that is looked for is shown, whatever the list was narrowed down to', async () => {
+  const { screen } = await open();
+  screen.filterByBook('B');
+  screen.focus('inn');
+  expect(screen.state).toMatchObject({ bookFilter: 'all', selectedId: 'inn' });
+  screen.filterByBook('A');
+  screen.focus('town');
+  expect(screen.state).toMatchObject({ bookFilter: 'A', selectedId: 'town' });
 });
 
 test('A place named by a notice opens as it is stored now, whatever the list shows', async () => {

@@ -1,11 +1,8 @@
 import type {
-  CharacterRecord,
   LocationDeleteInput,
   LocationRecord,
   LocationSaveInput,
   LocationType,
-  MediaAssetRecord,
-  TimelineEventRecord,
 } from '../../../shared/records';
 import {
   type LocationHierarchyProposal,
@@ -13,12 +10,18 @@ import {
 } from '../../../shared/storybible/locationHierarchy';
 import type { Translator } from '../../i18n';
 import { createStore } from '../../session/observable';
+import { changeLinks, type StoryList, storyList } from '../../session/storyLists';
 import type { ToastContextValue } from '../../ui/toasts';
 import { readPinnedEntities, togglePinnedLocation } from '../pins';
 import type { LocationsTabProperties } from './LocationsTab';
 import type { LocationEditSession, LocationSaveResult } from './locationEditSession';
 import { locationErrorText } from './locationErrors';
-import { type BookFilter, getLocationAncestorIds, resolveLocationInitialScope } from './tree';
+import {
+  type BookFilter,
+  filterLocationsForBook,
+  getLocationAncestorIds,
+  resolveLocationInitialScope,
+} from './tree';
 
 /** So many rows of the flat list are shown, and so many more each time. */
 export const PAGE_SIZE = 250;
@@ -34,14 +37,6 @@ interface PendingDrop {
 }
 
 export interface LocationsState {
-  /** Of the whole project, as the host answered last. */
-  locations: LocationRecord[];
-  characters: CharacterRecord[];
-  timelineEvents: TimelineEventRecord[];
-  mediaAssets: MediaAssetRecord[];
-  loading: boolean;
-  loadFailed: boolean;
-
   selectedId: string | null;
   /** The row to bring into view, anew with every choice. */
   revealed: { id: string } | null;
@@ -74,12 +69,6 @@ export interface LocationsState {
 }
 
 const START: LocationsState = {
-  locations: [],
-  characters: [],
-  timelineEvents: [],
-  mediaAssets: [],
-  loading: true,
-  loadFailed: false,
   selectedId: null,
   revealed: null,
   search: '',
@@ -120,11 +109,13 @@ export function toggleSetValue<Value>(set: ReadonlySet<Value>, value: Value): Se
 /** The locations screen without its views: what it holds, and what the author can do with it. */
 export class LocationsScreen {
   readonly store = createStore<LocationsState>(START);
-  /** Moves on with every change, so that a list asked for before it is not taken for a newer one. */
-  private revision = 0;
 
   constructor(readonly around: () => Surroundings) {}
 
+  /** Every place of the project. */
+  get list(): StoryList<LocationRecord> {
+    return storyList('location', this.around().projectId);
+  }
   get state(): LocationsState {
     return this.store.getState();
   }
@@ -143,44 +134,14 @@ export class LocationsScreen {
     return () => this.around().workspacePath === workspacePath && this.around().projectId === projectId;
   }
 
-  load = async (): Promise<void> => {
-    const { projectId } = this.around();
-    const isHere = this.follow();
-    const revision = ++this.revision;
-    const isWanted = () => isHere() && revision === this.revision;
-    this.set({ loading: true, pinnedIds: readPinnedEntities(projectId).locations });
-    const { lorewick } = window;
-    try {
-      const [locations, characters, timelineEvents, mediaAssets] = await Promise.all([
-        lorewick.locations.list(projectId),
-        lorewick.characters.list(projectId),
-        lorewick.timeline.list(projectId),
-        lorewick.media.list(projectId),
-      ]);
-      if (isWanted()) this.set({ locations, characters, timelineEvents, mediaAssets, loadFailed: false });
-    } catch {
-      if (!isWanted()) return;
-      this.set({ loadFailed: true });
-      this.toast('storyBible.locations.loadFailed', 'error');
-    }
-    if (isWanted()) this.set({ loading: false });
+  enter = (): void => {
+    const { projectId, entryContext, activeBookId } = this.around();
+    this.set({
+      bookFilter: resolveLocationInitialScope(entryContext, activeBookId),
+      selectedId: null,
+      pinnedIds: readPinnedEntities(projectId).locations,
+    });
   };
-
-  /** Answers that are still on their way find nobody. */
-  leave = (): void => {
-    this.revision += 1;
-  };
-
-  resetScope = (): void => {
-    const { entryContext, activeBookId } = this.around();
-    this.set({ bookFilter: resolveLocationInitialScope(entryContext, activeBookId), selectedId: null });
-  };
-
-  /** The list that a change answered with. */
-  accept(locations: LocationRecord[]): void {
-    this.revision += 1;
-    this.set({ locations, loading: false, loadFailed: false });
-  }
 
   isBusy = (): boolean => this.state.running !== null;
 
@@ -192,7 +153,6 @@ export class LocationsScreen {
   ): Promise<Answer | null> {
     if (this.isBusy() || this.around().session.saving) return null;
     const isHere = this.follow();
-    this.revision += 1;
     this.set({ running });
     try {
       const answer = await request();
@@ -223,8 +183,17 @@ export class LocationsScreen {
   /** Shows a location at its place in the tree, whatever the list was narrowed down to. */
   revealLocation = (id: string): void => this.around().session.requestLeave(() => this.showInTree(id));
 
+  /** Somebody asked for the location elsewhere. */
+  focus = (id: string): void =>
+    this.around().session.requestLeave(() => {
+      const { bookFilter } = this.state;
+      const isListed = filterLocationsForBook(this.list.records, bookFilter).some((place) => place.id === id);
+      if (!isListed) this.set({ bookFilter: 'all' });
+      this.showInTree(id);
+    });
+
   showInTree(id: string): void {
-    this.expand(getLocationAncestorIds(id, this.state.locations));
+    this.expand(getLocationAncestorIds(id, this.list.records));
     this.set({
       explorerMode: 'hierarchy',
       search: '',
@@ -254,7 +223,7 @@ export class LocationsScreen {
 
   handleCreated = ({ location, locations }: LocationSaveResult): void => {
     if (location.projectId !== this.around().projectId) return;
-    this.accept(locations);
+    this.list.replace(locations);
     this.closeCreate();
     this.showInTree(location.id);
     this.toast('storyBible.locations.locationCreated', 'success');
@@ -269,7 +238,8 @@ export class LocationsScreen {
     if (!locationId) return;
     const locations = await this.change(
       'delete',
-      () => window.lorewick.locations.delete({ locationId, childStrategy }),
+      () =>
+        changeLinks(this.around().projectId, window.lorewick.locations.delete({ locationId, childStrategy })),
       (message) => {
         const { t, showToast } = this.around();
         const isReferenced = message.includes('LOCATION_REFERENCED');
@@ -280,14 +250,14 @@ export class LocationsScreen {
       },
     );
     if (!locations) return;
-    this.accept(locations);
+    this.list.replace(locations);
     this.closeDelete();
     if (this.state.selectedId === locationId) this.set({ selectedId: null });
     this.toast('storyBible.locations.deleted', 'success');
   };
 
   handleSaved = ({ location, locations }: LocationSaveResult): void => {
-    this.accept(locations);
+    this.list.replace(locations);
     this.followBook(location.manuscriptId);
     this.toast('common.saved', 'success');
   };
@@ -301,7 +271,7 @@ export class LocationsScreen {
       parentLocationId: parentLocationId ?? null,
       moveSubtree,
     };
-    const { valid, unchangedLegacyScope } = validateLocationHierarchy(proposal, this.state.locations);
+    const { valid, unchangedLegacyScope } = validateLocationHierarchy(proposal, this.list.records);
     if (!valid && !unchangedLegacyScope) throw new Error('LOCATION_HIERARCHY_INVALID');
   };
 
@@ -314,7 +284,7 @@ export class LocationsScreen {
     if (this.isBusy() || this.around().session.draft) return;
     const { projectId, t, showToast } = this.around();
     const place = { projectId, locationId: sourceId, manuscriptId, parentLocationId: targetId };
-    if (!validateLocationHierarchy({ ...place, moveSubtree: true }, this.state.locations).valid) {
+    if (!validateLocationHierarchy({ ...place, moveSubtree: true }, this.list.records).valid) {
       this.toast('storyBible.locations.hierarchyGuard.invalid', 'error');
       return;
     }
@@ -325,7 +295,7 @@ export class LocationsScreen {
         showToast(locationErrorText(t, message) || t('storyBible.locations.couldNotSave'), 'error'),
     );
     if (!result) return;
-    this.accept(result.locations);
+    this.list.replace(result.locations);
     if (targetId) this.expand([targetId]);
     this.followBook(manuscriptId);
   }

@@ -1,5 +1,11 @@
 import { useDeferredValue, useMemo } from 'react';
-import type { LocationRecord } from '../../../shared/records';
+import type {
+  CharacterRecord,
+  LocationRecord,
+  MediaAssetRecord,
+  TimelineEventRecord,
+} from '../../../shared/records';
+import { useStoryList } from '../../session/storyLists';
 import { comparePinnedLocations } from '../pins';
 import type { LocationsState } from './locationsScreen';
 import {
@@ -16,6 +22,11 @@ interface ExplorerRow {
 }
 
 export interface LocationLists {
+  /** Of the whole project. */
+  locations: readonly LocationRecord[];
+  characters: readonly CharacterRecord[];
+  timelineEvents: readonly TimelineEventRecord[];
+  mediaAssets: readonly MediaAssetRecord[];
   /** The locations of the book that is shown. */
   scopedLocations: readonly LocationRecord[];
   /** Those that others stand in. */
@@ -28,9 +39,36 @@ export interface LocationLists {
   selectedLocation: LocationRecord | undefined;
 }
 
-/** What the screen shows of all locations. */
-export function useLocationLists(state: LocationsState): LocationLists {
-  const { locations, bookFilter, typeFilter, pinnedIds, expandedIds, explorerMode, allLimit } = state;
+const NOTHING: never[] = [];
+
+/** The places of a project with what belongs to them, and what the screen shows of them. */
+export function useLocationLists(projectId: string, state: LocationsState) {
+  const places = useStoryList('location', projectId);
+  const people = useStoryList('character', projectId);
+  const events = useStoryList('timeline_event', projectId);
+  const media = useStoryList('media', projectId);
+  const all = [places, people, events, media];
+  const locations = places.value ?? NOTHING;
+  const characters = people.value ?? NOTHING;
+  const timelineEvents = events.value ?? NOTHING;
+  const mediaAssets = media.value ?? NOTHING;
+  const shown = useShownLocations(locations, state);
+  const lists: LocationLists = useMemo(
+    () => ({ locations, characters, timelineEvents, mediaAssets, ...shown }),
+    [locations, characters, timelineEvents, mediaAssets, shown],
+  );
+  return {
+    lists,
+    isLoading: all.some(({ isLoading }) => isLoading),
+    hasFailed: all.some(({ hasFailed }) => hasFailed),
+    reload: () => {
+      for (const { reload } of all) void reload();
+    },
+  };
+}
+
+function useShownLocations(locations: readonly LocationRecord[], state: LocationsState) {
+  const { bookFilter, typeFilter, pinnedIds, expandedIds, explorerMode, allLimit } = state;
   // A letter in the search field appears at once, the list a moment later.
   const search = useDeferredValue(state.search);
 
