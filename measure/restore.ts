@@ -97,10 +97,8 @@ function runUntilKilled(task: Task): Promise<string | null> {
   });
   return new Promise((resolve, reject) => {
     child.once('error', reject);
-    child.once('close', (code, signal) =>
-      signal === 'SIGKILL' || code === 0
-        ? resolve(cut)
-        : reject(new Error('The restoring process ended by itself.')),
+    child.once('close', (code) =>
+      cut !== null || code === 0 ? resolve(cut) : reject(new Error('The restoring process ended by itself.')),
     );
   });
 }
