@@ -39,6 +39,15 @@ function listen(address: string, onCall: () => boolean): Promise<boolean> {
   });
 }
 
+/** One folder has one, however it was written. Some network drives refuse the system's own call. */
+function realPath(folder: string): string {
+  try {
+    return realpathSync.native(folder);
+  } catch {
+    return realpathSync(folder);
+  }
+}
+
 /** What it says; "silent" when it is too busy to answer, "gone" when a crash left only its address. */
 function callRunningHost(address: string): Promise<string> {
   return new Promise((resolve) => {
@@ -67,7 +76,7 @@ async function removeLeftAddress(address: string): Promise<void> {
 export async function claimFolder(folder: string, onCall: () => boolean): Promise<boolean> {
   mkdirSync(folder, { recursive: true });
   closeToOthers(folder);
-  const address = addressOf(realpathSync(folder));
+  const address = addressOf(realPath(folder));
   const deadline = Date.now() + patienceMs;
   while (Date.now() < deadline) {
     if (await listen(address, onCall)) return true;
