@@ -4,7 +4,7 @@ import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
 /** Starts a program of the system and leaves it to itself; rejects when it cannot be started or refuses at once. */
-function start(command: string, args: string[], options: SpawnOptions = {}): Promise<void> {
+export function start(command: string, args: string[], options: SpawnOptions = {}): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, { stdio: 'ignore', detached: true, windowsHide: true, ...options });
     // Some openers stay for as long as the file is open.

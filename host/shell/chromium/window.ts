@@ -1,8 +1,10 @@
 import { join } from 'node:path';
 import type { PageAnswer, PageQuestion, ShellSettings } from '../../../interface/bridge/shell';
+import { start } from '../open';
 import type { FindReport, ShellWindow, WindowOptions } from '../port';
 import { origin, serveAssets } from './assets';
 import type { DevtoolsSession } from './devtools';
+import { findBrowser } from './findBrowser';
 import { rememberPlacement } from './placement';
 import type { BrowserProcess } from './process';
 import { PageConnection } from './requests';
@@ -26,6 +28,15 @@ function withTimeLimit<T>(work: Promise<T>, timeoutMs: number | undefined): Prom
     timer = setTimeout(() => reject(new Error('The page did not answer.')), timeoutMs);
   });
   return Promise.race([work, limit]).finally(() => clearTimeout(timer));
+}
+
+/**
+ * A Mac hands web addresses to any running copy of the author's browser, ours included. Given back to the system, one
+ * would return at once: the same browser shows it, with the author's own profile.
+ */
+function openInOwnProfile(address: string): void {
+  const browser = findBrowser();
+  if (browser !== null && /^https?:/.test(address)) start(browser, [address]).catch(() => {});
 }
 
 /** The application's window: one page of a browser that has no other. */
@@ -161,7 +172,8 @@ export class ChromiumWindow implements ShellWindow {
     browser.on('Target.targetCreated', ({ targetInfo }) => {
       // Not only those that the page opened: the menu of a link opens others, which name no opener.
       if (targetInfo.type !== 'page' || targetInfo.targetId === this.targetId) return;
-      this.addresses.tell(targetInfo.url);
+      if (process.platform === 'darwin') openInOwnProfile(targetInfo.url);
+      else this.addresses.tell(targetInfo.url);
       browser.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
     });
   }
