@@ -1,5 +1,6 @@
-import { dirname } from 'node:path';
-import { afterAll, inject, onTestFinished } from 'vitest';
+import { mkdirSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterAll, inject, onTestFinished, type TestContext } from 'vitest';
 import { Application, type HostProcess, launch, type Running, removeFolder } from './launch';
 
 let shared: Promise<Running> | null = null;
@@ -7,7 +8,21 @@ let shared: Promise<Running> | null = null;
 /** The application that the journeys of a file share: begin with `startWorkspace`, and leave no dialog open. */
 export async function sharedApplication(): Promise<Application> {
   shared ??= launch(builtFolder());
-  return Application.connect(await shared);
+  const application = await Application.connect(await shared);
+  onTestFinished((context) => keepPicture(context, application));
+  return application;
+}
+
+/** What the window showed when a journey failed. */
+async function keepPicture({ task }: TestContext, { page }: Application): Promise<void> {
+  if (task.result?.state !== 'fail') return;
+  const folder = join(import.meta.dirname, '../dist/failed');
+  mkdirSync(folder, { recursive: true });
+  const path = join(folder, `${task.name.replace(/\W+/g, '-')}.png`) as `${string}.png`;
+  await page.screenshot({ path }).then(
+    () => console.error(`The window when it failed: ${path}`),
+    () => {}, // it may be gone
+  );
 }
 
 /** Closes it as an author would. */
@@ -33,7 +48,10 @@ export async function ownApplication(
   const running = await launch(builtFolder(), environment);
   const application = await Application.connect(running);
   // A journey that failed half-way leaves nothing running.
-  onTestFinished(() => application.end(running.host));
+  onTestFinished(async (context) => {
+    await keepPicture(context, application);
+    await application.end(running.host);
+  });
   return { application, host: running.host };
 }
 

@@ -48,6 +48,17 @@ test('the neighbour of what was deleted has the focus', async () => {
   await vi.waitFor(() => expect(document.activeElement).toBe(button('Tides')));
 });
 
+test('a menu that closes at the same time gives the focus back itself', async () => {
+  await drawPage(<Notes />);
+  button('Ferries').focus();
+  await click(button('Ferries'));
+  await click(button('Delete'));
+  button('Tides').focus();
+  button('Tides').blur();
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  expect(document.activeElement).toBe(document.body);
+});
+
 test('the next page has the focus when the last one took it along', async () => {
   function Pages() {
     const [isBookOpen, setBookOpen] = useState(false);

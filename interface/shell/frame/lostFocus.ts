@@ -19,7 +19,8 @@ export function followLostFocus(): () => void {
     const isPageGone = last.closest('main') !== null;
     last = null;
     setTimeout(() => {
-      if (document.activeElement !== document.body) return;
+      // Whoever had the focus since may only have lent it to a menu that is closing just now.
+      if (last || document.activeElement !== document.body) return;
       if (isPageGone) return focusPage();
       for (const node of [gap?.nextSibling, gap?.previousSibling]) {
         if (!(node instanceof HTMLElement && node.isConnected)) continue;
