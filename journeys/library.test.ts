@@ -13,12 +13,9 @@ test('references are written and found, files and images come in, and what was d
   const aria = (name: string, role = 'button') => `::-p-aria([name="${name}"][role="${role}"])`;
   const press = (name: string, role?: string) => page.locator(aria(name, role)).click();
   const sees = (text: string) => page.waitForSelector(`::-p-text(${text})`);
-  const questions: string[] = [];
-  let isAccepted = true;
   page.on('dialog', (dialog) => {
     if (dialog.type() !== 'confirm') return;
-    questions.push(dialog.message());
-    void (isAccepted ? dialog.accept() : dialog.dismiss());
+    void dialog.accept();
   });
   const folder = temporaryFolder();
   mkdirSync(folder, { recursive: true });
@@ -58,15 +55,13 @@ test('references are written and found, files and images come in, and what was d
   // Neither another page nor the window's end takes what is not saved.
   await page.locator('.reference-rich-surface').click({ offset: { x: 300, y: 60 } });
   await page.keyboard.type(' twice');
-  isAccepted = false;
   await press('Media');
   await application.pressClose();
+  await press('Continue editing');
   await press('Save');
   await page.waitForSelector('[data-reference-id] ::-p-text(rang twice)');
-  isAccepted = true;
   await page.locator('[data-reference-mention]').click();
   await page.waitForSelector('.editor-column');
-  expect(questions.splice(0)).toEqual(['Discard unsaved reference changes?']);
   await press('Go back');
 
   await press('Media');

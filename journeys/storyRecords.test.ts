@@ -56,11 +56,10 @@ test('an author keeps events, organizations and items, and loses no word of them
   const { page } = application;
   const { open, press, row, type, reads, isInName } = handsOn(page);
   const questions: string[] = [];
-  let answer = true;
   page.on('dialog', (dialog) => {
     if (dialog.type() !== 'confirm') return;
     questions.push(dialog.message());
-    void (answer ? dialog.accept() : dialog.dismiss());
+    void dialog.accept();
   });
   await startBook(application);
 
@@ -115,14 +114,11 @@ test('an author keeps events, organizations and items, and loses no word of them
   await page.keyboard.type('Lamp');
   await page.keyboard.press('Enter');
   await type('Status', 'Lit');
-  answer = false;
   await open('Home');
-  await press('Save');
-  await page.waitForFunction(() => !document.querySelector('main article [role="status"]'));
-  answer = true;
+  await page.locator('[role="dialog"] button ::-p-text(Save)').click();
+  await page.waitForSelector('[role="dialog"]', { hidden: true });
   expect(questions).toEqual([
     'Delete "Ysa steers away"? This cannot be undone and removes their connections.',
-    'Discard unsaved Item changes?',
   ]);
 
   expect(await application.rows('SELECT title, event_date FROM timeline_events ORDER BY sort_order')).toEqual(

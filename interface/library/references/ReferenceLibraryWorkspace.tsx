@@ -6,6 +6,7 @@ import { registerReferenceLeaveGuard } from '../../session/navigation/leaveSlots
 import { useLeaveGuard } from '../../session/navigation/useLeaveGuard';
 import { useStore } from '../../session/observable';
 import type { SessionCallbacks } from '../../session/pageProperties';
+import { DraftLeaveDialog } from '../../storybible/DraftLeaveDialog';
 import { Button, Dialog, EmptyState, PageHead, StatusCallout } from '../../ui';
 import { ReferenceEntryForm, ReferenceFormActions } from './ReferenceEntryForm';
 import styles from './ReferenceLibraryWorkspace.module.css';
@@ -49,11 +50,11 @@ function Workspace({
   useLeaveGuard(registerReferenceLeaveGuard, screen);
   useEffect(() => {
     if (!focusId) return;
-    void screen.open(focusId);
+    screen.open(focusId);
     onFocusHandled();
   }, [screen, focusId]);
 
-  const { selected, isCreating, isBusy, error } = useStore(screen.store, (state) => state);
+  const { selected, isCreating, isBusy, error, pending } = useStore(screen.store, (state) => state);
   const formId = useId();
   const form = { screen, workspacePath, id: formId, content, onMentionNavigate };
   const failure = error && (
@@ -103,11 +104,22 @@ function Workspace({
           size="form"
           title={t('references.new')}
           closeLabel={t('references.cancel')}
+          filled={screen.dirty}
           onClose={screen.back}
           actions={<ReferenceFormActions screen={screen} form={formId} size="large" />}
         >
           <ReferenceEntryForm {...form}>{failure}</ReferenceEntryForm>
         </Dialog>
+      )}
+      {pending && (
+        <DraftLeaveDialog
+          entity="references"
+          busy={isBusy}
+          error={error && t(error)}
+          onSave={() => void screen.saveAndLeave()}
+          onDiscard={screen.discardAndLeave}
+          onStay={screen.stay}
+        />
       )}
     </div>
   );

@@ -37,7 +37,7 @@ export function ReferenceList({ screen }: { screen: ReferencesScreen }) {
               entry={entry}
               isOpen={entry.id === selected?.id}
               isBusy={isBusy}
-              onOpen={() => void screen.open(entry.id)}
+              onOpen={() => screen.open(entry.id)}
             />
           ))
         ) : isFiltered(state) ? (

@@ -91,6 +91,7 @@ const openEntry = async (id: string) => {
   await frame();
 };
 const alerts = () => [...document.querySelectorAll('[role="alert"]')].map(({ textContent }) => textContent);
+const mayLeave = () => act(async () => confirmReferenceLeave(() => {}));
 const rows = () => document.querySelectorAll('[data-reference-id]').length;
 
 /** A request that the host has not answered yet. */
@@ -131,7 +132,7 @@ test('a plain entry stays plain until it is changed, also after an undo', async 
   expect(button('Save').disabled).toBe(false);
   await act(async () => void surface().editor.commands.undo());
   expect(button('Save').disabled).toBe(true);
-  expect(confirmReferenceLeave()).toBe(true);
+  expect(await mayLeave()).toBe(true);
   expect(confirm).not.toHaveBeenCalled();
 });
 
@@ -139,21 +140,19 @@ test('unsaved changes are kept unless the author lets them go', async () => {
   await drawPage(view());
   await openEntry('tide');
   await write('!');
-  confirm.mockReturnValue(false);
   await openEntry('rope');
+  await click(button('Continue editing'));
   await click(button('New Reference'));
+  await click(button('Continue editing'));
   await click(button('Back to library'));
   await redraw(view('rope'));
   const closing = new Event('beforeunload', { cancelable: true });
-  window.dispatchEvent(closing);
-  expect([confirmReferenceLeave(), closing.defaultPrevented, surface().textContent]).toEqual([
-    false,
-    true,
-    'tide!',
-  ]);
-  expect(confirm).toHaveBeenCalledTimes(5);
-  confirm.mockReturnValue(true);
+  await act(async () => void window.dispatchEvent(closing));
+  expect([await mayLeave(), closing.defaultPrevented, surface().textContent]).toEqual([false, true, 'tide!']);
+  await click(button('Continue editing'));
   await openEntry('rope');
+  await click(button('Discard changes'));
+  await frame();
   expect([surface().textContent, button('Save').disabled]).toEqual(['rope', true]);
 });
 
@@ -164,9 +163,10 @@ test('what is typed while another entry is being read is asked about too', async
   api.get.mockReturnValueOnce(answered.then(() => entry('rope')));
   await openEntry('rope');
   await write('!');
-  confirm.mockReturnValueOnce(false);
   await answer();
   expect(surface().textContent).toBe('tide!');
+  await click(button('Save'));
+  expect(entries[0]?.content).toBe('<p>tide!</p>');
 });
 
 test('a new entry is saved from its dialog and stays open; nothing else moves meanwhile', async () => {
@@ -184,7 +184,7 @@ test('a new entry is saved from its dialog and stays open; nothing else moves me
   });
   await click(button('Save'));
   await redraw(view('rope'));
-  expect([confirmReferenceLeave(), api.get.mock.calls.length]).toEqual([false, 0]);
+  expect([await mayLeave(), api.get.mock.calls.length]).toEqual([false, 0]);
   await answer();
   expect(document.querySelector('[role="dialog"]')).toBeNull();
   expect([surface().textContent, button('Save').disabled]).toEqual(['  a bell', true]);

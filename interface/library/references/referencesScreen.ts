@@ -6,6 +6,7 @@ import type {
   ReferenceType,
 } from '../../../shared/records';
 import type { Translator } from '../../i18n';
+import { HeldDraft } from '../../session/navigation/heldDraft';
 import { createStore } from '../../session/observable';
 import { confirmDestructiveAction } from '../../ui/toasts';
 import { emptyReference, formOf, isBlank, isTooLong, type ReferenceForm } from './referenceForm';
@@ -41,6 +42,7 @@ interface ReferencesState extends ReferenceFilters {
   isBusy: boolean;
   /** A catalogue key. */
   error: string;
+  pending: (() => void) | null;
 }
 
 /** What the screen needs of the page around it. */
@@ -62,7 +64,7 @@ export const canSave = (state: ReferencesState): boolean =>
   !state.isBusy && (state.isCreating || isDirty(state)) && !isTooLong(state.form) && !isBlank(state.form);
 
 /** The reference library of one workspace: its list, and the entry that is being written. */
-export class ReferencesScreen {
+export class ReferencesScreen extends HeldDraft {
   readonly store = createStore<ReferencesState>({
     query: '',
     type: '',
@@ -77,6 +79,7 @@ export class ReferencesScreen {
     isCreating: false,
     ...begin(emptyReference()),
     isBusy: false,
+    pending: null,
   });
   around: Surroundings | null = null;
   /** Moves on with every step to another entry, and when the page is left: a late answer then finds nobody. */
@@ -84,10 +87,28 @@ export class ReferencesScreen {
   private request = 0;
   private timer = 0;
 
-  constructor(private readonly workspacePath: string) {}
+  constructor(private readonly workspacePath: string) {
+    super();
+  }
 
   private get state(): ReferencesState {
     return this.store.getState();
+  }
+
+  get pending(): (() => void) | null {
+    return this.state.pending;
+  }
+
+  set pending(pending: (() => void) | null) {
+    this.store.setState({ pending });
+  }
+
+  get dirty(): boolean {
+    return isDirty(this.state);
+  }
+
+  get saving(): boolean {
+    return this.state.isBusy;
   }
 
   enter = (): void => {
@@ -161,27 +182,19 @@ export class ReferencesScreen {
     }
   };
 
-  /** Whether the author may leave the entry; asks when that costs changes. */
-  canLeave = (): boolean =>
-    !this.state.isBusy && (!isDirty(this.state) || this.confirm('references.discard'));
-
   /** Neither quitting nor reloading drops what is not saved. */
   holdWindow = (event: Event): void => {
-    if (!this.state.isBusy && !isDirty(this.state)) return;
+    if (!this.saving && !this.dirty) return;
     event.preventDefault();
-    this.store.setState({ error: 'items.unsaved' });
+    this.store.setState({ error: 'storyBible.locations.unsavedMessage' });
     this.around?.focusContent();
   };
 
-  private confirm(question: string): boolean {
-    return this.around !== null && confirmDestructiveAction(this.around.t(question));
-  }
+  open = (id: string): void => this.requestLeave(() => void this.read(id));
 
-  open = async (id: string): Promise<void> => {
-    if (!this.canLeave()) return;
+  private async read(id: string): Promise<void> {
     this.generation += 1;
     const { generation, workspacePath } = this;
-    const { form } = this.state;
     const answer = await window.lorewick.references
       .get({ workspacePath, kind: 'workspace', id })
       .then((entry) => entry ?? 'references.unavailable')
@@ -189,20 +202,23 @@ export class ReferencesScreen {
     if (generation !== this.generation) return;
     if (typeof answer === 'string') return this.store.setState({ error: answer });
     // The entry before was still there to write in.
-    if (form !== this.state.form && !this.canLeave()) return;
-    this.store.setState({ selected: answer, isCreating: false, ...begin(formOf(answer)) });
-    this.around?.focusContent();
-  };
+    this.requestLeave(() => {
+      this.store.setState({ selected: answer, isCreating: false, ...begin(formOf(answer)) });
+      this.around?.focusContent();
+    });
+  }
 
-  create = (): void => {
-    if (!this.canLeave()) return;
-    this.generation += 1;
-    this.store.setState({ selected: null, isCreating: true, ...begin(emptyReference()) });
-    this.around?.focusContent();
-  };
+  create = (): void =>
+    this.requestLeave(() => {
+      this.generation += 1;
+      this.store.setState({ selected: null, isCreating: true, ...begin(emptyReference()) });
+      this.around?.focusContent();
+    });
 
-  back = (): void => {
-    if (this.canLeave()) this.close();
+  back = (): void => this.requestLeave(() => this.close());
+
+  cancel = (): void => {
+    if (this.dirty) this.store.setState(({ baseline }) => begin(JSON.parse(baseline)));
   };
 
   private close(): void {
@@ -216,11 +232,14 @@ export class ReferencesScreen {
 
   fail = (error: string): void => this.store.setState({ error });
 
-  save = async (): Promise<void> => {
+  save = async (): Promise<boolean> => {
     const { form, selected } = this.state;
-    if (!canSave(this.state)) return;
+    if (!canSave(this.state)) {
+      if (this.dirty && !this.saving) this.fail('references.saveFailed');
+      return false;
+    }
     const { workspacePath } = this;
-    await this.run('references.saveFailed', async () => {
+    const isSaved = await this.run('references.saveFailed', async () => {
       const saved = await window.lorewick.references.save({
         ...form,
         workspacePath,
@@ -233,11 +252,13 @@ export class ReferencesScreen {
       };
     });
     this.around?.focusContent();
+    return isSaved;
   };
 
   remove = async (): Promise<void> => {
     const { selected, isBusy } = this.state;
-    if (!selected || isBusy || !this.confirm('references.deleteConfirm')) return;
+    if (!selected || isBusy || !this.around) return;
+    if (!confirmDestructiveAction(this.around.t('references.deleteConfirm'))) return;
     const { workspacePath } = this;
     await this.run('references.deleteFailed', async () => {
       await window.lorewick.references.delete({ workspacePath, id: selected.id });
@@ -246,14 +267,16 @@ export class ReferencesScreen {
   };
 
   /** One change at a time. Its end changes nothing once the page was left. */
-  private async run(failure: string, change: () => Promise<() => void>): Promise<void> {
+  private async run(failure: string, change: () => Promise<() => void>): Promise<boolean> {
     this.store.setState({ isBusy: true, error: '' });
     try {
       const finish = await change();
       finish();
       void this.list();
+      return true;
     } catch {
       this.store.setState({ error: failure });
+      return false;
     } finally {
       this.store.setState({ isBusy: false });
     }

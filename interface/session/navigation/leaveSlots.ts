@@ -1,22 +1,20 @@
 /**
- * Where pages with unsaved changes put their guard, and where whoever is about to leave asks it.
- * A guard answers true to let the caller go. A guard that is given `resume` may answer false, ask the author in a
- * dialog of its own, and call `resume` later; the others ask at once through the window's own question.
+ * Where pages with unsaved changes put their guard, and where whoever is about to leave asks it. A guard answers true
+ * to let the caller go. It may answer false, ask the author in a dialog of its own, and call `resume` later.
  */
-type LeaveGuard = () => boolean;
-type ResumableLeaveGuard = (resume: () => void) => boolean;
+export type LeaveGuard = (resume: () => void) => boolean;
 
-function createSlot<Guard extends (...given: never[]) => boolean>() {
-  let installed: Guard | null = null;
+function createSlot() {
+  let installed: LeaveGuard | null = null;
   return {
     /** Takes the place of any other guard; the answer empties the slot while it still holds this one. */
-    register(guard: Guard) {
+    register(guard: LeaveGuard) {
       installed = guard;
       return () => {
         if (installed === guard) installed = null;
       };
     },
-    ask: (...given: Parameters<Guard>) => installed === null || installed(...given),
+    ask: (resume: () => void) => installed === null || installed(resume),
   };
 }
 
@@ -34,10 +32,10 @@ function createSet() {
   };
 }
 
-const characters = createSlot<ResumableLeaveGuard>();
-const locations = createSlot<ResumableLeaveGuard>();
-const items = createSlot<LeaveGuard>();
-const references = createSlot<LeaveGuard>();
+const characters = createSlot();
+const locations = createSlot();
+const items = createSlot();
+const references = createSlot();
 const tagFields = createSet();
 const tagRequests = createSet();
 
@@ -48,10 +46,10 @@ export const registerLocationLeaveGuard = locations.register;
 export const confirmLocationLeave = (resume: () => void) => locations.ask(resume);
 
 export const registerItemLeaveGuard = items.register;
-export const confirmItemLeave = () => items.ask();
+export const confirmItemLeave = (resume: () => void) => items.ask(resume);
 
 export const registerReferenceLeaveGuard = references.register;
-export const confirmReferenceLeave = () => references.ask();
+export const confirmReferenceLeave = (resume: () => void) => references.ask(resume);
 
 export const registerTagAssignmentLeaveGuard = tagFields.register;
 /** Asks in the order in which the fields came; the first refusal leaves the rest unasked. */

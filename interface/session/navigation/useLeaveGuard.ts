@@ -1,7 +1,8 @@
 import { useEffect } from 'react';
+import type { LeaveGuard } from './leaveSlots';
 
-interface Guarded<CanLeave> {
-  canLeave: CanLeave;
+interface Guarded {
+  canLeave: LeaveGuard;
   /** The window neither closes nor reloads over unsaved changes. */
   holdWindow(event: BeforeUnloadEvent): void;
   /** The page is left. */
@@ -9,10 +10,7 @@ interface Guarded<CanLeave> {
 }
 
 /** Asks `screen` before the author leaves its page or closes the window. `register` belongs to a slot of leaveSlots.ts. */
-export function useLeaveGuard<CanLeave>(
-  register: (canLeave: CanLeave) => () => void,
-  screen: Guarded<CanLeave>,
-): void {
+export function useLeaveGuard(register: (guard: LeaveGuard) => () => void, screen: Guarded): void {
   useEffect(() => {
     const uninstall = register(screen.canLeave);
     window.addEventListener('beforeunload', screen.holdWindow);

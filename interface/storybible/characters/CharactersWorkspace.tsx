@@ -11,7 +11,7 @@ import type {
 import { Button, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { useToast } from '../../ui/toasts';
-import { CharacterDraftLeaveDialog } from '../CharacterDraftLeaveDialog';
+import { DraftLeaveDialog } from '../DraftLeaveDialog';
 import { useBookNames } from '../fields';
 import { StoryBibleLoading } from '../StoryBibleLoading';
 import { CharacterBrowser } from './CharacterBrowser';
@@ -126,7 +126,7 @@ export function CharactersWorkspace(properties: CharactersWorkspaceProperties) {
         />
       )}
       {draft.pending && (
-        <CharacterDraftLeaveDialog
+        <DraftLeaveDialog
           busy={draft.saving}
           error={draft.error}
           onSave={() => void draft.saveAndLeave()}

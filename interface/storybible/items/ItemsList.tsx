@@ -31,11 +31,12 @@ interface ItemsListProps {
   items: readonly ItemRecord[];
   books: readonly DocumentRecord[];
   connections: ItemConnections;
+  isLoading: boolean;
   onOpen(id: string): void;
 }
 
-export function ItemsList({ screen, state, items, books, connections, onOpen }: ItemsListProps) {
-  const { scope, query, category, status, isLoading } = state;
+export function ItemsList({ screen, state, items, books, connections, isLoading, onOpen }: ItemsListProps) {
+  const { scope, query, category, status } = state;
   const t = useTranslation();
   const [view, setView] = useState<'grid' | 'list'>('grid');
   // A letter in the search field appears at once, the list a moment later.

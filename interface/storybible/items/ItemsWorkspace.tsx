@@ -5,9 +5,11 @@ import { registerItemLeaveGuard } from '../../session/navigation/leaveSlots';
 import { useLeaveGuard } from '../../session/navigation/useLeaveGuard';
 import { useStore } from '../../session/observable';
 import type { EntityPageProperties, SessionCallbacks } from '../../session/pageProperties';
+import { useStoryList } from '../../session/storyLists';
 import { Button, PageHead, Select, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { useListPlace } from '../characters/useListPlace';
+import { DraftLeaveDialog } from '../DraftLeaveDialog';
 import { CreateItemDialog } from './CreateItemDialog';
 import { ItemEditor } from './ItemEditor';
 import { ItemsList } from './ItemsList';
@@ -35,7 +37,9 @@ export function ItemsWorkspace({
   const t = useTranslation();
   const [screen] = useState(() => new ItemsScreen());
   const state = useStore(screen.store, (shown) => shown);
-  const { scope, selectedId, isBusy, error, created } = state;
+  const { scope, selectedId, isBusy, created } = state;
+  const list = useStoryList('item', projectId);
+  const error = state.error || (list.hasFailed ? 'items.loadFailed' : '');
 
   const books = useMemo(
     () => documents.filter((document) => document.projectId === projectId && document.type === 'manuscript'),
@@ -45,16 +49,17 @@ export function ItemsWorkspace({
     screen.follow({ projectId, initialBookId, bookIds: books.map(({ id }) => id), onBookChange, t }),
   );
   useLeaveGuard(registerItemLeaveGuard, screen);
+  useEffect(screen.refresh, [screen, list.isFresh]);
 
   const items = useMemo(
     () =>
       itemsForBookFilter(
-        state.items,
+        list.value ?? [],
         projectId,
         scope,
         books.map(({ id }) => id),
       ),
-    [state.items, projectId, scope, books],
+    [list.value, projectId, scope, books],
   );
   const selected = items.find(({ id }) => id === selectedId);
   const connections = useItemConnections(projectId, documents, items);
@@ -110,10 +115,24 @@ export function ItemsWorkspace({
         </StatusCallout>
       )}
       <div hidden={selected !== undefined}>
-        <ItemsList {...{ screen, state, items, books, connections }} onOpen={open} />
+        <ItemsList
+          {...{ screen, state, items, books, connections }}
+          isLoading={list.isLoading}
+          onOpen={open}
+        />
       </div>
       {selected && <ItemEditor {...{ screen, state, documents, onNavigate }} item={selected} />}
       {created.isOpen && <CreateItemDialog {...{ screen, state, projectId, books }} />}
+      {state.pending && (
+        <DraftLeaveDialog
+          entity="items"
+          busy={isBusy}
+          error={state.error && t(state.error)}
+          onSave={() => void screen.saveAndLeave()}
+          onDiscard={screen.discardAndLeave}
+          onStay={screen.stay}
+        />
+      )}
     </div>
   );
 }

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ItemRecord } from '../../../shared/records';
+import { forgetStoryLists, storyList } from '../../session/storyLists';
 import { ALL_ITEM_BOOKS } from './itemLists';
 import { ItemsScreen, type ItemsSurroundings } from './itemsScreen';
 
@@ -8,20 +9,15 @@ const item = (id: string, manuscriptId: string) =>
   ({ id, name: id, manuscriptId, projectId: 'p', description: '', imageMediaId: null }) as ItemRecord;
 
 const host = {
-  list: vi.fn(async ({ manuscriptId }: { manuscriptId: string }) => [
-    item(`of ${manuscriptId}`, manuscriptId),
-  ]),
   listProject: vi.fn(async () => [item('of one', 'one'), item('of two', 'two')]),
   save: vi.fn(async (input: Partial<ItemRecord>) => ({ id: 'new', ...input }) as ItemRecord),
   delete: vi.fn(async () => {}),
 };
 const onBookChange = vi.fn();
-const confirm = vi.fn(() => true);
-const idle = () => new Promise((resolve) => setTimeout(resolve));
 
 beforeEach(() => {
   vi.clearAllMocks();
-  vi.stubGlobal('confirm', confirm);
+  forgetStoryLists();
   Object.assign(window, { lorewick: { items: host } });
 });
 
@@ -32,61 +28,53 @@ const around = (change: Partial<ItemsSurroundings> = {}): ItemsSurroundings => (
 async function openScreen(change?: Partial<ItemsSurroundings>) {
   const screen = new ItemsScreen();
   screen.follow(around(change));
-  await idle();
-  const shown = () => screen.store.getState();
+  const list = storyList('item', 'p');
+  await list.load();
   return {
     screen,
-    shown,
-    ids: () =>
-      shown()
-        .items.map(({ id }) => id)
-        .join(),
+    shown: () => screen.store.getState(),
+    ids: () => list.records.map(({ id }) => id).join(),
   };
 }
 
 test('shows the book that the author is in, and tells the page only of a book', async () => {
-  const { screen, shown, ids } = await openScreen({ initialBookId: null });
-  expect([shown().scope, ids()]).toEqual(['one', 'of one']);
+  const { screen, shown } = await openScreen({ initialBookId: null });
+  expect(shown().scope).toBe('one');
   screen.follow(around({ initialBookId: null }));
   expect(onBookChange.mock.calls).toEqual([['one']]);
   screen.follow(around());
   screen.chooseScope(ALL_ITEM_BOOKS);
-  await idle();
-  expect(ids()).toBe('of one,of two');
   screen.chooseScope('two');
   expect(onBookChange.mock.calls).toEqual([['one'], ['two']]);
   // A refreshed list of books is no reason to begin anew.
   screen.follow(around({ initialBookId: 'two' }));
-  await idle();
   screen.select('of two');
   screen.edit('description', 'Brass');
   screen.follow(around({ initialBookId: 'two', bookIds: ['two', 'one', 'three'] }));
   expect(shown()).toMatchObject({ selectedId: 'of two', form: { description: 'Brass' } });
 });
 
-test('drops what is answered for a book that was left', async () => {
-  const { screen, shown, ids } = await openScreen();
+test('keeps what is answered for a book that was left, and stays with the present one', async () => {
+  const { screen, shown } = await openScreen();
   screen.select('of one');
   screen.edit('name', 'Lamp');
   host.save.mockImplementationOnce(
-    () => new Promise((resolve) => setTimeout(resolve, 20, item('late', 'one'))),
+    () => new Promise((resolve) => setTimeout(resolve, 20, { ...item('of one', 'one'), name: 'Lamp' })),
   );
   const saved = screen.save();
-  expect(screen.canLeave()).toBe(false);
+  expect(screen.canLeave(() => {})).toBe(false);
   screen.follow(around({ initialBookId: 'two' }));
   await saved;
-  expect(ids()).toBe('of two');
-  expect(shown().isBusy).toBe(false);
+  expect(storyList('item', 'p').records[0]?.name).toBe('Lamp');
+  expect(shown()).toMatchObject({ scope: 'two', selectedId: null, isBusy: false });
 });
 
 test('leaves no unsaved change behind without asking', async () => {
   const { screen, shown } = await openScreen();
   screen.select('of one');
-  expect(screen.canLeave()).toBe(true);
-  expect(confirm).not.toHaveBeenCalled();
+  expect(screen.canLeave(() => {})).toBe(true);
 
   screen.edit('name', 'Lamp');
-  confirm.mockReturnValue(false);
   screen.backToList();
   screen.chooseScope('two');
   screen.openCreate();
@@ -96,16 +84,16 @@ test('leaves no unsaved change behind without asking', async () => {
   expect(closing.defaultPrevented).toBe(true);
 
   host.save.mockRejectedValueOnce(new Error('The disk is full.'));
-  await screen.save();
+  await screen.saveAndLeave();
   expect(shown()).toMatchObject({ error: 'items.saveFailed', isDirty: true, form: { name: 'Lamp' } });
-  await screen.save();
-  expect(shown()).toMatchObject({ error: '', isDirty: false });
+  await screen.saveAndLeave();
+  // The first way out that was refused is taken.
+  expect(shown()).toMatchObject({ error: '', isDirty: false, selectedId: null, pending: null });
 });
 
 test('makes one item, in the book that was chosen for it, and opens it', async () => {
   const { screen, shown, ids } = await openScreen();
   screen.chooseScope(ALL_ITEM_BOOKS);
-  await idle();
   screen.openCreate();
   expect(shown().created.bookId).toBe('one');
   screen.describe({ name: 'Rope', bookId: 'two' });

@@ -1,7 +1,9 @@
-import type { ItemRecord, TagAssignmentEdit } from '../../../shared/records';
+import type { ItemRecord, ItemSaveInput, TagAssignmentEdit } from '../../../shared/records';
 import type { Translator } from '../../i18n';
+import { HeldDraft } from '../../session/navigation/heldDraft';
 import { tagAssignmentsBusy } from '../../session/navigation/leaveSlots';
 import { createStore } from '../../session/observable';
+import { changeLinks, storyList } from '../../session/storyLists';
 import { confirmDestructiveAction } from '../../ui/toasts';
 import { ALL_ITEM_BOOKS, type ItemField, type ItemForm, itemForm } from './itemLists';
 
@@ -25,10 +27,7 @@ interface NewItem {
 export interface ItemsState extends ItemDraft {
   /** A book's id, all books, or "" in a project without books. */
   scope: string;
-  /** As the host answered them, be they of a book that the page doesn't know. */
-  items: readonly ItemRecord[];
   selectedId: string | null;
-  isLoading: boolean;
   /** A save, a creation or a deletion is under way. */
   isBusy: boolean;
   /** A catalogue key. */
@@ -38,6 +37,7 @@ export interface ItemsState extends ItemDraft {
   status: string;
   page: number;
   created: NewItem;
+  pending: (() => void) | null;
 }
 
 /** The page around the screen. */
@@ -61,20 +61,16 @@ const NOTHING_CHOSEN = { selectedId: null, ...draftOf() };
 const NOTHING_FILTERED = { query: '', category: '', status: '', page: 0 };
 const NOTHING_TYPED = { isOpen: false, name: '', category: '', imageId: null, tagEdit: null };
 
-/** The list as it was left: who comes back sees it at once, while thousands of items are still on their way. */
-let left: { list: string; items: readonly ItemRecord[] } | null = null;
-
 /** The items of a book or of all books, and the one being edited, whose changes wait for "Save". */
-export class ItemsScreen {
+export class ItemsScreen extends HeldDraft {
   readonly store = createStore<ItemsState>({
     ...NOTHING_CHOSEN,
     ...NOTHING_FILTERED,
     scope: '',
-    items: [],
-    isLoading: false,
     isBusy: false,
     error: '',
     created: { ...NOTHING_TYPED, bookId: '' },
+    pending: null,
   });
   private around: ItemsSurroundings | null = null;
   /** The project and the scope that the list belongs to. */
@@ -88,8 +84,26 @@ export class ItemsScreen {
     return this.store.getState();
   }
 
-  private get selected(): ItemRecord | undefined {
-    return this.state.items.find(({ id }) => id === this.state.selectedId);
+  get pending(): (() => void) | null {
+    return this.state.pending;
+  }
+
+  set pending(pending: (() => void) | null) {
+    this.store.setState({ pending });
+  }
+
+  get dirty(): boolean {
+    return this.state.isDirty;
+  }
+
+  get saving(): boolean {
+    return this.state.isBusy;
+  }
+
+  private find(id: string | null): ItemRecord | undefined {
+    return this.around
+      ? storyList('item', this.around.projectId).records.find((item) => item.id === id)
+      : undefined;
   }
 
   /** Goes where the author has gone: to another book or project, or away from a book that was deleted. */
@@ -103,7 +117,6 @@ export class ItemsScreen {
   /** The page is left: what is still answered has nowhere to go. */
   leave = (): void => {
     this.scopeGeneration += 1;
-    left = this.state.isLoading ? null : { list: this.listed, items: this.state.items };
     this.listed = '';
     this.reported = '';
   };
@@ -117,9 +130,7 @@ export class ItemsScreen {
     if (list !== this.listed) {
       this.listed = list;
       this.scopeGeneration += 1;
-      const items = left?.list === list ? left.items : [];
-      this.store.setState({ ...NOTHING_CHOSEN, ...NOTHING_FILTERED, scope, items, error: '' });
-      void this.load(projectId, scope);
+      this.store.setState({ ...NOTHING_CHOSEN, ...NOTHING_FILTERED, scope, error: '' });
     }
     // Once for each choice: the page may refuse it, and asks the author each time.
     const isNew = scope !== this.reported;
@@ -127,29 +138,9 @@ export class ItemsScreen {
     if (isNew && bookIds.includes(scope) && scope !== initialBookId) onBookChange(scope);
   }
 
-  private async load(projectId: string, scope: string): Promise<void> {
-    const generation = this.scopeGeneration;
-    this.store.setState({ isLoading: scope !== '' });
-    if (scope === '') return;
-    const { items } = window.lorewick;
-    const answer =
-      scope === ALL_ITEM_BOOKS
-        ? items.listProject(projectId)
-        : items.list({ projectId, manuscriptId: scope });
-    const change = await answer.then(
-      (loaded) => ({ items: loaded }),
-      () => ({ error: 'items.loadFailed' }),
-    );
-    if (generation !== this.scopeGeneration) return;
-    this.store.setState({ ...change, isLoading: false });
-    // An item chosen meanwhile was the one of the last visit.
-    if (!this.state.isDirty) this.select(this.state.selectedId);
-  }
-
-  /** Whether the author may leave the item; asks when that costs changes. */
-  canLeave = (): boolean => {
-    const { isBusy, isDirty } = this.state;
-    return !isBusy && (!isDirty || this.confirm('items.discard'));
+  /** The list was read: an item that is open may have been the one of the last visit. */
+  refresh = (): void => {
+    if (!this.dirty && !this.saving) this.cancel();
   };
 
   /** The window neither closes nor reloads over unsaved changes. */
@@ -157,24 +148,19 @@ export class ItemsScreen {
     const { isDirty, isBusy, created } = this.state;
     if (!isDirty && !isBusy && !(created.isOpen && created.name)) return;
     event.preventDefault();
-    this.store.setState({ error: 'items.unsaved' });
+    this.store.setState({ error: 'storyBible.locations.unsavedMessage' });
   };
-
-  private confirm(question: string, values?: Record<string, string>): boolean {
-    return this.around !== null && confirmDestructiveAction(this.around.t(question, values));
-  }
 
   chooseScope = (scope: string): void => {
-    if (scope !== this.state.scope && this.canLeave()) this.enter(scope);
+    if (scope !== this.state.scope) this.requestLeave(() => this.enter(scope));
   };
 
-  select = (id: string | null): void => {
-    this.store.setState({ selectedId: id, ...draftOf(this.state.items.find((item) => item.id === id)) });
-  };
+  select = (id: string | null): void =>
+    this.store.setState({ selectedId: id, ...draftOf(this.find(id)), error: '' });
 
-  backToList = (): void => {
-    if (this.canLeave()) this.select(null);
-  };
+  cancel = (): void => this.select(this.state.selectedId);
+
+  backToList = (): void => this.requestLeave(() => this.select(null));
 
   /** A filter leads back to the first page. */
   filter = (change: Partial<Pick<ItemsState, 'query' | 'category' | 'status'>>): void =>
@@ -188,10 +174,15 @@ export class ItemsScreen {
   change = (change: Partial<Pick<ItemDraft, 'imageId' | 'tagEdit'>>): void =>
     this.store.setState({ ...change, isDirty: true });
 
-  save = async (): Promise<void> => {
-    const item = this.selected;
-    const { form, imageId, tagEdit } = this.state;
-    if (!item?.manuscriptId || !form.name.trim() || tagAssignmentsBusy()) return;
+  save = async (): Promise<boolean> => {
+    const { form, imageId, tagEdit, selectedId, isDirty } = this.state;
+    const item = this.find(selectedId);
+    if (!isDirty) return true;
+    if (!item?.manuscriptId || tagAssignmentsBusy()) return false;
+    if (!form.name.trim()) {
+      this.store.setState({ error: 'items.saveFailed' });
+      return false;
+    }
     const { id, projectId, manuscriptId } = item;
     const input = {
       ...form,
@@ -201,34 +192,32 @@ export class ItemsScreen {
       imageMediaId: imageId,
       tagEdit: tagEdit ?? undefined,
     };
-    await this.run(
-      () => window.lorewick.items.save(input),
-      (saved) => ({
-        items: this.state.items.map((listed) => (listed.id === id ? saved : listed)),
-        ...draftOf(saved),
-      }),
-      'items.saveFailed',
-    );
+    return this.run(() => saveItem(input), draftOf, 'items.saveFailed');
   };
 
   remove = async (): Promise<void> => {
-    const item = this.selected;
-    if (!item?.manuscriptId || this.state.isBusy) return;
-    if (!this.confirm('items.confirmDelete', { name: item.name })) return;
+    const item = this.find(this.state.selectedId);
+    if (!item?.manuscriptId || this.state.isBusy || !this.around) return;
+    if (!confirmDestructiveAction(this.around.t('items.confirmDelete', { name: item.name }))) return;
     const { id: itemId, projectId, manuscriptId } = item;
     await this.run(
-      () => window.lorewick.items.delete({ projectId, manuscriptId, itemId }),
-      () => ({ items: this.state.items.filter(({ id }) => id !== itemId), ...NOTHING_CHOSEN }),
+      async () => {
+        await changeLinks(projectId, window.lorewick.items.delete({ projectId, manuscriptId, itemId }));
+        const list = storyList('item', projectId);
+        list.replace(list.records.filter(({ id }) => id !== itemId));
+      },
+      () => NOTHING_CHOSEN,
       'items.deleteFailed',
     );
   };
 
-  openCreate = (): void => {
-    if (!this.around || !this.canLeave()) return;
-    const { initialBookId, bookIds } = this.around;
-    const bookId = bookIds.find((id) => id === initialBookId) ?? bookIds[0] ?? '';
-    this.describe({ isOpen: true, bookId, tagEdit: null });
-  };
+  openCreate = (): void =>
+    this.requestLeave(() => {
+      if (!this.around) return;
+      const { initialBookId, bookIds } = this.around;
+      const bookId = bookIds.find((id) => id === initialBookId) ?? bookIds[0] ?? '';
+      this.describe({ isOpen: true, bookId, tagEdit: null });
+    });
 
   /** What was typed stays for the next time. */
   closeCreate = (): void => {
@@ -251,9 +240,8 @@ export class ItemsScreen {
       tagEdit: tagEdit ?? undefined,
     };
     await this.run(
-      () => window.lorewick.items.save(input),
+      () => saveItem(input),
       (item) => ({
-        items: [...this.state.items, item],
         selectedId: item.id,
         ...draftOf(item),
         created: { ...NOTHING_TYPED, bookId: '' },
@@ -267,11 +255,19 @@ export class ItemsScreen {
     request: () => Promise<Answer>,
     follow: (answer: Answer) => Partial<ItemsState>,
     failure: string,
-  ): Promise<void> {
-    if (this.state.isBusy) return;
+  ): Promise<boolean> {
+    if (this.state.isBusy) return false;
     const generation = this.scopeGeneration;
     this.store.setState({ isBusy: true, error: '' });
     const change = await request().then(follow, () => ({ error: failure }));
-    this.store.setState({ isBusy: false, ...(generation === this.scopeGeneration && change) });
+    const isHere = generation === this.scopeGeneration;
+    this.store.setState({ isBusy: false, ...(isHere && change) });
+    return isHere && !('error' in change);
   }
+}
+
+async function saveItem(input: ItemSaveInput): Promise<ItemRecord> {
+  const saved = await window.lorewick.items.save(input);
+  storyList('item', saved.projectId).keep(saved);
+  return saved;
 }

@@ -4,7 +4,7 @@ import { useStore } from '../../session/observable';
 import type { EntityPageProperties, EntryContext, Gets } from '../../session/pageProperties';
 import { Button, Dialog } from '../../ui';
 import { useToast } from '../../ui/toasts';
-import { CharacterDraftLeaveDialog } from '../CharacterDraftLeaveDialog';
+import { DraftLeaveDialog } from '../DraftLeaveDialog';
 import { StoryBibleLoading } from '../StoryBibleLoading';
 import { DeleteLocationDialog } from './DeleteLocationDialog';
 import { LocationDialog } from './LocationDialog';
@@ -101,7 +101,7 @@ export function LocationsTab(properties: LocationsTabProperties) {
       />
       <DropQuestion {...shared} />
       {session.pending && (
-        <CharacterDraftLeaveDialog
+        <DraftLeaveDialog
           entity="locations"
           busy={session.saving}
           // Why the window stayed open is what the dialog says anyway.

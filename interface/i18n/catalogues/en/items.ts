@@ -20,7 +20,7 @@ export const enItems = {
   identity: 'Identity',
   story: 'Story',
   additional: 'Additional',
-  discard: 'Discard unsaved Item changes?',
+  unsavedTitle: 'Unsaved Item changes',
   confirmDelete: 'Delete "{name}" and its Story Links?',
   unavailable: 'Item unavailable',
   loadFailed: 'Items could not be loaded.',

@@ -42,7 +42,7 @@ export const enReferences = {
   delete: 'Delete reference',
   deleteConfirm:
     'Delete this reference? Its book associations will be removed. Books and manuscript text are unchanged.',
-  discard: 'Discard unsaved reference changes?',
+  unsavedTitle: 'Unsaved reference changes',
   empty: 'No references yet.',
   noMatches: 'No matching references.',
   loading: 'Loading…',

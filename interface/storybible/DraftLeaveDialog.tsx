@@ -1,8 +1,15 @@
 import { useTranslation } from '../i18n';
 import { Button, Dialog, StatusCallout } from '../ui';
 
+const TITLES = {
+  characters: 'storyBible.characters.unsavedTitle',
+  locations: 'storyBible.locations.unsavedTitle',
+  items: 'items.unsavedTitle',
+  references: 'references.unsavedTitle',
+};
+
 /** Asks what shall become of unsaved changes before the author goes elsewhere. */
-export function CharacterDraftLeaveDialog({
+export function DraftLeaveDialog({
   busy,
   error,
   onSave,
@@ -15,13 +22,13 @@ export function CharacterDraftLeaveDialog({
   onSave(): void;
   onDiscard(): void;
   onStay(): void;
-  entity?: 'characters' | 'locations';
+  entity?: keyof typeof TITLES;
 }) {
   const t = useTranslation();
-  const text = (key: string) => t(`storyBible.${entity}.${key}`);
+  const text = (key: string) => t(`storyBible.${entity === 'characters' ? entity : 'locations'}.${key}`);
   return (
     <Dialog
-      title={text('unsavedTitle')}
+      title={t(TITLES[entity])}
       line={text('unsavedMessage')}
       layer="confirm"
       onClose={busy ? undefined : onStay}
