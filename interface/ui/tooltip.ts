@@ -21,7 +21,7 @@ function hide(): void {
 function show(target: HTMLElement): void {
   hide();
   const text = target.dataset.tooltip;
-  if (!text || !target.isConnected) return;
+  if (!text || !target.isConnected || isReadAnyway(target)) return;
   box = document.createElement('div');
   box.className = styles.tooltip ?? '';
   box.setAttribute('aria-hidden', 'true'); // the element itself carries the name
@@ -37,6 +37,14 @@ function show(target: HTMLElement): void {
   const below = at.bottom + 6 + height <= window.innerHeight - 8;
   box.style.top = `${below ? at.bottom + 6 : at.top - 6 - height}px`;
   box.style.left = `${Math.max(8, Math.min(at.left + (at.width - width) / 2, window.innerWidth - 8 - width))}px`;
+}
+
+/** A name that stands there in full needs no box, which would only lie over what is below. */
+function isReadAnyway(target: HTMLElement): boolean {
+  const { tooltip: text, tooltipKeys } = target.dataset;
+  if (tooltipKeys || target.textContent?.trim() !== text) return false;
+  const parts = [target.parentElement, target, ...target.querySelectorAll('*')];
+  return !parts.some((part) => part && part.clientWidth > 0 && part.scrollWidth > part.clientWidth);
 }
 
 const owner = (event: Event): HTMLElement | null =>

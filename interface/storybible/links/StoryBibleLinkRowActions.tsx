@@ -1,7 +1,7 @@
 import { Pencil, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import { Button, IconButton, TextField } from '../../ui';
+import { Button, IconButton, TextField, useEscape, useOpener } from '../../ui';
 import { confirmDestructiveAction } from '../../ui/toasts';
 import styles from './links.module.css';
 
@@ -19,29 +19,29 @@ export function StoryBibleLinkRowActions({ label, onUpdateLabel, onDelete }: Sto
   const [draft, setDraft] = useState<string | null>(null);
   const [isBusy, setBusy] = useState(false);
   const [hasFailed, setFailed] = useState(false);
+  const editButton = useOpener(draft !== null);
+  useEscape(() => setDraft(null), draft !== null);
   const isRunning = useRef(false); // a second click comes before the state is drawn
 
+  /** Answers whether it went well. */
   const run = async (operation: () => Promise<unknown>) => {
-    if (isRunning.current) return;
+    if (isRunning.current) return false;
     isRunning.current = true;
     setBusy(true);
-    setFailed(false);
-    try {
-      await operation();
-    } catch {
-      setFailed(true);
-    }
+    const isDone = await operation().then(
+      () => true,
+      () => false,
+    );
+    setFailed(!isDone);
     isRunning.current = false;
     setBusy(false);
+    return isDone;
   };
-  const save = (text: string) => {
+  const save = async (text: string) => {
     const changed = text.trim();
     if (!changed) return;
-    if (changed === label.trim()) return setDraft(null);
-    void run(async () => {
-      await onUpdateLabel?.(changed);
-      setDraft(null);
-    });
+    const isStored = changed === label.trim() || (await run(async () => onUpdateLabel?.(changed)));
+    if (isStored) setDraft(null);
   };
   const remove = () => {
     if (!isRunning.current && confirmDestructiveAction(t('storyBible.entity.removeLinkConfirm')))
@@ -54,6 +54,7 @@ export function StoryBibleLinkRowActions({ label, onUpdateLabel, onDelete }: Sto
         <>
           {onUpdateLabel && (
             <IconButton
+              ref={editButton}
               size="small"
               icon={Pencil}
               label={t('storyBible.entity.editLinkLabel')}
@@ -73,7 +74,7 @@ export function StoryBibleLinkRowActions({ label, onUpdateLabel, onDelete }: Sto
         <form
           onSubmit={(event) => {
             event.preventDefault();
-            save(draft);
+            void save(draft);
           }}
         >
           <TextField

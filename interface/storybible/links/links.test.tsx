@@ -215,7 +215,10 @@ test('edits a label: unchanged it asks for nothing, and a failure keeps what was
   expect(document.querySelector('[role=alert]')).not.toBeNull();
   await click(button('Save'));
   expect(onUpdateLabel).toHaveBeenLastCalledWith('rival');
-  expect(button('Edit link label')).toBeTruthy();
+  expect(document.activeElement).toBe(button('Edit link label'));
+  await click(button('Edit link label'));
+  await press('Escape');
+  expect(document.activeElement).toBe(button('Edit link label'));
 });
 
 const workspace = (count: number, onSummary = vi.fn(), extra: LinkRecord[] = []) => {

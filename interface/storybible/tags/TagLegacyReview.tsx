@@ -27,7 +27,7 @@ export function TagLegacyReview({ workspacePath, revision }: { workspacePath: st
       </StatusCallout>
     ) : null;
   return (
-    <StatusCallout variant="warning" compact className={styles.older}>
+    <StatusCallout variant="info" compact className={styles.older}>
       <div>
         <strong>{t('tags.olderAttention')}</strong>
         <p>

@@ -178,7 +178,7 @@ test('Escape closes the picker alone', async () => {
 test('older tags that could not be carried over are told of in one line each', async () => {
   stored.legacyIssues = [`two\nlines`, 'x'.repeat(300)];
   await drawPage(view());
-  expect(has('Some older tags need your attention')).toBe(true);
+  expect(has('Older tags, kept as text')).toBe(true);
   expect([...document.querySelectorAll('details li')].map((line) => line.textContent)).toEqual([
     'two lines',
     'x'.repeat(256),

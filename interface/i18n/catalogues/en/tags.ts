@@ -6,7 +6,7 @@ export const enTags = {
   all: 'All',
   emptyTag: 'Nothing uses “{name}” yet.',
   unassignedBody: 'Add this tag to a story element and it will appear here.',
-  olderAttention: 'Some older tags need your attention',
+  olderAttention: 'Older tags, kept as text',
   olderCount: '{count} older entries could not be upgraded safely.',
   olderCountOne: '1 older entry could not be upgraded safely.',
   review: 'Review',
