@@ -8,6 +8,7 @@ export * from './labels/legal';
 export * from './labels/navigation';
 export {
   getDateLocale,
+  getStoredLocale,
   getTranslator,
   hasStoredLocalePreference,
   LocaleProvider,
@@ -16,4 +17,4 @@ export {
   useTranslation,
 } from './locale';
 export { nounFor } from './singular';
-export { createTranslator, type TextParams, type Translator } from './translate';
+export { createTranslator, loadLocale, type TextParams, type Translator } from './translate';

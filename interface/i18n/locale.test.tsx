@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import {
   getDateLocale,
   hasStoredLocalePreference,
@@ -12,7 +12,7 @@ import {
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
-test('the language is remembered, and lists are rebuilt exactly when it changes', () => {
+test('the language is remembered, and lists are rebuilt exactly when it changes', async () => {
   localStorage.setItem('lorewick-locale', 'fr');
   expect(hasStoredLocalePreference()).toBe(false);
 
@@ -36,7 +36,8 @@ test('the language is remembered, and lists are rebuilt exactly when it changes'
   draw();
   expect([context?.locale, translators.size]).toEqual(['en', 1]);
 
-  act(() => context?.setLocale('el'));
+  await act(async () => context?.setLocale('el'));
+  await vi.waitFor(() => expect(context?.locale).toBe('el'));
   expect([context?.dateLocale, translators.size]).toEqual(['el-GR', 2]);
   expect((2_194_319).toLocaleString(getDateLocale())).toBe('2.194.319');
   expect(document.documentElement.lang).toBe('el');

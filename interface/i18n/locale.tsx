@@ -1,6 +1,15 @@
-import { createContext, type ReactNode, useCallback, useContext, useEffect, useMemo, useState } from 'react';
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { type AppLocale, DEFAULT_LOCALE, isAppLocale } from '../../shared/locales';
-import { createTranslator, type Translator } from './translate';
+import { createTranslator, loadLocale, type Translator } from './translate';
 
 const LOCALE_KEY = 'lorewick-locale';
 
@@ -49,9 +58,14 @@ export const LocaleContext = createContext<LocaleContextValue | null>(null);
 
 export function LocaleProvider({ children }: { children: ReactNode }) {
   const [locale, changeLocale] = useState(getStoredLocale);
+  const wanted = useRef(locale);
   const setLocale = useCallback((next: AppLocale) => {
-    changeLocale(next);
+    wanted.current = next;
     storeLocale(next);
+    const show = () => {
+      if (wanted.current === next) changeLocale(next);
+    };
+    loadLocale(next).then(show, show); // with a damaged installation the texts stay English
   }, []);
 
   // The host reads this attribute to label the spelling menu.

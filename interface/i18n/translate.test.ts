@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import type { AppLocale } from '../../shared/locales';
-import { interpolate, translate } from './translate';
+import { interpolate, loadLocale, translate } from './translate';
+
+await loadLocale('el');
 
 test.each([
   ['a name', 'common.appName', 'The Lorewick'],

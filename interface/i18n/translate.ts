@@ -1,5 +1,4 @@
 import type { AppLocale } from '../../shared/locales';
-import { el } from './catalogues/el';
 import { en } from './catalogues/en';
 import { takeSingulars } from './singular';
 
@@ -9,7 +8,12 @@ export interface Catalogue {
   readonly [name: string]: Catalogue | string;
 }
 
-const catalogs: Record<AppLocale, Catalogue> = { en, el };
+const catalogues: { [Locale in AppLocale]?: Catalogue } = { en };
+
+/** Before the first text in a language is drawn: only English comes with the first code of the page. */
+export async function loadLocale(locale: AppLocale): Promise<void> {
+  if (locale === 'el') catalogues.el ??= (await import('./catalogues/el')).el;
+}
 
 /** The text at a dotted key. Names the author typed become parts of keys, so inherited properties don't count. */
 export function getNestedValue(tree: Catalogue | undefined, key: string): string | undefined {
@@ -31,7 +35,7 @@ export function interpolate(template: string, params?: TextParams): string {
 
 /** A key without Greek text shows the English one; a key without any text shows itself. */
 export function translate(locale: AppLocale, key: string, params?: TextParams): string {
-  const message = getNestedValue(catalogs[locale], key) ?? getNestedValue(en, key) ?? key;
+  const message = getNestedValue(catalogues[locale], key) ?? getNestedValue(en, key) ?? key;
   return params
     ? interpolate(
         takeSingulars(message, (name) => String(params[name]) === '1'),

@@ -1,7 +1,7 @@
 import '../ui/theme/index.css';
 import '../session/firstRequest';
 import { createRoot } from 'react-dom/client';
-import { LocaleProvider } from '../i18n';
+import { getStoredLocale, LocaleProvider, loadLocale } from '../i18n';
 import { isThemeModeSelectable } from '../journey/themes/unlocks';
 import { ThemeProvider } from '../ui/theme/ThemeProvider';
 import { ToastProvider } from '../ui/toasts';
@@ -19,7 +19,9 @@ async function connectHost() {
 const root = document.getElementById('root');
 if (!root) throw new Error('The page has no element with the id "root".');
 const mounted = createRoot(root);
-connectHost().then(
+// Texts that can't be loaded stay English.
+const texts = loadLocale(getStoredLocale()).catch((error) => console.error(error));
+Promise.all([connectHost(), texts]).then(
   () =>
     mounted.render(
       <LocaleProvider>

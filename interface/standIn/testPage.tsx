@@ -2,7 +2,7 @@ import { act, type ReactNode } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
 import { onTestFinished } from 'vitest';
 import { isAppThemeMode } from '../../shared/themes';
-import { LocaleProvider } from '../i18n';
+import { LocaleProvider, loadLocale } from '../i18n';
 import { ThemeProvider } from '../ui/theme/ThemeProvider';
 import { ToastProvider } from '../ui/toasts';
 
@@ -16,6 +16,8 @@ Object.assign(globalThis, {
   matchMedia: () => ({ matches: false, addEventListener() {}, removeEventListener() {} }),
 });
 Object.assign(Range.prototype, { getClientRects: () => [], getBoundingClientRect: () => new DOMRect() });
+
+await loadLocale('el');
 
 let root: Root | null = null;
 

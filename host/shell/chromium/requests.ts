@@ -85,6 +85,8 @@ export class PageConnection {
     await Promise.all([
       this.cdp.send('Runtime.addBinding', { name: '__lorewickRequest' }),
       this.cdp.send('Runtime.enable'),
+      // React makes errors while it loads: for the places in them the browser would read our whole code twice.
+      this.cdp.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     ]);
   }
 

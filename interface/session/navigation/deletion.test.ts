@@ -1,11 +1,13 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord, SectionKind } from '../../../shared/records';
-import { createTranslator } from '../../i18n';
+import { createTranslator, loadLocale } from '../../i18n';
 import { newDocument } from '../../standIn/sample';
 import { openTestSession } from '../testSession';
 import { deleteDocument, deletionDestination } from './deletion';
 import { selectDocument } from './moves';
+
+await loadLocale('el');
 
 afterEach(() => {
   delete window.__lorewickPrepareDocumentDelete;
