@@ -261,8 +261,8 @@ test('The list shows whole backups only, with all that they hold', async ({ ws }
 });
 
 describe('a restore that fails', () => {
-  const REFUSES_WRITES = `CREATE TRIGGER refuse BEFORE INSERT ON workspace_settings
-    BEGIN SELECT RAISE(ABORT, 'This database takes nothing.'); END;`;
+  const REFUSES_WRITES = `DROP TABLE workspace_settings;
+    CREATE TABLE workspace_settings (key TEXT CHECK (key = ''), value TEXT);`;
 
   test('leaves everything as it was', async ({ ws }) => {
     await writeLibrary(ws, outside);

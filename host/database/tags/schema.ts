@@ -6,7 +6,7 @@ import { TAG_ENTITY_TABLES } from './rules';
 const COLORS = TAG_COLOR_KEYS.map((key) => `'${key}'`).join(', ');
 
 // The triggers do what the foreign key declares: keys are not enforced while a workspace is open.
-const SCHEMA = `
+export const TAG_SCHEMA = `
   CREATE TABLE IF NOT EXISTS tags (
     id TEXT PRIMARY KEY NOT NULL,
     name TEXT NOT NULL,
@@ -39,5 +39,5 @@ const SCHEMA = `
 /** Every table that can be tagged must exist already. */
 export function initializeTagSchema(db: Database): void {
   validateTagIntegrity(db);
-  db.savepoint(() => db.run(SCHEMA));
+  db.savepoint(() => db.run(TAG_SCHEMA));
 }

@@ -1,7 +1,7 @@
 import type { Database } from '../../database/engine';
 
 // The triggers do what the foreign keys declare: keys are not enforced while a workspace is open.
-const SCHEMA = `
+export const REFERENCE_SCHEMA = `
   CREATE TABLE IF NOT EXISTS reference_entries (
     id TEXT PRIMARY KEY,
     type TEXT NOT NULL,
@@ -37,7 +37,7 @@ const SCHEMA = `
 
 /** Creates what is missing of the reference library; the documents must exist already. */
 export function initializeReferenceSchema(db: Database): void {
-  db.run(SCHEMA);
+  db.run(REFERENCE_SCHEMA);
   const hasFormat = db
     .rows('PRAGMA table_info(reference_entries)')
     .some((row) => row.name === 'content_format');
