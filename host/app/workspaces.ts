@@ -5,6 +5,7 @@ import { clearStartupFailure, markLibrarySafetyPassed } from '../safety/state';
 import type { ShellWindow } from '../shell';
 import { LorewickDatabase } from '../workspace/lorewickDatabase';
 import type { WorkspaceManager } from '../workspace/workspaceManager';
+import { tellAuthor } from './libraryNotices';
 import { withAppLevelState } from './overlay';
 import { saveTypedText } from './saving';
 import { closeDatabase, session } from './session';
@@ -29,6 +30,7 @@ async function replaceDatabase<T>(
   // Two databases on one file would overwrite each other.
   if (session.database && pathsMatch(session.database.workspacePath, workspacePath)) await closeDatabase();
   const next = new LorewickDatabase(workspacePath);
+  next.onNotice = tellAuthor;
   try {
     await next.initialize();
     const result = await arrive(next);

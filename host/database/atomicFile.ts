@@ -22,9 +22,13 @@ const PRIVATE = 0o600;
 
 /**
  * As `writeFileAtomically`, with content that `write` puts into the open file before it returns. Who may read the file
- * stays as it was.
+ * stays as it was. `beforeReplacing` has the last look at the old one.
  */
-export async function replaceFile(outputPath: string, write: (descriptor: number) => void): Promise<void> {
+export async function replaceFile(
+  outputPath: string,
+  write: (descriptor: number) => void,
+  beforeReplacing?: () => Promise<void>,
+): Promise<void> {
   const temporaryPath = join(dirname(outputPath), `${temporaryPrefix(outputPath)}${randomUUID()}.tmp`);
   try {
     const file = await open(temporaryPath, 'wx', PRIVATE);
@@ -37,6 +41,7 @@ export async function replaceFile(outputPath: string, write: (descriptor: number
     } finally {
       await file.close();
     }
+    await beforeReplacing?.();
     await renamePatiently(temporaryPath, outputPath);
   } catch (error) {
     await rm(temporaryPath, { force: true }).catch(() => {});
@@ -85,7 +90,7 @@ export function renamePatientlySync(from: string, to: string): void {
 }
 
 /** The new file already stands, so a failure here is none of the caller's. */
-async function syncFolder(path: string): Promise<void> {
+export async function syncFolder(path: string): Promise<void> {
   if (process.platform === 'win32') return; // folders cannot be synced there
   try {
     const folder = await open(path, 'r');
@@ -97,7 +102,7 @@ async function syncFolder(path: string): Promise<void> {
 export async function removeLeftOverTemporaryFiles(outputPath: string): Promise<void> {
   const folder = dirname(outputPath);
   const prefix = temporaryPrefix(outputPath);
-  for (const name of await readdir(folder)) {
+  for (const name of await readdir(folder).catch(() => [])) {
     const id = name.startsWith(prefix) && name.endsWith('.tmp') && name.slice(prefix.length, -4);
     if (id && /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(id)) {
       await rm(join(folder, name), { force: true }).catch(() => {});

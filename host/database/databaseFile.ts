@@ -35,11 +35,38 @@ export async function readDatabaseFile(path: string): Promise<DatabaseImage> {
 interface LoadedFile {
   image: DatabaseImage;
   database: MemoryDatabase;
+  version: string;
+  /** The file still holds the damage that `database` is free of. */
+  isMended: boolean;
 }
 
 async function load(path: string): Promise<LoadedFile> {
+  const version = await fileVersion(path);
   const image = await readDatabaseFile(path);
-  return { image, database: MemoryDatabase.open(image.buffer.subarray(0, image.length)) };
+  await refuseForeignChanges(path, image);
+  const database = MemoryDatabase.open(image.buffer.subarray(0, image.length));
+  try {
+    return { image, database, version, isMended: mendIndexes(database) };
+  } catch (error) {
+    database.close();
+    throw error;
+  }
+}
+
+const isSound = (database: MemoryDatabase): boolean =>
+  database.first('PRAGMA quick_check(1)')?.quick_check === 'ok';
+
+/**
+ * A block that the disk has lost may show a full library as an empty one, or refuse every save, while all texts are
+ * still there: the indexes can be made from them. Answers whether they had to be.
+ */
+function mendIndexes(database: MemoryDatabase): boolean {
+  if (isSound(database)) return false;
+  try {
+    database.run('REINDEX');
+  } catch {} // what it could not mend is found now
+  if (!isSound(database)) throw new Error('Database failed integrity probe.');
+  return true;
 }
 
 /** Says whether a file is still the one that was looked at. */
@@ -49,7 +76,7 @@ export async function fileVersion(path: string): Promise<string> {
 }
 
 let isStarting = false;
-let lookedAt: (LoadedFile & { path: string; version: string }) | null = null;
+let lookedAt: (LoadedFile & { path: string }) | null = null;
 
 /**
  * A start looks into libraries before it opens one, nearly always the first, and loading a large one takes longer
@@ -71,12 +98,11 @@ export async function lookIntoDatabaseFile<T>(
   path: string,
   look: (database: MemoryDatabase) => T,
 ): Promise<T> {
-  const version = await fileVersion(path);
   const loaded = await load(path);
   try {
     return look(loaded.database);
   } finally {
-    if (isStarting && !lookedAt) lookedAt = { ...loaded, path, version };
+    if (isStarting && !lookedAt) lookedAt = { ...loaded, path };
     else loaded.database.close();
   }
 }
@@ -86,22 +112,29 @@ export async function openDatabaseFile(path: string): Promise<LoadedFile> {
   const known = lookedAt;
   lookedAt = null;
   isStarting = false; // a second large library would only fill the memory
-  const isCurrent = known?.path === path && known.version === (await fileVersion(path).catch(() => null));
-  if (!isCurrent) known?.database.close();
-  const loaded = isCurrent ? known : await load(path);
-  try {
-    await refuseForeignChanges(path, loaded.image);
-    return loaded;
-  } catch (error) {
-    loaded.database.close();
-    throw error;
+  if (known?.path === path && known.version === (await fileVersion(path).catch(() => null))) return known;
+  known?.database.close();
+  return load(path);
+}
+
+const ENDINGS = ['-journal', '-wal'];
+
+/** What another SQLite program that was cut off left beside a database: without it the file is half changed. */
+export async function unfinishedChanges(path: string): Promise<string[]> {
+  const found: string[] = [];
+  for (const ending of ENDINGS) {
+    const file = await open(path + ending, 'r').catch(() => null);
+    const start = await file?.read(Buffer.alloc(1), 0, 1, 0).finally(() => file.close());
+    // A journal that begins with zero belongs to a change that was finished.
+    if (start?.bytesRead && (ending === '-wal' || start.buffer[0] !== 0)) found.push(ending);
   }
+  return found;
 }
 
 async function refuseForeignChanges(path: string, { buffer }: DatabaseImage): Promise<void> {
-  const log = buffer[18] === 2 ? await stat(`${path}-wal`).catch(() => null) : null;
-  if (!log?.size) return;
+  const [ending] = (await unfinishedChanges(path)).filter((name) => name !== '-wal' || buffer[18] === 2);
+  if (!ending) return;
   throw new Error(
-    `Another program left changes to this database in "${basename(path)}-wal". Close it there, then open it again.`,
+    `Another program left changes to this database in "${basename(path)}${ending}". Close it there, then open it again.`,
   );
 }

@@ -1,11 +1,25 @@
-import { mkdir } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { randomInt } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { mkdir, mkdtemp, readFile, rename, rm } from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
+import type { LibraryNotice } from '../../shared/records';
 import { replaceFile, writeWhole } from './atomicFile';
-import { type DatabaseImage, imageOf, openDatabaseFile, readDatabaseFile } from './databaseFile';
+import {
+  type DatabaseImage,
+  fileVersion,
+  imageOf,
+  openDatabaseFile,
+  readDatabaseFile,
+  unfinishedChanges,
+} from './databaseFile';
 import { type Database, MemoryDatabase } from './engine';
+import { keepDatabaseFile, timestampSlug } from './keptCopies';
 import { WorkspaceWriter } from './workspaceWriter';
 
 const WORKSPACE_FOLDERS = ['imports', 'exports', 'attachments', 'backups', 'logs'];
+
+/** Of a folder in which a workspace is being made. */
+export const NEW_WORKSPACE_PREFIX = '.new-workspace-';
 
 /**
  * One workspace folder: its whole database in memory, the queue of changes, and the file that every change ends
@@ -16,12 +30,23 @@ export class WorkspaceDatabase {
   readonly databasePath: string;
   /** Set after a failed restore: nothing may reach the database until the folder is opened anew. */
   recoveryRequired = false;
+  /** Gets what the author has to know about the library's file. */
+  onNotice: (notice: LibraryNotice) => void = () => {};
   readonly #writer = new WorkspaceWriter();
   #live: MemoryDatabase | null = null;
   /** The live database as it was when it was last equal to the file. */
   #persistedStamp: string | null = null;
   /** What the file holds, in a buffer that is kept: fresh memory for each save would cost more than the save. */
   #image: DatabaseImage | null = null;
+  /** Of the file as last read or written: any other in its place is the work of somebody else. */
+  #fileVersion: string | null = null;
+  /**
+   * Written with every save. A later file with one mark holds all that the earlier one did, so that two computers that
+   * write into one file in turn don't fill the disk with copies.
+   */
+  #mark = newMark();
+  /** The file holds damage that the live database is free of. */
+  #isFileDamaged = false;
   #readCopy: MemoryDatabase | null = null;
   #lastSave: Promise<void> = Promise.resolve();
 
@@ -89,22 +114,74 @@ export class WorkspaceDatabase {
   /** As `persist`, but a file that holds everything already stays as it is. */
   async persistChanges(): Promise<void> {
     const live = this.#requireLive();
-    if (live.stamp === this.#persistedStamp) stopEnforcingKeys(live);
+    if (live.stamp === this.#persistedStamp && !this.#isFileDamaged) stopEnforcingKeys(live);
     else await this.persist();
+  }
+
+  /**
+   * The save at the end of an opening. A library that a full or write-protected disk holds opens all the same, with
+   * everything that the opening added to it; the next save that finds room writes it.
+   */
+  async persistOpening(): Promise<void> {
+    try {
+      await this.persistChanges();
+    } catch (error) {
+      if (!this.#image || !TAKES_NOTHING.includes(String((error as NodeJS.ErrnoException).code))) throw error;
+      const live = this.#requireLive();
+      stopEnforcingKeys(live);
+      this.#keepImageOf(live);
+      this.onNotice({ kind: 'not-writable' });
+    }
   }
 
   async #writeFile(): Promise<void> {
     const live = this.#requireLive();
     let stamp = '';
-    await replaceFile(this.databasePath, (descriptor) => {
+    const write = (descriptor: number) => {
+      live.run(`PRAGMA application_id = ${this.#mark}`);
       stamp = live.stamp;
       live.withImage((image) => writeWhole(descriptor, image));
-    });
+    };
+    if (existsSync(this.workspacePath))
+      await replaceFile(this.databasePath, write, () => this.#keepWhatOthersWrote());
+    else await this.#writeNewFolder(write);
+    this.#fileVersion = await fileVersion(this.databasePath).catch(() => null);
+    this.#isFileDamaged = false;
     stopEnforcingKeys(live);
-    if (live.stamp === stamp) live.withImage((image) => this.#keepImage(image));
+    if (live.stamp === stamp) this.#keepImageOf(live);
     else this.#image = await readDatabaseFile(this.databasePath); // changed while the file was being synced
     this.#persistedStamp = stamp;
     this.#dropReadCopy();
+  }
+
+  /** The folder comes with its database: one without it would pass for a library that was lost. */
+  async #writeNewFolder(write: (descriptor: number) => void): Promise<void> {
+    const parent = dirname(this.workspacePath);
+    await mkdir(parent, { recursive: true });
+    const folder = await mkdtemp(join(parent, NEW_WORKSPACE_PREFIX));
+    try {
+      await replaceFile(join(folder, basename(this.databasePath)), write);
+      await rename(folder, this.workspacePath);
+    } catch (error) {
+      await rm(folder, { recursive: true, force: true });
+      throw error;
+    }
+  }
+
+  /** The file is about to be replaced by what was read when it was opened, and by the author's changes since. */
+  async #keepWhatOthersWrote(): Promise<void> {
+    const path = this.databasePath;
+    const version = await fileVersion(path).catch(() => null);
+    if (version === null) return;
+    const isHalfChanged = (await unfinishedChanges(path)).length > 0;
+    if (version === this.#fileVersion && !isHalfChanged) {
+      if (this.#isFileDamaged) await keepDatabaseFile(path, `damaged-${timestampSlug()}`);
+      return;
+    }
+    const found = await readFile(path);
+    if (this.persistedImage && found.equals(this.persistedImage) && !isHalfChanged) return;
+    const kept = await keepDatabaseFile(path, `changed-elsewhere-${markIn(found)}`);
+    this.onNotice({ kind: 'changed-elsewhere', path: kept });
   }
 
   #requireLive(): MemoryDatabase {
@@ -115,13 +192,16 @@ export class WorkspaceDatabase {
     return this.#live;
   }
 
-  #keepImage(image: Uint8Array): void {
-    if (!this.#image || this.#image.buffer.length < image.length) {
-      this.#image = null; // lets go of the old buffer before the new one is made
-      this.#image = imageOf(image.length);
-    }
-    this.#image.buffer.set(image);
-    this.#image.length = image.length;
+  #keepImageOf(live: MemoryDatabase): void {
+    live.withImage((image) => {
+      if (!this.#image || this.#image.buffer.length < image.length) {
+        this.#image = null; // lets go of the old buffer before the new one is made
+        this.#image = imageOf(image.length);
+      }
+      this.#image.buffer.set(image);
+      this.#image.length = image.length;
+    });
+    this.#persistedStamp = live.stamp;
   }
 
   #dropReadCopy(): void {
@@ -131,11 +211,15 @@ export class WorkspaceDatabase {
 
   /** Replaces the database in memory by what the file holds now. */
   async openFromFile(): Promise<void> {
-    const { image, database } = await openDatabaseFile(this.databasePath);
+    const { image, database, version, isMended } = await openDatabaseFile(this.databasePath);
     this.#live?.close();
     this.#live = database;
     this.#image = image;
+    this.#fileVersion = version;
+    this.#mark = newMark();
+    this.#isFileDamaged = isMended;
     this.#persistedStamp = database.stamp;
+    if (isMended) this.#keepImageOf(database);
     this.#dropReadCopy();
   }
 
@@ -144,6 +228,7 @@ export class WorkspaceDatabase {
     this.#live?.close();
     this.#live = MemoryDatabase.empty();
     this.#image = null;
+    this.#fileVersion = null;
     this.#persistedStamp = null;
   }
 
@@ -161,14 +246,24 @@ export class WorkspaceDatabase {
     this.#persistedStamp = null;
   }
 
+  /** On a disk that takes none, whoever writes into one of them says so. */
   async ensureWorkspaceFolders(): Promise<void> {
-    for (const name of WORKSPACE_FOLDERS) await mkdir(join(this.workspacePath, name), { recursive: true });
+    for (const name of WORKSPACE_FOLDERS)
+      await mkdir(join(this.workspacePath, name), { recursive: true }).catch(() => {});
   }
 
   getWorkspacePath(): string {
     return this.workspacePath;
   }
 }
+
+/** The mark that a workspace leaves in its file, where SQLite keeps the id of an application. */
+const newMark = (): number => randomInt(1, 2 ** 31);
+const markIn = (file: Buffer): string =>
+  file.length > 100 && file.readUInt32BE(68) ? file.readUInt32BE(68).toString(36) : timestampSlug();
+
+/** What a full or write-protected disk answers. */
+const TAKES_NOTHING = ['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM'];
 
 /** From the first save on: deleting a document that has revisions relies on it. */
 const stopEnforcingKeys = (live: MemoryDatabase): void => live.run('PRAGMA foreign_keys = OFF');

@@ -2,6 +2,7 @@ import { statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { DiscoveryDiagnostics } from '../../shared/records';
 import { normalizeWorkspacePath } from '../database/registry/workspacePaths';
+import { NEW_WORKSPACE_PREFIX } from '../database/workspaceDatabase';
 import {
   defaultWorkspacePath,
   isOccupied,
@@ -58,6 +59,7 @@ export const legacyPlace = (userDataPath: string): Place => ({
 export function managedPlaces(userDataPath: string): Place[] {
   const root = join(userDataPath, MANAGED_WORKSPACES_DIR);
   return entriesOf(root)
+    .filter((name) => !name.startsWith(NEW_WORKSPACE_PREFIX))
     .map((name) => ({ id: `managed:${name}`, path: join(root, name) }))
     .filter(({ path }) => isFolder(path));
 }

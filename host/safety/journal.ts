@@ -2,6 +2,7 @@ import { existsSync, realpathSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import { writeFileAtomically } from '../database/atomicFile';
+import { timestampSlug } from '../database/keptCopies';
 import type { NativeBackupManifest } from './bundle';
 import { BACKUP_EXT } from './places';
 
@@ -102,9 +103,6 @@ function childOf(folder: string, path: string, isExpected: (name: string) => boo
   if (!isAbsolute(path) || !isDirect || !isExpected(name)) throw new Error();
   return join(folder, name);
 }
-
-/** The current time as a part of file names. */
-export const timestampSlug = (): string => new Date().toISOString().replace(/[:.]/g, '-');
 
 export const bundleDirFor = (workspacePath: string, prefix: string): string =>
   join(workspacePath, 'backups', `${prefix}${timestampSlug()}${BACKUP_EXT}`);

@@ -3,11 +3,12 @@ import { mkdir, mkdtemp, readdir, rm, stat } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join, relative, sep } from 'node:path';
 import type { BackupRecord, NativeAuthorState } from '../../shared/records';
 import { renamePatiently } from '../database/atomicFile';
+import { timeOfBackup, timestampSlug } from '../database/keptCopies';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { besideHost } from '../safety/besideHost';
 import { NATIVE_MANIFEST_FILE } from '../safety/bundleRules';
 import { copyNativeEntries, copyToDisk } from '../safety/files';
-import { BACKUP_DIR_PREFIX, bundleDirFor, timestampSlug } from '../safety/journal';
+import { BACKUP_DIR_PREFIX, bundleDirFor } from '../safety/journal';
 import { IMPORT_STAGING_PREFIX, removeLeftOvers } from '../safety/leftOvers';
 import { BACKUP_EXT, isOccupied } from '../safety/places';
 import { resetWorkspaceForImport } from '../safety/reset';
@@ -37,7 +38,7 @@ async function readBackup(path: string, filename: string): Promise<BackupRecord 
   const found = await statOrNull(path);
   if (!found) return null;
   const sizeBytes = found.isDirectory() ? await getDirectorySize(path) : found.size;
-  return { filename, path, sizeBytes, createdAt: found.mtime.toISOString() };
+  return { filename, path, sizeBytes, createdAt: await timeOfBackup(path) };
 }
 
 const statOrNull = (path: string): Promise<Stats | null> => stat(path).catch(() => null);

@@ -5,6 +5,7 @@ import { ThemeUnlockProvider } from '../journey/themes/ThemeUnlockProvider';
 import type { SessionContext } from '../session/context';
 import { OpenWorkspaceContext } from '../session/openWorkspace';
 import { TagsEnabledContext } from '../session/tagContexts';
+import { useLibraryNotices } from '../settings/data/useLibraryNotices';
 import { createSessionCallbacks } from './callbacks';
 import { FindInView } from './find/FindInView';
 import { AppShell } from './frame/AppShell';
@@ -18,6 +19,7 @@ import { type Session, SessionProvider, useSessionState } from './useSession';
 /** Everything that belongs to one open workspace. */
 export function Workspace({ ctx }: { ctx: SessionContext }) {
   const [session] = useState(() => createSession(ctx));
+  useLibraryNotices();
   useLayoutEffect(() => {
     const stopFollowing = followSession(ctx.store, session.frame, session.feed);
     return () => {

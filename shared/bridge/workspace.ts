@@ -3,6 +3,7 @@ import type {
   BackupRecord,
   DiscoveryDiagnostics,
   FirstBookInput,
+  LibraryNotice,
   OnboardingInput,
   PortableExportInput,
   PortableExportResult,
@@ -17,7 +18,7 @@ import type {
   WorkspaceSearchCorpus,
   WorkspaceSnapshot,
 } from '../records';
-import { request } from './define';
+import { event, request } from './define';
 
 type Snapshot = { snapshot: WorkspaceSnapshot };
 type Backups = { backups: BackupRecord[] };
@@ -72,6 +73,8 @@ export const workspace = {
     'lorewick:workspace:create-first-book',
     'record',
   ),
+  takeNotices: request<[], LibraryNotice[]>('lorewick:workspace:take-notices'),
+  onNotice: event<null>('lorewick:workspace:notice'),
   listDirectories: request<[], WorkspaceListing>('lorewick:workspace:list-directories'),
   pickDirectory: request<[], { canceled: boolean; snapshot: WorkspaceSnapshot | null }>(
     'lorewick:workspace:pick-directory',

@@ -49,6 +49,13 @@ export interface DiscoveryDiagnostics {
   warnings: string[];
 }
 
+/** What an author has to know about the file of the open library. */
+export type LibraryNotice =
+  /** Somebody else changed it; what was found is kept at `path`. */
+  | { kind: 'changed-elsewhere'; path: string }
+  /** The disk takes nothing at the moment. */
+  | { kind: 'not-writable' };
+
 export interface RecoveryCandidate {
   id: string;
   path: string;

@@ -2,6 +2,7 @@ import type { Handlers } from '../../../shared/bridge';
 import type { WorkspaceSnapshot } from '../../../shared/records';
 import type { WorkspaceManager } from '../../workspace/workspaceManager';
 import { recordOnboardingCompleted } from '../analytics/consent';
+import { takeLibraryNotices } from '../libraryNotices';
 import {
   completeOnboardingWithAppLevel,
   getMergedPluginPreferences,
@@ -47,6 +48,7 @@ export const workspace: Handlers<Sender>['workspace'] = {
   }),
   createFirstBook: async (input) => overlaid(await getDatabase().createFirstBook(input)),
 
+  takeNotices: takeLibraryNotices,
   listDirectories: () => session.workspaceManager?.listWorkspaces() ?? { activePath: '', recent: [] },
   async pickDirectory() {
     const { shell } = session;

@@ -11,7 +11,11 @@ import { ToastStack } from './ToastStack';
 
 /** It never changes, so that no view is drawn again because a toast comes or goes. */
 export interface ToastContextValue {
-  showToast: (message: string, tone?: ToastTone, options?: Pick<Toast, 'variant' | 'dedupeKey'>) => void;
+  showToast: (
+    message: string,
+    tone?: ToastTone,
+    options?: Pick<Toast, 'variant' | 'dedupeKey' | 'lasting'>,
+  ) => void;
   dismissToast: (id: string) => void;
 }
 
@@ -31,7 +35,7 @@ export function ToastProvider({ children }: { children: ReactNode }) {
     const dismissToast = (id: string) => setToasts((shown) => shown.filter((toast) => toast.id !== id));
     const show = (toast: Toast) => {
       setToasts((shown) => enqueueToast(shown, toast));
-      setTimeout(() => dismissToast(toast.id), TOAST_TIMEOUT_MS[toast.tone]);
+      if (!toast.lasting) setTimeout(() => dismissToast(toast.id), TOAST_TIMEOUT_MS[toast.tone]);
     };
     let achievements: readonly Toast[] = [];
     let isTurnTaken = false;
@@ -45,8 +49,8 @@ export function ToastProvider({ children }: { children: ReactNode }) {
     };
     return {
       dismissToast,
-      showToast: (message, tone = 'info', { variant, dedupeKey } = {}) => {
-        const toast = { id: newToastId(), message, tone, variant, dedupeKey };
+      showToast: (message, tone = 'info', { variant, dedupeKey, lasting } = {}) => {
+        const toast = { id: newToastId(), message, tone, variant, dedupeKey, lasting };
         if (variant !== 'achievement') return show(toast);
         if (dedupeKey && achievements.some((waiting) => waiting.dedupeKey === dedupeKey)) return;
         achievements = limitVisibleToasts([...achievements, toast]);

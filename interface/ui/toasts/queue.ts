@@ -8,6 +8,8 @@ export interface Toast {
   variant?: 'achievement';
   /** While a toast with this key is shown, no second one joins it. */
   dedupeKey?: string;
+  /** It stays until the author closes it. */
+  lasting?: boolean;
 }
 
 /** Milliseconds until a toast goes by itself. */
@@ -19,7 +21,10 @@ export const TOAST_TIMEOUT_MS: Record<ToastTone, number> = { success: 10_000, in
  */
 export const ACHIEVEMENT_TURN_MS = 4_000;
 
-export const limitVisibleToasts = (toasts: readonly Toast[]): readonly Toast[] => toasts.slice(-4);
+export function limitVisibleToasts(toasts: readonly Toast[]): readonly Toast[] {
+  const newest = toasts.filter(({ lasting }) => !lasting).slice(-4);
+  return toasts.filter((toast) => toast.lasting || newest.includes(toast));
+}
 
 export function enqueueToast(toasts: readonly Toast[], toast: Toast): readonly Toast[] {
   if (toast.dedupeKey && toasts.some((shown) => shown.dedupeKey === toast.dedupeKey)) return toasts;

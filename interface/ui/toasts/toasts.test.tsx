@@ -50,6 +50,16 @@ test('a repeated notice is shown once and keeps its own time', () => {
   expect(shown()).toEqual([]);
 });
 
+test('one that matters stays until the author closes it', () => {
+  act(() => toasts.showToast('The disk is full', 'error', { lasting: true }));
+  act(() => {
+    for (const message of ['one', 'two', 'three', 'four', 'five']) toasts.showToast(message);
+  });
+  expect(shown()).toEqual(['The disk is full', 'two', 'three', 'four', 'five']);
+  act(() => vi.advanceTimersByTime(60_000));
+  expect(shown()).toEqual(['The disk is full']);
+});
+
 test('achievements of one moment take turns and leave the other notices alone', () => {
   const achieve = (message: string) =>
     toasts.showToast(message, 'success', { variant: 'achievement', dedupeKey: message });

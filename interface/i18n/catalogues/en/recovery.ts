@@ -25,5 +25,9 @@ export const enRecovery = {
   rollbackFailed: 'Could not roll back to the previous version.',
   openBackupsFolder: 'Open backups folder',
   openBackupsFailed: 'Could not open the backups folder.',
+  changedElsewhere:
+    'This workspace was also changed elsewhere, perhaps on another computer. Go on writing here; the other version is kept among your backups: {path}',
+  notWritable:
+    'The disk with this workspace is full or write-protected. What you write cannot be saved until it has room again.',
   working: 'Working…',
 };

@@ -1,0 +1,35 @@
+import { link, mkdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { syncFolder, writeFileAtomically } from './atomicFile';
+import { unfinishedChanges } from './databaseFile';
+
+/** A moment, now without another, as a part of file names. */
+export const timestampSlug = (time = new Date()): string => time.toISOString().replace(/[:.]/g, '-');
+
+const SLUG = /(\d{4}-\d\d-\d\dT\d\d)-(\d\d)-(\d\d)-(\d{3}Z)/g;
+
+/**
+ * When a backup was made. Its own name knows best: copied to another disk, all get the moment of their copying, and
+ * one from years ago may pass for the newest.
+ */
+export async function timeOfBackup(path: string): Promise<string> {
+  const [named] = [...basename(path).matchAll(SLUG)].slice(-1);
+  if (named) return `${named[1]}:${named[2]}:${named[3]}.${named[4]}`;
+  return (await stat(path)).mtime.toISOString();
+}
+
+/**
+ * Keeps a database file as it is, with what belongs to it, among the backups of its workspace. Answers the copy's path.
+ * A second name for the same file costs no room, and saves leave it alone: they put another file in its place.
+ */
+export async function keepDatabaseFile(path: string, name: string): Promise<string> {
+  const folder = join(dirname(path), 'backups');
+  const kept = join(folder, `${name}.db`);
+  await mkdir(folder, { recursive: true });
+  await rm(kept, { force: true });
+  await link(path, kept).catch(async () => writeFileAtomically(kept, await readFile(path)));
+  // Left in its place, it would be worked into the file of the next save.
+  for (const ending of await unfinishedChanges(path)) await rename(path + ending, kept + ending);
+  await syncFolder(folder);
+  return kept;
+}
