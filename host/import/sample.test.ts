@@ -18,13 +18,14 @@ async function writeOldLibrary(ws: LorewickDatabase, title: string, chapters: st
     ws,
     `${character('john', ' JOHN ', '')}
      ${character('first maria', 'Maria', '')}
-     ${character('unnamed', 'Unnamed Character', 'x')}
+     ${character('unnamed', 'Unnamed Character', '')}
      ${character('blank', 'Side character 2', '')}
      ${character('kept', 'Johnny, a character', 'A real one')}
      INSERT INTO links (id, project_id, source_type, source_id, target_type, target_id, relation, created_at, updated_at)
      VALUES ('l', '${projectId}', 'character', 'blank', 'character', 'john', 'related', '', '');
      DELETE FROM workspace_settings WHERE key LIKE 'professional_demo%'`,
   );
+  return projectId;
 }
 
 const count = (ws: LorewickDatabase, table: string) => ws.database.number(`SELECT count(*) FROM ${table}`);
@@ -74,8 +75,29 @@ test('a sample book without chapters gets everything but their links', async ({ 
   expect(count(await openAgain(ws), 'links')).toBe(26);
 });
 
-test('any other book is left alone for good', async ({ ws }) => {
-  await writeOldLibrary(ws, 'The Glass-Orchard', ['Storm']);
+test.for<[string, string, (ws: LorewickDatabase, projectId: string) => Promise<unknown>]>([
+  ['any other book', 'The Glass-Orchard', async () => {}],
+  [
+    'a sample beside a book of the author',
+    'The Glass Orchard',
+    (ws, projectId) => ws.createManuscript({ projectId, title: 'Beyond' }),
+  ],
+  [
+    "a sample whose people are the author's by now",
+    'The Glass Orchard',
+    (ws) => tamper(ws, "UPDATE characters SET biography = 'The killer.' WHERE id = 'unnamed'"),
+  ],
+  [
+    'a sample that the author wrote on',
+    'The Glass Orchard',
+    async (ws) => {
+      const id = String(ws.database.first("SELECT id FROM documents WHERE type = 'chapter'")?.id);
+      await ws.saveDocument({ id, title: 'Storm', content: '<p>Mine.</p>' });
+    },
+  ],
+])('%s is left alone for good', async ([, title, work], { ws }) => {
+  const projectId = await writeOldLibrary(ws, title, ['Storm']);
+  await work(ws, projectId);
   const opened = await openAgain(ws);
   expect([flag(opened), count(opened, 'characters'), count(opened, 'links')]).toEqual(['skipped', 5, 1]);
   expect(readdirSync(join(ws.workspacePath, 'backups'))).toEqual([]);
