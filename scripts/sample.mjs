@@ -30,7 +30,11 @@ try {
     `${documents} documents with ${words.toLocaleString('en')} words (${megabytes} MB) in ${folder}`,
   );
   console.log('It is a data folder. Start the application with it:');
-  console.log(`  LOREWICK_USER_DATA_PATH=${folder} npm start`);
+  console.log(
+    process.platform === 'win32'
+      ? `  $env:LOREWICK_USER_DATA_PATH="${folder}"; npm.cmd start`
+      : `  LOREWICK_USER_DATA_PATH="${folder}" npm start`,
+  );
 } finally {
   rmSync(outDir, { recursive: true, force: true });
 }
