@@ -16,8 +16,8 @@ async function renamePatiently(from, to) {
     }
 }
 
-/** The last good build stays in place until the new one is whole. */
-export async function build(folder) {
+/** The last good build stays in place until the new one is whole. `options` go to each half's own build. */
+export async function build(folder, options) {
   const { build: viteBuild } = await import('vite');
   const fresh = `${folder}/.new-${process.pid}`;
   const old = `${folder}/.old-${process.pid}`;
@@ -32,6 +32,7 @@ export async function build(folder) {
         viteBuild({
           configFile: join(root, configFile),
           logLevel: 'error',
+          ...options,
           build: { outDir: join(fresh, half) },
         }),
       ),

@@ -1,0 +1,67 @@
+// The AppImage: one file that mounts itself and starts.
+import { chmodSync, copyFileSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { ensureProgram, root, run } from '../ready.mjs';
+import { copyTo, iconPath, layOut, manifest, packageFolder } from './contents.mjs';
+
+const linked = ['libsquashfuse-dev', 'libfuse3-dev', 'libzstd-dev', 'libc6-dev'];
+
+const appRun = `#!/bin/sh
+exec "$APPDIR/the-lorewick" "$APPDIR/resources/app/host/main.js" "$@"
+`;
+
+const launcher = `[Desktop Entry]
+Type=Application
+Name=The Lorewick
+Exec=AppRun
+Icon=the-lorewick
+StartupWMClass=The Lorewick
+Categories=Office;
+`;
+
+/** Answers the path of the finished image. */
+export async function packageForLinux() {
+  for (const name of ['gcc', 'binutils', 'squashfs-tools', ...linked])
+    ensureProgram(
+      () => existsSync(`/usr/share/doc/${name}`),
+      name,
+      `The AppImage is built with Debian's package "${name}".`,
+    );
+
+  const folder = join(packageFolder, 'linux');
+  await layOut(folder, { platform: 'linux', program: 'the-lorewick', linked });
+  run('strip', [join(folder, 'the-lorewick')]);
+  writeFileSync(join(folder, 'AppRun'), appRun);
+  chmodSync(join(folder, 'AppRun'), 0o755);
+  writeFileSync(join(folder, 'the-lorewick.desktop'), launcher);
+  for (const name of ['.DirIcon', 'the-lorewick.png', 'resources/linux/the-lorewick.png'])
+    copyTo(iconPath, join(folder, name));
+  const source = join(root, 'scripts/package/runtime.c');
+  copyFileSync(source, join(folder, 'runtime.c')); // whoever has the image may link it with another libfuse
+
+  const runtime = join(packageFolder, 'runtime');
+  run('gcc', [
+    '-Os',
+    '-s',
+    '-static',
+    '-o',
+    runtime,
+    source,
+    '-lsquashfuse_ll',
+    '-lsquashfuse',
+    '-lfuse3',
+    '-lzstd',
+  ]);
+  const files = join(packageFolder, 'files.squashfs');
+  rmSync(files, { force: true });
+  // Small blocks: a start reads little of many files.
+  const compression = ['-comp', 'zstd', '-Xcompression-level', '19', '-b', '32K'];
+  run('mksquashfs', [folder, files, ...compression, '-all-root', '-no-xattrs', '-quiet', '-no-progress']);
+
+  const program = readFileSync(runtime);
+  program.write('AI\x02', 8, 'latin1'); // by this mark desktops know an AppImage
+  const image = join(packageFolder, `The-Lorewick-${manifest.version}-linux-x86_64.AppImage`);
+  writeFileSync(image, Buffer.concat([program, readFileSync(files)]), { mode: 0o755 });
+  for (const path of [folder, runtime, files]) rmSync(path, { recursive: true });
+  return image;
+}
