@@ -35,6 +35,7 @@ function codeOf(error: unknown, fallback: Fallback): string {
   if (message.startsWith('Choose a different backup folder.')) return 'NATIVE_BACKUP_DESTINATION';
   if (message.startsWith('A backup with this name already exists')) return 'NATIVE_BACKUP_COLLISION';
   if (message.includes('previous restore did not finish safely')) return 'NATIVE_BACKUP_RECOVERY';
+  if (/\b(ENOSPC|EDQUOT|EROFS)\b/.test(message)) return 'NATIVE_BACKUP_FULL';
   return fallback;
 }
 

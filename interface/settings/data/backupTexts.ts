@@ -1,7 +1,7 @@
 import type { Translator } from '../../i18n';
 
 const CODE =
-  /NATIVE_BACKUP_(DESTINATION|COLLISION|RECOVERY|CREATE|RESTORE|EXPORT|IMPORT|PORTABLE|INVALID|PREPARATION)/;
+  /NATIVE_BACKUP_(DESTINATION|COLLISION|RECOVERY|CREATE|RESTORE|EXPORT|IMPORT|PORTABLE|INVALID|PREPARATION|FULL)/;
 
 /** What the author can do about a backup that failed. The host names the reason somewhere in the error's text. */
 export function nativeBackupMessage(error: unknown, fallback: string, t: Translator): string {

@@ -10,6 +10,7 @@ export const enAppInfo = {
       'A backup with this name already exists there. Choose another folder; the existing copy has not been changed.',
     RECOVERY:
       'The restore did not finish safely. Your safety copy has been kept. Reopen The Lorewick to continue through Recovery.',
+    FULL: 'The disk is full or write-protected. Make room on it and try again; your writing has not been changed.',
     CREATE:
       'The backup could not be safely created. Save any open edits and try again. Your writing has not been replaced.',
     RESTORE:
