@@ -61,7 +61,7 @@ test.each([
       writeFileSync(join(library, '.restore-journal.json'), '{}');
     },
   ],
-])('%s is never replaced by an empty library', async (_, spoil) => {
+])('%s is never replaced by an empty library, which begins in a folder of its own', async (_, spoil) => {
   await run((page) => page.evaluate(() => window.lorewick.project.create({ name: 'Novel' })));
   const library = at('workspaces/default');
   spoil(library);
@@ -70,11 +70,6 @@ test.each([
 
   await run(async (page) => {
     expect(await page.evaluate(firstRequest)).toContain('Config active workspace is corrupted');
-    const refused = await page.evaluate(() => window.lorewick.recovery.acknowledgeEmpty({ confirmed: true }));
-    expect(refused).toMatchObject({
-      ok: false,
-      blockers: expect.arrayContaining(['config-active:corrupted']),
-    });
     expect(
       await page.evaluate((path) => window.lorewick.recovery.openWorkspace(path), library),
     ).toMatchObject({
@@ -83,6 +78,15 @@ test.each([
     expect(await page.evaluate(() => window.lorewick.recovery.restoreLatestBackup())).toMatchObject({
       ok: false,
     });
+    await page.locator('::-p-text(Start an empty workspace…)').click();
+    await page.locator('::-p-text(Confirm: start empty)').click();
+    await page.waitForFunction(() =>
+      window.lorewick.documents.getInitialDocument().then(
+        () => true,
+        () => false,
+      ),
+    );
   });
+  expect(await run((page) => page.evaluate(firstRequest))).toBe(at('workspaces/default-2'));
   expect(existsSync(file) && readFileSync(file, 'utf8')).toBe(before);
 });

@@ -18,6 +18,8 @@ import { WorkspaceWriter } from './workspaceWriter';
 
 const WORKSPACE_FOLDERS = ['imports', 'exports', 'attachments', 'backups', 'logs'];
 
+/** Of a copy of what somebody else wrote into an open library. */
+export const CHANGED_ELSEWHERE_PREFIX = 'changed-elsewhere-';
 /** Of a folder in which a workspace is being made. */
 export const NEW_WORKSPACE_PREFIX = '.new-workspace-';
 
@@ -180,7 +182,7 @@ export class WorkspaceDatabase {
     }
     const found = await readFile(path);
     if (this.persistedImage && found.equals(this.persistedImage) && !isHalfChanged) return;
-    const kept = await keepDatabaseFile(path, `changed-elsewhere-${markIn(found)}`);
+    const kept = await keepDatabaseFile(path, CHANGED_ELSEWHERE_PREFIX + markIn(found));
     this.onNotice({ kind: 'changed-elsewhere', path: kept });
   }
 

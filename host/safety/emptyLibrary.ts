@@ -1,43 +1,22 @@
-import type { WorkspaceDataState } from '../../shared/records';
-import { isOccupied } from './places';
-
-export interface EmptyLibraryCandidate {
-  id: string;
-  path: string;
-  state: WorkspaceDataState;
-  hasUserData: boolean;
-  signals: { backups: number };
-}
-
-/** Everything that speaks against starting an empty library, as codes that the recovery screen explains. */
-export function getEmptyLibraryBlockers(candidates: readonly EmptyLibraryCandidate[]): string[] {
-  const blockers = candidates
-    .filter(({ id, path }) => path || id === 'config-active')
-    .flatMap(({ id, path, state, hasUserData, signals }) => {
-      const hasBackups = signals.backups > 0;
-      return [
-        hasUserData && `${id}:hasUserData`,
-        state === 'nonempty' && `${id}:nonempty`,
-        state === 'corrupted' && `${id}:corrupted`,
-        state === 'invalid' && `${id}:invalid`,
-        hasBackups && `${id}:backups`,
-        id === 'legacy' && path && isOccupied(path) && 'legacy:directory_exists',
-        state === 'empty' && hasBackups && `${id}:empty_with_backups`,
-      ];
-    });
-  return [...new Set(blockers.filter((code) => typeof code === 'string' && code !== ''))] as string[];
-}
+import type { RecoveryCandidate } from '../../shared/records';
 
 export interface EmptyLibraryGuardResult {
   allowed: boolean;
   blockers: string[];
 }
 
+/**
+ * What speaks against starting an empty library: one that can be opened, or restored from one of its `backups`. A
+ * damaged library without any is none: the empty one gets a folder of its own, and the author can write again.
+ */
 export function evaluateEmptyLibraryGuard(
-  candidates: readonly EmptyLibraryCandidate[],
+  candidates: readonly Pick<RecoveryCandidate, 'id' | 'state' | 'backups'>[],
   confirmed: boolean,
 ): EmptyLibraryGuardResult {
-  const blockers = getEmptyLibraryBlockers(candidates);
+  const blockers = candidates.flatMap(({ id, state, backups }) => [
+    ...(state === 'nonempty' ? [`${id}:nonempty`] : []),
+    ...(backups.length > 0 ? [`${id}:backups`] : []),
+  ]);
   if (!confirmed) blockers.unshift('confirmation_required');
   return { allowed: blockers.length === 0, blockers };
 }

@@ -1,7 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { WorkspaceDataState } from '../../shared/records';
 import type { WorkspaceCandidate, WorkspaceDiscoveryDecision } from './discovery';
-import { evaluateEmptyLibraryGuard } from './emptyLibrary';
 import { chooseSnapFirstRunWorkspace, type FirstRunChoice } from './firstRun';
 import { assertLibrarySafety } from './gate';
 import { EMPTY_SIGNALS } from './signals';
@@ -94,33 +93,6 @@ test('nothing may read a workspace before there is a verdict', async () => {
   expect(fresh.isLibrarySafetyBlocked()).toBe(false);
   fresh.markStartupFailure('no error object');
   expect(fresh.getStartupFailure()).toEqual({ failed: true, error: 'The workspace could not be loaded.' });
-});
-
-test.each<[string, WorkspaceCandidate[], string[]]>([
-  ['nothing', [], []],
-  [
-    'writing',
-    [candidate('managed:default', 'nonempty')],
-    ['managed:default:hasUserData', 'managed:default:nonempty'],
-  ],
-  [
-    'backups of an empty library',
-    [candidate('legacy', 'empty', 2)],
-    ['legacy:hasUserData', 'legacy:backups', 'legacy:empty_with_backups'],
-  ],
-  ['an older folder', [{ ...candidate('legacy', 'missing'), path: '/tmp' }], ['legacy:directory_exists']],
-  [
-    'a registry that names no library',
-    [{ ...candidate('config-active', 'invalid'), path: '' }],
-    ['config-active:invalid'],
-  ],
-  ['an entry that is no path', [{ ...candidate('config-recent[0]', 'invalid'), path: '' }], []],
-])('against an empty library speaks: %s', (_, candidates, blockers) => {
-  expect(evaluateEmptyLibraryGuard(candidates, true)).toEqual({ allowed: blockers.length === 0, blockers });
-  expect(evaluateEmptyLibraryGuard(candidates, false)).toEqual({
-    allowed: false,
-    blockers: ['confirmation_required', ...blockers],
-  });
 });
 
 describe('the first run of a Snap package', () => {

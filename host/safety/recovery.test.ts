@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
@@ -8,6 +8,7 @@ import { openFoundLibrary, startEmptyLibrary, type WorkspaceDoor } from '../work
 import { assertWorkspaceBackup } from '../workspace/workspaceRestore';
 import { nativeFiles } from './files';
 import { getRecoveryStatus, openBackupsFolder, rollbackToPreviousAppVersion } from './recovery';
+import { readConfigFile } from './registry';
 import * as state from './state';
 import { type DataFolder, databaseImage, SOME_WRITING, test } from './testLibraries';
 import { fetchVersionManifest } from './update/versionManifest';
@@ -156,6 +157,7 @@ describe('recovery', () => {
       backupCount: 3,
       latestBackupPath: good,
       latestBackupCreatedAt: '1970-01-02T00:00:00.000Z',
+      latestBackupLibrary: 'novels',
       backupsFolder: data.at('novels/backups'),
       previousAppVersion: null,
       hasOnlinePreviousVersion: false,
@@ -167,6 +169,25 @@ describe('recovery', () => {
       ['config-active', 'corrupted', 2],
       ['legacy', 'missing', 0],
     ]);
+  });
+
+  test('makes no healthy library older, and knows a backup by the day in its name', async ({ data }) => {
+    data.library('novels', 'damaged');
+    data.library('workspaces/second', 'writing');
+    data.register('novels');
+    await makeBackup(data.at('workspaces/second/backups/a.lorewick-backup'), 86_400);
+    const status = () => getRecoveryStatus(data.path, desktop(NO_FEED));
+    expect(await status()).toMatchObject({ backupCount: 1, latestBackupPath: null });
+
+    // Copied to this disk in another order than they were made in.
+    const nameOf = (day: string) =>
+      data.at(`novels/backups/the-lorewick-backup-${day}T10-20-30-400Z.lorewick-backup`);
+    await makeBackup(nameOf('2026-12-20'), 86_400);
+    await makeBackup(nameOf('2025-01-01'), 2 * 86_400);
+    expect(await status()).toMatchObject({
+      latestBackupPath: nameOf('2026-12-20'),
+      latestBackupCreatedAt: '2026-12-20T10:20:30.400Z',
+    });
   });
 
   test('shows the folder of backups, sound or not', async ({ data }) => {
@@ -249,18 +270,27 @@ describe('out of recovery', () => {
     expect(state.isLibrarySafetyBlocked() && state.getStartupFailure().failed).toBe(true);
   });
 
-  test('leads an empty library only when nothing is left to find', async ({ data }) => {
+  test('leads an empty library only when nothing can be opened or restored', async ({ data }) => {
     const door = doorOf(data);
     expect(await startEmptyLibrary(door)).toMatchObject({ ok: false, blockers: ['confirmation_required'] });
-    const found = data.library('workspaces/second', 'damaged');
-    expect(await startEmptyLibrary(door, { confirmed: true })).toMatchObject({
-      ok: false,
-      blockers: ['managed:second:corrupted'],
-    });
+    const start = () => startEmptyLibrary(door, { confirmed: true });
+    const other = data.library('the-lorewick-workspace', 'writing');
+    expect(await start()).toMatchObject({ ok: false, blockers: ['legacy:nonempty'] });
+    rmSync(other, { recursive: true });
+    data.library('workspaces/default', 'damaged');
+    const backup = await makeBackup(data.at('workspaces/default/backups/a.lorewick-backup'), 1);
+    expect(await start()).toMatchObject({ ok: false, blockers: ['managed:default:backups'] });
     expect(door.open).not.toHaveBeenCalled();
 
-    writeFileSync(join(found, 'lorewick.db'), databaseImage());
-    expect(await startEmptyLibrary(door, { confirmed: true })).toMatchObject({ ok: true });
-    expect(door.open).toHaveBeenCalledWith(data.at('workspaces/default'), true);
+    writeFileSync(join(backup, 'lorewick.db'), 'x');
+    expect(await start()).toMatchObject({ ok: true });
+    expect(door.open).toHaveBeenCalledWith(data.at('workspaces/default-2'), true);
+  });
+
+  test('leads no library out of the list of workspaces', async ({ data }) => {
+    const path = data.library('novels', 'writing');
+    const other = data.library('workspaces/second', 'writing');
+    await openFoundLibrary(doorOf(data), path);
+    expect(readConfigFile(data.path)).toMatchObject({ activePath: path, recentPaths: [path, other] });
   });
 });

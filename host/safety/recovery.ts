@@ -3,10 +3,12 @@ import { basename, dirname, join } from 'node:path';
 import { APP_VERSION_CHECK_URL } from '../../shared/identity';
 import type { ActionAnswer, RecoveryCandidate, RecoveryStatus } from '../../shared/records';
 import { normalizeEditorLinkHref } from '../../shared/text/links';
+import { timeOfBackup } from '../database/keptCopies';
 import { normalizeWorkspacePath, pathsMatch } from '../database/registry/workspacePaths';
+import { CHANGED_ELSEWHERE_PREFIX } from '../database/workspaceDatabase';
 import { besideHost } from './besideHost';
 import { readDiscoveryDiagnostics } from './diagnostics';
-import { candidateDisplayName, legacyPlace, managedPlaces, toCandidate } from './discovery';
+import { legacyPlace, managedPlaces, toCandidate } from './discovery';
 import { nativeEntries } from './files';
 import { SNAPSHOT_DIR_PREFIX } from './journal';
 import { defaultWorkspacePath, MANAGED_WORKSPACES_DIR } from './places';
@@ -38,11 +40,12 @@ const STATE_ORDER = ['nonempty', 'corrupted', 'empty', 'invalid', 'missing'];
 
 /** Every library that may be recovered, the most promising first. */
 export async function scanRecoveryCandidates(userDataPath: string): Promise<RecoveryCandidate[]> {
+  const { names } = readConfigFile(userDataPath);
   const candidates: RecoveryCandidate[] = [];
   for (const { id, path } of recoveryPlaces(userDataPath)) {
     const { state, hasUserData, signals, path: resolved } = await toCandidate(id, path);
-    const label = candidateDisplayName({ id, path: resolved });
-    const backups = listBackups(resolved);
+    const label = String(names[normalizeWorkspacePath(resolved)] ?? '').trim() || basename(resolved);
+    const backups = await listBackups(resolved);
     const mtime = modifiedAt(resolved);
     candidates.push({ id, path: resolved, label, state, hasUserData, signals, backups, mtime });
   }
@@ -75,12 +78,14 @@ function recoveryPlaces(userDataPath: string): { id: string; path: string }[] {
 }
 
 /** Newest first. */
-export const listBackups = (workspacePath: string): Backup[] =>
-  entriesOf(join(workspacePath, 'backups'))
-    .filter(isBackupName)
-    .map((name) => join(workspacePath, 'backups', name))
-    .map((path) => ({ path, createdAt: modifiedAt(path) ?? new Date(0).toISOString() }))
-    .sort((left, right) => right.createdAt.localeCompare(left.createdAt));
+export async function listBackups(workspacePath: string): Promise<Backup[]> {
+  const names = entriesOf(join(workspacePath, 'backups')).filter(isBackupName);
+  const backups = names.map(async (name) => {
+    const path = join(workspacePath, 'backups', name);
+    return { path, createdAt: await timeOfBackup(path).catch(() => new Date(0).toISOString()) };
+  });
+  return (await Promise.all(backups)).sort((left, right) => right.createdAt.localeCompare(left.createdAt));
+}
 
 function modifiedAt(path: string): string | null {
   try {
@@ -109,7 +114,7 @@ async function isVerified({ path }: Backup, workspacePath: string): Promise<bool
 /** Backups gather over the years, and nothing can be restored before all are checked. */
 const CHECKED_AT_ONCE = 3;
 
-async function withVerifiedBackups(candidates: RecoveryCandidate[]): Promise<RecoveryCandidate[]> {
+export async function withVerifiedBackups(candidates: RecoveryCandidate[]): Promise<RecoveryCandidate[]> {
   const left = candidates
     .flatMap(({ path, backups }) => backups.map((backup) => ({ path, backup })))
     .values();
@@ -129,16 +134,15 @@ interface BackupChoice {
   backup: Backup;
 }
 
-/**
- * The backups in the order in which recovery offers them. The active library's own come first: a newer one of
- * another library would replace that healthy library and leave this one broken. Copies from before a restore come
- * last, since they hold the state that the author wanted to leave.
- */
+/** Copies of a state that the author wanted to leave, or never saw on this computer. */
+const isSecondChoice = ({ path }: Backup): boolean =>
+  [SNAPSHOT_DIR_PREFIX, CHANGED_ELSEWHERE_PREFIX].some((prefix) => basename(path).startsWith(prefix));
+
+/** Every backup in the order in which recovery looks at them, the active library's own first. */
 function inOrderOfChoice(candidates: RecoveryCandidate[], userDataPath: string): BackupChoice[] {
   const { activePath } = readConfigFile(userDataPath);
   const rankOf = ({ library, backup }: BackupChoice): number =>
-    (pathsMatch(library.path, activePath) ? 0 : 2) +
-    (basename(backup.path).startsWith(SNAPSHOT_DIR_PREFIX) ? 1 : 0);
+    (pathsMatch(library.path, activePath) ? 0 : 2) + (isSecondChoice(backup) ? 1 : 0);
   return candidates
     .flatMap((library) => library.backups.map((backup) => ({ library, backup })))
     .sort(
@@ -147,13 +151,21 @@ function inOrderOfChoice(candidates: RecoveryCandidate[], userDataPath: string):
     );
 }
 
+/** Another library that is healthy can be opened: restored from its backup, it would only lose what came later. */
+function restorable(candidates: RecoveryCandidate[], userDataPath: string): BackupChoice[] {
+  const { activePath } = readConfigFile(userDataPath);
+  return inOrderOfChoice(candidates, userDataPath).filter(
+    ({ library }) => library.state !== 'nonempty' || pathsMatch(library.path, activePath),
+  );
+}
+
 export async function getRecoveryStatus(
   userDataPath: string,
   desktop: RecoveryDesktop,
 ): Promise<RecoveryStatus> {
   const feed = readFeed(desktop);
   const candidates = await withVerifiedBackups(await scanRecoveryCandidates(userDataPath));
-  const latest = inOrderOfChoice(candidates, userDataPath)[0] ?? null;
+  const latest = restorable(candidates, userDataPath)[0] ?? null;
   const diagnostics = readDiscoveryDiagnostics(userDataPath);
   const snapshot = readLatestAppSnapshot(userDataPath);
   const { previousVersion, previousDownloadUrl } = await feed;
@@ -175,6 +187,7 @@ export async function getRecoveryStatus(
     backupCount: candidates.reduce((count, { backups }) => count + backups.length, 0),
     latestBackupPath: latest?.backup.path ?? null,
     latestBackupCreatedAt: latest?.backup.createdAt ?? null,
+    latestBackupLibrary: latest?.library.label ?? null,
     previousAppVersion: snapshot?.version ?? previousVersion ?? null,
     hasLocalAppSnapshot: snapshot !== null,
     hasOnlinePreviousVersion: Boolean(previousDownloadUrl || previousVersion),
@@ -183,7 +196,7 @@ export async function getRecoveryStatus(
 
 /** The backup that recovery restores. It asks no network: an author in need must not wait for one. */
 export async function findLatestBackup(userDataPath: string): Promise<BackupChoice | null> {
-  const choices = inOrderOfChoice(await scanRecoveryCandidates(userDataPath), userDataPath);
+  const choices = restorable(await scanRecoveryCandidates(userDataPath), userDataPath);
   for (const choice of choices) if (await isVerified(choice.backup, choice.library.path)) return choice;
   return null;
 }

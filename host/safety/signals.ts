@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { WorkspaceDataSignals, WorkspaceDataState } from '../../shared/records';
 import { fileVersion, lookIntoDatabaseFile } from '../database/databaseFile';
 import type { Database, MemoryDatabase } from '../database/engine';
+import { validateTagIntegrity } from '../database/tags/integrity';
 import { hasRestoreJournal, RESTORE_UNFINISHED } from './journal';
 import { BACKUP_EXT, databaseFilePath } from './places';
 
@@ -90,11 +91,9 @@ export async function evaluateWorkspaceDataSignals(workspacePath: string): Promi
   const files = collectFsSignals(path);
   try {
     // Asked this way, a database that may not be looked at is an error rather than a missing one.
-    if (!statSync(databaseFilePath(path), { throwIfNoEntry: false })) {
-      return hasRestoreJournal(path)
-        ? judge('corrupted', files, RESTORE_UNFINISHED)
-        : judge('missing', files);
-    }
+    const database = statSync(databaseFilePath(path), { throwIfNoEntry: false });
+    if (hasRestoreJournal(path)) return judge('corrupted', files, RESTORE_UNFINISHED);
+    if (!database) return judge('missing', files);
     const counted = { ...(await countDatabase(databaseFilePath(path))), ...files };
     return judge(signalsIndicateUserData(counted) ? 'nonempty' : 'empty', counted);
   } catch (error) {
@@ -119,6 +118,7 @@ async function countDatabase(path: string): Promise<Partial<WorkspaceDataSignals
 
 function readCounts(db: MemoryDatabase): Partial<WorkspaceDataSignals> {
   if (!integrityOk(db)) throw new Error('Database failed integrity probe.');
+  validateTagIntegrity(db);
   const rows = Object.entries(TABLES).map(([signal, table]) => [signal, countTable(db, table)]);
   return {
     ...Object.fromEntries(rows),

@@ -1,8 +1,14 @@
-import type { ActionAnswer, RecoveryOpenAnswer, WorkspaceSnapshot } from '../../shared/records';
+import type {
+  ActionAnswer,
+  RecoveryCandidate,
+  RecoveryOpenAnswer,
+  WorkspaceSnapshot,
+} from '../../shared/records';
 import { pathsMatch } from '../database/registry/workspacePaths';
+import { nonemptyCandidates } from '../safety/discovery';
 import { evaluateEmptyLibraryGuard } from '../safety/emptyLibrary';
-import { defaultWorkspacePath } from '../safety/places';
-import { findLatestBackup, scanRecoveryCandidates } from '../safety/recovery';
+import { defaultWorkspacePath, isOccupied } from '../safety/places';
+import { findLatestBackup, scanRecoveryCandidates, withVerifiedBackups } from '../safety/recovery';
 import { writeWorkspaceConfigActive } from '../safety/registry';
 import { evaluateWorkspaceDataSignals } from '../safety/signals';
 import { clearStartupFailure, markLibrarySafetyPassed, setAcknowledgeEmptyLibrary } from '../safety/state';
@@ -23,7 +29,13 @@ export interface WorkspaceDoor {
 async function enter(door: WorkspaceDoor, path: string, allowCreate: boolean): Promise<WorkspaceSnapshot> {
   await door.open(path, allowCreate);
   const snapshot = await door.snapshot();
-  await writeWorkspaceConfigActive(door.userDataPath, path);
+  // Libraries that only recovery found would be out of reach again.
+  const found = nonemptyCandidates(await scanRecoveryCandidates(door.userDataPath));
+  await writeWorkspaceConfigActive(
+    door.userDataPath,
+    path,
+    found.map((library) => library.path),
+  );
   await door.activate(path);
   clearStartupFailure();
   markLibrarySafetyPassed();
@@ -85,7 +97,7 @@ export async function startEmptyLibrary(
   input?: { confirmed?: unknown },
 ): Promise<RecoveryOpenAnswer> {
   const isConfirmed = Boolean(input?.confirmed);
-  const candidates = await scanRecoveryCandidates(door.userDataPath);
+  const candidates = await withVerifiedBackups(await scanRecoveryCandidates(door.userDataPath));
   const { allowed, blockers } = evaluateEmptyLibraryGuard(candidates, isConfirmed);
   if (!allowed) {
     const error = isConfirmed
@@ -94,5 +106,15 @@ export async function startEmptyLibrary(
     return { ok: false, error, blockers };
   }
   setAcknowledgeEmptyLibrary(true);
-  return { ok: true, snapshot: await enter(door, defaultWorkspacePath(door.userDataPath), true) };
+  return { ok: true, snapshot: await enter(door, emptyPlace(door.userDataPath, candidates), true) };
+}
+
+/** A folder that holds nothing of the author's, not even a damaged library. */
+function emptyPlace(userDataPath: string, candidates: RecoveryCandidate[]): string {
+  const isTaken = (path: string) =>
+    isOccupied(path) && candidates.find((found) => pathsMatch(found.path, path))?.state !== 'empty';
+  const first = defaultWorkspacePath(userDataPath);
+  let path = first;
+  for (let number = 2; isTaken(path); number++) path = `${first}-${number}`;
+  return path;
 }

@@ -1,6 +1,7 @@
 /** The texts count in the plural. These nouns take the singular where the number before them is 1. */
 const SINGULARS: Record<string, string> = {
   authors: 'author',
+  backups: 'backup',
   books: 'book',
   chapters: 'chapter',
   characters: 'character',

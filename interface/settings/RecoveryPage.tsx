@@ -8,12 +8,19 @@ import type {
   RecoveryStatus,
   WorkspaceSnapshot,
 } from '../../shared/records';
-import { useTranslation } from '../i18n';
+import { useLocale } from '../i18n';
 import { Button, List, Row, Waiting } from '../ui';
 import { useToast } from '../ui/toasts';
+import { formatBackupDate } from './data/backupTexts';
 import styles from './RecoveryPage.module.css';
 
 type Action = 'restore' | 'open' | 'empty' | 'rollback' | 'folder';
+
+/** What the host says of the failure, and what the author reads about it. */
+const REASONS: [RegExp, key: string][] = [
+  [/restore|recovery record/i, 'recovery.restoreInterrupted'],
+  [/Another program left changes/, 'recovery.halfChanged'],
+];
 
 const FAILURES: Record<Action, string> = {
   restore: 'recovery.restoreFailed',
@@ -32,7 +39,7 @@ export function RecoveryPage({
   /** Without a snapshot the workspace has to be read again. */
   onRecovered(snapshot?: WorkspaceSnapshot): Promise<void> | void;
 }) {
-  const t = useTranslation();
+  const { t, dateLocale } = useLocale();
   const { showToast } = useToast();
   const { recovery } = window.lorewick;
   const [status, setStatus] = useState<RecoveryStatus | null>(null);
@@ -99,7 +106,7 @@ export function RecoveryPage({
     : t('recovery.rollbackApp');
   const describe = ({ backups }: RecoveryCandidate) =>
     backups.length > 0
-      ? `${t('recovery.readyToOpen')} · ${t('recovery.backupSummary', { count: backups.length })}`
+      ? `${t('recovery.readyToOpen')} · ${t('recovery.ownBackups', { count: backups.length })}`
       : t('recovery.readyToOpen');
 
   return (
@@ -110,11 +117,9 @@ export function RecoveryPage({
           <div>
             <h1>{t('recovery.title', { appName: APP_NAME })}</h1>
             <p>
-              {t(
-                /restore|recovery record/i.test(reason)
-                  ? 'recovery.restoreInterrupted'
-                  : 'recovery.safeReason',
-              )}
+              {t(REASONS.find(([sign]) => sign.test(reason))?.[1] ?? 'recovery.safeReason', {
+                appName: APP_NAME,
+              })}
             </p>
           </div>
         </header>
@@ -124,7 +129,12 @@ export function RecoveryPage({
           <p className="meta">
             {status.backupCount > 0
               ? t('recovery.backupSummary', { count: status.backupCount })
-              : t('recovery.noBackupsFound')}
+              : t('recovery.noBackupsFound')}{' '}
+            {status.latestBackupCreatedAt &&
+              t('recovery.latestBackup', {
+                name: status.latestBackupLibrary ?? '',
+                date: formatBackupDate(status.latestBackupCreatedAt, dateLocale),
+              })}
           </p>
         )}
         {candidates.length > 0 && (
@@ -135,6 +145,7 @@ export function RecoveryPage({
                 <Row
                   key={candidate.path}
                   icon={FolderOpen}
+                  title={candidate.path}
                   detail={describe(candidate)}
                   disabled={working !== null}
                   onClick={() => void openWorkspace(candidate.path)}

@@ -80,6 +80,8 @@ export interface RecoveryStatus {
   backupCount: number;
   latestBackupPath: string | null;
   latestBackupCreatedAt: string | null;
+  /** The name of the library that it would replace. */
+  latestBackupLibrary: string | null;
   previousAppVersion: string | null;
   hasLocalAppSnapshot: boolean;
   hasOnlinePreviousVersion: boolean;

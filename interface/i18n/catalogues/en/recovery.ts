@@ -3,6 +3,8 @@ export const enRecovery = {
     'The workspace could not be opened safely. Existing files have been kept. Choose an available workspace or a verified backup below.',
   restoreInterrupted:
     'A previous restore could not be completed safely. Recovery copies have been kept. Use an available workspace or verified backup below; do not delete the recovery files.',
+  halfChanged:
+    'Another program was cut off while it changed this workspace. Open and close the workspace’s database once with that program, then start {appName} again, or use a backup below.',
   openFailed:
     'This workspace could not be opened safely. Its files have been kept. Choose another available workspace or backup.',
   emptyBlocked:
@@ -14,7 +16,9 @@ export const enRecovery = {
   title: '{appName} could not start',
   description:
     'Your writing is still on this computer. Try restoring your latest backup, rolling back to the previous app version, or opening your backup folder.',
-  backupSummary: '{count} backup files found on this device.',
+  backupSummary: '{count} backups found on this device.',
+  ownBackups: '{count} backups',
+  latestBackup: 'The latest backup is of “{name}”, made on {date}.',
   noBackupsFound: 'No backup files were found yet.',
   restoreLatestBackup: 'Restore latest backup',
   restoreSucceeded: 'Backup restored. Reloading your workspace…',
