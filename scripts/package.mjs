@@ -2,5 +2,6 @@
 import { ensurePackages } from './ready.mjs';
 
 ensurePackages();
-const { packageForLinux } = await import('./package/linux.mjs');
-console.log(await packageForLinux());
+const { imagePath, packageForLinux } = await import('./package/linux.mjs');
+await packageForLinux();
+console.log(imagePath);

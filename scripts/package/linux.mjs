@@ -19,7 +19,8 @@ StartupWMClass=The Lorewick
 Categories=Office;
 `;
 
-/** Answers the path of the finished image. */
+export const imagePath = join(packageFolder, `The-Lorewick-${manifest.version}-linux-x86_64.AppImage`);
+
 export async function packageForLinux() {
   for (const name of ['gcc', 'binutils', 'squashfs-tools', ...linked])
     ensureProgram(
@@ -40,18 +41,8 @@ export async function packageForLinux() {
   copyFileSync(source, join(folder, 'runtime.c')); // whoever has the image may link it with another libfuse
 
   const runtime = join(packageFolder, 'runtime');
-  run('gcc', [
-    '-Os',
-    '-s',
-    '-static',
-    '-o',
-    runtime,
-    source,
-    '-lsquashfuse_ll',
-    '-lsquashfuse',
-    '-lfuse3',
-    '-lzstd',
-  ]);
+  const libraries = ['squashfuse_ll', 'squashfuse', 'fuse3', 'zstd'].map((name) => `-l${name}`);
+  run('gcc', ['-Os', '-s', '-static', '-Wl,--no-warnings', '-o', runtime, source, ...libraries]);
   const files = join(packageFolder, 'files.squashfs');
   rmSync(files, { force: true });
   // Small blocks: a start reads little of many files.
@@ -60,8 +51,6 @@ export async function packageForLinux() {
 
   const program = readFileSync(runtime);
   program.write('AI\x02', 8, 'latin1'); // by this mark desktops know an AppImage
-  const image = join(packageFolder, `The-Lorewick-${manifest.version}-linux-x86_64.AppImage`);
-  writeFileSync(image, Buffer.concat([program, readFileSync(files)]), { mode: 0o755 });
+  writeFileSync(imagePath, Buffer.concat([program, readFileSync(files)]), { mode: 0o755 });
   for (const path of [folder, runtime, files]) rmSync(path, { recursive: true });
-  return image;
 }
