@@ -35,7 +35,6 @@ export const isSameStamp = (left: Stamp, right: Stamp): boolean =>
 
 export const SMALL_FILE_BYTES = 65536;
 const CHUNK_BYTES = 1024 * 1024;
-const WRITABLE_BY_OTHERS = 0o022;
 
 /** Null when there is nothing at this path. A symbolic link is never followed. */
 export const statusOf = (fs: FileSystem, path: string): Promise<Stats | null> =>
@@ -51,12 +50,17 @@ export class OwnFiles {
     private readonly uid: number,
   ) {}
 
+  /** The group with the user's own number has no other members: on Ubuntu it may write all that is the user's. */
+  private isWritableByOthers({ mode, gid }: Stats): boolean {
+    return (mode & (gid === this.uid ? 0o002 : 0o022)) !== 0;
+  }
+
   async checkFile(path: string): Promise<Stats | null> {
     const status = await statusOf(this.fs, path);
     if (!status) return null;
     if (!status.isFile()) throw unsafe('FILE_TYPE_UNSAFE');
     if (status.uid !== this.uid) throw unsafe('FILE_OWNER_MISMATCH');
-    if (status.mode & WRITABLE_BY_OTHERS) throw unsafe('FILE_PERMISSIONS_UNSAFE');
+    if (this.isWritableByOthers(status)) throw unsafe('FILE_PERMISSIONS_UNSAFE');
     return status;
   }
 
@@ -83,7 +87,7 @@ export class OwnFiles {
       if (!status?.isDirectory()) throw unsafe('DIRECTORY_TYPE_UNSAFE');
       isOwned ||= status.uid === this.uid;
       if (isOwned && status.uid !== this.uid) throw unsafe('DIRECTORY_OWNER_MISMATCH');
-      if (isOwned && status.mode & WRITABLE_BY_OTHERS) throw unsafe('DIRECTORY_PERMISSIONS_UNSAFE');
+      if (isOwned && this.isWritableByOthers(status)) throw unsafe('DIRECTORY_PERMISSIONS_UNSAFE');
     }
     if (!isOwned) throw unsafe('DIRECTORY_NOT_OWNED');
   }

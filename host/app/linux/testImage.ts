@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import * as fs from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -24,7 +24,7 @@ function fileSystemOf(home: string, beforeChange: () => void): FileSystem {
     ...Object.fromEntries(changing),
     async lstat(path: string) {
       const status = await fs.lstat(path);
-      status.uid = path.startsWith(home) ? AUTHOR : 0;
+      status.uid = status.gid = path.startsWith(home) ? AUTHOR : 0;
       return status;
     },
     async open(...args: Parameters<typeof fs.open>) {
@@ -46,6 +46,7 @@ function imageBytes(version: string): Buffer {
 export function createHome() {
   const home = mkdtempSync(join(tmpdir(), 'lorewick-home-'));
   onTestFinished(() => rmSync(home, { recursive: true, force: true }));
+  chmodSync(home, 0o775); // as Ubuntu has it
   mkdirSync(join(home, 'Downloads'));
   const icon = join(home, 'Downloads/icon.png');
   writeFileSync(icon, Buffer.from('89504e470d0a1a0a00', 'hex'));
