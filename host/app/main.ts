@@ -1,5 +1,5 @@
 import { APP_NAME } from '../../shared/identity';
-import { chosenDataFolder, session } from './session';
+import { APP_VERSION, chosenDataFolder, session } from './session';
 import { openMainWindow } from './window';
 
 const { shell } = session;
@@ -32,8 +32,8 @@ async function run(): Promise<void> {
   // The desktop entry that the Linux installation writes: the desktop files our window under it.
   if (shell.platform === 'linux') process.env.CHROME_DESKTOP = 'the-lorewick.desktop';
   session.dataFolder = chosenDataFolder(shell);
-  if (!(await shell.claimDataFolder(session.dataFolder))) return shell.exit(0);
-  shell.onQuitRequest(() => void end('flushAndQuitApp').catch(report));
+  if (!(await shell.claimDataFolder(session.dataFolder, APP_VERSION))) return shell.exit(0);
+  shell.onQuitRequest(() => end('flushAndQuitApp').catch(report));
   shell.onAllWindowsClosed(() => {
     if (shell.platform !== 'darwin') end('finish').catch(report);
   });

@@ -9,9 +9,14 @@ test('a second start waits for a first one that is ending, and leaves to one tha
   const folder = mkdtempSync(join(tmpdir(), 'lorewick-claim-'));
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
   const answers = [false, false, true];
-  expect(await claimFolder(folder, () => answers.shift() as boolean)).toBe(true);
-  expect(await claimFolder(folder, () => true)).toBe(false);
-  expect(answers).toEqual([]);
+  const callers: string[] = [];
+  const onCall = (version: string) => {
+    callers.push(version);
+    return answers[callers.length - 1] as boolean;
+  };
+  expect(await claimFolder(folder, '1.9.0', onCall)).toBe(true);
+  expect(await claimFolder(folder, '1.10.0', () => true)).toBe(false);
+  expect(callers).toEqual(['1.10.0', '1.10.0', '1.10.0']);
 });
 
 test('many starts after a crash leave one host', async () => {
@@ -19,7 +24,7 @@ test('many starts after a crash leave one host', async () => {
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
   const script = `require('net').createServer().listen(process.argv[1], () => process.kill(process.pid, 'SIGKILL'))`;
   spawnSync(process.execPath, ['-e', script, join(folder, 'instance.sock')]);
-  const claims = await Promise.all(Array.from({ length: 8 }, () => claimFolder(folder, () => true)));
+  const claims = await Promise.all(Array.from({ length: 8 }, () => claimFolder(folder, '1.0', () => true)));
   expect(claims.filter(Boolean)).toHaveLength(1);
   expect(statSync(folder).mode & 0o77).toBe(0);
 });

@@ -25,11 +25,14 @@ function closeToOthers(folder: string): void {
   } catch {} // on a disk that knows no such rights
 }
 
-function listen(address: string, onCall: () => boolean): Promise<boolean> {
+/** Whether the caller shall leave the folder to this host; `version` is the caller's. */
+type OnCall = (version: string) => boolean;
+
+function listen(address: string, onCall: OnCall): Promise<boolean> {
   return new Promise((resolve, reject) => {
     const server = createServer((caller) => {
       caller.on('error', () => {});
-      caller.end(onCall() ? 'here' : 'ending');
+      caller.once('data', (version) => caller.end(onCall(version.toString()) ? 'here' : 'ending'));
     });
     server.once('error', (error: NodeJS.ErrnoException) =>
       error.code === 'EADDRINUSE' ? resolve(false) : reject(error),
@@ -49,9 +52,9 @@ function realPath(folder: string): string {
 }
 
 /** What it says; "silent" when it is too busy to answer, "gone" when a crash left only its address. */
-function callRunningHost(address: string): Promise<string> {
+function callRunningHost(address: string, version: string): Promise<string> {
   return new Promise((resolve) => {
-    const call = connect(address);
+    const call = connect(address, () => call.write(version));
     call.setTimeout(patienceMs, () => call.destroy());
     call.once('data', (answer) => resolve(answer.toString()));
     call.once('error', () => resolve('gone'));
@@ -60,11 +63,11 @@ function callRunningHost(address: string): Promise<string> {
 }
 
 /** Removes the address that a crash left, and not the one that another start has taken in its place meanwhile. */
-async function removeLeftAddress(address: string): Promise<void> {
+async function removeLeftAddress(address: string, version: string): Promise<void> {
   const aside = `${address}.${randomBytes(4).toString('hex')}`;
   try {
     renameSync(address, aside);
-    if ((await callRunningHost(aside)) === 'gone') rmSync(aside);
+    if ((await callRunningHost(aside, version)) === 'gone') rmSync(aside);
     else renameSync(aside, address);
   } catch {} // another start was faster
 }
@@ -73,16 +76,16 @@ async function removeLeftAddress(address: string): Promise<void> {
  * Two hosts would each write the whole database and erase the other's chapters: the second asks the first to come
  * forward and gets false. A first one that is ending, for which `onCall` answers false, is waited for.
  */
-export async function claimFolder(folder: string, onCall: () => boolean): Promise<boolean> {
+export async function claimFolder(folder: string, version: string, onCall: OnCall): Promise<boolean> {
   mkdirSync(folder, { recursive: true });
   closeToOthers(folder);
   const address = addressOf(realPath(folder));
   const deadline = Date.now() + patienceMs;
   while (Date.now() < deadline) {
     if (await listen(address, onCall)) return true;
-    const answer = await callRunningHost(address);
+    const answer = await callRunningHost(address, version);
     if (answer === 'here') return false;
-    if (answer === 'gone' && process.platform !== 'win32') await removeLeftAddress(address);
+    if (answer === 'gone' && process.platform !== 'win32') await removeLeftAddress(address, version);
     await wait(100);
   }
   throw new Error('Another running copy of The Lorewick does not answer.');

@@ -9,15 +9,18 @@ export interface Shell {
   defaultDataFolder(): string;
   documentsFolder(): string;
   systemLocale(): string;
-  /** False when another host already works in this folder: it was asked to come forward. */
-  claimDataFolder(folder: string): Promise<boolean>;
+  /**
+   * False when another host already works in this folder: it was asked to come forward. One of an older version is
+   * asked to end first.
+   */
+  claimDataFolder(folder: string, version: string): Promise<boolean>;
   /** Answers before the interface is loaded. */
   openWindow(options: WindowOptions): Promise<ShellWindow>;
   /** Live windows, the oldest first. */
   windows(): ShellWindow[];
   onAllWindowsClosed(listener: () => void): void;
-  /** The system or the terminal asks the application to end; nothing ends by itself. */
-  onQuitRequest(listener: () => void): void;
+  /** Somebody asks the application to end; nothing ends by itself. The promise settles when it stays after all. */
+  onQuitRequest(listener: () => Promise<void>): void;
   /** macOS: the author came back to an application without windows. */
   onActivate(listener: () => void): void;
   /**

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { compareVersions } from '../../../shared/versions';
 import { chooseSavePath, nativeDialogs } from '../dialogs';
 import { defaultDataFolder, documentsFolder, systemLocale } from '../folders';
 import { claimFolder } from '../instance';
@@ -34,9 +35,23 @@ export function chromiumShell(): Shell {
         return window;
       });
 
+  let ownVersion = '';
+  let quit = async () => {};
+  /** What came of it when a newer version, started beside this one, asked for its place. */
+  let makingRoom: 'asked' | 'refused' | null = null;
+
   /** False while the application, or its window, ends. */
-  const comeForward = () => {
+  const comeForward = (version: string) => {
     if (isEnding || window?.alive === false) return false;
+    if (compareVersions(version, ownVersion) > 0 && makingRoom !== 'refused') {
+      if (makingRoom === null)
+        quit().finally(() => {
+          makingRoom = 'refused'; // a form wants to be finished first
+        });
+      makingRoom = 'asked';
+      return false;
+    }
+    makingRoom = null;
     if (window) window.focus();
     else for (const listener of activated) listener();
     return true;
@@ -70,9 +85,10 @@ export function chromiumShell(): Shell {
     defaultDataFolder,
     documentsFolder,
     systemLocale,
-    async claimDataFolder(folder) {
+    async claimDataFolder(folder, version) {
       dataFolder = folder;
-      return claimFolder(folder, comeForward);
+      ownVersion = version;
+      return claimFolder(folder, version, comeForward);
     },
     openWindow(options) {
       const opening = openWindow(options);
@@ -85,6 +101,7 @@ export function chromiumShell(): Shell {
     windows: () => (window?.alive ? [window] : []),
     onAllWindowsClosed: (listener) => void allClosed.push(listener),
     onQuitRequest(listener) {
+      quit = listener;
       for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, listener);
     },
     onActivate: (listener) => void activated.push(listener),
