@@ -1,5 +1,6 @@
 import { accessSync, constants, statSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { homedir } from 'node:os';
+import { basename, delimiter, join } from 'node:path';
 
 export const noBrowserText =
   'The Lorewick needs Chrome, Edge, Chromium or Brave, and found none. ' +
@@ -48,4 +49,13 @@ function isProgram(path: string): boolean {
 export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null {
   const places = env.LOREWICK_BROWSER ? [env.LOREWICK_BROWSER] : usualPlaces(env);
   return places.find(isProgram) ?? null;
+}
+
+/**
+ * Where a browser that came as a Snap may write, Ubuntu's own among them; null for any other. Hidden folders are closed
+ * to it, and its temporary folder is not ours.
+ */
+export function snapFolder(): string | null {
+  const browser = findBrowser();
+  return browser?.startsWith('/snap/') ? join(homedir(), 'snap', basename(browser), 'common') : null;
 }

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { createHash } from 'node:crypto';
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -6,7 +7,7 @@ import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { APP_NAME } from '../../../shared/identity';
 import { DevtoolsPipe, type DevtoolsSession } from './devtools';
-import { findBrowser, noBrowserText } from './findBrowser';
+import { findBrowser, noBrowserText, snapFolder } from './findBrowser';
 import { endOrphan } from './orphan';
 import { placementArguments } from './placement';
 
@@ -54,6 +55,13 @@ const preferences = {
   browser: { enable_spellchecking: true },
   credentials_enable_service: false,
 };
+
+/** Each data folder has a profile of its own. */
+export function profileOf(dataFolder: string): string {
+  const folder = snapFolder();
+  if (folder === null) return join(dataFolder, 'browser');
+  return join(folder, `lorewick-${createHash('sha256').update(dataFolder).digest('hex').slice(0, 16)}`);
+}
 
 /** Only before the first start: afterwards the file is the browser's own. */
 function prepareProfile(profile: string): void {
@@ -164,7 +172,7 @@ export async function withHiddenBrowser<T>(
   noSandbox: boolean,
   work: (page: DevtoolsSession) => Promise<T>,
 ): Promise<T> {
-  const profile = mkdtempSync(join(tmpdir(), 'lorewick-print-'));
+  const profile = mkdtempSync(join(snapFolder() ?? tmpdir(), 'lorewick-print-'));
   try {
     const browser = BrowserProcess.start(profile, [
       '--headless=new',

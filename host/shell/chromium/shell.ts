@@ -1,4 +1,3 @@
-import { join } from 'node:path';
 import { compareVersions } from '../../../shared/versions';
 import { chooseSavePath, nativeDialogs } from '../dialogs';
 import { defaultDataFolder, documentsFolder, systemLocale } from '../folders';
@@ -9,7 +8,7 @@ import type { Shell, WindowOptions } from '../port';
 import { StandInFile, scriptedDialogs } from '../scripted';
 import { keyringSecrets } from '../secrets';
 import { packaged, switches } from '../switches';
-import { type BrowserProcess, launchWindow } from './process';
+import { type BrowserProcess, launchWindow, profileOf } from './process';
 import { ChromiumWindow } from './window';
 
 /** The desktop as a window of the author's own Chromium-family browser. */
@@ -59,14 +58,15 @@ export function chromiumShell(): Shell {
 
   async function openWindow(options: WindowOptions): Promise<ChromiumWindow> {
     if (window) throw new Error('The application has one window, and it is open.');
+    const profile = profileOf(dataFolder);
     launching = launchWindow({
       ...options,
-      profile: join(dataFolder, 'browser'),
+      profile,
       headless: switches.headless,
       devtoolsPort: switches.devtoolsPort,
       noSandbox,
     });
-    const opened = await ChromiumWindow.open(await launching, join(dataFolder, 'browser'));
+    const opened = await ChromiumWindow.open(await launching, profile);
     window = opened;
     opened.load({ ...options, developmentUrl: switches.developmentUrl }).catch((error) => {
       if (opened.alive) console.error('The interface could not be loaded.', error);
