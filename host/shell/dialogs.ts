@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, extname, resolve } from 'node:path';
 import type { PageAnswer, PageQuestion } from '../../interface/bridge/shell';
+import { showAsPage } from './messagePage';
 import type { FileFilter, MessageBox, OpenDialog, SaveDialog, ShellWindow } from './port';
 import { askMessage, askPath, type PathQuestion } from './systemDialogs';
 
@@ -55,8 +56,11 @@ export function nativeDialogs(pageOf: (parent?: ShellWindow) => Promise<DialogPa
     // A window that is closed over the question cancels it.
     if (page && isAnswering) return (await page.ask(box).catch(() => null))?.button ?? box.cancelButton;
     const answer = await askMessage(box);
-    if (answer === undefined) console.error([box.message, box.detail].filter(Boolean).join('\n'));
-    return answer ?? box.cancelButton;
+    if (answer !== undefined) return answer;
+    const text = [box.message, box.detail].filter(Boolean).join('\n');
+    console.error(text);
+    await showAsPage(box.title, text);
+    return box.cancelButton;
   }
 
   async function path(question: PathQuestion, parent?: ShellWindow): Promise<string | null> {
