@@ -1,4 +1,5 @@
 import { APP_NAME } from '../../shared/identity';
+import { keepErrors } from './errorLog';
 import { APP_VERSION, chosenDataFolder, session } from './session';
 import { openMainWindow } from './window';
 
@@ -7,7 +8,7 @@ const { shell } = session;
 /** Nothing works without a window or a data folder: the author is told why, and the process ends. */
 async function fail(error: unknown): Promise<never> {
   const message = error instanceof Error ? error.message : String(error);
-  console.error(message);
+  console.error(shell.packaged ? error : message); // in a terminal the reason is enough
   await shell.messageBox({
     kind: 'error',
     title: APP_NAME,
@@ -33,6 +34,7 @@ async function run(): Promise<void> {
   if (shell.platform === 'linux') process.env.CHROME_DESKTOP = 'the-lorewick.desktop';
   session.dataFolder = chosenDataFolder(shell);
   if (!(await shell.claimDataFolder(session.dataFolder, APP_VERSION))) return shell.exit(0);
+  if (shell.packaged) keepErrors(session.dataFolder, APP_VERSION);
   shell.onQuitRequest(() => end('flushAndQuitApp').catch(report));
   shell.onAllWindowsClosed(() => {
     if (shell.platform !== 'darwin') end('finish').catch(report);
