@@ -140,7 +140,8 @@ async function decryptApiKey(stored: string | null): Promise<string | null> {
 }
 
 export function ensureAIProviderStoreSeeded(): void {
-  if (!store.exists) store.write(normalize(undefined));
+  // A file without the key of an adopted provider would end its adoption for good.
+  if (!store.exists && !keyInMemory) store.write(normalize(undefined));
 }
 
 /** Takes over what an earlier version kept in a workspace; at each start anew while its key cannot be protected. */
