@@ -21,6 +21,17 @@ describe('Enabled features', () => {
     expect((await openAgain(ws)).getEnabledPluginIds()).toEqual(expected);
   });
 
+  test('of an earlier version leave off what was switched off', async ({ ws }) => {
+    await tamper(
+      ws,
+      `DELETE FROM enabled_plugins;
+       INSERT INTO enabled_plugins VALUES ('author-worldbuilder:manuscripts', 1, ''), ('grammar-check', 0, '')`,
+    );
+    const enabled = (await openAgain(ws)).getEnabledPluginIds();
+    expect(enabled).toContain('author-worldbuilder');
+    expect(enabled).not.toContain('grammar-check');
+  });
+
   test('are switched one by one, by their old names too', async ({ ws }) => {
     await ws.setEnabledPluginIds(['author-worldbuilder:notes', 'nonsense', 'author-worldbuilder']);
     expect(ws.getEnabledPluginIds()).toEqual(['author-worldbuilder', 'feature:notes']);

@@ -138,14 +138,15 @@ async function setEnabledPluginIds(
   return getPluginPreferences(ws);
 }
 
-/** Rewrites the rows of an earlier scheme; part of opening a workspace. */
+/** Rewrites the rows of an earlier scheme, and leaves off what was switched off; part of opening a workspace. */
 export function migratePluginPreferencesIfNeeded(ws: WorkspaceDatabase): void {
   const stored = getRawEnabledPluginIds(ws);
   if (!stored.length) return;
   const migrated = inCurrentScheme(ws, stored);
-  if (migrated.length !== stored.length || migrated.some((id) => !stored.includes(id))) {
-    replaceEnabledPluginIds(ws, migrated);
-  }
+  if (migrated.length === stored.length && migrated.every((id) => stored.includes(id))) return;
+  ws.database.run('DELETE FROM enabled_plugins WHERE enabled = 1');
+  const off = new Set(ws.database.rows('SELECT plugin_id FROM enabled_plugins').map((row) => row.plugin_id));
+  for (const id of migrated) if (!off.has(id)) writePluginRow(ws, id, true);
 }
 
 /** Switches on what came with a newer version, as long as the author has not chosen; part of opening. */
