@@ -49,6 +49,7 @@ export class WorkspaceDatabase {
   #mark = newMark();
   /** The file holds damage that the live database is free of. */
   #isFileDamaged = false;
+  #newFiles: string[] = [];
   #readCopy: MemoryDatabase | null = null;
   #lastSave: Promise<void> = Promise.resolve();
 
@@ -88,11 +89,18 @@ export class WorkspaceDatabase {
         return await operation();
       } catch (error) {
         this.#reopenFromImage();
+        for (const path of this.#newFiles) await rm(path, { force: true }).catch(() => {});
         throw error;
       } finally {
+        this.#newFiles = [];
         this.#dropReadCopy();
       }
     });
+  }
+
+  /** A file that the running change is about to make. When the change fails, the file would only take up room. */
+  addFile(path: string): void {
+    if (!existsSync(path)) this.#newFiles.push(path);
   }
 
   #reopenFromImage(): void {
@@ -149,6 +157,7 @@ export class WorkspaceDatabase {
     else await this.#writeNewFolder(write);
     this.#fileVersion = await fileVersion(this.databasePath).catch(() => null);
     this.#isFileDamaged = false;
+    this.#newFiles = [];
     stopEnforcingKeys(live);
     if (live.stamp === stamp) this.#keepImageOf(live);
     else this.#image = await readDatabaseFile(this.databasePath); // changed while the file was being synced

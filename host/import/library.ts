@@ -72,7 +72,9 @@ async function copyImportedFile(
 ): Promise<void> {
   const folder = join(ws.workspacePath, 'imports');
   await mkdir(folder, { recursive: true });
-  await copyFile(filePath, join(folder, documentId + extension));
+  const copy = join(folder, documentId + extension);
+  ws.addFile(copy);
+  await copyFile(filePath, copy);
 }
 
 export const importOperations = {

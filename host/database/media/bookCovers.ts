@@ -30,6 +30,7 @@ export async function ensureManuscriptCoverStored(
   // A workspace from somebody else may hold ids that lead out of the folder.
   const safeName = /^[a-z\d-]+$/i.test(book.id) ? book.id : randomUUID();
   const stored = join(covers, `${safeName}${ext.toLowerCase()}`);
+  ws.addFile(stored);
   // A copy that fails half-way must leave the book its earlier cover.
   await writeFileAtomically(stored, await readFile(sourcePath));
   registerMediaAsset(ws, { projectId: book.projectId, title: `Cover · ${book.title}`, filePath: stored });

@@ -26,6 +26,13 @@ async function newBook(ws: LorewickDatabase) {
 }
 
 describe('the media library', () => {
+  test('keeps no copy of an import that failed', async ({ ws }) => {
+    const { projectId } = await newBook(ws);
+    const filePaths = [await picture('a.png'), join(pictures, 'gone.png')];
+    await expect(ws.importMediaAssets({ projectId, filePaths })).rejects.toThrow('ENOENT');
+    expect(await readdir(join(ws.workspacePath, 'media'))).toEqual([]);
+  });
+
   test('takes in pictures and lists them by pages', async ({ ws }) => {
     const { projectId } = await newBook(ws);
     const filePaths = [await picture('a.b.PNG'), await picture('b.txt'), await picture('c.jpeg')];

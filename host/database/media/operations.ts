@@ -23,6 +23,7 @@ async function importMediaAssets(
     const id = randomUUID();
     const { name, ext } = parse(source);
     const filePath = join(folder, id + ext.toLowerCase());
+    ws.addFile(filePath);
     await copyFile(source, filePath);
     writeMediaAsset(ws, id, { projectId, title: name, filePath }, now);
   }
