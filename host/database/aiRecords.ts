@@ -26,7 +26,7 @@ function getDefaultAIProvider(ws: WorkspaceDatabase): AIProviderRecord {
 
 export function getLatestStyleProfile(ws: WorkspaceDatabase, projectId: string): StyleProfileRecord | null {
   const row = ws.database.first(
-    'SELECT * FROM style_profiles WHERE project_id = :projectId ORDER BY created_at DESC LIMIT 1',
+    'SELECT * FROM style_profiles WHERE project_id = :projectId ORDER BY rowid DESC LIMIT 1',
     { ':projectId': projectId },
   );
   return row && mapStyleProfile(row);

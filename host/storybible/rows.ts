@@ -11,7 +11,7 @@ export const recordReaders = <T>(table: string, name: string, map: (row: Row) =>
   },
   latest(ws: WorkspaceDatabase, projectId: string): T {
     const row = ws.database.first(
-      `SELECT * FROM ${table} WHERE project_id = :projectId ORDER BY created_at DESC LIMIT 1`,
+      `SELECT * FROM ${table} WHERE project_id = :projectId ORDER BY rowid DESC LIMIT 1`,
       { ':projectId': projectId },
     );
     if (!row) throw new Error(`No ${name.toLowerCase()}s found.`);

@@ -6,7 +6,8 @@ import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { logDocumentActivity } from './activity';
 
 const KEPT_REVISIONS = 20;
-const NEWEST_FIRST = 'WHERE document_id = :id ORDER BY created_at DESC, rowid DESC LIMIT :limit';
+// Not by their time: with the clock set back, each new one would count as the oldest and go at once.
+const NEWEST_FIRST = 'WHERE document_id = :id ORDER BY rowid DESC LIMIT :limit';
 
 /** Keeps a document as it is now, before it changes, and lets go of its oldest revisions. */
 export function insertDocumentRevision(ws: WorkspaceDatabase, document: DocumentRecord): void {
