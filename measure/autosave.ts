@@ -43,12 +43,16 @@ export async function measure(): Promise<Measurement[]> {
 }
 
 /** A workspace with one book of chapters, closed and opened again as at a start of the application. */
-export async function openWorkspace(folder: string, megabytes: number): Promise<LorewickDatabase> {
+export async function openWorkspace(
+  folder: string,
+  megabytes: number,
+  sentences = 2000,
+): Promise<LorewickDatabase> {
   const made = new LorewickDatabase(folder);
   await made.initialize();
   const { snapshot } = await made.createFirstBook({ title: 'The Lamp' });
   await made.coordinateWorkspaceMutation(async () => {
-    const content = `<p>${'The lamp was red, and nobody on the quay had lit it. '.repeat(2000)}</p>`;
+    const content = `<p>${'The lamp was red, and nobody on the quay had lit it. '.repeat(sentences)}</p>`;
     const { length } = content;
     for (let i = 0; i * length < megabytes * MEGABYTE; i++) {
       made.database.run(
@@ -107,4 +111,4 @@ async function timed(work: () => Promise<unknown>): Promise<{ tookMs: number; bl
   return { tookMs, blockedMs };
 }
 
-const median = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0;
+export const median = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0;
