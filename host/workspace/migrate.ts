@@ -1,5 +1,9 @@
 import type { Database } from '../database/engine';
-import { backfillDocumentSortOrders, repairNewsletterManuscriptKinds } from '../database/schema/repairs';
+import {
+  backfillDocumentSortOrders,
+  joinEditsInARow,
+  repairNewsletterManuscriptKinds,
+} from '../database/schema/repairs';
 import { initializeTagSchema, TAG_SCHEMA } from '../database/tags/schema';
 import { initializeReferenceSchema, REFERENCE_SCHEMA } from '../storybible/references/schema';
 
@@ -9,6 +13,7 @@ export function migrateSchema(db: Database): void {
   initializeReferenceSchema(db);
   repairNewsletterManuscriptKinds(db);
   backfillDocumentSortOrders(db);
+  joinEditsInARow(db);
   initializeTagSchema(db);
 }
 

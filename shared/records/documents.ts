@@ -96,7 +96,7 @@ export interface ActivityRecord {
   documentType: DocumentType | null;
   parentId: string | null;
   wordCount: number | null;
-  /** The deleted document as JSON, from which it can be brought back. */
+  /** The deleted document as JSON, from which it can be brought back; in a list only "{}" in its place. */
   restorePayload: string | null;
   restoredAt: string | null;
   createdAt: string;

@@ -11,13 +11,17 @@ import { mapActivity } from '../rows/mappers';
 import { MAX_ACTIVITY_LIST_LIMIT, normalizePaginationLimit } from '../rows/pagination';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 
-/** Notes what happened to a document; before the persist, so that both are stored together. */
+/**
+ * Notes what happened to a document; before the persist, so that both are stored together. Every pause in the typing is
+ * a save: those of one document in a row are one entry.
+ */
 export function logDocumentActivity(
   ws: WorkspaceDatabase,
   kind: ActivityKind,
   document: DocumentRecord,
   restorePayload: string | null = null,
 ): void {
+  if (kind === 'edited' && renewLastEdit(ws, document)) return;
   ws.database.run(
     `INSERT INTO activity_events (id, project_id, kind, document_id, document_title, document_type, parent_id,
        word_count, restore_payload, restored_at, created_at)
@@ -37,19 +41,57 @@ export function logDocumentActivity(
   );
 }
 
-/** Newest first, also within one moment: a deleted book comes before its chapters, which need it first. */
+// The plus has SQLite begin at the end of the table: through the index it would read the whole log first.
+const OF_PROJECT = '+project_id = :projectId';
+
+/** Answers whether the project's last entry is one for the same document, which now tells of this save. */
+function renewLastEdit(ws: WorkspaceDatabase, document: DocumentRecord): boolean {
+  const last = ws.database.first(
+    `SELECT id, kind, document_id AS documentId FROM activity_events
+     WHERE ${OF_PROJECT} ORDER BY rowid DESC LIMIT 1`,
+    { ':projectId': document.projectId },
+  );
+  if (last?.kind !== 'edited' || last.documentId !== document.id) return false;
+  ws.database.run(
+    `UPDATE activity_events SET document_title = :title, parent_id = :parentId, word_count = :words,
+       created_at = :now WHERE id = :id`,
+    {
+      ':id': last.id ?? null,
+      ':title': document.title,
+      ':parentId': document.parentId,
+      ':words': document.wordCount,
+      ':now': new Date().toISOString(),
+    },
+  );
+  return true;
+}
+
+/**
+ * Newest first: a deleted book comes before its chapters, which need it first. With a limit come as many of the newest
+ * entries, not counting restorations, which show at their deletions, and all that can be restored however old it is. The
+ * deleted texts stay here until then.
+ */
 function listActivities(ws: WorkspaceDatabase, projectId: string, limit?: number): ActivityRecord[] {
-  const all = limit === undefined;
   return ws.database
     .rows(
-      // The plus has SQLite go through the index of the times: it would sort a long log with all deleted texts in it.
-      `SELECT * FROM activity_events WHERE +project_id = :projectId
-       ORDER BY created_at DESC, rowid DESC LIMIT :limit`,
+      `WITH newest AS (
+         SELECT rowid FROM activity_events WHERE ${OF_PROJECT} AND kind <> 'restored'
+         ORDER BY rowid DESC LIMIT :limit
+       )
+       SELECT id, project_id, kind, document_id, document_title, document_type, parent_id, word_count, restored_at,
+         created_at, CASE WHEN restore_payload <> '' THEN '{}' END AS restore_payload
+       FROM activity_events
+       WHERE ${OF_PROJECT} AND (
+         rowid >= (SELECT min(rowid) FROM newest)
+         OR (kind = 'deleted' AND restored_at IS NULL AND restore_payload <> '')
+       )
+       ORDER BY rowid DESC`,
       {
         ':projectId': projectId,
-        ':limit': all
-          ? -1
-          : normalizePaginationLimit(limit, MAX_ACTIVITY_LIST_LIMIT, MAX_ACTIVITY_LIST_LIMIT),
+        ':limit':
+          limit === undefined
+            ? -1
+            : normalizePaginationLimit(limit, MAX_ACTIVITY_LIST_LIMIT, MAX_ACTIVITY_LIST_LIMIT),
       },
     )
     .map(mapActivity);

@@ -1,4 +1,4 @@
-import { describe, expect } from 'vitest';
+import { afterEach, describe, expect, vi } from 'vitest';
 import { extractCommentIdsFromHtml } from '../../../shared/text/comments';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { openAgain, tamper, test } from '../testWorkspace';
@@ -19,9 +19,14 @@ const write = (ws: LorewickDatabase, id: string, content: string) =>
 const contents = (revisions: { content: string }[]) => revisions.map(({ content }) => content);
 
 describe('Revisions', () => {
+  afterEach(() => vi.useRealTimers());
+
   test('are the twenty last texts, and a restored one can be taken back', async ({ ws }) => {
     const { chapter } = await startBook(ws);
-    for (let i = 1; i <= 25; i++) await write(ws, chapter.id, `<p>${i}</p>`);
+    for (let i = 1; i <= 25; i++) {
+      if (i === 20) vi.setSystemTime(0); // a computer whose clock has lost its battery
+      await write(ws, chapter.id, `<p>${i}</p>`);
+    }
     await write(ws, chapter.id, '<p>25</p>');
     const stored = ws.listDocumentRevisions({ documentId: chapter.id });
     expect(contents(stored)).toEqual(Array.from({ length: 20 }, (_, i) => `<p>${24 - i}</p>`));
@@ -130,6 +135,38 @@ describe('The activity log', () => {
     expect((await openAgain(ws)).getDocuments(projectId)).toEqual(before);
   });
 
+  test('has one entry for the saves of a document in a row, and one from an earlier version too', async ({
+    ws,
+  }) => {
+    const { projectId, book, chapter } = await startBook(ws);
+    const save = (id: string, wordCount: number) =>
+      ws.saveDocument({ id, title: 'Ebb', content: `<p>${'word '.repeat(wordCount)}</p>`, wordCount });
+    const edits = (log: LorewickDatabase) =>
+      log.listActivities(projectId).flatMap((entry) => (entry.kind === 'edited' ? [entry.wordCount] : []));
+    for (const words of [1, 2, 3]) await save(chapter.id, words);
+    await save(book.id, 4);
+    await save(chapter.id, 5);
+    expect(edits(ws)).toEqual([5, 4, 3]);
+
+    await tamper(
+      ws,
+      `INSERT INTO activity_events (id, project_id, kind, document_id, document_title, word_count, created_at)
+       SELECT value, project_id, kind, document_id, document_title, value, ''
+       FROM activity_events, json_each('[6,7,8]') WHERE word_count = 5`,
+    );
+    expect(edits(await openAgain(ws))).toEqual([8, 4, 3]);
+  });
+
+  test('shows what can be restored, however much was written since', async ({ ws }) => {
+    const { projectId, book, chapter } = await startBook(ws);
+    await ws.deleteDocument({ documentId: chapter.id });
+    for (const title of ['A', 'B', 'C']) await ws.createChapter({ projectId, manuscriptId: book.id, title });
+    const listed = ws.listActivities(projectId, 2);
+    expect(listed.map(({ documentTitle }) => documentTitle)).toEqual(['C', 'B', 'One']);
+    await ws.restoreActivity({ activityId: listed[2]?.id ?? '' });
+    expect(ws.getDocumentById(chapter.id).content).toBe('<p>0</p>');
+  });
+
   test('restores each deletion once, and nothing else', async ({ ws }) => {
     const { projectId, chapter } = await startBook(ws);
     await ws.deleteDocument({ documentId: chapter.id });
@@ -137,7 +174,7 @@ describe('The activity log', () => {
     const restore = (activityId = '') => ws.restoreActivity({ activityId, limit: 1 });
     const { activity, activities, documents } = await restore(deletion?.id);
     expect(activity.restoredAt).toBeTruthy();
-    expect(activities).toMatchObject([{ kind: 'restored', documentId: chapter.id }]);
+    expect(activities.map(({ kind }) => kind)).toEqual(['restored', 'deleted']);
     expect(documents).toHaveLength(2);
     for (const id of [deletion?.id, edit?.id]) {
       await expect(restore(id)).rejects.toThrow('This activity cannot be restored.');

@@ -13,6 +13,18 @@ export function backfillDocumentSortOrders(db: Database): void {
     WHERE documents.id = position.id AND position.number > 0`);
 }
 
+/** Earlier versions noted every pause in the typing: a year of it slowed each save down to a fifth of its speed. */
+export function joinEditsInARow(db: Database): void {
+  db.run(`
+    DELETE FROM activity_events WHERE rowid IN (
+      SELECT entry FROM (
+        SELECT rowid AS entry, kind, document_id, lead(kind) OVER later AS next_kind,
+          lead(document_id) OVER later AS next_id
+        FROM activity_events WINDOW later AS (PARTITION BY project_id ORDER BY rowid)
+      ) WHERE kind = 'edited' AND next_kind = 'edited' AND document_id = next_id
+    )`);
+}
+
 /** Books of newsletters that were written before books had a kind. */
 export function repairNewsletterManuscriptKinds(db: Database): void {
   db.run(`

@@ -1,5 +1,5 @@
 import { ChevronDown, History, RotateCcw, Trash2 } from 'lucide-react';
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { ActivityRecord, DocumentRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, hostSentence, useLocale, useTranslation } from '../../i18n';
 import type { Gets } from '../../session/pageProperties';
@@ -23,8 +23,8 @@ export interface ActivityPageProperties extends Gets<'onSelectDocument' | 'onDoc
 }
 
 const ACTIVITY_PAGE_SIZE = 30;
-/** Each deletion carries the whole document: the page would wait for a long log, so the newest entries come first. */
-const FIRST_LIMIT = 2 * ACTIVITY_PAGE_SIZE;
+/** The longest part of the log that the host answers; beyond it the whole log is asked for. */
+const LONGEST_PART = 200;
 
 /** What happened to the project's documents, newest first; what was deleted comes back from here. */
 export function ActivityPage({
@@ -36,8 +36,8 @@ export function ActivityPage({
 }: ActivityPageProperties) {
   const t = useTranslation();
   const [pages, setPages] = useState(1);
-  const [isWhole, setIsWhole] = useState(false);
-  const limit = isWhole ? undefined : FIRST_LIMIT;
+  const wanted = (pages + 1) * ACTIVITY_PAGE_SIZE; // one page more than is shown, for whoever goes on
+  const limit = wanted <= LONGEST_PART ? wanted : undefined;
   const list = useLoaded(projectId, () => window.lorewick.activity.list(projectId ?? '', limit), `${limit}`);
   const [notice, setNotice] = useState<{ isError: boolean; text: string } | null>(null);
   const [restoring, setRestoring] = useState<ReadonlySet<string>>(new Set());
@@ -46,14 +46,12 @@ export function ActivityPage({
     [documents],
   );
   const entries = useMemo(() => list.value?.filter(({ kind }) => kind in ACTIVITY_KINDS) ?? [], [list.value]);
-  // A day of writing adds hundreds of entries: what was deleted before it must not hide behind them.
+  // What was deleted must not hide behind the writing of the days since; the host answers all of it.
   const shown = entries.filter(
     (entry, place) => place < pages * ACTIVITY_PAGE_SIZE || canRestoreActivity(entry),
   );
-  const isCutOff = !isWhole && list.value?.length === FIRST_LIMIT;
-  useEffect(() => {
-    if (isCutOff) setIsWhole(true);
-  }, [isCutOff]);
+  const hasMore =
+    shown.length < entries.length || (limit !== undefined && (list.value?.length ?? 0) >= limit);
 
   async function attempt(work: () => Promise<string>, failure: string) {
     setNotice(null);
@@ -111,7 +109,7 @@ export function ActivityPage({
       </div>
       {list.isLoading && <Skeleton label={t('pages.activity.loading')} lines={6} />}
       {!projectId && <Nothing title="pages.activity.noProject" hint="pages.activity.noProjectHint" />}
-      {list.value && entries.length === 0 && !isCutOff && (
+      {list.value && entries.length === 0 && !hasMore && (
         <Nothing title="pages.activity.empty" hint="pages.activity.emptyHint" />
       )}
       <ul>
@@ -130,7 +128,7 @@ export function ActivityPage({
           />
         ))}
       </ul>
-      {shown.length < entries.length && (
+      {hasMore && (
         <Button icon={ChevronDown} onClick={() => setPages(pages + 1)} className={styles.more}>
           {t('pages.notes.loadMore')}
         </Button>

@@ -5,7 +5,7 @@ import { createTranslator } from '../../i18n';
 import { newDocument } from '../../standIn/sample';
 import { button, click, drawPage } from '../../standIn/testPage';
 import { ActivityPage } from './ActivityPage';
-import { formatActivityWhen } from './activityEntries';
+import { canRestoreActivity, formatActivityWhen } from './activityEntries';
 
 const MINUTE_MS = 60_000;
 test.each([
@@ -40,7 +40,11 @@ const event = (documentTitle: string, more: Partial<ActivityRecord> = {}): Activ
   ...more,
 });
 const activity = {
-  list: vi.fn(async (_: string, limit?: number) => log.slice(0, limit)),
+  /** As the host answers: the newest, and whatever can be restored. */
+  list: vi.fn(async (_: string, limit = log.length) => {
+    let left = limit;
+    return log.filter((entry) => entry.kind === 'restored' || left-- > 0 || canRestoreActivity(entry));
+  }),
   restore: vi.fn(async ({ activityId }: { activityId: string }) => {
     log = log.map((entry) => (entry.id === activityId ? { ...entry, restoredAt: 'now' } : entry));
     return {
