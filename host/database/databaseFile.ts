@@ -1,6 +1,6 @@
-import { open, stat } from 'node:fs/promises';
+import { open, readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { MemoryDatabase } from './engine';
+import { MemoryDatabase, undoUnfinishedChange } from './engine';
 
 /** The bytes of a database file, in a buffer that may be longer. */
 export interface DatabaseImage {
@@ -43,10 +43,16 @@ interface LoadedFile {
 async function load(path: string): Promise<LoadedFile> {
   const version = await fileVersion(path);
   const image = await readDatabaseFile(path);
-  await refuseForeignChanges(path, image);
-  const database = MemoryDatabase.open(image.buffer.subarray(0, image.length));
+  const file = image.buffer.subarray(0, image.length);
+  const endings = await unfinishedChanges(path);
+  if (endings.includes('-wal') && file[18] === 2)
+    throw new Error(
+      `Another program left changes to this database in "${basename(path)}-wal". Close it there, then open it again.`,
+    );
+  const journal = endings.includes('-journal') && (await readFile(`${path}-journal`));
+  const database = MemoryDatabase.open(journal ? undoUnfinishedChange(file, journal) : file);
   try {
-    return { image, database, version, isMended: mendIndexes(database) };
+    return { image, database, version, isMended: mendIndexes(database) || Boolean(journal) };
   } catch (error) {
     database.close();
     throw error;
@@ -129,12 +135,4 @@ export async function unfinishedChanges(path: string): Promise<string[]> {
     if (start?.bytesRead && (ending === '-wal' || start.buffer[0] !== 0)) found.push(ending);
   }
   return found;
-}
-
-async function refuseForeignChanges(path: string, { buffer }: DatabaseImage): Promise<void> {
-  const [ending] = (await unfinishedChanges(path)).filter((name) => name !== '-wal' || buffer[18] === 2);
-  if (!ending) return;
-  throw new Error(
-    `Another program left changes to this database in "${basename(path)}${ending}". Close it there, then open it again.`,
-  );
 }

@@ -184,11 +184,13 @@ export class WorkspaceDatabase {
     const path = this.databasePath;
     const version = await fileVersion(path).catch(() => null);
     if (version === null) return;
-    const isHalfChanged = (await unfinishedChanges(path)).length > 0;
-    if (version === this.#fileVersion && !isHalfChanged) {
-      if (this.#isFileDamaged) await keepDatabaseFile(path, `damaged-${timestampSlug()}`);
+    const isKnown = version === this.#fileVersion;
+    if (isKnown && this.#isFileDamaged) {
+      await keepDatabaseFile(path, `damaged-${timestampSlug()}`);
       return;
     }
+    const isHalfChanged = (await unfinishedChanges(path)).length > 0;
+    if (isKnown && !isHalfChanged) return;
     const found = await readFile(path);
     if (this.persistedImage && found.equals(this.persistedImage) && !isHalfChanged) return;
     const kept = await keepDatabaseFile(path, CHANGED_ELSEWHERE_PREFIX + markIn(found));

@@ -6,6 +6,7 @@ import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { toAuthorMediaUrl } from '../../shared/text/authorImage';
 import { replaceFile } from '../database/atomicFile';
+import { killWhileChanging } from '../database/testWorkspace';
 import { LorewickDatabase } from './lorewickDatabase';
 
 vi.mock('../database/atomicFile', async (importOriginal) => {
@@ -121,11 +122,6 @@ describe('a database that cannot be read is refused and stays as it is:', () => 
         ),
     ],
     [
-      'one that another program was changing when it was killed',
-      'Another program left changes to this database in "lorewick.db-journal".',
-      () => writeFile(`${file}-journal`, 'the pages as they were'),
-    ],
-    [
       'one that has lost a part of its texts',
       'Database failed integrity probe.',
       () => {
@@ -157,6 +153,16 @@ test('a library whose lost block can be made anew opens whole, and the damaged f
   expect(sqlite('PRAGMA integrity_check;')).toBe('ok');
   const [kept = ''] = await readdir(join(folder, 'backups'));
   expect((await readFile(join(folder, 'backups', kept))).equals(damaged)).toBe(true);
+});
+
+test('a library that a killed program left half changed opens as it was before', async () => {
+  await openAndClose();
+  sqlite(LONG_BOOK);
+  killWhileChanging(file, 'UPDATE documents SET title = hex(zeroblob(2000));');
+  const ws = await open();
+  expect(ws.database.number("SELECT count(*) FROM documents WHERE title = 'A'")).toBe(400);
+  expect(existsSync(`${file}-journal`)).toBe(false);
+  expect(sqlite("SELECT count(*) FROM documents WHERE title = 'A'; PRAGMA integrity_check;")).toBe('400\nok');
 });
 
 test('a database in WAL mode with nothing beside it opens', async () => {
