@@ -5,6 +5,7 @@ import {
   type RefObject,
   useContext,
   useEffect,
+  useEffectEvent,
   useLayoutEffect,
   useRef,
 } from 'react';
@@ -67,14 +68,11 @@ const inPixels = (length: number | undefined) => (length === undefined ? '' : `$
 function useOutsidePress(anchor: Anchor, onClose: () => void): () => void {
   // React hands presses up through nested popups, although those stand elsewhere in the page.
   const isInside = useRef(false);
-  const close = useRef(onClose);
-  useEffect(() => {
-    close.current = onClose;
-  });
+  const close = useEffectEvent(onClose);
   useEffect(() => {
     const onPress = (event: PointerEvent) => {
       const onAnchor = anchor instanceof Element && anchor.contains(event.target as Node);
-      if (!isInside.current && !onAnchor) close.current();
+      if (!isInside.current && !onAnchor) close();
       isInside.current = false;
     };
     document.addEventListener('pointerdown', onPress);

@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 
 /**
  * The open layers (popups, menus, dialogs, find bar, focus mode ...), newest last. Escape goes to the newest only:
@@ -30,9 +30,6 @@ export function claimEscape(close: () => void): () => void {
 
 /** Claims Escape for as long as the component is shown and `active`. */
 export function useEscape(close: () => void, active = true): void {
-  const current = useRef(close);
-  useEffect(() => {
-    current.current = close;
-  });
-  useEffect(() => (active ? claimEscape(() => current.current()) : undefined), [active]);
+  const onEscape = useEffectEvent(close);
+  useEffect(() => (active ? claimEscape(() => onEscape()) : undefined), [active]);
 }

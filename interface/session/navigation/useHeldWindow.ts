@@ -1,16 +1,13 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 
 /** The window neither closes nor reloads over a form that has been filled in. */
 export function useHeldWindow(isHeld: boolean, onRefused: () => void): void {
-  const refuse = useRef(onRefused);
-  useEffect(() => {
-    refuse.current = onRefused;
-  });
+  const refuse = useEffectEvent(onRefused);
   useEffect(() => {
     if (!isHeld) return;
     const hold = (event: BeforeUnloadEvent) => {
       event.preventDefault();
-      refuse.current();
+      refuse();
     };
     window.addEventListener('beforeunload', hold);
     return () => window.removeEventListener('beforeunload', hold);

@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import { type CSSProperties, type ReactNode, useEffect, useRef, useState } from 'react';
+import { type CSSProperties, type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { NavLayoutNode, WorkspacePreferences } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import type { SectionId } from '../../session/store';
@@ -67,12 +67,9 @@ export function MainNavList() {
     changed ?? (pluginStatus === 'ready' ? readNavigation(preferences, availableKeys) : null);
   const setNavigation = (next: Navigation) => frame.setState({ navigation: next });
   const isUnset = navigation?.wasStored === false;
-  const report = useRef(onNavPreferencesChange);
+  const storeOrder = useEffectEvent(() => onNavPreferencesChange({ navOrderMode: 'default' }));
   useEffect(() => {
-    report.current = onNavPreferencesChange;
-  });
-  useEffect(() => {
-    if (isUnset) report.current({ navOrderMode: 'default' });
+    if (isUnset) storeOrder();
   }, [isUnset]);
 
   const rows = useRef(new Map<string, NavRow>()).current;

@@ -1,5 +1,5 @@
 import { ArrowLeft, BookOpen, Download, Link, type LucideIcon, Pencil, Pin, Trash2 } from 'lucide-react';
-import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useId, useLayoutEffect, useRef, useState } from 'react';
 import type {
   CharacterRecord,
   DocumentRecord,
@@ -65,9 +65,8 @@ export function CharacterProfile({
   const t = useTranslation();
   const id = useId();
   const [tab, setTab] = useState(initialTab);
-  const report = useRef(onTabChange);
-  report.current = onTabChange;
-  useEffect(() => report.current?.(tab), [tab]);
+  const report = useEffectEvent((shown: typeof tab) => onTabChange?.(shown));
+  useEffect(() => report(tab), [tab]);
   const panels = useProfileFocus(id, character.id, editor, () => setTab('profile'));
   const { name, color, portraitMediaId, canonicalTags = NONE } = character;
   const aliases = splitCharacterValues(character.aliases);

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useEffect, useEffectEvent } from 'react';
 
 const IS_WRITTEN = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
 const IS_CONTROL = 'button, a[href], summary, [role="button"], [tabindex]:not([tabindex="-1"])';
@@ -43,15 +43,14 @@ export function useStoryBibleListKeyboard(
   searchInputRef: RefObject<HTMLInputElement | null>,
   enabled = true,
 ): void {
-  const list = useRef<ListKeys>({ itemIds, selectedId, onSelect, searchInputRef });
-  useEffect(() => {
-    list.current = { itemIds, selectedId, onSelect, searchInputRef };
-  });
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) =>
+    answerKey(event, { itemIds, selectedId, onSelect, searchInputRef }),
+  );
   const isActive = enabled && itemIds.length > 0;
   useEffect(() => {
     if (!isActive) return;
-    const onKeyDown = (event: KeyboardEvent) => answerKey(event, list.current);
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
+    const listener = (event: KeyboardEvent) => onKeyDown(event);
+    window.addEventListener('keydown', listener);
+    return () => window.removeEventListener('keydown', listener);
   }, [isActive]);
 }
