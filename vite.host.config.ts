@@ -35,6 +35,7 @@ export default defineConfig(({ mode }) => ({
         browser: 'host/shell/chromium/findBrowser.ts',
         exportWorker: 'host/export/worker.ts',
         importWorker: 'host/import/worker.ts',
+        pageWorker: 'host/portable/pageWorker.ts',
         restoreWorker: 'host/workspace/restoreWorker.ts',
         safetyWorker: 'host/safety/worker.ts',
       },

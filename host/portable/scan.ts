@@ -29,8 +29,9 @@ import {
   specOf,
   typeTable,
 } from './format';
-import { addressesIn, isWebOrFragment, resolveFrom, resolveLink, transformHtml } from './html';
+import { isWebOrFragment, resolveFrom, resolveLink, transformHtml } from './html';
 import type { PortableManifest } from './manifest';
+import { linksOnPage } from './pageLinks';
 import { validatePreferences } from './preferences';
 import {
   isHtmlField,
@@ -334,11 +335,10 @@ class Scanner {
 
   async #checkLinks(): Promise<void> {
     const records = new Map(this.#records.map((record) => [record.entry.file, record]));
-    const render = await markdownReader();
     for (const path of Object.keys(this.#manifest.files)) {
       if (!path.endsWith('.md') || this.#assets.has(path)) continue;
       const body = await this.#readPage(path, records.get(path)?.plain ?? []);
-      for (const address of addressesIn(render(body))) this.#requireLink(path, address);
+      for (const address of await linksOnPage(body)) this.#requireLink(path, address);
       await this.#pauses.take();
     }
     for (const { entry, links } of this.#records) {
@@ -475,13 +475,3 @@ const readResolvedLinks = ({ resolvedLinks = [] }: RecordEntry, isRecordFile: (p
     safePath(target);
     return isRecordFile(target) ? href : fail();
   });
-
-/** Shows what a reader of a page could follow. */
-async function markdownReader(): Promise<(text: string) => string> {
-  const { default: MarkdownIt } = await import('markdown-it'); // needed by few starts, and would slow all of them
-  const markdown = new MarkdownIt({ html: true, linkify: false });
-  // Its ordinary settings mend addresses and leave out dangerous ones, which would then never be tested.
-  markdown.validateLink = () => true;
-  markdown.normalizeLink = (address) => address;
-  return (text) => markdown.render(text);
-}

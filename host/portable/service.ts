@@ -136,7 +136,7 @@ export class PortableBackupService {
     const manager = this.#services.manager();
     const { recent } = await manager.listWorkspaces();
     const entry = recent.find(({ path }) => manager.matchesWorkspacePath(path, workspace));
-    return entry?.name || basename(workspace);
+    return shortened(entry?.name || basename(workspace), LONGEST_NAME);
   }
 
   /** What the author can do about the last export, when a location stood in its way. */
@@ -162,7 +162,13 @@ export class PortableBackupService {
       const ticket = randomUUID();
       this.#previews.set(window, { ticket, database, root, fingerprint: manifestFingerprint(scan) });
       const { name, warnings } = scan.manifest;
-      return { ticket, name: `${name} (Imported)`, counts: scan.counts, warnings };
+      const suffix = ' (Imported)';
+      return {
+        ticket,
+        name: shortened(name, LONGEST_NAME - suffix.length) + suffix,
+        counts: scan.counts,
+        warnings,
+      };
     });
   }
 
@@ -220,6 +226,13 @@ export class PortableBackupService {
     return this.#results.get(window) ?? null;
   }
 }
+
+/** Neither a folder nor a new workspace takes a longer one. */
+const LONGEST_NAME = 200;
+
+/** Never half a character at the end. */
+const shortened = (name: string, length: number): string =>
+  name.slice(0, length).replace(/[\ud800-\udbff]$/, '');
 
 /** Of everything done so far, saved or not. */
 const onSnapshot = async <T>(database: LorewickDatabase, read: (db: Database) => T): Promise<T> =>

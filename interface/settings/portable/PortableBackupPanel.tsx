@@ -206,7 +206,6 @@ function Warnings({
       )}
       {missingFiles.length > 0 && (
         <StatusCallout variant="error" className={styles.block}>
-          <h3>{t('settings.portable.incomplete')}</h3>
           <p>{t('settings.portable.missingMedia', { count: missingFiles.length })}</p>
           <Names names={missingFiles} />
         </StatusCallout>

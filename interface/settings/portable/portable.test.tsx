@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
-import type { PortableLocationProblem } from '../../../shared/records';
+import type { PortableExportResult, PortableLocationProblem } from '../../../shared/records';
 import { createStandIn, type StandInOperations } from '../../standIn/standIn';
 import { button, click, drawPage, enter, field } from '../../standIn/testPage';
 import { type PortableOperation, portableFailureMessage } from './failures';
@@ -133,4 +133,18 @@ test('a location that stops the export is explained and opened, unless it was me
   await click(button('Open Inn'));
   expect(shown()).toContain('Portable backup needs one Location fixed');
   expect(shown()).not.toContain('its parent');
+});
+
+test('a copy that was still being made shows how it ended when its author comes back', async () => {
+  let finish = (_: PortableExportResult) => {};
+  const exportPortable = () => new Promise<PortableExportResult>((resolve) => (finish = resolve));
+  await open({ exportPortable });
+  await click(button('Export portable copy'));
+  await drawPage(<p>Home</p>);
+  await open({ exportPortable });
+  expect(button('Export portable copy').disabled).toBe(true);
+  await drawPage(<p>Home</p>);
+  finish({ path: '/x', name: 'x', counts: {} });
+  await open({});
+  expect(shown()).toContain('Portable copy saved.');
 });

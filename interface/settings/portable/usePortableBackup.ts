@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect } from 'react';
 import type {
   PortableExportResult,
   PortableImportPreview,
@@ -7,6 +7,7 @@ import type {
   WorkspaceSnapshot,
 } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { createStore, useStore } from '../../session/observable';
 import { flushEditor } from '../../session/pageHooks';
 import { withoutInput } from '../../session/switchWorkspace';
 import { type PortableOperation, portableFailureMessage } from './failures';
@@ -18,6 +19,27 @@ interface Trouble {
   diagnostic?: string;
   location?: PortableLocationProblem;
 }
+
+interface State {
+  isBusy: boolean;
+  trouble: Trouble | null;
+  preview: PortableImportPreview | null;
+  name: string;
+  exported: PortableExportResult | null;
+  imported: PortableImportResult | null;
+}
+
+const NOTHING: State = {
+  isBusy: false,
+  trouble: null,
+  preview: null,
+  name: '',
+  exported: null,
+  imported: null,
+};
+
+/** For the window: a large copy takes a while, and who looks at another page meanwhile must learn how it ended. */
+const store = createStore(NOTHING);
 
 const LOCATION_TITLE = 'storyBible.locations.hierarchyGuard.portableTitle';
 
@@ -33,12 +55,14 @@ export function usePortableBackup({
 }) {
   const t = useTranslation();
   const { workspace } = window.lorewick;
-  const [isBusy, setBusy] = useState(false);
-  const [trouble, setTrouble] = useState<Trouble | null>(null);
-  const [preview, setPreview] = useState<PortableImportPreview | null>(null);
-  const [name, setName] = useState('');
-  const [exported, setExported] = useState<PortableExportResult | null>(null);
-  const [imported, setImported] = useState<PortableImportResult | null>(null);
+  const state = useStore(store, (current) => current);
+  // What was seen goes with the page.
+  useEffect(
+    () => () => {
+      if (!store.getState().isBusy) store.setState(NOTHING);
+    },
+    [],
+  );
 
   const findLocationProblem = () => workspace.portableLocationProblem().catch(() => null);
 
@@ -54,56 +78,46 @@ export function usePortableBackup({
   }
 
   async function run(operation: PortableOperation, action: () => Promise<void>): Promise<void> {
-    setBusy(true);
-    setTrouble(null);
+    store.setState({ isBusy: true, trouble: null });
     try {
       await action();
     } catch (failure) {
       console.error(failure);
-      setTrouble(await describe(failure, operation));
+      store.setState({ trouble: await describe(failure, operation) });
     } finally {
-      setBusy(false);
+      store.setState({ isBusy: false });
     }
   }
 
-  function forgetResult() {
-    setExported(null);
-    setImported(null);
-  }
+  const forgetResult = () => store.setState({ exported: null, imported: null });
 
   return {
-    isBusy,
-    trouble,
-    preview,
-    name,
-    setName,
-    exported,
-    imported,
+    ...state,
+    setName: (name: string) => store.setState({ name }),
     exportCopy: () =>
       run('export', async () => {
         forgetResult();
         await flushEditor();
         const { ticket, databasePath, projectIds } = await workspace.portableSource();
         const preferences = capturePortablePreferences(databasePath, projectIds);
-        setExported(await workspace.exportPortable({ ticket, preferences }));
+        store.setState({ exported: await workspace.exportPortable({ ticket, preferences }) });
       }),
     openCopy: () =>
       run('import', async () => {
         forgetResult();
         const found = await workspace.previewPortable();
         if (!found) return;
-        setPreview(found);
-        setName(found.name);
+        store.setState({ preview: found, name: found.name });
       }),
     confirm: (ticket: string) =>
       run('import', async () => {
-        setImported(await workspace.confirmPortable({ ticket, name }));
-        setPreview(null);
+        const { name } = store.getState();
+        store.setState({ imported: await workspace.confirmPortable({ ticket, name }), preview: null });
         onImported();
       }),
     cancel() {
       workspace.cancelPortable().catch((error) => console.error(error));
-      setPreview(null);
+      store.setState({ preview: null });
     },
     openFolder: () => run('open', () => workspace.openPortableFolder()),
     openWorkspace: (path: string) =>
@@ -120,7 +134,7 @@ export function usePortableBackup({
       const isSame =
         current?.reference === shown.reference && current.locationId === shown.locationId ? current : null;
       if (isSame) onOpenLocation?.(isSame.projectId, isSame.locationId);
-      else setTrouble({ error: t(LOCATION_TITLE) });
+      else store.setState({ trouble: { error: t(LOCATION_TITLE) } });
     },
   };
 }
