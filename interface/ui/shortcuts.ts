@@ -18,3 +18,8 @@ export const isFindShortcut = (event: Pressed, platform: string): boolean =>
 /** Either modifier on every system; Shift and Alt don't matter. */
 export const isSearchShortcut = (event: Pressed): boolean =>
   (event.metaKey || event.ctrlKey) && ['k', 't'].includes(pressedLetter(event));
+
+/** Keys as the author's own keyboard names them. */
+export const SHORTCUTS = navigator.platform.toUpperCase().includes('MAC')
+  ? { search: '⌘T / ⌘K', focusMode: '⌘⇧F' }
+  : { search: 'Ctrl+T / Ctrl+K', focusMode: 'Ctrl+Shift+F' };

@@ -20,17 +20,17 @@ export function ToastStack({
       {toasts.map(({ id, message, tone, variant }) => {
         const Icon = variant === 'achievement' ? Award : STATUS_ICONS[tone];
         return (
-          <div key={id} role="status" data-tone={variant ?? tone} className={styles.toast}>
+          <div
+            key={id}
+            role="status"
+            data-tone={variant ?? tone}
+            className={styles.toast}
+            // The caret stays in the text.
+            onMouseDown={(event) => event.preventDefault()}
+          >
             <Icon />
             <p>{message}</p>
-            <IconButton
-              size="small"
-              icon={X}
-              label={t('common.close')}
-              // The caret stays in the text.
-              onMouseDown={(event) => event.preventDefault()}
-              onClick={() => onDismiss(id)}
-            />
+            <IconButton size="small" icon={X} label={t('common.close')} onClick={() => onDismiss(id)} />
           </div>
         );
       })}
