@@ -95,6 +95,12 @@ export function PostsPage({
     if (isGone && projectId) choose('publication', ALL_PUBLICATIONS);
   });
 
+  // A newsletter that was found by the search is shown with its issues, until the author chooses another.
+  const selectedPublication = publications.find(({ id }) => id === selectedDocumentId)?.id;
+  useLayoutEffect(() => {
+    if (selectedPublication) choose('publication', selectedPublication);
+  }, [selectedPublication]);
+
   function createIssue() {
     const [first, ...others] = publications;
     if (!first) return setOpened('new newsletter');

@@ -186,3 +186,14 @@ test('the choice of a newsletter ends with the newsletter, not with a list that 
   expect(localStorage.getItem(key)).toBe('all');
   expect(titles()).toEqual(['Ropes', 'Ebb']);
 });
+
+test('a newsletter that was found by the search shows its own issues', async () => {
+  const documents = [
+    ...['Tides', 'Winds'].map(newsletter),
+    make('May', 'article', { parentId: 'Tides' }),
+    make('June', 'article', { parentId: 'Winds' }),
+  ];
+  await drawPage(page('newsletter', { documents, selectedDocumentId: 'Winds' }));
+  expect(shown()).toContain('June');
+  expect(shown()).not.toContain('May');
+});

@@ -73,6 +73,18 @@ describe('moving', () => {
     expect(place(session)).toBe(expected);
   });
 
+  test('a newsletter opens the page of its issues', () => {
+    const session = openTestSession({ enabledPluginIds: ['feature:newsletter-issues'] });
+    const { store } = session.ctx;
+    const documents = store.getState().documents.map((document) => ({
+      ...document,
+      ...(document.id === 'low-water' && { manuscriptKind: 'newsletter' as const }),
+    }));
+    store.setState({ documents });
+    selectDocument(session.ctx, 'low-water');
+    expect(place(session)).toBe('newsletter-issues  low-water');
+  });
+
   test('a section of the story bible takes the first book; one that is switched off is refused', () => {
     const session = openTestSession();
     expect(changeSection(session.ctx, 'characters')).toBe(true);

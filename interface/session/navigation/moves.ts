@@ -64,22 +64,25 @@ export function selectDocument(
 
   const state = store.getState();
   const document = createdDocument?.id === documentId ? createdDocument : findDocument(state, documentId);
-  if (!document || (document.type === 'manuscript' && isNewsletterManuscript(document))) return;
-  const place = placeOf(document, state);
+  const place = document && placeOf(document, state);
+  if (!place) return;
   if (place.activeSection && place.activeSection !== state.activeSection) pushNavFrame(store);
   store.setState({ selectedDocumentId: documentId, ...place });
 }
 
-/** The section and the book that a document opens in. What is left out stays as it is. */
+/** The section and the book that a document opens in. What is left out stays as it is; null for a page that is off. */
 function placeOf(
   document: DocumentRecord,
   state: SessionState,
-): Partial<Pick<SessionState, 'activeSection' | 'activeBookId'>> {
+): Partial<Pick<SessionState, 'activeSection' | 'activeBookId'>> | null {
   const { parentId } = document;
   const bookId = resolveManuscriptId(document, state.documents);
   const editor = { activeSection: 'editor' as const };
   switch (document.type) {
     case 'manuscript':
+      // A newsletter has no page of its own: the page of all issues shows those of the chosen one.
+      if (isNewsletterManuscript(document))
+        return canOpenSection('newsletter-issues', state) ? { activeSection: 'newsletter-issues' } : null;
       return { activeSection: 'project', activeBookId: document.id };
     case 'chapter':
       return { ...editor, activeBookId: bookId ?? parentId };
