@@ -2,6 +2,7 @@ import type { DocumentRecord } from '../../shared/records';
 import { hostSentence } from '../i18n';
 import type { SessionContext } from './context';
 import { pushNavFrame } from './navigation/history';
+import { canOpenSection } from './sections';
 import { stillSameProject } from './store';
 
 const FORMATS = [
@@ -50,6 +51,8 @@ function openImported(
     imported.some((document) => document.sourceType === sourceType),
   );
   showToast(label + (format ? t(format.hint) : ''), 'success');
-  if (store.getState().activeSection !== 'library') pushNavFrame(store);
-  store.setState({ selectedDocumentId: first.id, activeSection: 'library' });
+  const state = store.getState();
+  const activeSection = canOpenSection('library', state) ? 'library' : 'editor';
+  if (state.activeSection !== activeSection) pushNavFrame(store);
+  store.setState({ selectedDocumentId: first.id, activeSection });
 }

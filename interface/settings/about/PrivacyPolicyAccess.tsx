@@ -6,36 +6,43 @@ import { Button, Fold } from '../../ui';
 import styles from './PrivacyPolicyAccess.module.css';
 import { applicationPrivacy } from './privacyPolicy';
 
+export function PrivacyPolicyText() {
+  const { t, locale } = useLocale();
+  const { intro, sections } = applicationPrivacy[locale];
+  return (
+    <div className={styles.text}>
+      <p>{intro}</p>
+      {sections.map(({ id, title, paragraphs }) => (
+        <section key={id}>
+          <h3>{title}</h3>
+          {paragraphs.map((paragraph) => (
+            <p key={paragraph}>{paragraph}</p>
+          ))}
+        </section>
+      ))}
+      <Button
+        endIcon={ExternalLink}
+        onClick={() => void openEditorLink(getLocalizedAppUrl(locale, 'app-privacy/'))}
+      >
+        {t('about.privacyReference')}
+      </Button>
+    </div>
+  );
+}
+
 /** The application's own privacy policy, to be read in place and without a connection. */
 export function PrivacyPolicyAccess() {
   const { t, locale } = useLocale();
-  const policy = applicationPrivacy[locale];
   return (
     <Fold
       title={
         <>
-          {policy.title} <small>{t('about.privacyOffline')}</small>
+          {applicationPrivacy[locale].title} <small>{t('about.privacyOffline')}</small>
         </>
       }
       className={styles.policy}
     >
-      <div className={styles.text}>
-        <p>{policy.intro}</p>
-        {policy.sections.map(({ id, title, paragraphs }) => (
-          <section key={id}>
-            <h3>{title}</h3>
-            {paragraphs.map((paragraph) => (
-              <p key={paragraph}>{paragraph}</p>
-            ))}
-          </section>
-        ))}
-        <Button
-          endIcon={ExternalLink}
-          onClick={() => void openEditorLink(getLocalizedAppUrl(locale, 'app-privacy/'))}
-        >
-          {t('about.privacyReference')}
-        </Button>
-      </div>
+      <PrivacyPolicyText />
     </Fold>
   );
 }

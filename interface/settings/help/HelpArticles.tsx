@@ -8,9 +8,9 @@ import {
   type Translator,
   useTranslation,
 } from '../../i18n';
-import { PrivacyPolicyAccess } from '../about/PrivacyPolicyAccess';
+import { PrivacyPolicyText } from '../about/PrivacyPolicyAccess';
 import styles from './HelpArticles.module.css';
-import { type HelpEntry, SHORTCUTS } from './helpCatalog';
+import { type HelpEntry, SHORTCUT_ROWS } from './helpCatalog';
 import { OLLAMA_DOWNLOAD_URL, OLLAMA_HELP_MODELS, OLLAMA_SETUP_STEPS } from './ollamaSetup';
 
 export function HelpArticle({ entry }: { entry: HelpEntry }) {
@@ -25,7 +25,7 @@ function contentOf({ id, body }: HelpEntry, t: Translator): ReactNode {
     case 'book-formatting':
       return <BookFormattingHelp />;
     case 'privacy':
-      return <PrivacyPolicyAccess />;
+      return <PrivacyPolicyText />;
     case 'terms':
       return (
         <>
@@ -62,7 +62,7 @@ function Shortcuts() {
   const t = useTranslation();
   return (
     <dl className={styles.shortcuts}>
-      {SHORTCUTS.map((shortcut) => (
+      {SHORTCUT_ROWS.map((shortcut) => (
         <div key={shortcut.term}>
           <dt>{t(shortcut.term)}</dt>
           <dd>{'keys' in shortcut ? <kbd>{shortcut.keys}</kbd> : t(shortcut.text)}</dd>

@@ -4,6 +4,7 @@ import { bookFontOptions } from '../../../shared/publication/layoutSettings';
 import { getLocalizedPreviewPresets, getLocalizedTermsSections, type Translator } from '../../i18n';
 import { el } from '../../i18n/catalogues/el';
 import { en } from '../../i18n/catalogues/en';
+import { SHORTCUTS } from '../../ui/shortcuts';
 import { applicationPrivacy } from '../about/privacyPolicy';
 import { OLLAMA_HELP_MODELS } from './ollamaSetup';
 
@@ -43,10 +44,10 @@ export const FAQ_KEYS = [
 ] as const;
 
 /** A term without keys of its own says how it is done instead. */
-export const SHORTCUTS = [
-  { term: 'settings.searchWorkspace', keys: '⌘T / ⌘K' },
+export const SHORTCUT_ROWS = [
+  { term: 'settings.searchWorkspace', keys: SHORTCUTS.search },
   { term: 'settings.closeSearchDialogs', keys: 'Esc' },
-  { term: 'settings.toggleFocusMode', keys: '⌘⇧F / Ctrl+Shift+F' },
+  { term: 'settings.toggleFocusMode', keys: SHORTCUTS.focusMode },
   { term: 'settings.saveWordGoal', keys: 'Enter' },
   { term: 'settings.editorFormatting', text: 'settings.useToolbarShortcuts' },
 ] as const;
@@ -120,7 +121,7 @@ function extras(t: Translator, locale: AppLocale): HelpEntry[] {
       shortcuts,
       flatten([
         shortcuts,
-        SHORTCUTS.map(({ term }) => t(term)),
+        SHORTCUT_ROWS.map(({ term }) => t(term)),
         t('settings.useToolbarShortcuts'),
         '⌘T ⌘K Esc Enter Ctrl Shift',
       ]),

@@ -7,7 +7,7 @@ import {
   getSearchPlaceholder,
 } from '../../i18n/labels/navigation';
 import { SegmentedControl, TextField, useEscape } from '../../ui';
-import { isSearchShortcut } from '../../ui/shortcuts';
+import { isSearchShortcut, SHORTCUTS } from '../../ui/shortcuts';
 import { focusPage } from '../frame/lostFocus';
 import { useSession, useSessionState } from '../useSession';
 import { useTerms } from '../useTerms';
@@ -16,8 +16,6 @@ import styles from './SearchBox.module.css';
 import type { SearchScope } from './searchSources';
 import type { WorkspaceSearchResult } from './searchWorkspace';
 import { useWorkspaceSearch } from './useWorkspaceSearch';
-
-const SHORTCUTS = navigator.platform.toUpperCase().includes('MAC') ? '⌘T / ⌘K' : 'Ctrl+T / Ctrl+K';
 
 /** Finds anything in the project, or in all of them, and goes there. */
 export function SearchBox() {
@@ -134,7 +132,7 @@ export function SearchBox() {
         label={t('common.search')}
         hideLabel
         icon={Search}
-        end={<kbd className={styles.keys}>{SHORTCUTS}</kbd>}
+        end={<kbd className={styles.keys}>{SHORTCUTS.search}</kbd>}
         className={styles.field}
         placeholder={getSearchPlaceholder(terms, t)}
         // The first workspace brings views of its own: what is typed before would be gone with this one.
