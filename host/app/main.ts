@@ -1,4 +1,5 @@
 import { APP_NAME } from '../../shared/identity';
+import { say } from '../shell/language';
 import { keepErrors } from './errorLog';
 import { APP_VERSION, chosenDataFolder, session } from './session';
 import { openMainWindow } from './window';
@@ -12,7 +13,7 @@ async function fail(error: unknown): Promise<never> {
   await shell.messageBox({
     kind: 'error',
     title: APP_NAME,
-    message: 'The Lorewick could not start.',
+    message: say('The Lorewick could not start.'),
     detail: message,
     buttons: ['OK'],
     defaultButton: 0,

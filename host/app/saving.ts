@@ -1,4 +1,5 @@
 import type { ShellWindow } from '../shell';
+import { say } from '../shell/language';
 import { session } from './session';
 
 const flushLimitMs = 30_000;
@@ -35,8 +36,8 @@ export async function saveBeforeClosing(window: ShellWindow): Promise<boolean> {
   const answer = await session.shell.messageBox({
     kind: 'warning',
     title: 'The Lorewick',
-    message: 'Your last changes could not be saved.',
-    buttons: ['Keep open', 'Close anyway'],
+    message: say('Your last changes could not be saved.'),
+    buttons: [say('Keep open'), say('Close anyway')],
     defaultButton: 0,
     cancelButton: 0,
   });

@@ -1,4 +1,5 @@
 import { APP_NAME } from '../../shared/identity';
+import { hostLocale } from '../shell/language';
 import { session } from './session';
 
 const texts = {
@@ -19,8 +20,7 @@ const texts = {
   },
 };
 
-/** The interface has no language yet: the system's decides. */
-const text = () => texts[session.shell.systemLocale().startsWith('el') ? 'el' : 'en'];
+const text = () => texts[hostLocale()];
 
 export async function askFirstRunAction(): Promise<'reconnect' | 'fresh' | 'cancel'> {
   const { question, explanation, buttons } = text();

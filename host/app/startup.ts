@@ -3,6 +3,7 @@ import { loadingOnce } from '../database/databaseFile';
 import { persistDiscoveryDiagnostics } from '../safety/diagnostics';
 import { runWorkspaceDiscovery } from '../safety/discovery';
 import type { ShellWindow } from '../shell';
+import { speak } from '../shell/language';
 import { WorkspaceManager } from '../workspace/workspaceManager';
 import { prepareAnonymousAnalytics, recordAppStarted, trackVersionChange } from './analytics/consent';
 import { actOnDecision } from './decision';
@@ -12,7 +13,7 @@ import {
   migrateWorkspacePreferencesToAppStore,
 } from './legacySettings';
 import { initPluginToolsStore } from './pluginTools';
-import { initAppPreferencesStore } from './preferences';
+import { getAppPreferences, initAppPreferencesStore } from './preferences';
 import { serveWindow } from './serveWindow';
 import { APP_VERSION, session } from './session';
 import { startUpdates } from './updates';
@@ -61,6 +62,7 @@ export async function start(window: Promise<ShellWindow>): Promise<void> {
   const workspaceManager = new WorkspaceManager(dataFolder);
   session.workspaceManager = workspaceManager;
   initAppPreferencesStore(dataFolder);
+  speak(() => getAppPreferences().locale);
   initAIProviderStore(dataFolder, shell.secrets);
   initPluginToolsStore(dataFolder);
   await loadingOnce(() => openLibrary(workspaceManager));

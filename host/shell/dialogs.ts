@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, extname, resolve } from 'node:path';
 import type { PageAnswer, PageQuestion } from '../../interface/bridge/shell';
+import { say } from './language';
 import { showAsPage } from './messagePage';
 import type { FileFilter, MessageBox, OpenDialog, SaveDialog, ShellWindow } from './port';
 import { askMessage, askPath, type PathQuestion } from './systemDialogs';
@@ -33,8 +34,8 @@ async function agreesToReplace(
     {
       kind: 'warning',
       title,
-      message: `"${basename(path)}" already exists. Do you want to replace it?`,
-      buttons: ['Cancel', 'Replace'],
+      message: `"${basename(path)}" ${say('already exists. Do you want to replace it?')}`,
+      buttons: [say('Cancel'), say('Replace')],
       defaultButton: 0,
       cancelButton: 0,
     },
@@ -69,9 +70,9 @@ export function nativeDialogs(pageOf: (parent?: ShellWindow) => Promise<DialogPa
     const page = await pageOf(parent);
     const answer = await page?.ask({
       title: question.title || 'The Lorewick',
-      message: question.kind === 'save' ? 'Save as' : 'Folder',
+      message: say(question.kind === 'save' ? 'Save as' : 'Folder'),
       path: question.path,
-      buttons: ['Cancel', 'Choose'],
+      buttons: [say('Cancel'), say('Choose')],
       defaultButton: 1,
       cancelButton: 0,
     });
@@ -91,8 +92,8 @@ export function nativeDialogs(pageOf: (parent?: ShellWindow) => Promise<DialogPa
         {
           kind: 'question',
           title: options.title,
-          message: 'What do you want to choose?',
-          buttons: ['Backup folder', 'Database file', 'Cancel'],
+          message: say('What do you want to choose?'),
+          buttons: [say('Backup folder'), say('Database file'), say('Cancel')],
           defaultButton: 0,
           cancelButton: 2,
         },

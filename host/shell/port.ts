@@ -8,7 +8,6 @@ export interface Shell {
   readonly packaged: boolean;
   defaultDataFolder(): string;
   documentsFolder(): string;
-  systemLocale(): string;
   /**
    * False when another host already works in this folder: it was asked to come forward. One of an older version is
    * asked to end first.

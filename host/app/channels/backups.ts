@@ -1,6 +1,7 @@
 import type { Handlers } from '../../../shared/bridge';
 import { NativeBackupInputError } from '../../safety/bundleRules';
 import { type CaptureAuthorState, RendererBackupError, withRendererBackup } from '../../safety/handshake';
+import { say } from '../../shell/language';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import type { RestoredWorkspace } from '../../workspace/workspaceRestore';
 import { withAppLevelState } from '../overlay';
@@ -84,7 +85,7 @@ export const backups = {
   },
   async importBackup() {
     const [path] = await session.shell.openDialog({
-      title: 'Restore workspace backup',
+      title: say('Restore workspace backup'),
       choose: 'file or folder',
       filters: [
         { name: 'The Lorewick backup', extensions: ['lorewick-backup', 'db'] },
@@ -95,7 +96,10 @@ export const backups = {
     return safeNativeBackup('NATIVE_BACKUP_IMPORT', async () => getDatabase().importBackup(path));
   },
   async exportBackup(input) {
-    const [folder] = await session.shell.openDialog({ title: 'Export backup to folder', choose: 'folder' });
+    const [folder] = await session.shell.openDialog({
+      title: say('Export backup to folder'),
+      choose: 'folder',
+    });
     if (folder === undefined) return { exportedPath: '', canceled: true };
     return safeNativeBackup('NATIVE_BACKUP_EXPORT', async () => getDatabase().exportBackup(input, folder));
   },

@@ -1,6 +1,7 @@
 import type { Handlers } from '../../../shared/bridge';
 import { readBookCoverImage } from '../../database/media/images';
 import { getStartupFailure, isLibrarySafetyBlocked } from '../../safety/state';
+import { say } from '../../shell/language';
 import { coverCache } from '../coverCache';
 import { withAppLevelState } from '../overlay';
 import { getDatabase, session } from '../session';
@@ -76,7 +77,7 @@ export const documents: Handlers<Sender>['documents'] = {
 
 const chooseWritingFiles = () =>
   session.shell.openDialog({
-    title: 'Import writing files',
+    title: say('Import writing files'),
     choose: 'files',
     filters: [
       { name: 'Writing files', extensions: ['md', 'txt', 'docx', 'pdf'] },

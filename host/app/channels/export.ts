@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Handlers } from '../../../shared/bridge';
 import { EXPORT_FORMATS } from '../../../shared/publication/exportFormats';
 import { exportBook, exportsFolder } from '../../export/service';
+import { say } from '../../shell/language';
 import { trackAnonymousEvent } from '../analytics/consent';
 import { requireExportFormatEntitled } from '../gates';
 import { getDatabase, session } from '../session';
@@ -25,7 +26,7 @@ export const bookExport: Handlers<Sender>['export'] = {
   async pickCoverImage() {
     const [path] = await session.shell.openDialog(
       {
-        title: 'Choose cover image',
+        title: say('Choose cover image'),
         choose: 'file',
         filters: [{ name: 'Images', extensions: ['jpg', 'jpeg', 'png', 'webp'] }],
       },
@@ -39,7 +40,7 @@ export const bookExport: Handlers<Sender>['export'] = {
     const { name, extension } = EXPORT_FORMATS[format];
     return session.shell.saveDialog(
       {
-        title: 'Save exported book',
+        title: say('Save exported book'),
         defaultPath: join(folder, defaultFileName),
         filters: [{ name, extensions: [extension] }],
       },

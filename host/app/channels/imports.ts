@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Handlers } from '../../../shared/bridge';
 import { analyzeBesideHost } from '../../import/besideHost';
 import type { PreviewedPlan } from '../../import/manuscriptPlan';
+import { say } from '../../shell/language';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { withAppLevelState } from '../overlay';
 import { forgetWorkspace, getDatabase, onWorkspaceChange, session } from '../session';
@@ -31,7 +32,7 @@ export const manuscriptImport = {
       throw new Error('The selected Book is not available.');
     if (!Object.hasOwn(FILTERS, format)) throw new Error('Choose DOCX or Markdown.');
     const [path] = await session.shell.openDialog({
-      title: 'Import manuscript',
+      title: say('Import manuscript'),
       choose: 'file',
       filters: [FILTERS[format]],
     });
@@ -61,7 +62,7 @@ export const manuscriptImport = {
 export const atticusImport = {
   async importAtticusBackup() {
     const [path] = await session.shell.openDialog({
-      title: 'Import Atticus backup',
+      title: say('Import Atticus backup'),
       choose: 'file',
       filters: [{ name: 'Atticus backup', extensions: ['json'] }],
     });

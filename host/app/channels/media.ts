@@ -1,5 +1,6 @@
 import type { Handlers } from '../../../shared/bridge';
 import { readBookCoverImage } from '../../database/media/images';
+import { say } from '../../shell/language';
 import { coverCache } from '../coverCache';
 import { requireStandalonePlugin } from '../gates';
 import { findOwnFile, readImageDataUrl } from '../mediaFiles';
@@ -26,7 +27,7 @@ export const media: Handlers<Sender>['media'] = {
   },
   pickFiles: () =>
     session.shell.openDialog({
-      title: 'Import images',
+      title: say('Import images'),
       choose: 'files',
       filters: [{ name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] }],
     }),

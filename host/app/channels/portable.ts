@@ -3,6 +3,7 @@ import type { PortableExportStage } from '../../../shared/portableFailures';
 import { portableExportDiagnostic, portableExportError } from '../../portable/errors';
 import { PortableBackupService } from '../../portable/service';
 import type { ShellWindow } from '../../shell';
+import { say } from '../../shell/language';
 import { getDatabase, session } from '../session';
 import type { Sender } from './sender';
 
@@ -55,9 +56,9 @@ export async function mayStopPortableCopy(): Promise<boolean> {
   const answer = await session.shell.messageBox({
     kind: 'question',
     title: 'The Lorewick',
-    message: 'A portable copy is still being prepared.',
-    detail: 'If you close now, it will not be finished. Your workspace stays as it is.',
-    buttons: ['Keep open', 'Close anyway'],
+    message: say('A portable copy is still being prepared.'),
+    detail: say('If you close now, it will not be finished. Your workspace stays as it is.'),
+    buttons: [say('Keep open'), say('Close anyway')],
     defaultButton: 0,
     cancelButton: 0,
   });
@@ -69,14 +70,14 @@ export const portable = {
     return safePortable(() => portableBackups.source(this.window.id), 'export', 'snapshot');
   },
   exportPortable({ ticket, preferences }) {
-    const pick = pickPortableFolder(this.window, 'Export portable copy (Markdown)');
+    const pick = pickPortableFolder(this.window, say('Export portable copy (Markdown)'));
     return safePortable(() => portableBackups.export(this.window.id, ticket, preferences, pick), 'export');
   },
   portableLocationProblem() {
     return portableBackups.locationProblem(this.window.id).catch(() => null);
   },
   previewPortable() {
-    const pick = pickPortableFolder(this.window, 'Import portable copy (Markdown)');
+    const pick = pickPortableFolder(this.window, say('Import portable copy (Markdown)'));
     return safePortable(() => portableBackups.preview(this.window.id, pick));
   },
   confirmPortable({ ticket, name }) {

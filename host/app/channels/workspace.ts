@@ -1,5 +1,6 @@
 import type { Handlers } from '../../../shared/bridge';
 import type { WorkspaceSnapshot } from '../../../shared/records';
+import { say } from '../../shell/language';
 import type { WorkspaceManager } from '../../workspace/workspaceManager';
 import { recordOnboardingCompleted } from '../analytics/consent';
 import { takeLibraryNotices } from '../libraryNotices';
@@ -53,7 +54,7 @@ export const workspace: Handlers<Sender>['workspace'] = {
   async pickDirectory() {
     const { shell } = session;
     const [path] = await shell.openDialog({
-      title: 'Import workspace folder',
+      title: say('Import workspace folder'),
       choose: 'folder',
       startIn: shell.documentsFolder(),
     });

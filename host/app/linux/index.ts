@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { getAppPreferences } from '../preferences';
+import { hostLocale } from '../../shell/language';
 import { APP_VERSION, firstWindow, session } from '../session';
 import { refreshDesktopCaches } from './desktopCaches';
 import { createManagedAppImage, type ManagedAppImage, trustedAppImageSource } from './managedAppImage';
@@ -45,7 +45,7 @@ async function manager(): Promise<ManagedAppImage | null> {
 const offer = new LinuxInstallOffer({
   version: APP_VERSION,
   manager,
-  locale: () => getAppPreferences().locale ?? (shell.systemLocale().startsWith('el') ? 'el' : 'en'),
+  locale: hostLocale,
   messageBox: (box) => shell.messageBox(box, firstWindow() ?? undefined),
   refreshCaches: (folder) => refreshDesktopCaches(folder, process.env),
 });

@@ -1,6 +1,6 @@
 import { compareVersions } from '../../../shared/versions';
 import { chooseSavePath, nativeDialogs } from '../dialogs';
-import { defaultDataFolder, documentsFolder, systemLocale } from '../folders';
+import { defaultDataFolder, documentsFolder } from '../folders';
 import { claimFolder } from '../instance';
 import { openPath, openWithSystem, revealFile } from '../open';
 import { printToPdf } from '../pdf';
@@ -84,7 +84,6 @@ export function chromiumShell(): Shell {
     packaged,
     defaultDataFolder,
     documentsFolder,
-    systemLocale,
     async claimDataFolder(folder, version) {
       dataFolder = folder;
       ownVersion = version;

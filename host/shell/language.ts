@@ -1,0 +1,47 @@
+import type { AppLocale } from '../../shared/locales';
+import { systemLocale } from './folders';
+
+/** The host's own questions and titles in Greek; everything else that an author reads stands in the catalogues. */
+const greek = {
+  Cancel: 'Ακύρωση',
+  Choose: 'Επιλογή',
+  Replace: 'Αντικατάσταση',
+  Folder: 'Φάκελος',
+  'Save as': 'Αποθήκευση ως',
+  'already exists. Do you want to replace it?': 'υπάρχει ήδη. Να αντικατασταθεί;',
+  'What do you want to choose?': 'Τι θέλετε να επιλέξετε;',
+  'Backup folder': 'Φάκελος αντιγράφου',
+  'Database file': 'Αρχείο βάσης δεδομένων',
+
+  'The Lorewick could not start.': 'Το The Lorewick δεν μπόρεσε να ξεκινήσει.',
+  'Your last changes could not be saved.': 'Οι τελευταίες αλλαγές σας δεν αποθηκεύτηκαν.',
+  'A portable copy is still being prepared.': 'Ένα φορητό αντίγραφο ετοιμάζεται ακόμη.',
+  'If you close now, it will not be finished. Your workspace stays as it is.':
+    'Αν κλείσετε τώρα, δεν θα ολοκληρωθεί. Ο χώρος εργασίας σας μένει όπως είναι.',
+  'Keep open': 'Να μείνει ανοιχτό',
+  'Close anyway': 'Κλείσιμο έτσι κι αλλιώς',
+
+  'Choose cover image': 'Επιλογή εξωφύλλου',
+  'Save exported book': 'Αποθήκευση του βιβλίου',
+  'Import images': 'Εισαγωγή εικόνων',
+  'Import writing files': 'Εισαγωγή κειμένων',
+  'Import manuscript': 'Εισαγωγή χειρογράφου',
+  'Import Atticus backup': 'Εισαγωγή αντιγράφου του Atticus',
+  'Import workspace folder': 'Εισαγωγή φακέλου χώρου εργασίας',
+  'Restore workspace backup': 'Επαναφορά από αντίγραφο ασφαλείας',
+  'Export backup to folder': 'Εξαγωγή αντιγράφου ασφαλείας σε φάκελο',
+  'Export portable copy (Markdown)': 'Εξαγωγή φορητού αντιγράφου (Markdown)',
+  'Import portable copy (Markdown)': 'Εισαγωγή φορητού αντιγράφου (Markdown)',
+} as const;
+
+let chosenLocale: () => AppLocale | null = () => null;
+
+/** Asked with each text: the author may change the language at any time. */
+export function speak(locale: () => AppLocale | null): void {
+  chosenLocale = locale;
+}
+
+/** Until the author has chosen a language, the system's holds. */
+export const hostLocale = (): AppLocale => chosenLocale() ?? (systemLocale().startsWith('el') ? 'el' : 'en');
+
+export const say = (text: keyof typeof greek): string => (hostLocale() === 'el' ? greek[text] : text);
