@@ -8,11 +8,21 @@ test.each([
   ['Hello ,world', 'Hello, world'],
   ['Wait...what', 'Wait... what'],
   ['3.14 at 10:30 for 1,000', '3.14 at 10:30 for 1,000'],
-  ['Room 5:then left', 'Room 5: then left'],
+  ['Γεια σου ,κόσμε.Ναι;Όχι', 'Γεια σου, κόσμε. Ναι; Όχι'],
+  ['in 1999 ,she left . Then , at last', 'in 1999, she left. Then, at last'],
   ['  one   two\t three \r\n four .', 'one two three\nfour.'],
   ['one\n\n\n\n\ntwo\n', 'one\n\ntwo'],
   ['*  *', '* *'],
 ])('%j is cleaned to %j', (text, clean) => expect(normalizeDraftText(text)).toBe(clean));
+
+test.each([
+  'at 7 p.m. in the U.S. with J.R.R. Tolkien, Ph.D., and κ. Παπάς, 300 π.Χ.',
+  'on www.example.com, ann@example.com,bob@example.com or https://a.example/b,c?d',
+  'Κάνε ό,τι θες. Ό,τι κι αν γίνει',
+  'Vraiment ? Oui ! Alors : «\u00a0non\u00a0»',
+  'EU:n kanssa',
+  'a .38 and . . . nothing ... else',
+])('%j is clean', (text) => expect(normalizeDraftText(text)).toBe(text));
 
 test('cleaning a chapter keeps its form, and one undo brings the text back', () => {
   const comment = '<span commentid="c" data-comment-id="c" class="editor-comment">';

@@ -8,23 +8,34 @@ interface Edit {
   text: string;
 }
 
-// Blanks, or the place where one is missing: behind a punctuation mark, but not inside 3.14, 10:30 and 1,000.
-const FLAW = /[^\S\n]+|(?<=[.!?;:,])(?<!\d[.:,])(?=[A-Za-z0-9])|(?<=\d[.:,])(?=[A-Za-z])/g;
+// Only what is wrong in every language: others put a blank before "?", or a letter right behind ":".
+const STRAY = [
+  /^[^\S\n]+/u,
+  /[^\S\n]+(?=$|,)/u,
+  /(?<![.\s])[^\S\n]+(?=\.(?![.\p{L}\p{N}]|\s\.))/u, // not before .38, and not within ". . ."
+];
+const DOUBLED = [/[^\S\n]{2,}/u, /\t/u];
+const MISSING = [
+  /(?<=,)(?<!\d,(?=\d)|[όΌΟ],(?=τι|ΤΙ))(?=[\p{L}\p{N}])/u, // not in 1,000 and the Greek word "ό,τι"
+  /(?<=\S[;!?]|[^\s.]\.{2,})(?=[\p{L}\p{N}])/u,
+  /(?<=\p{Ll}{2}\.)(?=\p{Lu}(?!\.))/u, // a new sentence, not p.m. and J.R.R.
+];
+const anyOf = (patterns: RegExp[]) => `(?:${patterns.map(({ source }) => source).join('|')})`;
+const OUTSIDE_ADDRESS = /(?<![@/]\S*)(?!\S*[@/])/u.source;
+const FLAW = new RegExp(
+  `(?<stray>${anyOf(STRAY)})|${anyOf(DOUBLED)}|${anyOf(MISSING)}${OUTSIDE_ADDRESS}`,
+  'gmu',
+);
 
 /** What is wrong with the blanks of a text, line by line. */
-function findFlaws(text: string): Edit[] {
-  const flaws: Edit[] = [];
-  for (const { 0: blanks, index: at } of text.matchAll(FLAW)) {
-    const before = text[at - 1] ?? '\n';
-    const after = text[at + blanks.length] ?? '\n';
-    const belongsThere = before !== '\n' && !/[\n,.!?;:]/.test(after);
-    const right = belongsThere ? ' ' : '';
-    if (blanks !== right) flaws.push({ at, length: blanks.length, text: right });
-  }
-  return flaws;
-}
+const findFlaws = (text: string): Edit[] =>
+  [...text.matchAll(FLAW)].map(({ 0: { length }, index: at, groups }) => ({
+    at,
+    length,
+    text: groups?.stray === undefined ? ' ' : '',
+  }));
 
-/** One blank between words, none before a punctuation mark, one behind it, and no more than one empty line. */
+/** Mends the blanks, and leaves no more than one empty line. */
 export function normalizeDraftText(text: string): string {
   const lines = text.replaceAll('\r\n', '\n');
   let clean = '';
