@@ -4,9 +4,10 @@ import { MessageSquare, MessageSquarePlus, X } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../../i18n';
-import { Button, IconButton, keepTabInside, TextArea, useEscape } from '../../ui';
+import { Button, IconButton, keepTabInside, TextArea } from '../../ui';
 import { type CommentSelection, isCommentedPassage, resolveCommentSelection } from './anchors';
 import styles from './CommentSelectionToolbar.module.css';
+import { closeOnEscape, useCommentDraft } from './commentDrafts';
 import { getHeldRange, holdRange } from './commentPlugin';
 
 export interface CommentSubmission {
@@ -16,6 +17,7 @@ export interface CommentSubmission {
 
 interface CommentSelectionToolbarProps {
   editor: Editor;
+  documentId: string;
   openComposer: boolean;
   onOpenComposerChange(isOpen: boolean): void;
   onActivateExistingComment(commentId: string): void;
@@ -32,6 +34,7 @@ function readSelection(editor: Editor): CommentSelection | null {
 /** Floats above what is selected: a button, and the composer that it opens. */
 export function CommentSelectionToolbar({
   editor,
+  documentId,
   openComposer,
   onOpenComposerChange,
   onActivateExistingComment,
@@ -67,6 +70,7 @@ export function CommentSelectionToolbar({
     return (
       <FloatingPanel editor={editor} selection={selection} stays>
         <Composer
+          documentId={documentId}
           onClose={() => {
             onOpenComposerChange(false);
             editor.view.focus();
@@ -75,7 +79,7 @@ export function CommentSelectionToolbar({
         />
       </FloatingPanel>
     );
-  // A second comment would take the place of the one that the author has just looked up.
+  // A second comment would take the place of the one that stands there.
   if (isSelecting || isCommentedPassage(editor.state.doc, selection)) return null;
   return (
     <FloatingPanel editor={editor} selection={selection}>
@@ -94,26 +98,42 @@ export function CommentSelectionToolbar({
   );
 }
 
-function Composer({ onClose, onSave }: { onClose(): void; onSave(body: string): Promise<void> }) {
+function Composer({
+  documentId,
+  onClose,
+  onSave,
+}: {
+  documentId: string;
+  onClose(): void;
+  onSave(body: string): Promise<void>;
+}) {
   const t = useTranslation();
-  const [body, setBody] = useState('');
+  const [draft, setDraft] = useCommentDraft(documentId);
+  const body = draft ?? '';
   const [isSaving, setIsSaving] = useState(false);
-  useEscape(onClose);
+  const close = () => {
+    setDraft(null);
+    onClose();
+  };
+  const closeWithKey = closeOnEscape(close, body.trim() !== '');
   const save = () => {
     setIsSaving(true);
-    onSave(body.trim()).then(onClose, () => setIsSaving(false));
+    onSave(body.trim()).then(close, () => setIsSaving(false));
   };
   return (
     <div
       role="dialog"
       aria-label={t('editor.comments.add')}
       tabIndex={-1}
-      onKeyDown={keepTabInside}
+      onKeyDown={(event) => {
+        keepTabInside(event);
+        closeWithKey(event);
+      }}
       className={styles.composer}
     >
       <header>
         <h2>{t('editor.comments.add')}</h2>
-        <IconButton size="small" icon={X} label={t('editor.comments.cancel')} onClick={onClose} />
+        <IconButton size="small" icon={X} label={t('editor.comments.cancel')} onClick={close} />
       </header>
       <TextArea
         hideLabel
@@ -121,7 +141,7 @@ function Composer({ onClose, onSave }: { onClose(): void; onSave(body: string): 
         label={t('editor.comments.placeholder')}
         placeholder={t('editor.comments.placeholder')}
         value={body}
-        onChange={setBody}
+        onChange={setDraft}
       />
       <Button tone="accent" busy={isSaving} disabled={body.trim() === ''} onClick={save}>
         {t('editor.comments.save')}

@@ -63,12 +63,25 @@ test('a changed comment stays open until its words are stored', async () => {
   expect(comments.list).toHaveBeenCalledTimes(2);
 });
 
+test('only its own buttons end a comment that is being changed', async () => {
+  await click(inCard('lamp', 'Edit'));
+  await enter(field('Edit'), 'Which lamp?');
+  await press('Escape');
+  field('Edit').blur();
+  await press('Escape');
+  await redraw(panel('flood'));
+  await redraw(panel());
+  expect([field('Edit').value, document.activeElement]).toEqual(['Which lamp?', document.body]);
+  await click(button('Cancel'));
+  expect(bodies()[0]).toContain('About lamp');
+});
+
 test('deleting another comment leaves the one being changed open', async () => {
   await click(inCard('lamp', 'Edit'));
   await click(inCard('pier', 'Delete comment'));
   expect([field('Edit').value, told.onCommentDeleted.mock.calls]).toEqual(['About lamp', [['pier']]]);
   comments.delete.mockRejectedValueOnce(new Error('disk full'));
-  await press('Escape');
+  await click(button('Cancel'));
   await click(inCard('lamp', 'Delete comment'));
   expect([told.onCommentDeleted.mock.calls.length, document.body.textContent]).toEqual([
     1,

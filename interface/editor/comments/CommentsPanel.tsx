@@ -2,9 +2,10 @@ import { MessageSquare, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { DocumentCommentRecord } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import { Button, EmptyState, IconButton, TextArea, useEscape } from '../../ui';
+import { Button, EmptyState, IconButton, TextArea } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import styles from './CommentsPanel.module.css';
+import { closeOnEscape, useCommentDraft } from './commentDrafts';
 
 interface CommentsPanelProps {
   documentId: string | null;
@@ -22,7 +23,6 @@ export function CommentsPanel({ documentId, ...panel }: CommentsPanelProps) {
   const t = useTranslation();
   if (documentId === null)
     return <EmptyState icon={MessageSquare}>{t('editor.comments.noDocument')}</EmptyState>;
-  // Another document: another list, and nothing half written.
   return <CommentList key={documentId} documentId={documentId} {...panel} />;
 }
 
@@ -38,7 +38,6 @@ function CommentList({
   const { showToast } = useToast();
   const [changes, setChanges] = useState(0);
   const [comments, isLoading] = useComments(documentId, refreshKey + changes);
-  const [draft, setDraft] = useState<{ commentId: string; body: string } | null>(null);
   const list = useRef<HTMLDivElement>(null);
 
   function changed() {
@@ -46,21 +45,9 @@ function CommentList({
     onCommentsChange();
   }
 
-  async function save({ commentId, body }: { commentId: string; body: string }) {
-    if (body.trim() === '') return;
-    try {
-      await window.lorewick.comments.update({ commentId, body: body.trim() });
-      setDraft(null);
-      changed();
-    } catch {
-      showToast(t('editor.comments.saveFailed'), 'error');
-    }
-  }
-
   async function remove(commentId: string) {
     try {
       await window.lorewick.comments.delete({ commentId });
-      if (draft?.commentId === commentId) setDraft(null);
       list.current?.focus(); // the button that had the focus goes with its comment
       onCommentDeleted?.(commentId);
       changed();
@@ -83,10 +70,8 @@ function CommentList({
             key={comment.id}
             comment={comment}
             isFocused={comment.id === focusedCommentId}
-            draft={draft?.commentId === comment.id ? draft.body : null}
-            onDraft={(body) => setDraft(body === null ? null : { commentId: comment.id, body })}
             onFocus={() => onFocusComment(comment.id)}
-            onSave={(body) => void save({ commentId: comment.id, body })}
+            onChanged={changed}
             onDelete={() => void remove(comment.id)}
           />
         ))}
@@ -131,17 +116,17 @@ const TIME: Intl.DateTimeFormatOptions = {
 interface CommentCardProps {
   comment: DocumentCommentRecord;
   isFocused: boolean;
-  /** The changed text while the comment is being edited. */
-  draft: string | null;
-  onDraft(body: string | null): void;
   onFocus(): void;
-  onSave(body: string): void;
+  onChanged(): void;
   onDelete(): void;
 }
 
-function CommentCard({ comment, isFocused, draft, onDraft, onFocus, onSave, onDelete }: CommentCardProps) {
+function CommentCard({ comment, isFocused, onFocus, onChanged, onDelete }: CommentCardProps) {
   const t = useTranslation();
   const card = useRef<HTMLElement>(null);
+  const [draft, setDraft] = useCommentDraft(comment.id);
+  // One that was begun earlier comes back while the author writes in the text.
+  const [isNew, setIsNew] = useState(false);
   useEffect(() => {
     if (isFocused) card.current?.scrollIntoView({ block: 'nearest' });
   }, [isFocused]);
@@ -160,7 +145,14 @@ function CommentCard({ comment, isFocused, draft, onDraft, onFocus, onSave, onDe
               {new Date(comment.createdAt).toLocaleString(getDateLocale(), TIME)}
             </time>
             <span className={styles.actions}>
-              <Button tone="plain" size="small" onClick={() => onDraft(comment.body)}>
+              <Button
+                tone="plain"
+                size="small"
+                onClick={() => {
+                  setIsNew(true);
+                  setDraft(comment.body);
+                }}
+              >
                 {t('editor.comments.edit')}
               </Button>
               <IconButton icon={Trash2} label={t('editor.comments.delete')} onClick={onDelete} />
@@ -173,10 +165,11 @@ function CommentCard({ comment, isFocused, draft, onDraft, onFocus, onSave, onDe
             <span>{excerpt}</span>
           </p>
           <CommentDraft
+            comment={comment}
             body={draft}
-            onChange={onDraft}
-            onCancel={() => onDraft(null)}
-            onSave={() => onSave(draft)}
+            onBody={setDraft}
+            autoFocus={isNew}
+            onSaved={onChanged}
           />
         </>
       )}
@@ -185,38 +178,53 @@ function CommentCard({ comment, isFocused, draft, onDraft, onFocus, onSave, onDe
 }
 
 function CommentDraft({
+  comment,
   body,
-  onChange,
-  onCancel,
-  onSave,
+  onBody,
+  autoFocus,
+  onSaved,
 }: {
+  comment: DocumentCommentRecord;
   body: string;
-  onChange(body: string): void;
-  onCancel(): void;
-  onSave(): void;
+  /** With null nothing is being written any more. */
+  onBody(body: string | null): void;
+  autoFocus: boolean;
+  onSaved(): void;
 }) {
   const t = useTranslation();
-  useEscape(onCancel);
+  const { showToast } = useToast();
+  const cancel = () => onBody(null);
+  async function save() {
+    if (body.trim() === '') return;
+    try {
+      await window.lorewick.comments.update({ commentId: comment.id, body: body.trim() });
+      cancel();
+      onSaved();
+    } catch {
+      showToast(t('editor.comments.saveFailed'), 'error');
+    }
+  }
   return (
-    <>
+    // biome-ignore lint/a11y/noStaticElementInteractions: the key is pressed in what it holds
+    <div onKeyDown={closeOnEscape(cancel, body !== comment.body)}>
       <TextArea
         hideLabel
-        autoFocus
+        autoFocus={autoFocus}
         rows={4}
         label={t('editor.comments.edit')}
         value={body}
-        onChange={onChange}
+        onChange={onBody}
         onFocus={({ currentTarget: field }) => field.setSelectionRange(body.length, body.length)}
         className={styles.draft}
       />
       <div className={styles.buttons}>
-        <Button size="small" onClick={onCancel}>
+        <Button size="small" onClick={cancel}>
           {t('editor.comments.cancel')}
         </Button>
-        <Button size="small" tone="accent" onClick={onSave}>
+        <Button size="small" tone="accent" onClick={() => void save()}>
           {t('editor.comments.save')}
         </Button>
       </div>
-    </>
+    </div>
   );
 }

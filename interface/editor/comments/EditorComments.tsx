@@ -71,6 +71,7 @@ export function EditorComments({ editor, text, saving, document, panel }: ToolPr
   return (
     <CommentSelectionToolbar
       editor={editor}
+      documentId={document.id}
       openComposer={panel.commentComposerOpen}
       onOpenComposerChange={panel.onCommentComposerOpenChange}
       onActivateExistingComment={(commentId) => {
