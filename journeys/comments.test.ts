@@ -65,12 +65,13 @@ test('an author comments on a passage, finds it again from both sides, and loses
   expect(await comments()).toEqual(comment);
   expect(await highlighted(page)).toEqual(['The old road showed itself.']);
 
-  // The rail leads to the passage, and the passage to the rail without selecting what is under the caret.
+  // The rail leads to the passage, and the passage to the rail; neither selects it for the next key to replace.
   await press(page, '“The old road showed itself.”');
-  await page.waitForFunction((text) => String(getSelection()) === text, {}, comment[0]?.excerpt);
+  await page.waitForFunction(() => document.activeElement?.matches('.editor-prose'));
+  expect(await page.evaluate(() => getSelection()?.isCollapsed)).toBe(true);
   await page.click('.editor-comment');
-  await page.waitForFunction(() => getSelection()?.isCollapsed);
   await page.waitForSelector('article[aria-current]::-p-text(Which road?)');
+  expect(await page.evaluate(() => getSelection()?.isCollapsed)).toBe(true);
 
   // Cut and saved, the comment is gone with its passage; pasted, it is back.
   await pressWithCtrl(page, 'a');

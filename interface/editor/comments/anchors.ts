@@ -60,7 +60,7 @@ export function commentAt(doc: Node, position: number): string | null {
   return commentOf([...place.marks(), ...(place.nodeBefore?.marks ?? []), ...(place.nodeAfter?.marks ?? [])]);
 }
 
-/** Whether a comment begins and ends where a range does, as after a way here from the rail. */
+/** Whether a comment begins and ends where a range does. */
 export function isCommentedPassage(doc: Node, { from, to }: { from: number; to: number }): boolean {
   const [start, end] = [doc.resolve(from), doc.resolve(to)];
   const commentBeside = (node: Node | null) => node && commentOf(node.marks);
@@ -114,16 +114,14 @@ function findScrollParent(element: Element): Element | null {
   return null;
 }
 
-/** Selects what a comment stands on and brings it to the middle of the view; false when it has no place. */
+/** Leads the author to what a comment stands on, in the middle of the view; false when it has no place. */
 export function scrollEditorToComment(editor: Editor, commentId: string): boolean {
   const target = findCommentTargets(editor).get(commentId);
   if (!target) return false;
   const { view } = editor;
   const { tr, doc } = editor.state;
   const selection =
-    target.kind === 'image'
-      ? NodeSelection.create(doc, target.pos)
-      : TextSelection.create(doc, target.from, target.to);
+    target.kind === 'image' ? NodeSelection.create(doc, target.pos) : TextSelection.create(doc, target.to); // were the passage selected, the next key would replace it
   view.focus();
   view.dispatch(tr.setSelection(selection).scrollIntoView());
   requestAnimationFrame(() => {
