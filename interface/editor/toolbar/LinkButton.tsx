@@ -1,7 +1,7 @@
-import type { Editor } from '@tiptap/core';
+import { type Editor, getMarkRange, getMarkType } from '@tiptap/core';
 import { useEditorState } from '@tiptap/react';
 import { Link } from 'lucide-react';
-import { type FormEvent, useState } from 'react';
+import { type FormEvent, useEffect, useState } from 'react';
 import { normalizeEditorLinkHref } from '../../../shared/text/links';
 import { useTranslation } from '../../i18n';
 import { Button, IconButton, TextField } from '../../ui';
@@ -13,7 +13,10 @@ import styles from './LinkButton.module.css';
 interface LinkForm {
   anchor: Element;
   href: string;
+  /** The words that are linked. */
   range: TextRange;
+  /** Where the author goes on writing. */
+  caret: number;
 }
 
 /** An e-mail address as authors write it; the stored form needs its scheme. */
@@ -35,9 +38,9 @@ export function LinkButton({ editor }: { editor: Editor | null }) {
 
   const open = (anchor: Element) => {
     if (!editor) return;
-    if (hasLink) editor.commands.extendMarkRange('link');
-    const { from, to } = editor.state.selection;
-    setForm({ anchor, href: editor.getAttributes('link').href ?? '', range: { from, to } });
+    const { $from, from, to } = editor.state.selection;
+    const range = (hasLink && getMarkRange($from, getMarkType('link', editor.schema))) || { from, to };
+    setForm({ anchor, href: editor.getAttributes('link').href ?? '', range, caret: to });
   };
   return (
     <>
@@ -64,28 +67,40 @@ export function LinkButton({ editor }: { editor: Editor | null }) {
   );
 }
 
+/** The selection is not drawn while another field has the focus. The answer ends it. */
+function showLinkedWords({ view }: Editor, { from, to }: TextRange): () => void {
+  const words = document.createRange();
+  const [start, end] = [view.domAtPos(from, 1), view.domAtPos(to, -1)];
+  words.setStart(start.node, start.offset);
+  words.setEnd(end.node, end.offset);
+  CSS.highlights.set('linked-words', new Highlight(words));
+  return () => void CSS.highlights.delete('linked-words');
+}
+
 function LinkFields({
   editor,
   href,
   range,
+  caret,
   hasLink,
   onClose,
 }: LinkForm & { editor: Editor; hasLink: boolean; onClose: () => void }) {
   const t = useTranslation();
   const [address, setAddress] = useState(href);
   const [error, setError] = useState<string | null>(null);
+  useEffect(() => showLinkedWords(editor, range), [editor, range]);
 
+  // It ends with the caret alone: the next key would replace the words.
+  const change = () => editor.chain().focus().setTextSelection(range);
   const save = (event: FormEvent) => {
     event.preventDefault();
     const stored = normalizeEditorLinkHref(asTyped(address));
     if (!stored) return setError('invalid');
-    const change = editor.chain().focus().setTextSelection(range).setLink({ href: stored });
-    if (href) change.setTextSelection(range.to); // the author was in the middle of the text, not selecting it
-    change.run();
+    change().setLink({ href: stored }).setTextSelection(caret).run();
     onClose();
   };
   const remove = () => {
-    editor.chain().focus().setTextSelection(range).unsetLink().run();
+    change().unsetLink().setTextSelection(caret).run();
     onClose();
   };
   const follow = async () => {
@@ -104,18 +119,17 @@ function LinkFields({
           setError(null);
         }}
       />
-      <div className={styles.actions}>
-        {hasLink && (
-          <>
-            <Button tone="plain" size="small" onClick={remove}>
-              {t('editor.toolbar.link.remove')}
-            </Button>
-            <Button tone="plain" size="small" onClick={follow}>
-              {t('editor.toolbar.link.open')}
-            </Button>
-          </>
-        )}
-        <span />
+      {hasLink && (
+        <div className={styles.actions}>
+          <Button tone="plain" size="small" onClick={remove}>
+            {t('editor.toolbar.link.remove')}
+          </Button>
+          <Button tone="plain" size="small" onClick={follow}>
+            {t('editor.toolbar.link.open')}
+          </Button>
+        </div>
+      )}
+      <div className={styles.decision}>
         <Button tone="plain" size="small" onClick={onClose}>
           {t('common.cancel')}
         </Button>

@@ -75,6 +75,7 @@ test('a colour is chosen in a menu of a menu, and Escape closes one of them', as
 });
 
 test('a link is saved over the text that was selected', async () => {
+  Object.assign(window, { CSS: { highlights: new Map() }, Highlight: Range });
   const editor = editorWith('<p>write to Anna</p>');
   await draw(editor);
   act(() => void editor.commands.setTextSelection({ from: 10, to: 14 }));
@@ -89,10 +90,13 @@ test('a link is saved over the text that was selected', async () => {
   expect(serializeRichTextHtml(editor)).toMatch(
     /^<p>write to <a [^>]*href="mailto:anna@example.com">Anna<\/a><\/p>$/,
   );
+  const caret = () => [editor.state.selection.from, editor.state.selection.to];
+  expect(caret()).toEqual([14, 14]);
 
   act(() => void editor.commands.setTextSelection(12));
   await click(button('Link'));
   expect(field('Destination URL').value).toBe('mailto:anna@example.com');
   await click(button('Remove link'));
   expect(serializeRichTextHtml(editor)).toBe('<p>write to Anna</p>');
+  expect(caret()).toEqual([12, 12]);
 });
