@@ -4,6 +4,7 @@ import { CommentMark, type CommentOptions } from './comment';
 import { createRichTextExtensions } from './createRichTextExtensions';
 import { DropCap } from './dropCap';
 import { EntityMentionMark } from './entityMention';
+import { TextKeys } from './textKeys';
 
 export const commentDocumentTypes: ReadonlySet<DocumentType> = new Set(['chapter', 'scene', 'article']);
 export const dropCapDocumentTypes: ReadonlySet<DocumentType> = new Set([
@@ -31,6 +32,7 @@ export const createDocumentExtensions = (
   createRichTextExtensions({
     placeholder,
     additionalExtensions: [
+      TextKeys,
       ...(dropCapDocumentTypes.has(type) ? [DropCap] : []),
       ...(entityMentionDocumentTypes.has(type) ? [EntityMentionMark] : []),
       ...(commentDocumentTypes.has(type) ? [CommentMark.configure(comments)] : []),

@@ -20,6 +20,7 @@ export const DropCap = Extension.create({
       attributes: {
         dropCap: {
           default: false,
+          keepOnSplit: false,
           parseHTML: (element) => element.getAttribute('data-drop-cap') === 'true',
           renderHTML: ({ dropCap }) => (dropCap ? { 'data-drop-cap': 'true', class: 'editor-dropcap' } : {}),
         },

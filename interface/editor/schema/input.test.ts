@@ -147,6 +147,21 @@ test('Escape in the text is left to whatever layer is open', () => {
   expect([pressed('Escape'), pressed('Enter')]).toEqual([false, true]);
 });
 
+test('Tab stays in the text, unless Escape or Shift asks for the way out', () => {
+  const editor = editorWith('<p>a</p>');
+  const leaves = (key: string, shiftKey = false) => {
+    const event = new KeyboardEvent('keydown', { key, shiftKey, cancelable: true });
+    editor.view.dom.dispatchEvent(event);
+    return !event.defaultPrevented;
+  };
+  expect([leaves('Tab'), leaves('Tab', true)]).toEqual([false, true]);
+  leaves('Escape');
+  type(editor, 'b');
+  expect(leaves('Tab')).toBe(false);
+  leaves('Escape');
+  expect([leaves('Tab'), leaves('Tab')]).toEqual([true, false]);
+});
+
 test.each([
   [' came', 'Tam came'],
   [', who came', 'Tam, who came'],
