@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react';
 import { InsertImageDialog, InsertImageMenu } from '../images/InsertImageMenu';
 import { getRichTextCapabilities, type RichTextPreset } from '../schema/createRichTextExtensions';
 import { AlignmentSelect } from './AlignmentSelect';
@@ -27,6 +27,18 @@ export interface RichTextToolbarProps extends ToolbarOffers {
 export const RichTextToolbar = ({ visible = true, ...bar }: RichTextToolbarProps) =>
   visible && <Bar {...bar} />;
 
+/** The bar is one stop on the way to the text; the arrow keys, Home and End walk its buttons. */
+function walkButtons(event: KeyboardEvent<HTMLElement>): void {
+  const buttons = [...event.currentTarget.querySelectorAll<HTMLButtonElement>('button:enabled')];
+  const at = buttons.indexOf(event.target as HTMLButtonElement);
+  if (at < 0) return; // in a menu, whose events React hands up
+  if (event.key === 'Tab') buttons.at(event.shiftKey ? 0 : -1)?.focus(); // the browser goes on from there
+  const to = { ArrowRight: at + 1, ArrowLeft: at - 1, Home: 0, End: -1 }[event.key];
+  if (to === undefined) return;
+  event.preventDefault();
+  buttons.at(to % buttons.length)?.focus();
+}
+
 function Bar({ preset = 'full', compact = false, ...offers }: Omit<RichTextToolbarProps, 'visible'>) {
   const { editor, projectId } = offers;
   const { formatting, images } = getRichTextCapabilities(preset);
@@ -46,7 +58,7 @@ function Bar({ preset = 'full', compact = false, ...offers }: Omit<RichTextToolb
 
   const isCompact = compact || isNarrow;
   return (
-    <div ref={bar} role="toolbar" className={styles.toolbar}>
+    <div ref={bar} role="toolbar" onKeyDown={walkButtons} className={styles.toolbar}>
       {formatting && (
         <>
           <BlockTypeSelect editor={editor} />

@@ -59,7 +59,7 @@ export function ToolbarMenu({
         }}
         className={classes(isInBar ? styles.trigger : styles.row, isActive && styles.active)}
       >
-        {isInBar ? text : <span>{label}</span>}
+        {isInBar ? text && <span>{text}</span> : <span>{label}</span>}
       </Button>
       {anchor && !disabled && (
         <EditorPopup
