@@ -1,4 +1,4 @@
-import type { KeyboardEvent } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import { classes } from '../../ui';
 import type { SaveSession } from '../saving/saveSession';
 import { useDocumentField } from '../saving/useSaveSession';
@@ -21,6 +21,8 @@ export function HeadField({
   onEnter?: () => void;
 }) {
   const value = useDocumentField(saving, name) ?? '';
+  // The store gives a nameless document a name. Shown while one types, it would be mixed into what Ctrl+Z brings back.
+  const [isEmptied, setIsEmptied] = useState(false);
   const leaveOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
     event.preventDefault();
@@ -32,10 +34,16 @@ export function HeadField({
       aria-label={label}
       placeholder={placeholder}
       className={classes(styles.field, className)}
-      value={value}
-      onChange={({ target }) => saving.setField(name, target.value.replace(/[\r\n]+/g, ' '))}
+      value={isEmptied ? '' : value}
+      onChange={({ target }) => {
+        setIsEmptied(target.value === '');
+        saving.setField(name, target.value.replace(/[\r\n]+/g, ' '));
+      }}
       onKeyDown={leaveOnEnter}
-      onBlur={() => void saving.saveField(name, value.trim())}
+      onBlur={() => {
+        setIsEmptied(false);
+        void saving.saveField(name, value.trim());
+      }}
     />
   );
 }
