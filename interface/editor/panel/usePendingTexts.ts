@@ -12,7 +12,7 @@ import type { EditorPanelProperties } from './EditorPanel';
 export function usePendingTexts(
   panel: EditorPanelProperties,
   editor: Editor | null,
-  openId: string | undefined,
+  shownId: string | undefined,
   saving: SaveSession,
 ): void {
   const { pendingInsertion, pendingChapterMetadata } = panel;
@@ -20,21 +20,23 @@ export function usePendingTexts(
   const lastNonce = useRef<number | null>(null);
 
   useEffect(() => {
+    const openId = saving.document?.id; // it may be another one already than the page shows
     if (!editor || !openId || !pendingInsertion || pendingInsertion.nonce === lastNonce.current) return;
     const { documentId, kind, nonce } = pendingInsertion;
     if (documentId !== openId && kind !== 'rewrite') return;
     lastNonce.current = nonce;
     const isApplied = documentId === openId && applyInsertion(editor, pendingInsertion);
     onPendingInsertionApplied({ ...(kind && { kind }), status: isApplied ? 'applied' : 'stale' });
-  }, [editor, openId, pendingInsertion, onPendingInsertionApplied]);
+  }, [editor, saving, shownId, pendingInsertion, onPendingInsertionApplied]);
 
   useEffect(() => {
+    const openId = saving.document?.id;
     if (!openId || pendingChapterMetadata?.documentId !== openId) return;
     const { title, subtitle } = pendingChapterMetadata;
     if (title) saving.setField('title', title);
     if (subtitle) saving.setField('subtitle', subtitle);
     onPendingChapterMetadataApplied();
-  }, [saving, openId, pendingChapterMetadata, onPendingChapterMetadataApplied]);
+  }, [saving, shownId, pendingChapterMetadata, onPendingChapterMetadataApplied]);
 }
 
 /** One undo step; false when the text has no place any more, and nothing was changed. */
