@@ -1,6 +1,6 @@
 import { describe, expect } from 'vitest';
 import type { CharacterSaveInput } from '../../shared/records';
-import { blankCharacter } from '../../shared/storybible/blankCharacter';
+import { blankCharacter } from '../../shared/storybible/recordFields';
 import { openAgain, tamper } from '../database/testWorkspace';
 import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 import { expectRefused, test } from './testStory';

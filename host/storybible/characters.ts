@@ -1,4 +1,5 @@
 import type { CharacterRecord, CharacterSaveInput } from '../../shared/records';
+import { CHARACTER_TEXTS } from '../../shared/storybible/recordFields';
 import { mapCharacter } from '../database/rows/mappers';
 import { TagStore } from '../database/tags/store';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
@@ -24,40 +25,6 @@ const getCharacterById = (ws: WorkspaceDatabase, id: string): CharacterRecord =>
 
 const getLatestCharacter = (ws: WorkspaceDatabase, projectId: string): CharacterRecord =>
   withTags(ws, readers.latest(ws, projectId));
-
-const REQUIRED = [
-  'role',
-  'description',
-  'biography',
-  'personality',
-  'appearance',
-  'goals',
-  'fears',
-  'flaws',
-  'arc',
-  'povNotes',
-  'aliases',
-  'tags',
-  'color',
-] as const;
-
-const DETAILS = [
-  'age',
-  'gender',
-  'pronouns',
-  'occupation',
-  'affiliation',
-  'need',
-  'wound',
-  'lie',
-  'strengths',
-  'secrets',
-  'dialogueSample',
-  'mannerisms',
-  'wardrobe',
-  'languagesCulture',
-  'continuityNotes',
-] as const;
 
 const POINTERS = [
   'portraitMediaId',
@@ -89,8 +56,8 @@ function writeCharacter(
     {
       manuscriptId,
       name: input.name.trim() || 'Unnamed Character',
-      ...fieldsOf(input, REQUIRED),
-      ...fieldsOf(input, DETAILS, ''),
+      ...fieldsOf(input, ['role', 'color']),
+      ...fieldsOf(input, CHARACTER_TEXTS, ''),
       ...fieldsOf(input, ['storyStatus'], 'alive'),
       ...fieldsOf(input, POINTERS, null),
       customFields: JSON.stringify(input.customFields ?? {}),

@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
 import type { RichFieldEdit } from '../../shared/records';
-import { blankCharacter } from '../../shared/storybible/blankCharacter';
+import { blankCharacter } from '../../shared/storybible/recordFields';
 import { tamper } from '../database/testWorkspace';
 import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 import { expectRefused, test } from './testStory';

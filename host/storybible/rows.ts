@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Database, Row, Value } from '../database/engine';
+import { columnOf } from '../database/rows/readers';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 
 /** What reads a single record of a table; `name` is how a failure calls it. */
@@ -33,8 +34,6 @@ export const fieldsOf = <Input extends object, Name extends keyof Input & string
 /** The fields that an input sends; one that is undefined counts as left out. */
 export const givenFields = <Input extends object>(input: Input): Input =>
   Object.fromEntries(Object.entries(input).filter(([, value]) => value !== undefined)) as Input;
-
-const columnOf = (field: string) => field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
 
 /**
  * Writes fields under the names of their columns, over the row `id` or, without one, as a new row. Answers the

@@ -1,4 +1,5 @@
 import type { SocialLinks } from '../../../shared/records/storyBible';
+import type { Row } from '../engine';
 
 /*
  * Column values come from files that older versions and foreign writers touched.
@@ -7,6 +8,20 @@ import type { SocialLinks } from '../../../shared/records/storyBible';
 
 export const asString = (value: unknown): string =>
   value === null || value === undefined ? '' : typeof value === 'string' ? value : String(value);
+
+/** The column of a record's field. */
+export const columnOf = (field: string): string =>
+  field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
+
+/** Reads the named texts of a row; the columns' names are worked out once. */
+export function textReader<Name extends string>(names: readonly Name[]): (row: Row) => Record<Name, string> {
+  const columns = names.map((name) => [name, columnOf(name)] as const);
+  return (row) => {
+    const texts = {} as Record<Name, string>;
+    for (const [name, column] of columns) texts[name] = asString(row[column]);
+    return texts;
+  };
+}
 
 export const nullableString = (value: unknown): string | null =>
   value === null || value === undefined ? null : asString(value);

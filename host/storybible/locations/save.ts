@@ -1,4 +1,5 @@
 import type { LocationRecord, LocationSaveInput } from '../../../shared/records';
+import { LOCATION_TEXTS } from '../../../shared/storybible/recordFields';
 import { hasBookManuscript, requirePlace } from '../../database/documents/read';
 import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
 import { writeLink } from '../links';
@@ -47,27 +48,6 @@ function linkToDocument(
   });
 }
 
-const TEXTS = [
-  'description',
-  'atmosphere',
-  'rules',
-  'tags',
-  'scale',
-  'population',
-  'climateTerrain',
-  'timeOfDayMood',
-  'storyFunction',
-  'threats',
-  'accessRequirements',
-  'rulerFaction',
-  'economy',
-  'pointsOfInterest',
-  'interiorLayout',
-  'realWorldInspiration',
-  'mapCoordinates',
-  'continuityNotes',
-] as const;
-
 /** Writes the row and answers its id. Of an existing location, what the input leaves out stays. */
 function writeLocation(ws: WorkspaceDatabase, input: LocationSaveInput): string {
   const { projectId } = input;
@@ -97,7 +77,7 @@ function writeLocation(ws: WorkspaceDatabase, input: LocationSaveInput): string 
     manuscriptId,
     parentLocationId,
     name,
-    ...fieldsOf(location, TEXTS, ''),
+    ...fieldsOf(location, LOCATION_TEXTS, ''),
     ...fieldsOf(location, ['locationType'], 'other'),
     ...fieldsOf(location, ['placeStatus'], 'intact'),
     ...fieldsOf(location, ['color'], '#22d3ee'),

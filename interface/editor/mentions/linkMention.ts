@@ -1,6 +1,6 @@
 import type { CharacterRecord, LocationRecord } from '../../../shared/records';
-import { blankCharacter } from '../../../shared/storybible/blankCharacter';
 import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionItems';
+import { blankCharacter } from '../../../shared/storybible/recordFields';
 import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
 import type { MentionedEntity } from '../schema/entityMention';
 

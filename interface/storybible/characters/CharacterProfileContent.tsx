@@ -5,6 +5,7 @@ import type {
   LocationRecord,
   MediaAssetRecord,
 } from '../../../shared/records';
+import { CHARACTER_FIELDS, type CharacterText, textsInBands } from '../../../shared/storybible/recordFields';
 import { EntityRichFieldNotice } from '../../editor/richField/EntityRichFieldNotice';
 import { RichTextReader } from '../../editor/richField/RichTextReader';
 import { useEntityRichField } from '../../editor/richField/useEntityRichField';
@@ -19,16 +20,14 @@ import {
 import { TagAssignmentField, useTagsEnabled } from '../tags';
 import { BiographyField, usePreparedBiographyField } from './BiographyField';
 import styles from './profile.module.css';
-import {
-  DETAILS,
-  isBlank,
-  isFilled,
-  linesOf,
-  MOTIVATION,
-  type ProfileField,
-  SUPPORTING,
-} from './profileBands';
 import type { CharacterDraftEditor } from './useCharacterWorkspaceDraft';
+
+const MOTIVATION = textsInBands('motivation');
+const VOICE = textsInBands('voice');
+const DETAILS = textsInBands('details');
+const SUPPORTING = textsInBands('supporting');
+
+const isBlank = (value: unknown): boolean => String(value ?? '').trim() === '';
 
 interface CharacterProfileContentProps {
   character: CharacterRecord;
@@ -56,8 +55,9 @@ export function CharacterProfileContent({
   const view = { character, editor, idPrefix: idPrefix ?? ownId };
   const form = editor?.form;
   const { projectId } = character;
-  const shows = (fields: readonly ProfileField[]) => Boolean(form) || isFilled(character, fields);
-  const band = (fields: readonly ProfileField[]) =>
+  const shows = (fields: readonly CharacterText[]) =>
+    Boolean(form) || fields.some((field) => !isBlank(character[field]));
+  const band = (fields: readonly CharacterText[]) =>
     shows(fields) && (
       <section className={styles.band}>
         <FieldRows {...view} fields={fields} />
@@ -69,7 +69,7 @@ export function CharacterProfileContent({
       <div className={styles.groups}>{content}</div>
     </section>
   );
-  const pair = (fields: readonly ProfileField[]) => (
+  const pair = (fields: readonly CharacterText[]) => (
     <div className={styles.pair}>
       <FieldRows {...view} fields={fields} nested />
     </div>
@@ -100,8 +100,8 @@ export function CharacterProfileContent({
           </section>
         </>
       )}
-      {band(['description'])}
-      {band(['appearance', 'personality'])}
+      {band(textsInBands('description'))}
+      {band(textsInBands('traits'))}
       <section className={classes(styles.band, styles.row)}>
         <h2>{t('storyBible.fields.biography')}</h2>
         {editor && form ? (
@@ -114,9 +114,8 @@ export function CharacterProfileContent({
         )}
       </section>
       {shows(MOTIVATION) && titled('storyBible.sections.motivation', pair(MOTIVATION))}
-      {band(['arc'])}
-      {shows(['povNotes', 'dialogueSample']) &&
-        titled('storyBible.sections.povVoice', pair(['povNotes', 'dialogueSample']))}
+      {band(textsInBands('arc'))}
+      {shows(VOICE) && titled('storyBible.sections.povVoice', pair(VOICE))}
       {(shows([...DETAILS, ...SUPPORTING]) || customFields.length > 0) &&
         titled(
           'storyBible.characters.profileDetails',
@@ -154,7 +153,7 @@ export function CharacterProfileContent({
             )}
           </>,
         )}
-      {band(['continuityNotes'])}
+      {band(textsInBands('notes'))}
     </div>
   );
 }
@@ -163,7 +162,7 @@ interface FieldRowsProps {
   character: CharacterRecord;
   editor?: CharacterDraftEditor;
   idPrefix: string;
-  fields: readonly ProfileField[];
+  fields: readonly CharacterText[];
   /** Inside a band that has a title of its own. */
   nested?: boolean;
 }
@@ -183,7 +182,7 @@ function FieldRows({ character, editor, idPrefix, fields, nested }: FieldRowsPro
       disabled: editor.saving,
       onChange: (text: string) => editor.update(field, text),
     };
-    const lines = linesOf(field);
+    const lines = CHARACTER_FIELDS[field].control;
     const Text = field === 'dialogueSample' ? 'blockquote' : 'p';
     return (
       <div key={field} className={nested ? undefined : styles.row}>

@@ -4,7 +4,7 @@ import type {
   RichFieldEdit,
   TagAssignmentEdit,
 } from '../../../shared/records';
-import { blankCharacter } from '../../../shared/storybible/blankCharacter';
+import { blankCharacter, noTexts } from '../../../shared/storybible/recordFields';
 import { storyBibleColorOptions } from '../../../shared/storybible/storyBibleColors';
 import { hostSentence, type TextParams, type Translator } from '../../i18n';
 import { storyList } from '../../session/storyLists';
@@ -26,29 +26,10 @@ export type CharacterForm = Omit<CharacterRecord, Fixed | Pointer> &
 
 export const createEmptyCharacterForm = (defaultColor: string): CharacterForm => ({
   ...blankCharacter,
+  ...noTexts(POINTERS),
   name: '',
-  manuscriptId: '',
   color: defaultColor,
-  portraitMediaId: '',
-  age: '',
-  gender: '',
-  pronouns: '',
-  occupation: '',
-  affiliation: '',
   storyStatus: 'alive',
-  need: '',
-  wound: '',
-  lie: '',
-  strengths: '',
-  secrets: '',
-  dialogueSample: '',
-  mannerisms: '',
-  wardrobe: '',
-  firstAppearanceDocId: '',
-  lastAppearanceDocId: '',
-  homeLocationId: '',
-  languagesCulture: '',
-  continuityNotes: '',
   customFields: {},
 });
 

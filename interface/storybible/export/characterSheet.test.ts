@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import type { EntityRichResolution } from '../../../shared/records';
+import { createTranslator } from '../../i18n';
 import { person } from '../characters/testCharacter';
 import {
   buildCharacterSheetHtml,
@@ -8,8 +9,11 @@ import {
   characterSheetFilename,
 } from './characterSheet';
 
-const sheet = (change: Parameters<typeof person>[1], options?: CharacterSheetOptions) =>
-  new DOMParser().parseFromString(buildCharacterSheetHtml(person('<Ysa> "M"', change), options), 'text/html');
+const sheet = (change: Parameters<typeof person>[1], options?: Partial<CharacterSheetOptions>) => {
+  const all = { translate: createTranslator('en'), ...options };
+  const html = buildCharacterSheetHtml(person('<Ysa> "M"', change), all);
+  return new DOMParser().parseFromString(html, 'text/html');
+};
 const texts = (page: Document, selector: string) =>
   [...page.querySelectorAll(selector)].map(({ textContent }) => textContent);
 const rich = (value: string) =>
@@ -41,9 +45,9 @@ test('A sheet holds what was written, as text and never as markup', () => {
     'and two<br>more',
     'Rope &amp; lamp',
   ]);
-  expect(texts(page, '.meta')).toEqual(['supporting · alive', 'Low Water']);
+  expect(texts(page, '.meta')).toEqual(['Supporting · Alive', 'Low Water']);
   expect(texts(page, '.chip')).toEqual(['Sal', 'The Pilot']); // the record has its tags, and they are none
-  expect(texts(page, 'dl > div')).toEqual(['Age38', 'ElementSea', 'placePier', 'goneLost']);
+  expect(texts(page, 'dl > div')).toEqual(['Age / birth era38', 'ElementSea', 'placePier', 'goneLost']);
 });
 
 test.each([

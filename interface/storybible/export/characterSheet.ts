@@ -1,6 +1,8 @@
 import { escapePrintHtml } from '../../../shared/publication/xml';
 import type { CharacterRecord, EntityRichAnswer } from '../../../shared/records';
+import { type CharacterText, textsInBands } from '../../../shared/storybible/recordFields';
 import { canonicalEntityRichHtml, entityRichPlainText } from '../../../shared/text/richText';
+import type { Translator } from '../../i18n';
 import { splitCharacterValues } from '../characters/characterForm';
 import { type CustomFieldDef, storyBibleFieldLabel } from '../fields';
 import { characterSheetStyle } from './characterSheetStyle';
@@ -10,48 +12,8 @@ export interface CharacterSheetOptions {
   biography?: EntityRichAnswer['resolution'];
   bookLabel?: string;
   customDefinitions?: readonly CustomFieldDef[];
-  /** Without it the sheet is English. */
-  translate?: (key: string) => string;
+  translate: Translator;
 }
-
-/** What the fields are called on a sheet without a translator. */
-const LABELS = {
-  description: 'Description',
-  appearance: 'Appearance',
-  personality: 'Personality',
-  biography: 'Biography',
-  goals: 'Goals',
-  fears: 'Fears',
-  flaws: 'Flaws',
-  need: 'Need',
-  wound: 'Wound',
-  lie: 'Lie',
-  arc: 'Arc',
-  povNotes: 'POV / Voice Notes',
-  dialogueSample: 'Dialogue Sample',
-  strengths: 'Strengths',
-  mannerisms: 'Mannerisms',
-  wardrobe: 'Wardrobe',
-  secrets: 'Secrets',
-  continuityNotes: 'Continuity Notes',
-  aliases: 'Aliases',
-  age: 'Age',
-  gender: 'Gender',
-  pronouns: 'Pronouns',
-  occupation: 'Occupation',
-  affiliation: 'Affiliation',
-  languagesCulture: 'Languages / culture',
-} as const satisfies Partial<Record<keyof CharacterRecord, string>>;
-type SheetField = keyof typeof LABELS;
-
-const ENTRIES: readonly SheetField[] = [
-  'age',
-  'gender',
-  'pronouns',
-  'occupation',
-  'affiliation',
-  'languagesCulture',
-];
 
 /** Empty lines part the paragraphs; the other line ends stay inside them. */
 const paragraphs = (text: string): string =>
@@ -71,30 +33,27 @@ export const characterSheetFilename = (name: string): string =>
   `${name.replace(/\s+/g, '-').toLowerCase()}-sheet.html`;
 
 /** A page of its own about one character, to read and to print. */
-export function buildCharacterSheetHtml(
-  character: CharacterRecord,
-  options: CharacterSheetOptions = {},
-): string {
+export function buildCharacterSheetHtml(character: CharacterRecord, options: CharacterSheetOptions): string {
   const { bookLabel, customDefinitions = [], translate } = options;
-  const say = (key: string, english: string) => escapePrintHtml(translate ? translate(key) : english);
-  const label = (field: SheetField) => say(storyBibleFieldLabel(field), LABELS[field]);
+  const say = (key: string) => escapePrintHtml(translate(key));
+  const label = (field: CharacterText) => say(storyBibleFieldLabel(field));
   const block = (heading: string, body: string) =>
     `<section class="field"><h3>${heading}</h3>${body}</section>`;
-  const fields = (...names: SheetField[]) =>
-    names
+  const fields = (...bands: Parameters<typeof textsInBands>) =>
+    textsInBands(...bands)
       .filter((name) => character[name].trim())
       .map((name) => block(label(name), paragraphs(character[name])))
       .join('');
 
   const biography = () => {
     const { biography: rich } = options;
-    if (rich?.status !== 'rich-valid' || rich.inputFormat !== 'html') return fields('biography');
+    if (rich?.status !== 'rich-valid' || rich.inputFormat !== 'html') return fields('background');
     const html = canonicalEntityRichHtml(rich.value);
     return entityRichPlainText(html).trim() ? block(label('biography'), html) : '';
   };
 
   const entries = () => {
-    const own = ENTRIES.map((field) => [label(field), character[field]] as const);
+    const own = textsInBands('details').map((field) => [label(field), character[field]] as const);
     const custom = Object.entries(character.customFields).map(([id, value]) => {
       const definition = customDefinitions.find((known) => known.id === id && known.appliesTo !== 'location');
       return [escapePrintHtml(definition?.label ?? id), typeof value === 'string' ? value : ''] as const;
@@ -109,30 +68,23 @@ export function buildCharacterSheetHtml(
   const tags = character.canonicalTags?.map(({ name }) => name) ?? splitCharacterValues(character.tags);
 
   const sections = [
-    ['profile', 'Profile', fields('description')],
-    ['traits', 'Physical / Personality', fields('appearance', 'personality')],
-    ['background', 'Background', biography()],
-    [
-      'development',
-      'Character Development',
-      fields('goals', 'fears', 'flaws', 'need', 'wound', 'lie', 'arc'),
-    ],
-    ['voice', 'Voice', fields('povNotes', 'dialogueSample')],
-    ['details', 'Details', entries() + fields('strengths', 'mannerisms', 'wardrobe', 'secrets')],
-    ['notes', 'Author Notes', fields('continuityNotes')],
+    ['profile', fields('description')],
+    ['traits', fields('traits')],
+    ['background', biography()],
+    ['development', fields('motivation', 'arc')],
+    ['voice', fields('voice')],
+    ['details', entries() + fields('supporting')],
+    ['notes', fields('notes')],
   ]
-    .filter(([, , body]) => body)
+    .filter(([, body]) => body)
     .map(
-      ([key, english = '', body]) =>
-        `<section class="sheet-section"><h2>${say(`storyBible.sheet.${key}`, english)}</h2>${body}</section>`,
+      ([key, body]) =>
+        `<section class="sheet-section"><h2>${say(`storyBible.sheet.${key}`)}</h2>${body}</section>`,
     );
 
   const { role, storyStatus } = character;
   const name = escapePrintHtml(character.name);
-  const facts = [
-    say(`storyBible.roles.${role}`, role),
-    say(`storyBible.storyStatus.${storyStatus}`, storyStatus),
-  ];
+  const facts = [say(`storyBible.roles.${role}`), say(`storyBible.storyStatus.${storyStatus}`)];
   return `<!DOCTYPE html>
 <html>
 <head>
@@ -145,7 +97,7 @@ export function buildCharacterSheetHtml(
 <header>
 <h1>${name}</h1>
 <p class="meta">${facts.join(' · ')}</p>
-${bookLabel ? `<p class="meta">${escapePrintHtml(bookLabel)}</p>\n` : ''}${metadata(label('aliases'), splitCharacterValues(character.aliases))}${metadata(say('storyBible.shared.tags', 'Tags'), tags)}
+${bookLabel ? `<p class="meta">${escapePrintHtml(bookLabel)}</p>\n` : ''}${metadata(label('aliases'), splitCharacterValues(character.aliases))}${metadata(say('storyBible.shared.tags'), tags)}
 </header>
 ${sections.join('\n')}
 </body>

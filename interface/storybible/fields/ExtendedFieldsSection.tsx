@@ -5,6 +5,7 @@ import type {
   PlaceStatus,
   TimelineEventRecord,
 } from '../../../shared/records';
+import { CHARACTER_FIELDS, LOCATION_FIELDS, type StoryField } from '../../../shared/storybible/recordFields';
 import { useTranslation } from '../../i18n';
 import { Chip, TextArea, TextField } from '../../ui';
 import styles from './fields.module.css';
@@ -17,90 +18,34 @@ import { byName, byTitle, manuscriptDocuments } from './sorting';
 
 type Kind = 'character' | 'location';
 
-/** A line takes half the width; the number is the height of a larger field in lines. */
-type Control = 'line' | 'status' | 'location' | 'document' | 'events' | 2 | 3;
-
-interface FieldRow {
-  name: string;
-  control: Control;
-  /** Takes the whole width. */
-  wide?: boolean;
-}
-
 interface FieldGroup {
   title: string;
-  fields: FieldRow[];
-  /** The fields that decide whether the group starts closed, where they are not its own. */
-  emptyWithout?: string[];
+  fields: [name: string, field: StoryField][];
 }
 
-const lines = (...names: string[]): FieldRow[] => names.map((name) => ({ name, control: 'line' }));
-const areas = (...names: string[]): FieldRow[] => names.map((name) => ({ name, control: 3 }));
-const wide = (name: string, control: Control = 3): FieldRow => ({ name, control, wide: true });
+/** The groups of a form, in the order of their first fields. */
+function groupsOf(fields: Record<string, StoryField>): FieldGroup[] {
+  const groups = new Map<string, FieldGroup>();
+  for (const [name, field] of Object.entries(fields)) {
+    if (!field.group) continue;
+    const group = groups.get(field.group) ?? { title: field.group, fields: [] };
+    group.fields.push([name, field]);
+    groups.set(field.group, group);
+  }
+  return [...groups.values()];
+}
 
 const GROUPS: Record<Kind, FieldGroup[]> = {
-  character: [
-    {
-      title: 'identityStatus',
-      fields: [
-        ...lines('age', 'pronouns', 'gender', 'occupation', 'affiliation'),
-        { name: 'storyStatus', control: 'status' },
-      ],
-    },
-    {
-      title: 'motivationStack',
-      fields: [wide('need', 2), ...areas('wound', 'lie', 'strengths', 'secrets')],
-    },
-    { title: 'writingReference', fields: [wide('dialogueSample'), ...areas('mannerisms', 'wardrobe')] },
-    {
-      title: 'worldContinuity',
-      fields: [
-        { name: 'homeLocationId', control: 'location' },
-        ...lines('languagesCulture'),
-        { name: 'firstAppearanceDocId', control: 'document' },
-        { name: 'lastAppearanceDocId', control: 'document' },
-        wide('continuityNotes'),
-      ],
-    },
-  ],
-  location: [
-    {
-      title: 'placeIdentity',
-      fields: [
-        ...lines('scale', 'population', 'climateTerrain', 'timeOfDayMood'),
-        { name: 'placeStatus', control: 'status' },
-        ...lines('mapCoordinates'),
-      ],
-      emptyWithout: ['scale', 'population', 'climateTerrain', 'timeOfDayMood', 'placeStatus'],
-    },
-    {
-      title: 'storyFunction',
-      fields: [wide('storyFunction', 'line'), ...areas('threats', 'accessRequirements')],
-    },
-    {
-      title: 'worldbuilding',
-      fields: [
-        ...lines('rulerFaction', 'economy'),
-        wide('pointsOfInterest'),
-        wide('interiorLayout'),
-        wide('realWorldInspiration', 'line'),
-        wide('timelineEventIds', 'events'),
-        wide('continuityNotes'),
-      ],
-      emptyWithout: [
-        ...['rulerFaction', 'economy', 'pointsOfInterest', 'interiorLayout', 'realWorldInspiration'],
-        ...['mapCoordinates', 'timelineEventIds', 'continuityNotes'],
-      ],
-    },
-  ],
+  character: groupsOf(CHARACTER_FIELDS),
+  location: groupsOf(LOCATION_FIELDS),
 };
 
 const STANDS_FOR_NOTHING: unknown[] = ['', 'alive', 'intact'];
 
 type Form = Record<string, unknown>;
 
-const isEmptyGroup = ({ fields, emptyWithout }: FieldGroup, form: Form): boolean =>
-  (emptyWithout ?? fields.map(({ name }) => name)).every((name) => {
+const isEmptyGroup = ({ fields }: FieldGroup, form: Form): boolean =>
+  fields.every(([name]) => {
     const value = form[name];
     return Array.isArray(value) ? value.length === 0 : STANDS_FOR_NOTHING.includes(value);
   });
@@ -119,27 +64,10 @@ interface Section {
   onBlur?(): void;
 }
 
+type FormOf<Fields> = Record<keyof Fields, unknown> & { customFields: Record<string, unknown> };
+
 interface CharacterExtendedFieldsSectionProps extends Section {
-  form: Texts<
-    | 'age'
-    | 'pronouns'
-    | 'gender'
-    | 'occupation'
-    | 'affiliation'
-    | 'need'
-    | 'wound'
-    | 'lie'
-    | 'strengths'
-    | 'secrets'
-    | 'dialogueSample'
-    | 'mannerisms'
-    | 'wardrobe'
-    | 'homeLocationId'
-    | 'languagesCulture'
-    | 'firstAppearanceDocId'
-    | 'lastAppearanceDocId'
-    | 'continuityNotes'
-  > & { storyStatus: CharacterStoryStatus; customFields: Record<string, unknown> };
+  form: FormOf<typeof CHARACTER_FIELDS>;
   /** Where the character may appear. */
   documents: readonly DocumentRecord[];
   /** Where it may have its home. */
@@ -147,26 +75,9 @@ interface CharacterExtendedFieldsSectionProps extends Section {
 }
 
 interface LocationExtendedFieldsSectionProps extends Section {
-  form: Texts<
-    | 'scale'
-    | 'population'
-    | 'climateTerrain'
-    | 'timeOfDayMood'
-    | 'mapCoordinates'
-    | 'storyFunction'
-    | 'threats'
-    | 'accessRequirements'
-    | 'rulerFaction'
-    | 'economy'
-    | 'pointsOfInterest'
-    | 'interiorLayout'
-    | 'realWorldInspiration'
-    | 'continuityNotes'
-  > & { placeStatus: PlaceStatus; timelineEventIds: string[]; customFields: Record<string, unknown> };
+  form: FormOf<typeof LOCATION_FIELDS>;
   timelineEvents: readonly TimelineEventRecord[];
 }
-
-type Texts<Names extends string> = Record<Names, string>;
 
 /** The further fields of a character, in groups that fold; the last one holds the project's own fields. */
 export const CharacterExtendedFieldsSection = ({
@@ -200,8 +111,8 @@ function Groups({ kind, form, offers, projectId, updateField, onBlur }: GroupsPr
           empty={isEmptyGroup(group, form)}
         >
           <div className={styles.columns}>
-            {group.fields.map((row) => (
-              <FieldControl key={row.name} {...{ kind, row, form, offers, updateField, onBlur }} />
+            {group.fields.map(([name, field]) => (
+              <FieldControl key={name} {...{ kind, name, field, form, offers, updateField, onBlur }} />
             ))}
           </div>
         </StoryBibleCollapsibleSection>
@@ -219,12 +130,13 @@ function Groups({ kind, form, offers, projectId, updateField, onBlur }: GroupsPr
 
 function FieldControl({
   kind,
-  row: { name, control, wide: isWide },
+  name,
+  field: { control, wide: isWide },
   form,
   offers,
   updateField,
   onBlur,
-}: Omit<GroupsProps, 'projectId'> & { row: FieldRow }) {
+}: Omit<GroupsProps, 'projectId'> & { name: string; field: StoryField }) {
   const t = useTranslation();
   const placeholder = storyBibleFieldPlaceholder(name, kind);
   const common = {
@@ -235,7 +147,7 @@ function FieldControl({
     className: isWide ? styles.wide : undefined,
   };
   switch (control) {
-    case 'line':
+    case 1:
       return <TextField {...common} placeholder={placeholder && t(placeholder)} />;
     case 'status':
       return kind === 'character' ? (

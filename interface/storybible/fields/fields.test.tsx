@@ -137,7 +137,7 @@ const place = {
 const PLACE_GROUPS = ['Place identity', 'Story function', 'Worldbuilding', 'Custom project fields'];
 test.each([
   ['nothing', {}, []],
-  ['coordinates', { mapCoordinates: 'C4' }, ['Worldbuilding']],
+  ['coordinates', { mapCoordinates: 'C4' }, ['Place identity']],
   ['a status', { placeStatus: 'ruined' }, ['Place identity']],
   ['a space', { threats: ' ' }, ['Story function']],
   ['aliases among the custom fields', { customFields: { aliases: 'Hill' } }, ['Custom project fields']],

@@ -1,4 +1,5 @@
 import type { LocationRecord, LocationSaveInput, TagAssignmentEdit } from '../../../shared/records';
+import { LOCATION_TEXTS, noTexts } from '../../../shared/storybible/recordFields';
 
 type Stamps = 'id' | 'projectId' | 'createdAt' | 'updatedAt';
 type Pointers = 'manuscriptId' | 'parentLocationId' | 'imageMediaId';
@@ -22,34 +23,17 @@ export const aliasesText = ({ customFields }: LocationRecord): string => textOf(
 export const customTypeLabel = ({ customFields }: LocationRecord): string => textOf(customFields[TYPE_LABEL]);
 
 export const createEmptyLocationForm = (color: string): LocationForm => ({
+  ...noTexts(LOCATION_TEXTS),
   name: '',
   locationType: 'other',
   customTypeLabel: '',
   aliases: '',
-  description: '',
   parentLocationId: '',
   manuscriptId: '',
-  tags: '',
-  atmosphere: '',
-  rules: '',
   color,
   imageMediaId: '',
-  scale: '',
-  population: '',
-  climateTerrain: '',
-  timeOfDayMood: '',
-  storyFunction: '',
-  threats: '',
-  accessRequirements: '',
   placeStatus: 'intact',
-  rulerFaction: '',
-  economy: '',
-  pointsOfInterest: '',
-  interiorLayout: '',
-  realWorldInspiration: '',
   timelineEventIds: [],
-  mapCoordinates: '',
-  continuityNotes: '',
   customFields: {},
 });
 
