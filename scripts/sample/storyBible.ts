@@ -9,7 +9,7 @@ import type {
   TagColorKey,
   TagEntityType,
 } from '../../shared/records';
-import { blankCharacter } from '../../shared/storybible/blankCharacter';
+import { blankCharacter } from '../../shared/storybible/recordFields';
 import { storyBibleColorAt } from '../../shared/storybible/storyBibleColors';
 import type { MadeBook } from './library';
 import { drawPortrait, type Ground, type Look } from './portraits';

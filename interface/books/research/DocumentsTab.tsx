@@ -3,7 +3,7 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { getBookStoryDocuments } from '../../../shared/books/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
-import { deleteWithEditorGuard } from '../../session/navigation/deletion';
+import { useDocumentDeletion } from '../../session/navigation/useDocumentDeletion';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import { rememberedChoice } from '../../session/remembered';
 import { TagChip } from '../../storybible/tags';
@@ -80,16 +80,7 @@ export function DocumentsTab({
     onDocumentsChanged(changed);
     onOpenDocument(document.id, document);
   });
-  async function remove(id: string) {
-    const changed = await deleteWithEditorGuard({
-      id,
-      prepare: window.__lorewickPrepareDocumentDelete,
-      remove: (documentId) => window.lorewick.documents.deleteDocument({ documentId }),
-    });
-    onDocumentsChanged(changed);
-    onDocumentDeleted(id);
-  }
-  const ignoreFailure = () => {}; // nothing was changed, and the list shows it
+  const remove = useDocumentDeletion({ onDocumentsChanged, onDocumentDeleted });
 
   const newResearch = (
     <Button tone="accent" icon={Plus} onClick={create}>
@@ -143,7 +134,7 @@ export function DocumentsTab({
               document={document}
               books={booksOf(document)}
               onOpen={() => onOpenDocument(document.id)}
-              onDelete={() => remove(document.id).catch(ignoreFailure)}
+              onDelete={() => remove(document.id)}
             />
           ))}
         </ul>

@@ -5,7 +5,7 @@ import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { getNoteParent } from '../../session/documentList';
-import { deleteWithEditorGuard } from '../../session/navigation/deletion';
+import { useDocumentDeletion } from '../../session/navigation/useDocumentDeletion';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button, IconButton, List, Row, SegmentedControl, tooltip } from '../../ui';
 import styles from './ChapterNotesPanel.module.css';
@@ -105,15 +105,10 @@ function NotesBeside({
       setIsFormOpen(false);
       setWanted(({ count }) => ({ id: document.id, count: count + 1 }));
     });
+  const deleteDocument = useDocumentDeletion(panel);
   const remove = (id: string) =>
     attempt(async () => {
-      const changed = await deleteWithEditorGuard({
-        id,
-        prepare: window.__lorewickPrepareDocumentDelete,
-        remove: (documentId) => window.lorewick.documents.deleteDocument({ documentId }),
-      });
-      panel.onDocumentsChanged(changed);
-      panel.onDocumentDeleted(id);
+      if (!(await deleteDocument(id))) return;
       setDeletingId(null);
       if (id === activeId) setActiveId(null);
     });

@@ -3,7 +3,7 @@ import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord, NoteColorId, ProjectRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
-import { deleteWithEditorGuard } from '../../session/navigation/deletion';
+import { useDocumentDeletion } from '../../session/navigation/useDocumentDeletion';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import { useLoaded } from '../../session/useLoaded';
 import { useTagsEnabled } from '../../storybible/tags';
@@ -109,17 +109,12 @@ export function NotesPanel(panel: NotesPanelProperties) {
     onDocumentsChanged(answer.documents);
     onOpenDocument(answer.document.id, answer.document);
   });
-  async function remove(id: string) {
+  const deleteDocument = useDocumentDeletion(panel);
+  function remove(id: string) {
     const note = find(id);
     if (note?.type !== 'note') return;
-    if (!confirmDestructiveAction(t('pages.notes.deleteConfirm', { title: note.title }))) return;
-    const changed = await deleteWithEditorGuard({
-      id,
-      prepare: window.__lorewickPrepareDocumentDelete,
-      remove: (documentId) => window.lorewick.documents.deleteDocument({ documentId }),
-    });
-    onDocumentsChanged(changed);
-    panel.onDocumentDeleted(id);
+    if (confirmDestructiveAction(t('pages.notes.deleteConfirm', { title: note.title })))
+      void deleteDocument(id);
   }
   async function color(documentId: string, colorId: NoteColorId) {
     const answer = await window.lorewick.documents.setNoteColor({ documentId, colorId });
@@ -137,7 +132,7 @@ export function NotesPanel(panel: NotesPanelProperties) {
       setHighlighted(id);
       onOpenDocument(id);
     },
-    onDelete: (id) => void remove(id).catch(ignoreFailure),
+    onDelete: remove,
     onConnectionClick(event, { navigateType, navigateId }) {
       event.stopPropagation();
       if (navigateType === 'document') onOpenDocument(navigateId);

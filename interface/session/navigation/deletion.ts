@@ -7,7 +7,7 @@ import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import { getBookWritingDocuments, resolveBookMatterRegion } from '../../../shared/books/writingOrder';
 import type { DocumentRecord } from '../../../shared/records';
 import type { SessionContext } from '../context';
-import { type DeletionGuard, flushEditor } from '../pageHooks';
+import { flushEditor } from '../pageHooks';
 import { bookTabKey, findDocument, type SessionState, stillSameProject } from '../store';
 import { withoutDeletedDocument } from './frames';
 
@@ -19,11 +19,7 @@ export async function deleteDocument(ctx: SessionContext, documentId: string): P
   work.deletionsInFlight.add(documentId);
   const isCurrent = stillSameProject(store);
   try {
-    const documents = await deleteWithEditorGuard({
-      id: documentId,
-      prepare: window.__lorewickPrepareDocumentDelete,
-      remove: (id) => bridge.documents.deleteDocument({ documentId: id }),
-    });
+    const documents = await removeDocument(documentId, bridge.documents);
     if (isCurrent()) store.setState((state) => withoutDocument(state, before, document, documents));
   } catch {
     ctx.showToast(ctx.t('common.documentDeleteFailed'), 'error');
@@ -139,17 +135,16 @@ function nearestFirst(documents: DocumentRecord[], id: string): (DocumentRecord 
 }
 
 /** The editor keeps the document's draft until the host has confirmed the deletion, and gets it back otherwise. */
-export async function deleteWithEditorGuard(deletion: {
-  id: string;
-  prepare?: (id: string) => Promise<DeletionGuard | undefined>;
-  remove(id: string): Promise<DocumentRecord[]>;
-}): Promise<DocumentRecord[]> {
+export async function removeDocument(
+  documentId: string,
+  host: Pick<SessionContext['bridge']['documents'], 'deleteDocument'>,
+): Promise<DocumentRecord[]> {
   // The host keeps what it deletes: what was typed last must be there when the document is restored.
   await flushEditor();
-  const guard = await deletion.prepare?.(deletion.id);
+  const guard = await window.__lorewickPrepareDocumentDelete?.(documentId);
   try {
-    const documents = await deletion.remove(deletion.id);
-    if (!documents || documents.some(({ id }) => id === deletion.id))
+    const documents = await host.deleteDocument({ documentId });
+    if (!documents || documents.some(({ id }) => id === documentId))
       throw new Error('Deletion was not confirmed');
     guard?.commit();
     return documents;
