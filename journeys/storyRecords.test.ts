@@ -104,7 +104,7 @@ test('an author keeps events, organizations and items, and loses no word of them
   await page.locator('main article [contenteditable="true"]').click();
   await page.keyboard.type('To keep the tide book.');
   await row('Guild');
-  await reads('main article h2', 'Guild');
+  await page.waitForSelector('main article h2 input[value="Guild"]');
   await row('Watch');
   await page.waitForSelector('main article [contenteditable="true"] ::-p-text(To keep the tide book.)');
 

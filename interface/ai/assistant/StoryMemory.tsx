@@ -64,7 +64,7 @@ export function StoryMemory(memory: Memory) {
         checked={memory.isIncluded}
         onChange={memory.setIncluded}
       />
-      {!hasBook && <p className={styles.warning}>{t('ai.assistant.memoryBookRequired')}</p>}
+      {!hasBook && <p className={styles.hint}>{t('ai.assistant.memoryBookRequired')}</p>}
       {entries.length === 0 ? (
         <p className={styles.hint}>{t('ai.assistant.memoryEmpty')}</p>
       ) : (

@@ -17,7 +17,7 @@ export function Momentum({ session, onOpenHistory }: { session: WritingSession; 
       title={t('homeWidgets.momentum')}
       icon={ChartLine}
       action={
-        <Button tone="plain" size="small" onClick={onOpenHistory}>
+        <Button tone="plain" size="small" className={styles.history} onClick={onOpenHistory}>
           {t('pages.home.viewWritingHistory')}
         </Button>
       }

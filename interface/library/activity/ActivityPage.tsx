@@ -186,7 +186,7 @@ function ActivityRow({
         </Button>
       )}
       {onOpen && (
-        <Button tone="plain" onClick={onOpen}>
+        <Button tone="plain" className={styles.open} onClick={onOpen}>
           {t('pages.activity.open')}
         </Button>
       )}

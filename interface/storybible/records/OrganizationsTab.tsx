@@ -55,20 +55,17 @@ function OrganizationFields({
   onDiscard,
 }: StoryFormProps<OrganizationRecord, OrganizationForm>) {
   const t = useTranslation();
-  const purpose = t('storyBible.richText.purpose');
-  const type = t('storyBible.shared.type');
   return (
     <>
       <div className={styles.pair}>
-        <TextField {...bind('organizationType')} label={type} placeholder={type} />
+        <TextField {...bind('organizationType')} label={t('storyBible.shared.type')} />
         <TextField {...labelled('leader')} />
       </div>
       <RecordRichField
         {...{ record, editing, onBlur, onDiscard }}
         field={PURPOSE}
         plain={record.purpose}
-        label={purpose}
-        placeholder={purpose}
+        label={t('storyBible.richText.purpose')}
         onChange={(text) => editing.update({ purpose: text })}
       />
       <div className={styles.pair}>

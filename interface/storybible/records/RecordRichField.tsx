@@ -25,7 +25,7 @@ export function RecordRichField<Stored extends StoryRecord, Form extends object>
   /** As stored. */
   plain: string;
   label: string;
-  placeholder: string;
+  placeholder?: string;
   resizable?: boolean;
   /** With the text without its formatting. */
   onChange(plain: string): void;
@@ -42,7 +42,7 @@ export function RecordRichField<Stored extends StoryRecord, Form extends object>
     editing.richText,
   );
   return (
-    <div className={styles.rich} data-empty={text.value === '' || undefined}>
+    <div className={styles.rich}>
       <span aria-hidden="true">{label}</span>
       <RichTextField
         {...{ label, placeholder, resizable, onBlur }}

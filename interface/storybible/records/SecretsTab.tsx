@@ -46,7 +46,7 @@ function SecretFields({ bind, labelled }: StoryFormProps<SecretRecord, SecretFor
   const t = useTranslation();
   return (
     <>
-      <TextArea {...bind('description')} hideLabel label={t('storyBible.shared.description')} rows={4} />
+      <TextArea {...bind('description')} label={t('storyBible.shared.description')} rows={4} />
       <div className={styles.pair}>
         <TextField {...labelled('revealPoint')} />
         <TextField {...labelled('knownBy')} />

@@ -43,7 +43,7 @@ export interface StoryFormProps<Stored extends StoryRecord, Form extends StoryFo
   editing: RecordEditing<Stored, Form>;
   bind: BindField<Form>;
   /** Binds a field that is called here as in the quick view. */
-  labelled(field: keyof Form): ReturnType<BindField<Form>> & { label: string; placeholder: string };
+  labelled(field: keyof Form): ReturnType<BindField<Form>> & { label: string };
   /** A field was left. */
   onBlur(): void;
   /** Back to what is stored. */
@@ -184,17 +184,22 @@ function RecordPage<Stored extends StoryRecord, Form extends StoryForm>({
   const onBlur = () => void screen.save();
   const form = useStore(editing.store, (state) => state.form);
   const bind = bindFields(editing, form, onBlur);
-  const labelled = (field: keyof Form) => {
-    const label = t(`book.quickView.${String(field)}`);
-    return { ...bind(field), label, placeholder: label };
-  };
+  const labelled = (field: keyof Form) => ({ ...bind(field), label: t(`book.quickView.${String(field)}`) });
   const name = bind(nameField);
   const question = t('storyBible.shared.deleteConfirm', { name: String(selected[nameField]) });
   return (
     <article className={styles.record}>
       <div>
         <header ref={head} className={styles.head}>
-          <h2>{name.value || t(`storyBible.${entityType}.unnamed`)}</h2>
+          <h2>
+            <TextField
+              {...name}
+              ref={screen.nameField}
+              hideLabel
+              label={t(`storyBible.shared.${String(nameField)}`)}
+              placeholder={t(`storyBible.${entityType}.unnamed`)}
+            />
+          </h2>
           <IconButton
             size="large"
             icon={Trash2}
@@ -209,19 +214,7 @@ function RecordPage<Stored extends StoryRecord, Form extends StoryForm>({
             {...bind('manuscriptId')}
             onChange={(book) => confirmTagAssignmentLeave() && bind('manuscriptId').onChange(book)}
           />
-          <TextField
-            {...name}
-            ref={screen.nameField}
-            hideLabel
-            label={t(`storyBible.shared.${String(nameField)}`)}
-          />
-          <div className={styles.named}>
-            <kind.Form
-              {...{ editing, bind, labelled, onBlur }}
-              record={selected}
-              onDiscard={screen.discard}
-            />
-          </div>
+          <kind.Form {...{ editing, bind, labelled, onBlur }} record={selected} onDiscard={screen.discard} />
         </div>
       </div>
       {entityLinksEnabled && (

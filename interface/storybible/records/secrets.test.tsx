@@ -35,7 +35,7 @@ const tab = (change: Partial<StoryListTabProperties> = {}) => (
   />
 );
 const rows = () => [...document.querySelectorAll('li')].map((row) => row.textContent).join();
-const title = () => document.querySelector('h2')?.textContent;
+const title = () => document.querySelector<HTMLInputElement>('h2 input')?.value;
 const leave = (element: HTMLElement) => act(async () => element.blur());
 
 test('lists what belongs to the book and to all books', async () => {
