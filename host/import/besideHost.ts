@@ -1,4 +1,4 @@
-import { inThread } from '../safety/besideHost';
+import { inThread } from '../database/inThread';
 import { doFileWork, type FileJob, type FileWork } from './fileWork';
 import { unreadable } from './libraryFile';
 import { formatOfFile, UNREADABLE } from './manuscriptFile';

@@ -1,4 +1,4 @@
-import { inThread } from '../safety/besideHost';
+import { inThread } from '../database/inThread';
 import { addressesIn } from './html';
 
 /** The addresses that a reader of a Markdown page could follow. */

@@ -1,5 +1,4 @@
-import { existsSync } from 'node:fs';
-import { Worker } from 'node:worker_threads';
+import { inThread } from '../database/inThread';
 import { doFileWork, type FileJob, type FileWork } from './fileWork';
 
 /** Does a piece of work on files in a thread of its own, so that the host answers meanwhile. */
@@ -10,25 +9,3 @@ export const besideHost = <Name extends keyof FileWork>(
   const job: FileJob = { name, args };
   return inThread('safetyWorker', job, doFileWork) as ReturnType<FileWork[Name]>;
 };
-
-/** Hands `job` to a script that does `work` with it and answers what comes of it, within `limits`. */
-export async function inThread<Job, Answer>(
-  name: string,
-  job: Job,
-  work: (job: Job) => Promise<Answer>,
-  limits?: { ms: number; memoryMb: number },
-): Promise<Answer> {
-  const script = new URL(`./${name}.js`, import.meta.url);
-  // Tests run from the sources, where there is no script that a thread could start.
-  if (!existsSync(script)) return work(job);
-  const worker = new Worker(script, {
-    workerData: job,
-    resourceLimits: limits && { maxOldGenerationSizeMb: limits.memoryMb },
-  });
-  const timer = limits && setTimeout(() => void worker.terminate(), limits.ms);
-  return new Promise<Answer>((resolve, reject) => {
-    worker.once('message', resolve);
-    worker.once('error', (error) => reject(new Error(error.message, { cause: error })));
-    worker.once('exit', () => reject(new Error('The work in a thread ended before it was done.')));
-  }).finally(() => clearTimeout(timer));
-}
