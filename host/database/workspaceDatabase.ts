@@ -152,7 +152,8 @@ export class WorkspaceDatabase {
       stamp = live.stamp;
       live.withImage((image) => writeWhole(descriptor, image));
     };
-    if (existsSync(this.workspacePath))
+    // A workspace that was moved away, or whose disk was unplugged, is not begun anew in its old place.
+    if (this.#image || existsSync(this.workspacePath))
       await replaceFile(this.databasePath, write, () => this.#keepWhatOthersWrote());
     else await this.#writeNewFolder(write);
     this.#fileVersion = await fileVersion(this.databasePath).catch(() => null);
