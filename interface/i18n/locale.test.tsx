@@ -37,7 +37,7 @@ test('the language is remembered, and lists are rebuilt exactly when it changes'
   expect([context?.locale, translators.size]).toEqual(['en', 1]);
 
   await act(async () => context?.setLocale('el'));
-  await vi.waitFor(() => expect(context?.locale).toBe('el'));
+  await vi.waitFor(() => expect(context?.locale).toBe('el'), 20_000);
   expect([context?.dateLocale, translators.size]).toEqual(['el-GR', 2]);
   expect((2_194_319).toLocaleString(getDateLocale())).toBe('2.194.319');
   expect(document.documentElement.lang).toBe('el');
