@@ -18,6 +18,7 @@ import {
 import type { DocumentAnswer, DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
+import { LEAVE_ORDER, mayLeave } from '../../session/navigation/guards';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button, MenuItem, MenuLabel, MenuSeparator, type Place, PopupMenu, Submenu } from '../../ui';
 import { useCreation } from '../tree/useCreation';
@@ -61,6 +62,11 @@ export function BookAddMenu({
   const button = useRef<HTMLButtonElement>(null);
   const [opened, setOpened] = useState<'menu' | 'image' | null>(null);
   const create = useCreation();
+  /** The new page opens at once: whoever wants to stay where they are gets none. */
+  function leaveFirst(begin: () => void): void {
+    if (mayLeave(LEAVE_ORDER.everything, () => leaveFirst(begin))) begin();
+  }
+  const add = (request: () => Promise<DocumentAnswer>) => leaveFirst(() => void create(request, open));
   const { addChapter, addPart, addSection } = useNewPages({ projectId, manuscriptId, documents, terms });
 
   function open({ document, documents: changed }: DocumentAnswer) {
@@ -76,7 +82,7 @@ export function BookAddMenu({
           key={sectionKind}
           icon={Scroll}
           keepsOpen
-          onSelect={() => create(() => addSection(sectionKind), open)}
+          onSelect={() => add(() => addSection(sectionKind))}
         >
           <span className={styles.kind}>{getLocalizedBookSectionLabel(t, sectionKind)}</span>
         </MenuItem>
@@ -104,17 +110,17 @@ export function BookAddMenu({
           onClose={() => setOpened(null)}
         >
           <MenuLabel>{text('addManuscript')}</MenuLabel>
-          <MenuItem icon={FileText} keepsOpen onSelect={() => create(addChapter, open)}>
+          <MenuItem icon={FileText} keepsOpen onSelect={() => add(addChapter)}>
             {terms.newChapter}
           </MenuItem>
-          <MenuItem icon={Layers} keepsOpen onSelect={() => create(addPart, open)}>
+          <MenuItem icon={Layers} keepsOpen onSelect={() => add(addPart)}>
             {text('newPart')}
           </MenuItem>
           <MenuSeparator />
           <MenuLabel>{text('addFrontMatter')}</MenuLabel>
           {sections(LayoutTemplate, 'frontMatterItems', bookFrontLayoutSectionKinds)}
           {sections(Copyright, 'copyright', bookCopyrightSectionKinds)}
-          <MenuItem icon={Image} keepsOpen onSelect={() => setOpened('image')}>
+          <MenuItem icon={Image} keepsOpen onSelect={() => leaveFirst(() => setOpened('image'))}>
             {text('fullPageImage')}
           </MenuItem>
           <MenuSeparator />

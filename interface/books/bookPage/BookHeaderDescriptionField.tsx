@@ -1,11 +1,12 @@
 import { FilePenLine } from 'lucide-react';
-import { type KeyboardEvent, useState } from 'react';
+import type { KeyboardEvent } from 'react';
 import { htmlToText } from '../../../shared/text/htmlToText';
 import { textToHtml } from '../../../shared/text/plainText';
 import { useTranslation } from '../../i18n';
-import { Button, IconButton, TextArea, useOpener } from '../../ui';
+import { Button, IconButton, TextArea } from '../../ui';
 import { goToEnd } from './HeaderLine';
 import styles from './header.module.css';
+import { useEditedText } from './useEditedText';
 
 /** What the book is about, kept as the content of its record. Only a save by hand stores it. */
 export function BookHeaderDescriptionField({
@@ -17,65 +18,54 @@ export function BookHeaderDescriptionField({
 }) {
   const t = useTranslation();
   const text = (key: string) => t(`book.projectPage.${key}`);
-  const [edited, setEdited] = useState<{ content: string; text: string } | null>(null);
-  const [isSaving, setIsSaving] = useState(false);
-  const isOpen = edited?.content === content;
-  const opener = useOpener(isOpen);
   const description = htmlToText(content);
+  // Stored text may have marks that a plain field doesn't show: untouched, it keeps them.
+  const edit = useEditedText({
+    stored: content,
+    text: description,
+    onSave: (typed) => onSave(textToHtml(typed)),
+  });
 
-  if (!isOpen)
+  if (edit.typed === null)
     return (
       <div className={styles.description}>
         {description || <span className={styles.empty}>{text('descriptionEmpty')}</span>}
         <IconButton
-          ref={opener}
+          ref={edit.opener}
           label={text('editDescription')}
           icon={FilePenLine}
           size="small"
-          onClick={() => setEdited({ content, text: description })}
+          onClick={edit.open}
         />
       </div>
     );
 
-  async function save() {
-    if (isSaving) return;
-    const next = textToHtml(edited?.text ?? '');
-    // Stored text may have marks that a plain field doesn't show: untouched, it keeps them.
-    if (edited?.text === description || next === content) return setEdited(null);
-    setIsSaving(true);
-    try {
-      await onSave(next);
-      setEdited(null);
-    } catch {
-      // The field stays open with the text, for another try.
-    }
-    setIsSaving(false);
-  }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
     const saves = event.key === 'Enter' && (event.ctrlKey || event.metaKey);
     if (!saves && event.key !== 'Escape') return;
     event.preventDefault();
-    if (saves) void save();
-    else setEdited(null);
+    if (saves) void edit.save();
+    else edit.close();
   };
   return (
     <div className={styles.form}>
       <TextArea
+        ref={edit.field}
         autoFocus
         hideLabel
         label={text('editDescription')}
         placeholder={text('descriptionPlaceholder')}
-        value={edited.text}
-        onChange={(typed) => setEdited({ content, text: typed })}
+        value={edit.typed}
+        onChange={edit.type}
         onFocus={goToEnd}
         onKeyDown={onKeyDown}
       />
       <footer>
-        <Button tone="plain" onClick={() => setEdited(null)}>
+        <Button tone="plain" onClick={edit.close}>
           {t('common.cancel')}
         </Button>
-        <Button disabled={isSaving} onClick={() => void save()}>
+        <Button disabled={edit.isSaving} onClick={() => void edit.save()}>
           {t('common.save')}
         </Button>
       </footer>

@@ -1,7 +1,8 @@
 import { Pencil } from 'lucide-react';
-import { type FocusEvent, type KeyboardEvent, type ReactNode, useState } from 'react';
-import { classes, IconButton, useOpener } from '../../ui';
+import type { FocusEvent, KeyboardEvent, ReactNode } from 'react';
+import { classes, IconButton } from '../../ui';
 import styles from './header.module.css';
+import { useEditedText } from './useEditedText';
 
 /** For a field that opens with its text: the author goes on where the text ends. */
 export const goToEnd = ({ target }: FocusEvent<HTMLTextAreaElement>): void =>
@@ -30,60 +31,40 @@ export function HeaderLine({
   /** What stands there while nobody edits. */
   children: ReactNode;
 }) {
-  const [edited, setEdited] = useState<{ value: string; text: string } | null>(null);
-  const [isSaving, setIsSaving] = useState(false);
-  const isOpen = edited?.value === value;
-  const opener = useOpener(isOpen);
+  const edit = useEditedText({ stored: value, text: value, onSave });
   const look = classes(styles.line, className);
 
-  if (!isOpen)
+  if (edit.typed === null)
     return (
       <div className={look}>
         {children}
-        <IconButton
-          ref={opener}
-          label={label}
-          icon={Pencil}
-          size="small"
-          onClick={() => setEdited({ value, text: value })}
-        />
+        <IconButton ref={edit.opener} label={label} icon={Pencil} size="small" onClick={edit.open} />
       </div>
     );
 
-  async function save() {
-    const text = edited?.text.trim() ?? '';
-    if (isSaving) return;
-    if (text === value || (isRequired && !text)) return setEdited(null);
-    setIsSaving(true);
-    try {
-      await onSave(text);
-      setEdited(null);
-    } catch {
-      // The field stays open with the text, for another try.
-    }
-    setIsSaving(false);
-  }
+  const save = () => (isRequired && !edit.typed?.trim() ? edit.close() : void edit.save());
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
     event.preventDefault();
-    if (event.key === 'Enter') void save();
-    else setEdited(null);
+    if (event.key === 'Enter') save();
+    else edit.close();
   };
   return (
     <div className={look}>
       <textarea
+        ref={edit.field}
         // biome-ignore lint/a11y/noAutofocus: the author pressed the pencil to type here
         autoFocus
         rows={1}
         aria-label={label}
         placeholder={placeholder}
-        readOnly={isSaving}
-        value={edited.text}
-        onChange={({ target }) => setEdited({ value, text: target.value.replace(/[\r\n]+/g, ' ') })}
+        readOnly={edit.isSaving}
+        value={edit.typed}
+        onChange={({ target }) => edit.type(target.value.replace(/[\r\n]+/g, ' '))}
         onFocus={goToEnd}
         onKeyDown={onKeyDown}
-        onBlur={() => void save()}
+        onBlur={save}
       />
     </div>
   );

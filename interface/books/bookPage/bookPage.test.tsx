@@ -3,6 +3,7 @@ import { act, useState } from 'react';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
 import { applyDocumentsUpdate } from '../../session/documentList';
+import { LEAVE_ORDER, mayLeave } from '../../session/navigation/guards';
 import { newDocument } from '../../standIn/sample';
 import { createStandIn, createStandInState } from '../../standIn/standIn';
 import { button, click, drawPage, enter, field, press } from '../../standIn/testPage';
@@ -135,6 +136,22 @@ test('a title that could not be saved stays in its field', async () => {
   expect(field('Edit title').value).toBe('Ebb');
   await press('Enter');
   expect(heading()).toBe('Ebb');
+});
+
+test('a description that is being typed is dropped only when the author says so', async () => {
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true);
+  const leaves = () => act(async () => mayLeave(LEAVE_ORDER.everything, () => {}));
+  await drawPage(<Shell />);
+  await click(button('Edit description'));
+  expect(await leaves()).toBe(true);
+  await enter(field('Edit description'), 'Of tides');
+  const closing = new Event('beforeunload', { cancelable: true });
+  window.dispatchEvent(closing);
+  expect(closing.defaultPrevented).toBe(true);
+  expect(await leaves()).toBe(false);
+  expect(field('Edit description').value).toBe('Of tides');
+  expect([await leaves(), await leaves()]).toEqual([true, true]);
+  expect(confirm).toHaveBeenCalledTimes(2);
 });
 
 test.each([

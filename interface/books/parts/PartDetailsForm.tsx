@@ -61,7 +61,7 @@ export function PartDetailsForm({
   const [error, setError] = useState('');
   const details = typed ?? stored;
   const change = (changed: Partial<PartDetails>) => setTyped({ ...details, ...changed });
-  useLeaveGuard(protectNavigation, !sameDetails(details, stored), isSaving, setError);
+  useLeaveGuard(protectNavigation, !sameDetails(details, stored), isSaving, setTyped, setError);
 
   async function save() {
     if (isSaving) return;
@@ -142,13 +142,19 @@ function useLeaveGuard(
   isProtected: boolean,
   isDirty: boolean,
   isSaving: boolean,
+  setTyped: (typed: null) => void,
   onRefused: (reason: string) => void,
 ): void {
   const t = useTranslation();
   useEffect(() => {
     if (!isProtected) return;
-    const confirmLeave = () =>
-      !isSaving && (!isDirty || confirmDestructiveAction(t('book.partDetails.discardConfirmation')));
+    const confirmLeave = () => {
+      if (isSaving) return false;
+      if (!isDirty) return true;
+      if (!confirmDestructiveAction(t('book.partDetails.discardConfirmation'))) return false;
+      setTyped(null); // nobody asks a second time on the same way out
+      return true;
+    };
     const holdWindow = (event: BeforeUnloadEvent) => {
       if (!isDirty && !isSaving) return;
       event.preventDefault();
@@ -160,5 +166,5 @@ function useLeaveGuard(
       if (window.__lorewickConfirmPartLeave === confirmLeave) delete window.__lorewickConfirmPartLeave;
       window.removeEventListener('beforeunload', holdWindow);
     };
-  }, [isProtected, isDirty, isSaving, onRefused, t]);
+  }, [isProtected, isDirty, isSaving, setTyped, onRefused, t]);
 }

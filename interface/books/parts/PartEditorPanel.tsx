@@ -29,6 +29,8 @@ export function PartEditorPanel({
         projectId={projectId}
         manuscriptId={manuscriptId}
         protectNavigation
+        // A new part is named first.
+        autoFocus={part.createdAt === part.updatedAt}
         onSaved={(saved) => onDocumentsChanged([saved])}
       />
     </div>

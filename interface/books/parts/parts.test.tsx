@@ -55,13 +55,14 @@ test('typed details are neither left nor closed away', async () => {
   expect(window.confirm).not.toHaveBeenCalled();
 
   await enter(field('Title'), 'The Long Road');
-  expect(mayLeave()).toBe(false);
-  vi.mocked(window.confirm).mockReturnValue(true);
-  expect(mayLeave()).toBe(true);
-  expect(mayClose()).toBe(false);
+  expect([mayLeave(), mayClose()]).toEqual([false, false]);
   await redraw(panel(part));
   expect(document.body.textContent).toContain('Save or cancel your Part edits before closing the window.');
 
+  vi.mocked(window.confirm).mockReturnValue(true);
+  expect(await act(async () => mayLeave())).toBe(true);
+  expect(shown()[1]).toBe('The Salt Road');
+  await enter(field('Title'), 'The Long Road');
   await click(button('Cancel'));
   expect(shown()[1]).toBe('The Salt Road');
   expect(mayClose()).toBe(true);

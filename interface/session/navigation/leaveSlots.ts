@@ -51,7 +51,7 @@ export const confirmItemLeave = (resume: () => void) => items.ask(resume);
 export const registerReferenceLeaveGuard = references.register;
 export const confirmReferenceLeave = (resume: () => void) => references.ask(resume);
 
-export const registerTagAssignmentLeaveGuard = tagFields.register;
+export const registerFieldLeaveGuard = tagFields.register;
 /** Asks in the order in which the fields came; the first refusal leaves the rest unasked. */
 export const confirmTagAssignmentLeave = () => [...tagFields.checks].every(({ check }) => check());
 

@@ -4,10 +4,10 @@ import { later, openTestSession } from '../testSession';
 import { framesEqual, type NavFrame } from './frames';
 import {
   registerCharacterLeaveGuard,
+  registerFieldLeaveGuard,
   registerItemLeaveGuard,
   registerLocationLeaveGuard,
   registerReferenceLeaveGuard,
-  registerTagAssignmentLeaveGuard,
 } from './leaveSlots';
 import { navigateToGraphNode, navigateToLink, openGraph } from './links';
 import { changeSection, goBackToBook, navigateThroughHistory, openChapter, selectDocument } from './moves';
@@ -124,7 +124,7 @@ describe('unsaved changes', () => {
     };
     window.__lorewickConfirmPartLeave = guard('part');
     uninstall = [
-      registerTagAssignmentLeaveGuard(guard('tags')),
+      registerFieldLeaveGuard(guard('tags')),
       registerLocationLeaveGuard(guard('location')),
       registerCharacterLeaveGuard(guard('character')),
       registerItemLeaveGuard(guard('item')),

@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import { registerTagAssignmentLeaveGuard } from '../../session/navigation/leaveSlots';
+import { registerFieldLeaveGuard } from '../../session/navigation/leaveSlots';
 import { useStore } from '../../session/observable';
 import { useOpenWorkspace } from '../../session/openWorkspace';
 import { Button, Fold, Popup } from '../../ui';
@@ -177,7 +177,7 @@ function useLeaveGuard(
       event.returnValue = '';
       saveButton.current?.focus(); // shows the author why the window stays
     };
-    const unregister = registerTagAssignmentLeaveGuard(mayLeave);
+    const unregister = registerFieldLeaveGuard(mayLeave);
     window.addEventListener('beforeunload', holdWindow);
     return () => {
       unregister();

@@ -347,6 +347,8 @@ export const elBook: typeof enBook = {
     editBookType: 'Αλλαγή είδους βιβλίου',
     manageBookTypes: 'Διαχείριση ειδών',
     editDescription: 'Επεξεργασία περιγραφής',
+    discardEdit:
+      'Να απορριφθούν οι μη αποθηκευμένες αλλαγές; Επιλέξτε «Ακύρωση» για να συνεχίσετε την επεξεργασία.',
     descriptionPlaceholder: 'Μια σύντομη περίληψη, η ιδέα ή σημειώσεις για το βιβλίο…',
     descriptionEmpty: 'Χωρίς περιγραφή ακόμη. Προσθέστε μία με το μολύβι.',
     wordGoalLabel: '{manuscript}: στόχος λέξεων',

@@ -342,6 +342,7 @@ export const enBook = {
     editBookType: 'Edit book type',
     manageBookTypes: 'Manage types',
     editDescription: 'Edit description',
+    discardEdit: 'Discard your unsaved changes and leave? Choose Cancel to keep editing.',
     descriptionPlaceholder: 'A short summary, pitch, or notes about this book…',
     descriptionEmpty: 'No description yet. Use the edit icon to add one.',
     wordGoalLabel: '{manuscript} word goal',

@@ -1,0 +1,63 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useTranslation } from '../../i18n';
+import { registerFieldLeaveGuard } from '../../session/navigation/leaveSlots';
+import { useHeldWindow } from '../../session/navigation/useHeldWindow';
+import { useOpener } from '../../ui';
+import { confirmDestructiveAction, useToast } from '../../ui/toasts';
+
+interface EditedText {
+  /** When it changes, the field closes. */
+  stored: string;
+  /** What the field opens with. */
+  text: string;
+  onSave(text: string): Promise<void>;
+}
+
+/** A text that is edited in its place. Neither a failure nor leaving the page drops what was typed. */
+export function useEditedText({ stored, text, onSave }: EditedText) {
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const [edited, setEdited] = useState<{ stored: string; text: string } | null>(null);
+  const [isSaving, setIsSaving] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const close = () => setEdited(null);
+  const typed = edited?.stored === stored ? edited.text : null;
+  const isChanged = typed !== null && typed.trim() !== text.trim();
+  const opener = useOpener(typed !== null);
+
+  const mayLeave = useEffectEvent(() => {
+    const isGivenUp = confirmDestructiveAction(t('book.projectPage.discardEdit'));
+    if (isGivenUp) close();
+    return isGivenUp;
+  });
+  // A save under way may be left to itself, unless the one before it failed.
+  const isHeld = isChanged && (!isSaving || hasFailed);
+  useEffect(() => (isHeld ? registerFieldLeaveGuard(() => mayLeave()) : undefined), [isHeld]);
+  useHeldWindow(isHeld, () => field.current?.focus());
+
+  return {
+    /** null while nobody edits. */
+    typed,
+    isSaving,
+    field,
+    opener,
+    type: (next: string) => setEdited({ stored, text: next }),
+    open: () => setEdited({ stored, text }),
+    close,
+    async save() {
+      if (isSaving) return;
+      if (typed === null || !isChanged) return close();
+      setIsSaving(true);
+      try {
+        await onSave(typed.trim());
+        setHasFailed(false);
+        close();
+      } catch {
+        setHasFailed(true);
+        showToast(t('common.couldNotSave'), 'error');
+      }
+      setIsSaving(false);
+    },
+  };
+}
