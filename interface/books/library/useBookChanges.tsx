@@ -1,6 +1,8 @@
 import { useState } from 'react';
 import type { DocumentRecord, ManuscriptStatus } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
 import { BookCoverMediaDialog } from '../../preview/covers/BookCoverMediaDialog';
+import { useToast } from '../../ui/toasts';
 
 /** What cards change on their book by themselves. `coverDialog` belongs on the page once, for all cards. */
 export function useBookChanges({
@@ -13,12 +15,14 @@ export function useBookChanges({
   onDocumentsChanged(documents: DocumentRecord[]): void;
 }) {
   const [coverTarget, setCoverTarget] = useState<string | null>(null);
+  const t = useTranslation();
+  const { showToast } = useToast();
   const { documents: store } = window.lorewick;
 
   function onStatusChange(manuscriptId: string, manuscriptStatus: ManuscriptStatus): void {
     store.setManuscriptStatus({ manuscriptId, manuscriptStatus }).then(
       (answer) => onDocumentsChanged(answer.documents),
-      () => {}, // the card still shows the status that is stored
+      () => showToast(t('common.couldNotSave'), 'error'),
     );
   }
   async function saveCover(manuscriptId: string, coverImagePath: string): Promise<void> {

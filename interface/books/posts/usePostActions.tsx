@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import type { ArticleStatus } from '../../../shared/books/articleStatus';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { useToast } from '../../ui/toasts';
 import { saveArticleStatus, saveArticleTitle } from './articleChanges';
 import type { PostsPageProperties } from './PostsPage';
 import type { PostsText } from './postsView';
@@ -24,6 +25,7 @@ export function usePostActions(
   }: Pick<PostsPageProperties, 'onSelectDocument' | 'onDeleteDocument' | 'onDocumentsChanged'>,
 ) {
   const t = useTranslation();
+  const { showToast } = useToast();
   const [savingStatusId, setSavingStatusId] = useState<string | null>(null);
   const [renamed, setRenamed] = useState<DocumentRecord | null>(null);
 
@@ -38,12 +40,12 @@ export function usePostActions(
         try {
           onDocumentsChanged(await saveArticleStatus(article, status));
         } catch {
-          // The list still shows the status that is stored.
+          showToast(t('common.couldNotSave'), 'error');
         }
         setSavingStatusId(null);
       },
     }),
-    [onSelectDocument, onDeleteDocument, onDocumentsChanged],
+    [onSelectDocument, onDeleteDocument, onDocumentsChanged, showToast, t],
   );
 
   const renameDialog = renamed && (

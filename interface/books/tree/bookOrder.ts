@@ -21,7 +21,7 @@ const withOrder = (documents: readonly DocumentRecord[], items: BookStructureIte
 export function createBookOrder() {
   let sent: BookStructureItem[] | null = null;
   return {
-    /** `targetIn` is given the tree as it will be once everything sent is stored. */
+    /** After a failure the book keeps the order that is stored, and shows it. `targetIn` is given the tree as it will be once everything sent is stored. */
     async move(
       { projectId, bookId, documents, onDocumentsChanged }: OrderedBook,
       id: string,
@@ -37,8 +37,6 @@ export function createBookOrder() {
         onDocumentsChanged(
           await window.lorewick.documents.reorderBookStructure({ projectId, manuscriptId: bookId, items }),
         );
-      } catch {
-        // The book keeps the order that is stored, and shows it.
       } finally {
         if (sent === items) sent = null;
       }

@@ -171,7 +171,7 @@ test('a second move made before the answer to the first keeps the first', async 
 
   // After a failure the stored order counts again.
   reorderBookStructure.mockRejectedValueOnce(new Error('Document not found: c'));
-  await move('c', 'b');
+  await expect(move('c', 'b')).rejects.toThrow('not found');
   const last = move('a', 'b');
   answers.at(-1)?.();
   await last;

@@ -2,7 +2,9 @@ import { type DragEvent, type KeyboardEvent, useState } from 'react';
 import type { BookStructureNode } from '../../../shared/books/bookStructure';
 import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
 import { reveal } from '../../ui';
+import { useToast } from '../../ui/toasts';
 import { createBookOrder, type OrderedBook } from './bookOrder';
 import { type DropTarget, getStepTarget } from './bookTree';
 
@@ -27,7 +29,11 @@ export function useBookMoves<Target extends DropTarget>(
   rules: BookMoveRules<Target>,
   closedParts: ReadonlySet<string>,
 ) {
+  const t = useTranslation();
+  const { showToast } = useToast();
   const [order] = useState(createBookOrder);
+  const move = (...where: Parameters<typeof order.move>) =>
+    order.move(...where).catch(() => showToast(t('common.couldNotSave'), 'error'));
   const [draggedId, setDraggedId] = useState<string | null>(null);
   const [target, setTarget] = useState<Target | null>(null);
   const dragged = draggedId ? documentIndex(book.documents)(draggedId) : undefined;
@@ -70,7 +76,7 @@ export function useBookMoves<Target extends DropTarget>(
         const found = findTarget(event);
         if (!dragged || !found) return;
         event.preventDefault();
-        void order.move(book, dragged.id, () => found);
+        void move(book, dragged.id, () => found);
         end();
       },
       onDragEnd: end,
@@ -80,11 +86,9 @@ export function useBookMoves<Target extends DropTarget>(
         if (!event.altKey || !direction || !id) return;
         event.preventDefault();
         const list = event.currentTarget;
-        void order
-          .move(book, id, (structure) =>
-            getStepTarget(rules.getNeighbours(structure, id), id, direction, closedParts),
-          )
-          .then(() => requestAnimationFrame(() => followPage(list, id)));
+        void move(book, id, (structure) =>
+          getStepTarget(rules.getNeighbours(structure, id), id, direction, closedParts),
+        ).then(() => requestAnimationFrame(() => followPage(list, id)));
       },
     },
   };

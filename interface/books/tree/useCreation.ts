@@ -1,7 +1,11 @@
 import { useRef } from 'react';
+import { useTranslation } from '../../i18n';
+import { useToast } from '../../ui/toasts';
 
 /** For menus that stay open while a page is made: a double click adds one page, and a failure leaves the menu for another try. */
 export function useCreation() {
+  const t = useTranslation();
+  const { showToast } = useToast();
   const isRunning = useRef(false);
   return async function create<Answer>(request: () => Promise<Answer>, onCreated: (answer: Answer) => void) {
     if (isRunning.current) return;
@@ -9,7 +13,7 @@ export function useCreation() {
     try {
       onCreated(await request());
     } catch {
-      // The book stays as it was.
+      showToast(t('common.couldNotSave'), 'error');
     } finally {
       isRunning.current = false;
     }
