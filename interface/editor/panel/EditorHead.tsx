@@ -34,10 +34,9 @@ export function EditorHead({
 }: EditorHeadProperties) {
   const t = useTranslation();
   const { type } = document;
-  const bookId = resolveManuscriptId(document, panel.documents);
-  const book = panel.documents.find(({ id }) => id === bookId);
-  // A project is mostly named after its first book, and the way back to that stands right above.
-  const projectName = type !== 'note' && panel.project?.name !== book?.title && panel.project?.name;
+  // The way back to a book, with its name, stands right above.
+  const isInBook = resolveManuscriptId(document, panel.documents) !== null;
+  const projectName = type !== 'note' && !isInBook && panel.project?.name;
   return (
     <header className={styles.head}>
       {panel.workspaceError && <StatusCallout variant="error">{panel.workspaceError}</StatusCallout>}

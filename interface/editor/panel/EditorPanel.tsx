@@ -5,6 +5,7 @@ import { getLocalizedDocumentTypeLabel, type Translator, useTranslation } from '
 import { useStore } from '../../session/observable';
 import type { Gets, SessionCallbacks } from '../../session/pageProperties';
 import type { PendingChapterMetadata, PendingInsertion } from '../../session/store';
+import { getTerminology } from '../../session/terminology';
 import { classes } from '../../ui';
 import { EditorComments } from '../comments/EditorComments';
 import { ImageSelectionToolbar } from '../images/ImageSelectionToolbar';
@@ -82,12 +83,14 @@ export function EditorPanel(panel: EditorPanelProperties) {
   const page = useRef<HTMLDivElement>(null);
 
   const documentId = document?.id;
+  // A new dedication begins with a few words of ours.
+  const isNewSection = document?.type === 'section' && document.createdAt === document.updatedAt;
   useLayoutEffect(() => {
     if (!documentId || !editor) return;
     page.current?.closest('main')?.scrollTo(0, 0);
     // An empty text waits for its first word, but whoever steps through the chapters stays at their arrows.
     const isStepping = page.current?.contains(window.document.activeElement);
-    if (editor.isEmpty && !isStepping) editor.view.focus();
+    if ((editor.isEmpty || isNewSection) && !isStepping) editor.view.focus();
   }, [documentId, editor]);
 
   const title = document?.title;
@@ -144,10 +147,11 @@ function useShownDocument(chosen: DocumentRecord | null, saving: SaveSession): D
   return shown.current;
 }
 
-/** Notes and research have a name of their own; all else is a chapter in the project's words. */
+/** Notes, research and posts have a name of their own; all else is a chapter in the project's words. */
 function placeholderFor(document: DocumentRecord | null, { chapter }: Terminology, t: Translator): string {
   const isOther = document?.type === 'note' || document?.type === 'research';
-  const name = isOther ? getLocalizedDocumentTypeLabel(document.type, t) : chapter;
+  const post = document?.type === 'article' && getTerminology(document.articleKind ?? 'blog', t).chapter;
+  const name = isOther ? getLocalizedDocumentTypeLabel(document.type, t) : post || chapter;
   return t('editor.panel.placeholder', { chapter: name.toLocaleLowerCase() });
 }
 

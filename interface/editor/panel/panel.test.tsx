@@ -96,7 +96,7 @@ test('focus mode leaves the title and the text, also with a Greek keyboard', asy
   await press('Φ', { code: 'KeyF', ctrlKey: true, shiftKey: true });
   expect([told.onFocusModeChange.mock.lastCall, document.body.textContent]).toEqual([
     [true],
-    expect.not.stringContaining('Varnmoor'),
+    expect.not.stringContaining('Chapter details'),
   ]);
   expect(document.body.textContent).toContain('14 words');
   const dialog = document.body.appendChild(document.createElement('div'));
@@ -107,7 +107,7 @@ test('focus mode leaves the title and the text, also with a Greek keyboard', asy
   await press('Escape');
   expect([told.onFocusModeChange.mock.lastCall, document.body.textContent]).toEqual([
     [false],
-    expect.stringContaining('Varnmoor'),
+    expect.stringContaining('Chapter details'),
   ]);
 });
 
