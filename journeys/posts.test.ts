@@ -58,7 +58,7 @@ test('posts and issues are written, renamed, given a status and found in every v
 
   await press('Newsletters');
   await press('New Newsletter');
-  await press('Create book');
+  await press('Create newsletter');
   await page.waitForSelector('h3::-p-text(Newsletter 1)');
   await press('New issue');
   await write('Spring');

@@ -1,4 +1,5 @@
 /** The pieces of a printed book that start on a page of their own, and the HTML of each. */
+import { languageOfCapitals } from '../locales';
 import { type HtmlElement, type HtmlNode, parseHtmlFragment } from '../text/htmlFragment';
 import { isCustomTitlePageContent, type PrintLayout, type PrintRole } from './bookMatter';
 import type { PreviewBook, PreviewSection } from './previewBook';
@@ -210,8 +211,8 @@ function heading({ showHeading, layout, title }: PrintUnit): string {
   return showHeading ? `<h2 class="${name}">${escapePrintHtml(title)}</h2>` : '';
 }
 
-/** Labels are set in capitals, which lose their accents in Greek, but only where the text is known to be Greek. */
-export const languageOfLabel = (text: string): string => (/\p{Script=Greek}/u.test(text) ? ' lang="el"' : '');
+/** Labels are set in capitals. */
+export const languageOfLabel = (text: string): string => (languageOfCapitals(text) ? ' lang="el"' : '');
 
 function partOpener(unit: PrintUnit, classed: (html: string) => string): string {
   const label = (text: string) =>

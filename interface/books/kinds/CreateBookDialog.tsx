@@ -1,4 +1,4 @@
-import { type FormEvent, useId, useState } from 'react';
+import { type FormEvent, useId, useRef, useState } from 'react';
 import {
   type ManuscriptKind,
   NEWSLETTER_MANUSCRIPT_KIND,
@@ -56,6 +56,7 @@ function CreateBook({
   const [title, setTitle] = useState(defaultTitle);
   const [subtitle, setSubtitle] = useState('');
   const [chosenKind, setChosenKind] = useState<string | null>(null);
+  const titleInput = useRef<HTMLInputElement>(null);
   const [cover, setCover] = useState<string | null>(null);
   const [isCreating, setIsCreating] = useState(false);
   const [error, setError] = useState('');
@@ -74,7 +75,10 @@ function CreateBook({
 
   async function create(event: FormEvent) {
     event.preventDefault();
-    if (!title.trim()) return setError(text('enterTitle'));
+    if (!title.trim()) {
+      titleInput.current?.focus();
+      return setError(text('enterTitle'));
+    }
     setIsCreating(true);
     setError('');
     try {
@@ -94,6 +98,7 @@ function CreateBook({
   const form = { id: useId(), onSubmit: create };
   const titleField = (
     <TextField
+      ref={titleInput}
       autoFocus
       label={text('bookTitle')}
       placeholder={text('titlePlaceholder')}
@@ -119,7 +124,7 @@ function CreateBook({
               </Button>
             )}
             <Button tone="accent" size="large" type="submit" form={form.id} busy={isCreating}>
-              {text(isCreating ? 'creating' : 'create')}
+              {text(isCreating ? 'creating' : isBook ? 'create' : 'createNewsletter')}
             </Button>
           </>
         }

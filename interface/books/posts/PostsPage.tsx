@@ -128,7 +128,7 @@ export function PostsPage({
           disabled={!projectId}
           onClick={() => void (isBlog ? onCreateManuscript() : setOpened('new newsletter'))}
         >
-          {terms.newManuscript}
+          {isBlog ? text('newSeries') : terms.newManuscript}
         </Button>
       )}
       <Button
@@ -244,9 +244,7 @@ export function PostsPage({
           icon={icon}
           action={<div className={styles.create}>{createButtons('ghost')}</div>}
         >
-          {isBlog
-            ? text('emptyDesc', { manuscript: terms.manuscript.toLowerCase() })
-            : text('emptyDescNoPublications')}
+          {text(isBlog ? 'emptyDesc' : 'emptyDescNoPublications')}
         </EmptyState>
       )}
 

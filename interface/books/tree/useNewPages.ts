@@ -21,7 +21,7 @@ export function useNewPages({ projectId, manuscriptId, documents, terms }: Book)
       createChapter({
         ...book,
         parentId: manuscriptId,
-        title: unlessEnglish(getNextChapterTitle(documents, terms, manuscriptId)),
+        title: getNextChapterTitle(documents, terms, manuscriptId),
       }),
     addPart: () =>
       createBookPart({

@@ -1,5 +1,6 @@
 import { Book, ImagePlus, Trash2 } from 'lucide-react';
 import type { CSSProperties } from 'react';
+import { languageOfCapitals } from '../../../shared/locales';
 import { useTranslation } from '../../i18n';
 import { useOpenWorkspace } from '../../session/openWorkspace';
 import { classes, IconButton, tooltip } from '../../ui';
@@ -59,7 +60,7 @@ export function BookCover({
   const volume = (
     <>
       <span className={styles.spine} aria-hidden="true" {...tooltip(title)}>
-        <span>{title}</span>
+        <span lang={languageOfCapitals(title)}>{title}</span>
       </span>
       {image ? (
         <img src={image.src} alt={title} draggable={false} />

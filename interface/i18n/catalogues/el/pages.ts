@@ -322,6 +322,7 @@ export const elPages: typeof enPages = {
       removeCover: 'Αφαίρεση εξωφύλλου',
       untitled: 'Χωρίς τίτλο',
       create: 'Δημιουργία βιβλίου',
+      createNewsletter: 'Δημιουργία newsletter',
       creating: 'Δημιουργία…',
       enterTitle: 'Γράψτε έναν τίτλο για να δημιουργηθεί το βιβλίο.',
       couldNotCreate: 'Το βιβλίο δεν δημιουργήθηκε.',

@@ -318,6 +318,7 @@ export const enPages = {
       removeCover: 'Remove cover image',
       untitled: 'Untitled',
       create: 'Create book',
+      createNewsletter: 'Create newsletter',
       creating: 'Creating…',
       enterTitle: 'Enter a title to create the book.',
       couldNotCreate: 'Could not create the book.',
