@@ -9,11 +9,14 @@ import type {
   SecretRecord,
   TimelineEventRecord,
 } from '../records';
+import { foldText } from '../text/fold';
 
 /** One line of the menu that offers story records to mention. */
 export interface StoryEntityMentionItem {
   id: string;
   label: string;
+  /** What is written into the text, where the label also explains why the record is offered. */
+  name?: string;
   entityType: LinkEntityType;
   color?: string;
   documentType?: DocumentType;
@@ -51,7 +54,7 @@ export const parseAliasList = (text: string): string[] =>
     .filter(Boolean);
 
 export const matchesEntityQuery = (name: string, query: string): boolean =>
-  name.toLowerCase().includes(query.trim().toLowerCase());
+  foldText(name).includes(foldText(query.trim()));
 
 export const characterMatchesQuery = (
   character: Pick<CharacterRecord, 'name' | 'aliases'>,
@@ -76,6 +79,7 @@ export function buildStoryEntityMentionItems(
       .map((character) => ({
         id: character.id,
         label: characterLabel(character, typed),
+        name: namedAs(character, typed),
         entityType: 'character' as const,
         color: character.color,
       })),
@@ -85,13 +89,14 @@ export function buildStoryEntityMentionItems(
     ...firstOf(byText(timelineEvents, 'title'), isTitled).map(({ id, title, eventDate }) => ({
       id,
       label: eventDate ? `${title} (${eventDate})` : title,
+      name: title,
       entityType: 'timeline_event' as const,
       color: EVENT_COLOR,
     })),
     ...firstOf(items, (item) => isInScope(item, options) && characterMatchesQuery(item, typed)).map(
       (item) => ({
         id: item.id,
-        label: itemLabel(item, typed),
+        label: namedAs(item, typed),
         entityType: 'item' as const,
       }),
     ),
@@ -136,11 +141,14 @@ const isInScope = (item: ItemRecord, { projectId, manuscriptId }: StoryEntityMen
 /** Says by which other name a character was found. */
 function characterLabel({ name, aliases }: CharacterRecord, typed: string): string {
   const alias = typed && parseAliasList(aliases).find((other) => matchesEntityQuery(other, typed));
-  return alias && alias.toLowerCase() !== name.toLowerCase() ? `${name} (${alias})` : name;
+  return alias && !isSameName(alias, name) ? `${name} (${alias})` : name;
 }
 
-const itemLabel = ({ name, aliases }: ItemRecord, typed: string): string =>
-  parseAliasList(aliases).find((alias) => alias.toLocaleLowerCase() === typed.toLocaleLowerCase()) ?? name;
+/** The other name of a record where that is what was typed. */
+const namedAs = ({ name, aliases }: { name: string; aliases: string }, typed: string): string =>
+  [name, ...parseAliasList(aliases)].find((one) => isSameName(one, typed)) ?? name;
+
+const isSameName = (one: string, other: string): boolean => foldText(one.trim()) === foldText(other.trim());
 
 function offerToCreate(
   typed: string,
@@ -152,7 +160,7 @@ function offerToCreate(
     { entityType: 'location', existing: locations },
   ] as const;
   return offers
-    .filter(({ existing }) => !existing.some(({ name }) => name.trim().toLowerCase() === typed.toLowerCase()))
+    .filter(({ existing }) => !existing.some(({ name }) => isSameName(name, typed)))
     .map(({ entityType }) => ({
       id: `create-${entityType}:${typed}`,
       label: typed,

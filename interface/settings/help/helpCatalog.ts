@@ -1,6 +1,7 @@
 import { APP_COPYRIGHT, APP_NAME } from '../../../shared/identity';
 import type { AppLocale } from '../../../shared/locales';
 import { bookFontOptions } from '../../../shared/publication/layoutSettings';
+import { foldText } from '../../../shared/text/fold';
 import { getLocalizedPreviewPresets, getLocalizedTermsSections, type Translator } from '../../i18n';
 import { el } from '../../i18n/catalogues/el';
 import { en } from '../../i18n/catalogues/en';
@@ -142,15 +143,11 @@ function legal(t: Translator, locale: AppLocale): HelpEntry[] {
   ];
 }
 
-/** Neither accents nor capitals count. A Greek word in capitals has no final sigma, so that letter doesn't either. */
-const fold = (text: string) =>
-  text.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase().replaceAll('ς', 'σ');
-
 /** The entries that hold every word of the query somewhere. */
 export function searchHelp(entries: readonly HelpEntry[], query: string): HelpEntry[] {
-  const words = fold(query).split(/\s+/).filter(Boolean);
+  const words = foldText(query).split(/\s+/).filter(Boolean);
   return entries.filter(({ title, body, searchText }) => {
-    const text = fold(`${title} ${body} ${searchText}`);
+    const text = foldText(`${title} ${body} ${searchText}`);
     return words.every((word) => text.includes(word));
   });
 }

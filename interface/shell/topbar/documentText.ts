@@ -1,12 +1,13 @@
 import type { DocumentRecord } from '../../../shared/records';
+import { foldText } from '../../../shared/text/fold';
 import { htmlToText } from '../../../shared/text/htmlToText';
 
 type Text = Pick<DocumentRecord, 'id' | 'content'>;
 
-/** Each document's text in lower case, worked out once for each version of its content. */
-const plainTextCache = new Map<string, { content: string; lowerCase: string }>();
+/** Each document's text as searches compare it, worked out once for each version of its content. */
+const plainTextCache = new Map<string, { content: string; folded: string }>();
 
-const NO_TEXT = { content: '', lowerCase: '' };
+const NO_TEXT = { content: '', folded: '' };
 
 function readText({ id, content }: Text) {
   if (content === '') return NO_TEXT;
@@ -16,14 +17,14 @@ function readText({ id, content }: Text) {
     held.content = content;
     return held;
   }
-  const entry = { content, lowerCase: htmlToText(content).toLowerCase() };
+  const entry = { content, folded: foldText(htmlToText(content)) };
   plainTextCache.set(id, entry);
   return entry;
 }
 
-/** `query` is in lower case already. */
+/** `query` is folded already. */
 export const bodyIncludes = (document: Text, query: string): boolean =>
-  readText(document).lowerCase.includes(query);
+  readText(document).folded.includes(query);
 
 export const isTextRead = ({ id, content }: Text): boolean =>
   content === '' || plainTextCache.get(id)?.content === content;

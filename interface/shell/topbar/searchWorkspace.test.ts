@@ -40,6 +40,15 @@ const search = (query: string, input: Partial<WorkspaceSearchInput>) =>
   searchWorkspace(query, { ...empty, ...input });
 
 test.each<[string, string, Partial<WorkspaceSearchInput>, string[]]>([
+  [
+    'a word without its accents',
+    'ΑΚΤΕΣ',
+    {
+      documents: [document({ title: 'Ακτή', content: '<p>Μακρινές ακτές</p>' })],
+      characters: [character({ name: 'Ακτές' })],
+    },
+    ['Ακτές', 'Ακτή (inBody)'],
+  ],
   ['nothing for white space', '  ', { documents: [document({ title: 'A  B' })] }, []],
   [
     'titles before newer texts, and of each the newest first',

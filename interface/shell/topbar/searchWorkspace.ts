@@ -9,6 +9,7 @@ import type {
   ProjectRecord,
   TimelineEventRecord,
 } from '../../../shared/records';
+import { foldText } from '../../../shared/text/fold';
 import { bodyIncludes } from './documentText';
 
 /** The field that matched, as the catalogue names it. */
@@ -63,7 +64,7 @@ export const searchableDocumentTypes: readonly DocumentType[] = [
   'article',
 ];
 
-export const includesQuery = (value: string, query: string): boolean => value.toLowerCase().includes(query);
+export const includesQuery = (value: string, query: string): boolean => foldText(value).includes(query);
 
 export const buildProjectNameMap = (projects: readonly ProjectRecord[]): ProjectNames =>
   new Map(projects.map(({ id, name }) => [id, name]));
@@ -76,17 +77,22 @@ type Field = readonly [hint: SearchHint, value: string | null];
 
 const TITLE_MATCH: Match = { titleMatch: true, matchHint: null };
 
+/** What a record says, as searches compare it: long biographies are not read again with each letter of the query. */
+const knownTexts = new WeakMap<object, string[]>();
+
 /** The title counts before all fields, and of those the first that holds the query. */
-function findMatch(title: string, fields: readonly Field[], query: string): Match | null {
-  if (includesQuery(title, query)) return TITLE_MATCH;
-  const field = fields.find(([, value]) => value && includesQuery(value, query));
-  return field ? { titleMatch: false, matchHint: field[0] } : null;
+function findMatch(record: object, title: string, fields: readonly Field[], query: string): Match | null {
+  const texts = knownTexts.get(record) ?? [title, ...fields.map(([, value]) => value ?? '')].map(foldText);
+  knownTexts.set(record, texts);
+  const at = texts.findIndex((text) => text.includes(query));
+  const field = fields[at - 1];
+  return field ? { titleMatch: false, matchHint: field[0] } : at === 0 ? TITLE_MATCH : null;
 }
 
 function findDocumentMatch(document: DocumentRecord, query: string): Match | null {
   if (includesQuery(document.title, query)) return TITLE_MATCH;
   if (bodyIncludes(document, query)) return { titleMatch: false, matchHint: 'inBody' };
-  return document.type === 'note' ? findMatch('', [['inTags', document.tags]], query) : null;
+  return document.type === 'note' ? findMatch(document, '', [['inTags', document.tags]], query) : null;
 }
 
 const projectOf = ({ projectId }: { projectId: string }, projectNames?: ProjectNames) => ({
@@ -127,7 +133,7 @@ export const searchCharacters = (
       ['inGoals', character.goals],
       ['inTags', character.tags],
     ];
-    const match = findMatch(name, fields, query);
+    const match = findMatch(character, name, fields, query);
     if (!match) return [];
     const subtitle = role.replace('_', ' ');
     return [
@@ -151,6 +157,7 @@ export const searchLocations = (
   locations.flatMap((location) => {
     const { id, name, description, tags, locationType: subtitle, updatedAt } = location;
     const match = findMatch(
+      location,
       name,
       [
         ['inDescription', description],
@@ -179,7 +186,7 @@ export const searchTimelineEvents = (
 ): WorkspaceSearchResult[] =>
   events.flatMap((event) => {
     const { id, title, description, eventDate, updatedAt } = event;
-    const match = findMatch(title, [['inDescription', description]], query);
+    const match = findMatch(event, title, [['inDescription', description]], query);
     if (!match) return [];
     const subtitle = eventDate || null;
     return [
@@ -197,7 +204,7 @@ function searchItems(
   return items.filter(isSearched).flatMap((item) => {
     const { id, name, aliases, category, description, updatedAt } = item;
     const fields = [aliases, category, description].map((value) => ['inDescription', value] as const);
-    const match = findMatch(name, fields, query);
+    const match = findMatch(item, name, fields, query);
     if (!match) return [];
     const subtitle = category || null;
     return [
@@ -212,7 +219,7 @@ export function searchWorkspace(
   input: WorkspaceSearchInput,
   limit = 12,
 ): WorkspaceSearchResult[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = foldText(query.trim());
   if (!wanted) return [];
   const { documents, characters, locations, timelineEvents, projectNames } = input;
   return [

@@ -1,5 +1,6 @@
 import { useDeferredValue, useEffect, useMemo, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
+import { foldText } from '../../../shared/text/fold';
 import { useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
 import { useSession, useSessionState } from '../useSession';
@@ -13,6 +14,7 @@ import {
 } from './searchSources';
 import {
   buildProjectNameMap,
+  includesQuery,
   searchWorkspace,
   type WorkspaceSearchInput,
   type WorkspaceSearchResult,
@@ -63,7 +65,7 @@ export function useWorkspaceSearch(query: string, scope: SearchScope, isOpen: bo
         title: entry.displayTitle,
         subtitle: libraryTitle,
         matchHint: null,
-        titleMatch: entry.displayTitle.toLowerCase().includes(deferredQuery.trim().toLowerCase()),
+        titleMatch: includesQuery(entry.displayTitle, foldText(deferredQuery.trim())),
         updatedAt: entry.updatedAt,
       }),
     );
