@@ -101,6 +101,20 @@ export interface MentionChoice extends MentionPlace {
   onCreated?: (character: CharacterRecord) => void;
 }
 
+/** How a record that exists stands in the text. */
+export const mentionOf = ({
+  entityType,
+  id,
+  name,
+  label,
+  documentType,
+}: StoryEntityMentionItem): MentionedEntity => ({
+  entityType,
+  entityId: id,
+  label: name ?? label,
+  documentType,
+});
+
 /** Links the chosen record to the document, after making it where it is new. Null for what cannot be made here. */
 export async function resolveStoryEntityMentionItem({
   item,
@@ -108,9 +122,9 @@ export async function resolveStoryEntityMentionItem({
   locationCount,
   ...place
 }: MentionChoice): Promise<MentionedEntity | null> {
-  const { entityType, label, documentType } = item;
+  const { entityType, label } = item;
   if (!item.isCreate) {
-    const mention = { entityType, entityId: item.id, label, documentType };
+    const mention = mentionOf(item);
     await linkEntityToDocument(place, mention);
     return mention;
   }

@@ -6,7 +6,7 @@ import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionI
 import { hostSentence } from '../../i18n';
 import { createStore } from '../../session/observable';
 import type { MentionedEntity } from '../schema/entityMention';
-import { type MentionChoice, resolveStoryEntityMentionItem } from './linkMention';
+import { type MentionChoice, mentionOf, resolveStoryEntityMentionItem } from './linkMention';
 import { type MentionRange, type MentionState, mapDismissedMentionFrom, readMentionState } from './trigger';
 
 /** What a menu works on. With another document or book it begins anew. */
@@ -118,10 +118,9 @@ export class MentionSession {
       this.store.setState({ pendingCreate: { item, range, documentId } });
       this.close();
     } else if (projectId && documentId) {
-      await this.attempt(ADD_FAILED, async () => {
-        await this.link(range, { ...this.scope, projectId, documentId, item });
-        this.close();
-      });
+      // The author types on: the name stands at once, and only its link waits for the host.
+      this.write(range, mentionOf(item));
+      await this.link({ ...this.scope, projectId, documentId, item }).catch(this.tell(CREATE_FAILED));
     }
   };
 
@@ -137,7 +136,7 @@ export class MentionSession {
       return false;
     }
     return this.attempt(CREATE_FAILED, async () => {
-      await this.link(range, {
+      const mention = await this.link({
         projectId,
         documentId,
         manuscriptId,
@@ -147,6 +146,7 @@ export class MentionSession {
         onCreated: (character) =>
           this.store.setState({ pendingCreate: { ...pendingCreate, created: character } }),
       });
+      this.write(range, mention);
       this.cancelCreate();
     });
   };
@@ -170,25 +170,25 @@ export class MentionSession {
     return isInside && doc.textBetween(from, to, '\n', '\uFFFC').trimEnd() === `@${query}`;
   }
 
-  private async link(range: MentionRange, choice: Omit<MentionChoice, 'characterCount' | 'locationCount'>) {
+  private async link(
+    choice: Omit<MentionChoice, 'characterCount' | 'locationCount'>,
+  ): Promise<MentionedEntity> {
     const { characterCount, locationCount } = this.sources();
     const mention = await resolveStoryEntityMentionItem({ ...choice, characterCount, locationCount });
     if (!mention) throw new Error(CREATE_FAILED);
-    this.write(range, mention);
     this.sources().onEntitiesChanged?.();
+    return mention;
   }
 
   private write(range: MentionRange, mention: MentionedEntity): void {
     // Another document may stand in the same editor by now.
     if (!this.isFollowing || !this.holds(range)) throw new Error(TEXT_CHANGED);
     const { editor } = this.scope;
-    const { from, to } = range;
     editor
       .chain()
       // Undo brings back the name as it was typed, not the text before the whole sentence.
       .command(({ tr }) => Boolean(closeHistory(tr)))
-      .setTextSelection({ from, to })
-      .insertEntityMention(mention)
+      .insertEntityMention(mention, range)
       .scrollIntoView()
       .run();
     // At once: the next letter would stand where the caret was before.
@@ -201,12 +201,15 @@ export class MentionSession {
       await work();
       return true;
     } catch (error) {
-      this.sources().onMentionError?.(hostSentence(error, failure));
+      this.tell(failure)(error);
       return false;
     } finally {
       this.store.setState({ busy: false });
     }
   }
+
+  private tell = (failure: string) => (error: unknown) =>
+    this.sources().onMentionError?.(hostSentence(error, failure));
 
   private onTransaction = ({
     transaction,

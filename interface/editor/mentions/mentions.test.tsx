@@ -173,7 +173,7 @@ test('the menu offers what fits, and the keys choose from it without leaving the
   await press('Enter');
   expect(menu()).toBeNull();
   expect(serializeRichTextHtml(editor)).toMatch(
-    /^<p><span entitytype="character" entityid="ysa" [^>]*class="entity-mention entity-mention--character">Ysa Marrec \(Tamsin\)<\/span> <\/p>$/,
+    /^<p><span entitytype="character" entityid="ysa" [^>]*class="entity-mention entity-mention--character">Ysa Marrec<\/span> <\/p>$/,
   );
   expect(links.mock.calls).toEqual([
     [
@@ -260,30 +260,44 @@ test('an editor can show entries of its own and write them itself', async () => 
   expect(menu()).toBeNull();
 });
 
-test('a mention replaces what was typed for it, wherever that stands by then', async () => {
+test('the name stands at once, and only its link waits for the host', async () => {
   await openChapter('<p><em>so</em></p>');
   await act(async () => void editor.commands.setTextSelection(3));
-  await write(' @tam');
-  let answer = (_link: unknown) => {};
-  links.mockReturnValue(new Promise((resolve) => (answer = resolve)));
-  await click(menu()?.querySelector('button') as HTMLElement);
-  await act(async () => void editor.view.dispatch(editor.state.tr.insertText('And ', 1)));
-  await act(async () => answer({}));
-  expect(serializeRichTextHtml(editor)).toMatch(/^<p><em>And so <span [^>]*>Tam<\/span> <\/em><\/p>$/);
+  let fail = (_reason: Error) => {};
+  links.mockReturnValue(new Promise((_, reject) => (fail = reject)));
+  for (const letters of [' @tam', 'and @The Pilot', 'left']) {
+    await write(letters);
+    if (menu()) await press('Enter');
+  }
+  expect(serializeRichTextHtml(editor)).toMatch(
+    /^<p><em>so <span [^>]*>Tam<\/span> and <span [^>]*>The Pilot<\/span> left<\/em><\/p>$/,
+  );
+  await act(async () => fail(new Error('The disk is full.')));
+  expect(document.body.textContent).toContain('The disk is full.');
+});
+
+test('a name that is found later leaves the author where he is by then', () => {
+  editor = editorWith('<p>@tam walked</p>');
+  editor.commands.setTextSelection(12);
+  editor.commands.insertEntityMention(
+    { entityType: 'character', entityId: 'tam', label: 'Tamar' },
+    { from: 1, to: 5 },
+  );
+  editor.commands.insertContent('!');
+  expect(plain()).toBe('Tamar walked!');
 });
 
 test('a mention is not written into another text', async () => {
   await openChapter();
-  await write('@tam');
-  let answer = (_link: unknown) => {};
-  links.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  await write('@Jonas');
   await press('Enter');
-  await press('Enter');
-  await act(async () => loadHtml(editor, '<p>@tam</p>'));
+  let answer = (_saved: unknown) => {};
+  characterSave.mockReturnValue(new Promise((resolve) => (answer = resolve)));
+  await click(button('Create'));
+  await act(async () => loadHtml(editor, '<p>@Jonas</p>'));
   await redraw(tool(neap));
-  await act(async () => answer({}));
-  expect(links).toHaveBeenCalledTimes(1);
-  expect(serializeRichTextHtml(editor)).toBe('<p>@tam</p>');
+  await act(async () => answer({ character: { id: 'new', name: 'Jonas' } }));
+  expect(serializeRichTextHtml(editor)).toBe('<p>@Jonas</p>');
   expect(document.body.textContent).toContain('Mention text changed before it could be linked.');
 });
 

@@ -7,6 +7,7 @@ import {
   readEntityRichMention,
   readReferenceMention,
 } from '../../../shared/text/mentions';
+import type { TextRange } from '../document/rewrite';
 
 export interface MentionedEntity {
   entityType: LinkEntityType;
@@ -21,8 +22,11 @@ export interface MentionedEntity {
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     entityMention: {
-      /** Writes the label as a mention in place of the selection, and an ordinary space after it. */
-      insertEntityMention: (entity: MentionedEntity) => ReturnType;
+      /**
+       * Writes the label as a mention in place of the selection, or of what was typed for it, and an ordinary space after
+       * it. An author who has written on meanwhile stays where he is.
+       */
+      insertEntityMention: (entity: MentionedEntity, typed?: TextRange) => ReturnType;
     };
   }
 }
@@ -103,17 +107,21 @@ export const EntityMentionMark = Mark.create({
   addCommands() {
     return {
       insertEntityMention:
-        (entity) =>
+        (entity, typed) =>
         ({ tr, state, dispatch }) => {
-          const { $from, from, to, empty } = tr.selection;
+          const { from, to } = typed ?? tr.selection;
+          const $from = tr.doc.resolve(from);
           const { type } = state.schema.mark(this.name);
           if (entity.label === '' || !$from.parent.type.allowsMarkType(type)) return false;
           if (!dispatch) return true;
           // A name in an italic passage is italic, and so is what follows it.
-          const around = empty ? (tr.storedMarks ?? $from.marks()) : (tr.doc.nodeAt(from)?.marks ?? []);
+          const around = from === to ? (tr.storedMarks ?? $from.marks()) : (tr.doc.nodeAt(from)?.marks ?? []);
           const marks = type.removeFromSet(around);
           const label = state.schema.text(entity.label, type.create({ ...entity }).addToSet(marks));
-          tr.replaceWith(from, to, [label, state.schema.text(' ', marks)]);
+          const isElsewhere = tr.selection.to < from || tr.selection.from > to;
+          const isSpaced = isElsewhere && /^\s/.test(tr.doc.textBetween(to, $from.end()));
+          tr.replaceWith(from, to, isSpaced ? label : [label, state.schema.text(' ', marks)]);
+          if (isElsewhere) return true;
           tr.setSelection(TextSelection.create(tr.doc, from + label.nodeSize + 1));
           tr.setMeta(afterMention, tr.selection.from);
           return true;

@@ -78,6 +78,6 @@ export async function insertMention(
   const { from, to, query } = range;
   if (editor.state.doc.textBetween(from, to, '\n', '\uFFFC').trimEnd() !== `@${query}`)
     throw new Error('Mention text changed.');
-  editor.chain().setTextSelection({ from, to }).insertEntityMention(mention).run();
+  editor.commands.insertEntityMention(mention, range);
   editor.view.focus(); // at once: the next letter belongs behind the name
 }
