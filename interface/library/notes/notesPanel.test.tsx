@@ -160,7 +160,10 @@ test('a note is deleted only when the author says so', async () => {
   confirm.mockReturnValueOnce(false);
   await click(button('Delete Boots'));
   expect(remove).not.toHaveBeenCalled();
-  confirm.mockReturnValueOnce(true);
+  remove.mockRejectedValueOnce(new Error('The disk is full.'));
+  confirm.mockReturnValue(true);
+  await click(button('Delete Boots'));
+  expect(document.body.textContent).toContain('Could not delete this page.');
   await click(button('Delete Boots'));
   expect(confirm).toHaveBeenLastCalledWith('Delete “Boots”? This note will be removed.');
   expect(titles()).toEqual(['Boats', 'Tides']);

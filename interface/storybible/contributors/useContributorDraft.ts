@@ -1,0 +1,84 @@
+import { useRef, useState } from 'react';
+import type { ContributorDocumentLink, ContributorRecord, DocumentRecord } from '../../../shared/records';
+import { hostSentence, useTranslation } from '../../i18n';
+import { useHeldWindow } from '../../session/navigation/useHeldWindow';
+import { type ContributorForm, createForm, saveContributor, saveCredits } from './contributors';
+
+export interface ContributorDraftSource {
+  /** null for a new one. */
+  author: ContributorRecord | null;
+  projectId: string;
+  /** By title. */
+  books: readonly DocumentRecord[];
+  links: readonly ContributorDocumentLink[];
+  /** Reads the lists again and closes. What fails in it is shown here. */
+  onChanged(): Promise<void>;
+  onDeleted(): Promise<void>;
+}
+
+/** A contributor while it is edited, with the books that credit it. */
+export function useContributorDraft({
+  author,
+  projectId,
+  books,
+  links,
+  onChanged,
+  onDeleted,
+}: ContributorDraftSource) {
+  const t = useTranslation();
+  const [stored] = useState(() => {
+    const credits = links.filter(({ authorId }) => authorId === author?.id);
+    return createForm(
+      author,
+      credits.map(({ documentId }) => documentId),
+    );
+  });
+  const [form, setForm] = useState(stored);
+  const [isBusy, setBusy] = useState(false);
+  const [message, setMessage] = useState('');
+  const nameField = useRef<HTMLInputElement>(null);
+  const savedId = useRef(author?.id);
+  const isFilled = form !== stored;
+  useHeldWindow(isBusy || isFilled, () => setMessage(t('common.unsaved')));
+
+  async function run(work: () => Promise<void>, failure: string) {
+    setBusy(true);
+    setMessage('');
+    try {
+      await work();
+    } catch (error) {
+      setMessage(hostSentence(error, failure));
+    }
+    setBusy(false);
+  }
+
+  return {
+    form,
+    update: (change: Partial<ContributorForm>) => setForm((before) => ({ ...before, ...change })),
+    nameField,
+    isFilled,
+    isBusy,
+    message,
+    /** How many books and other documents credit the contributor. */
+    creditCount: stored.linkedBookIds.length,
+    save: () => {
+      if (!form.name.trim()) {
+        setMessage(t('authors.nameRequired'));
+        nameField.current?.focus();
+        return;
+      }
+      void run(async () => {
+        savedId.current = await saveContributor(form, projectId, savedId.current);
+        await saveCredits(savedId.current, form.linkedBookIds, books, links);
+        await onChanged();
+      }, t('authors.saveFailed'));
+    },
+    remove: (authorId: string) =>
+      run(async () => {
+        await window.lorewick.authors.delete({ authorId });
+        await onDeleted();
+      }, t('common.couldNotDelete')),
+  };
+}
+
+export type ContributorDraft = ReturnType<typeof useContributorDraft>;
