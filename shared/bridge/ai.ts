@@ -14,7 +14,7 @@ export const style = {
   analyze: request<
     [input: { projectId: string; documentIds: string[] }],
     { styleProfile: StyleProfileRecord }
-  >('lorewick:style:analyze', 'record'),
+  >('lorewick:style:analyze', ['projectId']),
 };
 
 export const ai = {
@@ -30,18 +30,18 @@ export const ai = {
   generateText: request<[input: { prompt: string }], AIGenerateResult>('lorewick:ai:generate', 'record'),
   analyzeManuscript: request<[input: { projectId: string; manuscriptId: string }], ManuscriptAnalysisResult>(
     'lorewick:ai:analyze-manuscript',
-    'record',
+    ['projectId', 'manuscriptId'],
   ),
 };
 
 export const aiMemory = {
   list: request<[input: { projectId: string; manuscriptId: string }], StoryMemoryRecord[]>(
     'lorewick:ai-memory:list',
-    'record',
+    ['projectId', 'manuscriptId'],
   ),
   create: request<
     [input: { projectId: string; manuscriptId: string; category: StoryMemoryCategory; content: string }],
     StoryMemoryRecord
-  >('lorewick:ai-memory:create', 'record'),
-  delete: request<[input: { memoryId: string }], void>('lorewick:ai-memory:delete', 'record'),
+  >('lorewick:ai-memory:create', ['projectId', 'manuscriptId']),
+  delete: request<[input: { memoryId: string }], void>('lorewick:ai-memory:delete', ['memoryId']),
 };

@@ -2,7 +2,7 @@
  * A channel is declared once, in one line of this folder. From the tree of declarations follow the type of
  * `window.lorewick`, the type of the host's handler table and, at run time, the bridge object itself.
  */
-export type ArgumentKind = 'record' | 'text' | 'any';
+export type ArgumentKind = 'record' | 'text' | 'any' | readonly string[];
 
 export interface RequestDeclaration<Arguments extends unknown[] = unknown[], Answer = unknown> {
   readonly channel: string;
@@ -17,8 +17,8 @@ export interface EventDeclaration<Payload = unknown> {
 }
 
 /**
- * An argument declared "record" must arrive as a plain object and "text" as a string. "any" is for handlers that
- * have an answer of their own to an argument of the wrong kind.
+ * An argument declared "record" must arrive as a plain object, ['id'] as one whose "id" is a text, and "text" as a
+ * string. "any" is for handlers that have an answer of their own to an argument of the wrong kind.
  */
 export const request = <Arguments extends unknown[], Answer>(
   channel: string,

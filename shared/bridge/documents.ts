@@ -23,10 +23,9 @@ type Book = { projectId: string; manuscriptId: string };
 
 export const documents = {
   getInitialDocument: request<[], WorkspaceSnapshot>('lorewick:workspace:get-initial-document'),
-  saveDocument: request<[input: DocumentSaveInput], { document: DocumentRecord }>(
-    'lorewick:documents:save',
-    'record',
-  ),
+  saveDocument: request<[input: DocumentSaveInput], { document: DocumentRecord }>('lorewick:documents:save', [
+    'id',
+  ]),
   createWorkspaceDocument: request<
     [
       input: {
@@ -39,35 +38,34 @@ export const documents = {
       },
     ],
     DocumentAnswer
-  >('lorewick:documents:create-workspace-document', 'record'),
-  deleteDocument: request<[input: { documentId: string }], DocumentRecord[]>(
-    'lorewick:documents:delete',
-    'record',
-  ),
+  >('lorewick:documents:create-workspace-document', ['projectId']),
+  deleteDocument: request<[input: { documentId: string }], DocumentRecord[]>('lorewick:documents:delete', [
+    'documentId',
+  ]),
   setWordGoal: request<[input: { documentId: string; wordGoal: number | null }], DocumentAnswer>(
     'lorewick:documents:set-word-goal',
-    'record',
+    ['documentId'],
   ),
   setNoteColor: request<[input: { documentId: string; colorId: NoteColorId | null }], DocumentAnswer>(
     'lorewick:documents:set-note-color',
-    'record',
+    ['documentId'],
   ),
   updateNoteMetadata: request<
     [input: { documentId: string; parentId?: string | null; tags?: string | null }],
     DocumentAnswer
-  >('lorewick:documents:update-note-metadata', 'record'),
+  >('lorewick:documents:update-note-metadata', ['documentId']),
   importDocuments: request<
     [input: { projectId: string; filePaths?: string[] }],
     { importedDocuments: DocumentRecord[]; documents: DocumentRecord[]; canceled?: true }
-  >('lorewick:documents:import', 'record'),
+  >('lorewick:documents:import', ['projectId']),
   listRevisions: request<[input: { documentId: string; limit?: number }], DocumentRevisionRecord[]>(
     'lorewick:documents:list-revisions',
-    'record',
+    ['documentId'],
   ),
   restoreRevision: request<
     [input: { revisionId: string }],
     DocumentAnswer & { revisions: DocumentRevisionRecord[] }
-  >('lorewick:documents:restore-revision', 'record'),
+  >('lorewick:documents:restore-revision', ['revisionId']),
   createManuscript: request<
     [
       input: {
@@ -80,14 +78,14 @@ export const documents = {
       },
     ],
     DocumentAnswer
-  >('lorewick:documents:create-manuscript', 'record'),
+  >('lorewick:documents:create-manuscript', ['projectId']),
   createChapter: request<[input: Book & { parentId?: string | null; title?: string }], DocumentAnswer>(
     'lorewick:documents:create-chapter',
-    'record',
+    ['projectId', 'manuscriptId'],
   ),
   createBookPart: request<[input: Book & { title?: string }], DocumentAnswer>(
     'lorewick:documents:create-book-part',
-    'record',
+    ['projectId', 'manuscriptId'],
   ),
   savePartDetails: request<
     [
@@ -100,11 +98,11 @@ export const documents = {
       },
     ],
     DocumentAnswer
-  >('lorewick:documents:save-part-details', 'record'),
+  >('lorewick:documents:save-part-details', ['partId', 'projectId', 'manuscriptId']),
   createBookSection: request<
     [input: Book & { sectionKind: SectionKind; title?: string; content?: string }],
     DocumentAnswer
-  >('lorewick:documents:create-book-section', 'record'),
+  >('lorewick:documents:create-book-section', ['projectId', 'manuscriptId']),
   createBookFullPageImage: request<
     [
       input: Book & {
@@ -116,44 +114,44 @@ export const documents = {
       },
     ],
     DocumentAnswer
-  >('lorewick:documents:create-book-full-page-image', 'record'),
+  >('lorewick:documents:create-book-full-page-image', ['projectId', 'manuscriptId']),
   reorderBookStructure: request<[input: Book & { items: BookStructureItem[] }], DocumentRecord[]>(
     'lorewick:documents:reorder-book-structure',
-    'record',
+    ['projectId', 'manuscriptId'],
   ),
   setManuscriptCover: request<
     [input: { manuscriptId: string; coverImagePath: string | null }],
     DocumentAnswer
-  >('lorewick:documents:set-manuscript-cover', 'record'),
+  >('lorewick:documents:set-manuscript-cover', ['manuscriptId']),
   setBookCoverComponent: request<
     [input: Book & { role: BookCoverRole; mediaId: string | null }],
     DocumentAnswer
-  >('lorewick:documents:set-book-cover-component', 'record'),
+  >('lorewick:documents:set-book-cover-component', ['projectId', 'manuscriptId']),
   setManuscriptStatus: request<
     [input: { manuscriptId: string; manuscriptStatus: ManuscriptStatus }],
     DocumentAnswer
-  >('lorewick:documents:set-manuscript-status', 'record'),
+  >('lorewick:documents:set-manuscript-status', ['manuscriptId']),
   setManuscriptKind: request<
     [input: { manuscriptId: string; manuscriptKind: ManuscriptKind }],
     DocumentAnswer
-  >('lorewick:documents:set-manuscript-kind', 'record'),
+  >('lorewick:documents:set-manuscript-kind', ['manuscriptId']),
   setManuscriptParagraphStyle: request<[input: Book & { paragraphStyle: ParagraphStyle }], DocumentRecord[]>(
     'lorewick:documents:set-manuscript-paragraph-style',
-    'record',
+    ['projectId', 'manuscriptId'],
   ),
   setManuscriptLayoutSettings: request<
     [input: { manuscriptId: string; layoutSettings: string }],
     DocumentAnswer
-  >('lorewick:documents:set-manuscript-layout-settings', 'record'),
+  >('lorewick:documents:set-manuscript-layout-settings', ['manuscriptId']),
   analyzeBookManuscript: request<[input: Book & { format: 'docx' | 'md' }], ManuscriptImportPreview | null>(
     'lorewick:book-import:analyze',
-    'record',
+    ['projectId', 'manuscriptId'],
   ),
   cancelBookManuscriptImport: request<[analysisId: string], void>('lorewick:book-import:cancel', 'any'),
   confirmBookManuscriptImport: request<
     [input: Book & { analysisId: string; mode: 'detected' | 'single-chapter' }],
     DocumentRecord[]
-  >('lorewick:book-import:confirm', 'record'),
+  >('lorewick:book-import:confirm', ['analysisId', 'projectId', 'manuscriptId']),
 };
 
 export const activity = {
@@ -164,25 +162,26 @@ export const activity = {
   ),
   restore: request<[input: { activityId: string; limit?: number }], ActivityRestoreResult>(
     'lorewick:activity:restore',
-    'record',
+    ['activityId'],
   ),
-  clear: request<[input: { projectId: string }], ActivityRecord[]>('lorewick:activity:clear', 'record'),
+  clear: request<[input: { projectId: string }], ActivityRecord[]>('lorewick:activity:clear', ['projectId']),
 };
 
 export const comments = {
   list: request<[documentId: string], DocumentCommentRecord[]>('lorewick:comments:list', 'text'),
-  countBook: request<[input: Book], number>('lorewick:comments:count-book', 'record'),
+  countBook: request<[input: Book], number>('lorewick:comments:count-book', ['projectId', 'manuscriptId']),
   create: request<
     [input: { projectId: string; documentId: string; body: string; excerpt: string }],
     DocumentCommentRecord
-  >('lorewick:comments:create', 'record'),
+  >('lorewick:comments:create', ['projectId', 'documentId']),
   update: request<[input: { commentId: string; body: string }], DocumentCommentRecord>(
     'lorewick:comments:update',
-    'record',
+    ['commentId'],
   ),
-  delete: request<[input: { commentId: string }], void>('lorewick:comments:delete', 'record'),
-  restore: request<[comment: DocumentCommentRecord], DocumentCommentRecord>(
-    'lorewick:comments:restore',
-    'record',
-  ),
+  delete: request<[input: { commentId: string }], void>('lorewick:comments:delete', ['commentId']),
+  restore: request<[comment: DocumentCommentRecord], DocumentCommentRecord>('lorewick:comments:restore', [
+    'id',
+    'projectId',
+    'documentId',
+  ]),
 };

@@ -60,11 +60,11 @@ export const references = {
   list: request<[input: ReferenceListInput], ReferenceListPage>('lorewick:references:list', 'record'),
   get: request<[input: ReferenceScope & { id: string }], ReferenceEntryRecord | null>(
     'lorewick:references:get',
-    'record',
+    ['id'],
   ),
   books: request<[workspacePath: string], ReferenceBookRecord[]>('lorewick:references:books', 'any'),
   save: request<[input: ReferenceSaveInput], ReferenceEntryRecord>('lorewick:references:save', 'record'),
-  delete: request<[input: Workspace & { id: string }], void>('lorewick:references:delete', 'record'),
+  delete: request<[input: Workspace & { id: string }], void>('lorewick:references:delete', ['id']),
   mentions: request<[input: Workspace & { bookIds: string[]; query: string }], ReferenceMentionCandidate[]>(
     'lorewick:references:mentions',
     'record',

@@ -33,20 +33,20 @@ export const media = {
   list: request<[projectId: string], MediaAssetRecord[]>('lorewick:media:list', 'text'),
   listPage: request<[input: { projectId: string; limit?: number; offset?: number }], MediaAssetsPage>(
     'lorewick:media:list-page',
-    'record',
+    ['projectId'],
   ),
   get: request<[assetId: string], MediaAssetRecord | null>('lorewick:media:get', 'text'),
   import: request<
     [input: { projectId: string; filePaths: string[]; returnLimit?: number }],
     MediaAssetRecord[]
-  >('lorewick:media:import', 'record'),
+  >('lorewick:media:import', ['projectId']),
   rename: request<
     [input: { assetId: string; projectId: string; title: string }, databasePath: string],
     MediaAssetRecord
-  >('lorewick:media:rename', 'record', 'any'),
+  >('lorewick:media:rename', ['assetId', 'projectId'], 'any'),
   delete: request<[input: { assetId: string; returnLimit?: number }], MediaAssetDeleteResult>(
     'lorewick:media:delete',
-    'record',
+    ['assetId'],
   ),
   pickFiles: request<[], string[]>('lorewick:media:pick-files'),
   reveal: request<[filePath: string], void>('lorewick:media:reveal', 'any'),
@@ -64,7 +64,10 @@ export const media = {
 
 /** Members are named as the interface calls them: `window.lorewick.export.book`. */
 export const bookExport = {
-  book: request<[input: ExportBookInput], ExportBookResult>('lorewick:export:book', 'record'),
+  book: request<[input: ExportBookInput], ExportBookResult>('lorewick:export:book', [
+    'projectId',
+    'manuscriptId',
+  ]),
   pickCoverImage: request<[], string | null>('lorewick:export:pick-cover-image'),
   pickExportPath: request<[input: { format: ExportFormat; defaultFileName: string }], string | null>(
     'lorewick:export:pick-export-path',

@@ -38,10 +38,9 @@ export const characters = {
     'lorewick:characters:save',
     'record',
   ),
-  delete: request<[input: { characterId: string }], CharacterRecord[]>(
-    'lorewick:characters:delete',
-    'record',
-  ),
+  delete: request<[input: { characterId: string }], CharacterRecord[]>('lorewick:characters:delete', [
+    'characterId',
+  ]),
 };
 
 type LocationAnswer = { location: LocationRecord; locations: LocationRecord[] };
@@ -49,8 +48,13 @@ type LocationAnswer = { location: LocationRecord; locations: LocationRecord[] };
 export const locations = {
   list: request<[projectId: string], LocationRecord[]>('lorewick:locations:list', 'text'),
   save: request<[input: LocationSaveInput], LocationAnswer>('lorewick:locations:save', 'record'),
-  move: request<[input: LocationMoveInput], LocationAnswer>('lorewick:locations:move', 'record'),
-  delete: request<[input: LocationDeleteInput], LocationRecord[]>('lorewick:locations:delete', 'record'),
+  move: request<[input: LocationMoveInput], LocationAnswer>('lorewick:locations:move', [
+    'projectId',
+    'locationId',
+  ]),
+  delete: request<[input: LocationDeleteInput], LocationRecord[]>('lorewick:locations:delete', [
+    'locationId',
+  ]),
 };
 
 export const timeline = {
@@ -59,10 +63,12 @@ export const timeline = {
     [input: TimelineEventSaveInput],
     { event: TimelineEventRecord; events: TimelineEventRecord[] }
   >('lorewick:timeline:save', 'record'),
-  delete: request<[input: { eventId: string }], TimelineEventRecord[]>('lorewick:timeline:delete', 'record'),
+  delete: request<[input: { eventId: string }], TimelineEventRecord[]>('lorewick:timeline:delete', [
+    'eventId',
+  ]),
   reorder: request<[input: { projectId: string; orderedIds: string[] }], TimelineEventRecord[]>(
     'lorewick:timeline:reorder',
-    'record',
+    ['projectId'],
   ),
 };
 
@@ -72,15 +78,21 @@ export const secrets = {
     'lorewick:secrets:save',
     'record',
   ),
-  delete: request<[input: { secretId: string }], SecretRecord[]>('lorewick:secrets:delete', 'record'),
+  delete: request<[input: { secretId: string }], SecretRecord[]>('lorewick:secrets:delete', ['secretId']),
 };
 
 export const items = {
-  list: request<[scope: ItemScope], ItemRecord[]>('lorewick:items:list', 'record'),
+  list: request<[scope: ItemScope], ItemRecord[]>('lorewick:items:list', ['projectId']),
   listProject: request<[projectId: string], ItemRecord[]>('lorewick:items:list-project', 'text'),
-  get: request<[input: ItemScope & { itemId: string }], ItemRecord | null>('lorewick:items:get', 'record'),
+  get: request<[input: ItemScope & { itemId: string }], ItemRecord | null>('lorewick:items:get', [
+    'itemId',
+    'projectId',
+  ]),
   save: request<[input: ItemSaveInput], ItemRecord>('lorewick:items:save', 'record'),
-  delete: request<[input: ItemScope & { itemId: string }], void>('lorewick:items:delete', 'record'),
+  delete: request<[input: ItemScope & { itemId: string }], void>('lorewick:items:delete', [
+    'itemId',
+    'projectId',
+  ]),
 };
 
 export const organizations = {
@@ -91,7 +103,7 @@ export const organizations = {
   >('lorewick:organizations:save', 'record'),
   delete: request<[input: { organizationId: string }], OrganizationRecord[]>(
     'lorewick:organizations:delete',
-    'record',
+    ['organizationId'],
   ),
 };
 
@@ -102,7 +114,9 @@ export const authors = {
     'lorewick:authors:save',
     'record',
   ),
-  delete: request<[input: { authorId: string }], ContributorRecord[]>('lorewick:authors:delete', 'record'),
+  delete: request<[input: { authorId: string }], ContributorRecord[]>('lorewick:authors:delete', [
+    'authorId',
+  ]),
   listDocumentAuthors: request<[documentId: string], string[]>('lorewick:authors:list-document', 'text'),
   listAuthorDocuments: request<[authorId: string], string[]>(
     'lorewick:authors:list-author-documents',
@@ -112,20 +126,24 @@ export const authors = {
   setDocumentAuthors: request<
     [input: { documentId: string; authorIds: string[] }],
     { authorIds: string[]; documents: DocumentRecord[] }
-  >('lorewick:authors:set-document', 'record'),
+  >('lorewick:authors:set-document', ['documentId']),
 };
 
 export const links = {
   characterTargets: request<[input: { projectId: string; characterId: string }], CharacterConnectionTarget[]>(
     'lorewick:links:character-targets',
-    'record',
+    ['projectId', 'characterId'],
   ),
   list: request<[input: { projectId: string; entityType: LinkEntityType; entityId: string }], LinkRecord[]>(
     'lorewick:links:list',
-    'record',
+    ['projectId', 'entityId'],
   ),
   listProject: request<[projectId: string], LinkRecord[]>('lorewick:links:list-project', 'text'),
-  create: request<[input: LinkCreateInput], LinkRecord>('lorewick:links:create', 'record'),
-  update: request<[input: LinkUpdateInput], LinkRecord>('lorewick:links:update', 'record'),
-  delete: request<[input: { linkId: string }], void>('lorewick:links:delete', 'record'),
+  create: request<[input: LinkCreateInput], LinkRecord>('lorewick:links:create', [
+    'projectId',
+    'sourceId',
+    'targetId',
+  ]),
+  update: request<[input: LinkUpdateInput], LinkRecord>('lorewick:links:update', ['linkId']),
+  delete: request<[input: { linkId: string }], void>('lorewick:links:delete', ['linkId']),
 };

@@ -19,5 +19,8 @@ test("a failure keeps the platform's form and gives back the host's sentence", (
   expect(sentenceOfFailure(text)).toBe('The image workspace has changed.');
   expect(sentenceOfFailure("error invoking remote method 'a':  ERROR: ")).toBe('');
   expect(sentenceOfFailure("Error: EISDIR: illegal operation on a directory, rename '/a' -> '/b'")).toBe('');
+  expect(sentenceOfFailure(failureText('lorewick:media:rename', new TypeError('x is not a function')))).toBe(
+    '',
+  );
   expect(sentenceOfFailure('Error: Error: twice')).toBe('Error: twice');
 });

@@ -47,18 +47,22 @@ export function decode(text: string): unknown {
 
 const failurePrefix = (channel: string) => `Error invoking remote method '${channel}': `;
 
-/** The text with which a failed request reaches the interface; screens search it for upper-case codes. */
+/**
+ * The text with which a failed request reaches the interface; screens search it for upper-case codes. A fault of the
+ * host's own code is called by its name.
+ */
 export function failureText(channel: string, error: unknown): string {
-  return `${failurePrefix(channel)}Error: ${error instanceof Error ? error.message : String(error)}`;
+  const name = error instanceof TypeError ? 'TypeError' : 'Error';
+  return `${failurePrefix(channel)}${name}: ${error instanceof Error ? error.message : String(error)}`;
 }
 
-/** The host's own sentence in a failure's text; "" when it only has the system's words, as in "EISDIR: illegal ...". */
+/** The host's own sentence in a failure's text; "" for words that are none for an author, as "EISDIR: illegal ...". */
 export function sentenceOfFailure(message: string): string {
   const sentence = message
     .replace(/^Error invoking remote method '[^']*':\s*/i, '')
     .replace(/^Error: /i, '')
     .trim();
-  return /^E[A-Z]{2,}\b/.test(sentence) ? '' : sentence;
+  return /^(E[A-Z]{2,}\b|TypeError: )/.test(sentence) ? '' : sentence;
 }
 
 export const isRequest = (member: BridgeTree[string]): member is RequestDeclaration =>

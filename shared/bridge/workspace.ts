@@ -99,8 +99,8 @@ export const project = {
   save: request<
     [input: { id: string; name?: string; description?: string | null; projectType?: ProjectType }],
     { project: ProjectRecord }
-  >('lorewick:project:save', 'record'),
-  setActive: request<[input: { projectId: string }], Snapshot>('lorewick:project:set-active', 'record'),
+  >('lorewick:project:save', ['id']),
+  setActive: request<[input: { projectId: string }], Snapshot>('lorewick:project:set-active', ['projectId']),
   create: request<
     [input: { name: string; description?: string | null; projectType?: ProjectType }],
     Snapshot
@@ -113,7 +113,7 @@ export const plugins = {
   getEnabled: request<[], Features>('lorewick:plugins:get-enabled'),
   setEnabled: request<[input: { pluginId: string; enabled: boolean }], Features>(
     'lorewick:plugins:set-enabled',
-    'record',
+    ['pluginId'],
   ),
   setEnabledIds: request<[input: { pluginIds: string[] }], Features>(
     'lorewick:plugins:set-enabled-ids',

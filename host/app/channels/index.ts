@@ -56,25 +56,24 @@ const channels = new Map<string, Channel>([
   [discoveryDiagnostics.channel, { kinds: [], handler: () => session.discoveryDiagnostics }],
 ]);
 
-const isOfKind: Record<ArgumentKind, (value: unknown) => boolean> = {
-  record: isPlainRecord,
-  text: (value) => typeof value === 'string',
-  any: () => true,
-};
+function isOfKind(kind: ArgumentKind, value: unknown): boolean {
+  if (kind === 'any') return true;
+  if (kind === 'text') return typeof value === 'string';
+  if (!isPlainRecord(value)) return false;
+  return kind === 'record' || kind.every((name) => typeof value[name] === 'string');
+}
 
 /** Every request of the interface passes here. What an argument means is for its handler to judge. */
 export async function answerRequest(name: string, args: unknown[], sender: Sender): Promise<unknown> {
   const channel = channels.get(name);
   if (!channel) throw new Error('Unknown request.');
   const declared = args.slice(0, channel.kinds.length);
-  if (!channel.kinds.every((kind, index) => isOfKind[kind](declared[index])))
+  if (!channel.kinds.every((kind, index) => isOfKind(kind, declared[index])))
     throw new Error('Invalid request.');
   try {
     return await channel.handler.apply(sender, declared);
   } catch (error) {
-    if (!(error instanceof TypeError)) throw error;
-    // A field is missing or of the wrong kind. The page would learn nothing from the place where that was noticed.
-    console.error(`${name}:`, error);
-    throw new Error('Invalid request.');
+    if (error instanceof TypeError) console.error(`${name}:`, error); // a fault of the host's own
+    throw error;
   }
 }
