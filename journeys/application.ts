@@ -1,17 +1,21 @@
 import { mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterAll, inject, onTestFinished, type TestContext } from 'vitest';
+import { afterAll, afterEach, inject, onTestFinished, type TestContext } from 'vitest';
 import { Application, type HostProcess, launch, type Running, removeFolder } from './launch';
 
 let shared: Promise<Running> | null = null;
+let connected: Application | null = null;
 
 /** The application that the journeys of a file share: begin with `startWorkspace`, and leave no dialog open. */
 export async function sharedApplication(): Promise<Application> {
   shared ??= launch(builtFolder());
-  const application = await Application.connect(await shared);
-  onTestFinished((context) => keepPicture(context, application));
-  return application;
+  connected = await Application.connect(await shared);
+  return connected;
 }
+
+afterEach(async (context) => {
+  if (connected) await keepPicture(context, connected);
+});
 
 /** What the window showed when a journey failed. */
 async function keepPicture({ task }: TestContext, { page }: Application): Promise<void> {

@@ -18,7 +18,7 @@ export async function inThread<Job, Answer>(
   const timer = limits && setTimeout(() => void worker.terminate(), limits.ms);
   return new Promise<Answer>((resolve, reject) => {
     worker.once('message', resolve);
-    worker.once('error', (error) => reject(new Error(error.message, { cause: error })));
+    worker.once('error', reject);
     worker.once('exit', () => reject(new Error('The work in a thread ended before it was done.')));
   }).finally(() => clearTimeout(timer));
 }
