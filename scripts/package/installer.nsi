@@ -1,0 +1,117 @@
+; The installer for Windows. It serves one user, needs no administrator, and never touches the author's books: they lie
+; in another folder. "/S" asks nothing, "/open" then opens the application: so it is called for an update.
+Target amd64-unicode
+!include MUI2.nsh
+!include FileFunc.nsh
+
+!define NAME "The Lorewick"
+!define KEY "Software\Microsoft\Windows\CurrentVersion\Uninstall\TheLorewick"
+!define PROGRAM "$INSTDIR\${NAME}.exe"
+
+Name "${NAME}"
+OutFile "${OUTPUT}"
+RequestExecutionLevel user
+SetCompressor /SOLID lzma
+!define MUI_ICON "${ICON}"
+!define MUI_UNICON "${ICON}"
+VIProductVersion "${VERSION}.0"
+VIAddVersionKey ProductName "${NAME}"
+VIAddVersionKey ProductVersion "${VERSION}"
+VIAddVersionKey FileVersion "${VERSION}"
+VIAddVersionKey FileDescription "${NAME}"
+VIAddVersionKey CompanyName "${MAKER}"
+VIAddVersionKey LegalCopyright "© ${MAKER}"
+
+!insertmacro MUI_PAGE_INSTFILES
+!define MUI_FINISHPAGE_RUN "${PROGRAM}"
+!insertmacro MUI_PAGE_FINISH
+!insertmacro MUI_UNPAGE_CONFIRM
+!insertmacro MUI_UNPAGE_INSTFILES
+!insertmacro MUI_LANGUAGE English
+!insertmacro MUI_LANGUAGE Greek
+
+LangString stillOpen ${LANG_ENGLISH} "The Lorewick is open. Close it, then press Retry."
+LangString stillOpen ${LANG_GREEK} "Το The Lorewick είναι ανοιχτό. Κλείστε το και πατήστε «Επανάληψη»."
+LangString failed ${LANG_ENGLISH} "The files could not be replaced. The version that you had is still there."
+LangString failed ${LANG_GREEK} "Δεν ήταν δυνατή η αντικατάσταση των αρχείων. Η έκδοση που είχατε παραμένει."
+
+!macro WaitUntilClosed
+  StrCpy $1 0
+  ${Do}
+    ${IfNot} ${FileExists} "$INSTDIR\node.exe"
+      ${ExitDo}
+    ${EndIf}
+    ; Windows lets nobody write into a program that runs.
+    ClearErrors
+    FileOpen $0 "$INSTDIR\node.exe" a
+    ${IfNot} ${Errors}
+      FileClose $0
+      ${ExitDo}
+    ${EndIf}
+    IntOp $1 $1 + 1
+    ${If} $1 > 60 ; it saves the last words first
+      StrCpy $1 0
+      MessageBox MB_RETRYCANCEL|MB_ICONEXCLAMATION "$(stillOpen)" /SD IDCANCEL IDRETRY +3
+      RMDir /r "$INSTDIR.new"
+      Abort
+    ${EndIf}
+    Sleep 500
+  ${Loop}
+!macroend
+
+Function .onInit
+  StrCpy $INSTDIR "$LOCALAPPDATA\Programs\${NAME}"
+FunctionEnd
+
+Function un.onInit
+  StrCpy $INSTDIR "$LOCALAPPDATA\Programs\${NAME}"
+FunctionEnd
+
+Section
+  ; Beside the old version, which stays whole until the new one is.
+  RMDir /r "$INSTDIR.new"
+  SetOutPath "$INSTDIR.new"
+  File /r "${FILES}/*"
+  WriteUninstaller "$INSTDIR.new\uninstall.exe"
+  SetOutPath "$TEMP"
+  !insertmacro WaitUntilClosed
+  RMDir /r "$INSTDIR.old"
+  Rename "$INSTDIR" "$INSTDIR.old"
+  ClearErrors
+  Rename "$INSTDIR.new" "$INSTDIR"
+  ${If} ${Errors}
+    Rename "$INSTDIR.old" "$INSTDIR"
+    RMDir /r "$INSTDIR.new"
+    MessageBox MB_ICONSTOP "$(failed)" /SD IDOK
+    Abort
+  ${EndIf}
+  RMDir /r "$INSTDIR.old"
+
+  CreateShortcut "$SMPROGRAMS\${NAME}.lnk" "${PROGRAM}"
+  WriteRegStr HKCU "${KEY}" DisplayName "${NAME}"
+  WriteRegStr HKCU "${KEY}" DisplayVersion "${VERSION}"
+  WriteRegStr HKCU "${KEY}" Publisher "${MAKER}"
+  WriteRegStr HKCU "${KEY}" DisplayIcon "${PROGRAM}"
+  WriteRegStr HKCU "${KEY}" InstallLocation "$INSTDIR"
+  WriteRegStr HKCU "${KEY}" UninstallString '"$INSTDIR\uninstall.exe"'
+  WriteRegStr HKCU "${KEY}" QuietUninstallString '"$INSTDIR\uninstall.exe" /S'
+  WriteRegDWORD HKCU "${KEY}" NoModify 1
+  WriteRegDWORD HKCU "${KEY}" NoRepair 1
+  ${GetSize} "$INSTDIR" "/S=0K" $0 $1 $2
+  WriteRegDWORD HKCU "${KEY}" EstimatedSize $0
+
+  ${GetParameters} $0
+  ClearErrors
+  ${GetOptions} $0 "/open" $1
+  ${IfNot} ${Errors}
+    Exec '"${PROGRAM}"'
+  ${EndIf}
+SectionEnd
+
+Section Uninstall
+  SetOutPath "$TEMP"
+  !insertmacro WaitUntilClosed
+  RMDir /r "$INSTDIR"
+  Delete "$SMPROGRAMS\${NAME}.lnk"
+  DeleteRegKey HKCU "${KEY}"
+SectionEnd
