@@ -4,12 +4,5 @@ import { ensurePackages } from './ready.mjs';
 
 ensurePackages();
 const [system = 'linux'] = process.argv.slice(2);
-if (system === 'windows') {
-  const { installerPath, packageForWindows } = await import('./package/windows.mjs');
-  await packageForWindows();
-  console.log(installerPath);
-} else {
-  const { imagePath, packageForLinux } = await import('./package/linux.mjs');
-  await packageForLinux();
-  console.log(imagePath);
-}
+const { makePackage } = await import(system === 'windows' ? './package/windows.mjs' : './package/linux.mjs');
+console.log(await makePackage());

@@ -8,6 +8,11 @@ export const APP_DOWNLOAD_URL = `${APP_WEBSITE_URL}#download`;
 export const APP_CHANGELOG_URL = `${APP_WEBSITE_URL}changelog/`;
 /** Names the newest and the previous release. */
 export const APP_VERSION_CHECK_URL = 'https://maker.example.invalid/the-lorewick/version.json';
+/**
+ * The public half of the key that signs installers for Windows: what it did not sign is never installed. Without one
+ * the author's browser downloads updates.
+ */
+export const UPDATE_KEY = '';
 export const APP_CONTACT_URL = 'https://maker.example.invalid/contact/';
 
 export const APP_SOCIAL_LINKS = [

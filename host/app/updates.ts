@@ -1,3 +1,7 @@
+import { join } from 'node:path';
+import { UPDATE_KEY } from '../../shared/identity';
+import { INSTALLER_FOLDER } from '../safety/update/installerAddress';
+import { InstallerClient } from '../safety/update/installerClient';
 import { prepareAndInstallUpdate } from '../safety/update/prepare';
 import { Updater } from '../safety/update/updater';
 import { openExternalLink } from './externalLinks';
@@ -7,12 +11,26 @@ import { setUpdateInstaller } from './updateInstall';
 const { shell } = session;
 const { platform, packaged } = shell;
 
+async function install(path: string): Promise<void> {
+  await shell.runInstaller(path);
+  const { finish } = await import('./quit');
+  finish().catch((error) => console.error(error));
+}
+
 export const updater = new Updater({
   platform,
   arch: process.arch,
   packaged,
   version: APP_VERSION,
-  client: null, // none is written yet: Windows is updated through the browser, too
+  client: UPDATE_KEY
+    ? new InstallerClient({
+        folder: INSTALLER_FOLDER,
+        key: UPDATE_KEY,
+        currentVersion: APP_VERSION,
+        downloads: () => join(session.dataFolder, 'updates'),
+        install,
+      })
+    : null,
   versionFeed: shell.versionFeed,
   openExternal: (address) => openExternalLink(address, shell.openExternal),
   mainWindow: firstWindow,

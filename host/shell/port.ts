@@ -37,6 +37,8 @@ export interface Shell {
   openPath(path: string): Promise<string>;
   openExternal(url: string): Promise<void>;
   revealFile(path: string): void;
+  /** Windows: starts an installer that asks nothing, waits until the application has ended, and opens it again. */
+  runInstaller(path: string): Promise<void>;
   readonly secrets: Secrets;
   printToPdf(html: string, options: PdfOptions): Promise<Buffer>;
   /** The address of an update feed that stands in for the maker's, in source runs only. */

@@ -21,7 +21,8 @@ Categories=Office;
 
 export const imagePath = join(packageFolder, `The-Lorewick-${manifest.version}-linux-x86_64.AppImage`);
 
-export async function packageForLinux() {
+/** Answers the path of the finished image. */
+export async function makePackage() {
   for (const name of ['gcc', 'binutils', 'squashfs-tools', ...linked])
     ensureProgram(
       () => existsSync(`/usr/share/doc/${name}`),
@@ -53,4 +54,5 @@ export async function packageForLinux() {
   program.write('AI\x02', 8, 'latin1'); // by this mark desktops know an AppImage
   writeFileSync(imagePath, Buffer.concat([program, readFileSync(files)]), { mode: 0o755 });
   for (const path of [folder, runtime, files]) rmSync(path, { recursive: true });
+  return imagePath;
 }

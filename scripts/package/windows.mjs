@@ -1,10 +1,10 @@
 // The installer for Windows.
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { createHash, createPrivateKey, sign } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { runnerImport } from 'vite';
 import { ensureProgram, root, run } from '../ready.mjs';
 import { iconPath, layOut, manifest, packageFolder } from './contents.mjs';
-
-export const installerPath = join(packageFolder, `The-Lorewick-${manifest.version}-windows-x64.exe`);
 
 /** An icon file is a table of pictures, followed by these. */
 async function iconFile() {
@@ -27,7 +27,31 @@ async function iconFile() {
   return Buffer.concat([head, ...table, ...pictures]);
 }
 
-export async function packageForWindows() {
+/** What running copies read before they update themselves. Without the maker's key there is none. */
+async function signRelease(installer) {
+  const { UPDATE_KEY } = await load('shared/identity.ts');
+  const { releaseFile, requireSigned, signedText } = await load('host/safety/update/release.ts');
+  const path = join(packageFolder, releaseFile);
+  rmSync(path, { force: true });
+  const { LOREWICK_SIGNING_KEY } = process.env;
+  if (!LOREWICK_SIGNING_KEY) return;
+  const content = readFileSync(installer);
+  const sha512 = createHash('sha512').update(content).digest('hex');
+  const unsigned = { version: manifest.version, size: content.length, sha512 };
+  const key = createPrivateKey({
+    key: Buffer.from(LOREWICK_SIGNING_KEY, 'base64'),
+    format: 'der',
+    type: 'pkcs8',
+  });
+  const release = { ...unsigned, signature: sign(null, signedText(unsigned), key).toString('base64') };
+  requireSigned(release, UPDATE_KEY); // by another key, no copy would take it
+  writeFileSync(path, `${JSON.stringify(release, null, 2)}\n`);
+}
+
+const load = async (source) => (await runnerImport(join(root, source))).module;
+
+/** Answers the path of the finished installer. */
+export async function makePackage() {
   for (const name of ['nsis', 'gcc-mingw-w64-x86-64'])
     ensureProgram(
       () => existsSync(`/usr/share/doc/${name}`),
@@ -57,17 +81,14 @@ export async function packageForWindows() {
     '-lshlwapi',
   ]);
 
-  const { APP_MAKER } = await (await import('vite'))
-    .runnerImport(join(root, 'shared/identity.ts'))
-    .then(({ module }) => module);
-  const values = {
-    VERSION: manifest.version,
-    MAKER: APP_MAKER,
-    FILES: folder,
-    ICON: icon,
-    OUTPUT: installerPath,
-  };
+  const { APP_MAKER } = await load('shared/identity.ts');
+  const { installerName } = await load('host/safety/update/release.ts');
+  const { version } = manifest;
+  const installer = join(packageFolder, installerName(version));
+  const values = { VERSION: version, MAKER: APP_MAKER, FILES: folder, ICON: icon, OUTPUT: installer };
   const defines = Object.entries(values).map(([name, value]) => `-D${name}=${value}`);
   run('makensis', ['-V2', '-INPUTCHARSET', 'UTF8', ...defines, join(root, 'scripts/package/installer.nsi')]);
   for (const path of [folder, work]) rmSync(path, { recursive: true });
+  await signRelease(installer);
+  return installer;
 }

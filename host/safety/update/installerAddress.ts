@@ -3,6 +3,9 @@ import type { ActionAnswer } from '../../../shared/records';
 
 export const MANUAL_UPDATE_ERROR = 'Could not open update download.';
 
+/** Where the maker keeps all installers. */
+export const INSTALLER_FOLDER = new URL('/the-lorewick/updates/', APP_VERSION_CHECK_URL).href;
+
 interface Installer {
   /** Where the version document speaks of it. */
   entry: string;
@@ -44,10 +47,9 @@ export function resolveInstaller(document: unknown, platform: string, arch: stri
   if (!installer || !isReleaseVersion(version)) return null;
   const { current, architecture } = fieldsOf(fieldsOf(downloads)[installer.entry]);
   if (typeof current !== 'string' || architecture !== installer.architecture) return null;
-  const folder = new URL('/the-lorewick/updates/', APP_VERSION_CHECK_URL).href;
   try {
     const { href, pathname } = new URL(current);
-    const isInPlace = decodeURIComponent(href) === `${folder}${installer.fileName(version)}`;
+    const isInPlace = decodeURIComponent(href) === `${INSTALLER_FOLDER}${installer.fileName(version)}`;
     // A slash written as "%2F" would make the last two names one.
     return isInPlace && pathname.split('/').length === 4 ? href : null;
   } catch {

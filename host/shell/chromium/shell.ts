@@ -2,7 +2,7 @@ import { compareVersions } from '../../../shared/versions';
 import { chooseSavePath, nativeDialogs } from '../dialogs';
 import { defaultDataFolder, documentsFolder } from '../folders';
 import { claimFolder } from '../instance';
-import { openPath, openWithSystem, revealFile } from '../open';
+import { openPath, openWithSystem, revealFile, start } from '../open';
 import { printToPdf } from '../pdf';
 import type { Shell, WindowOptions } from '../port';
 import { StandInFile, scriptedDialogs } from '../scripted';
@@ -118,6 +118,7 @@ export function chromiumShell(): Shell {
     openPath,
     openExternal: openWithSystem,
     revealFile,
+    runInstaller: (path) => start(path, ['/S', '/open']),
     secrets: keyringSecrets(),
     printToPdf: (html, options) => printToPdf(html, options, noSandbox),
     versionFeed: () => standIn.versionFeed(),
