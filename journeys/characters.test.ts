@@ -55,7 +55,7 @@ test('an author makes people, edits them without losing a word, and finds them a
   await page.waitForSelector('main ::-p-text(Save or cancel Character changes before closing.)');
   await openSection('Home');
   await answer('Save');
-  await page.waitForSelector('main ::-p-text(Welcome back)');
+  await page.waitForSelector('main ::-p-text(Welcome)');
   expect(await stored('name, goals, biography')).toEqual([
     { name: 'Ysa Marrec', goals: '', biography: 'Born on the steps.' },
     { name: 'Corvin Dace', goals: 'To own the tide.', biography: '' },

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import {
   getDateLocale,
   hasStoredLocalePreference,
@@ -9,6 +9,7 @@ import {
   type Translator,
   useLocale,
 } from './index';
+import { loadLocale } from './translate';
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
@@ -36,8 +37,9 @@ test('the language is remembered, and lists are rebuilt exactly when it changes'
   draw();
   expect([context?.locale, translators.size]).toEqual(['en', 1]);
 
+  await loadLocale('el');
   await act(async () => context?.setLocale('el'));
-  await vi.waitFor(() => expect(context?.locale).toBe('el'), 20_000);
+  expect(context?.locale).toBe('el');
   expect([context?.dateLocale, translators.size]).toEqual(['el-GR', 2]);
   expect((2_194_319).toLocaleString(getDateLocale())).toBe('2.194.319');
   expect(document.documentElement.lang).toBe('el');

@@ -10,6 +10,8 @@ export interface Choice<Value extends string = string> {
   icon?: LucideIcon;
   /** Says more than the label, as its tooltip. */
   hint?: string;
+  /** Stands in grey behind the label of a tab. */
+  count?: number;
   /** A grey second line of a tab. */
   detail?: string;
   disabled?: boolean;
@@ -74,7 +76,7 @@ export function Tabs<Value extends string>({
         onKeyDown={moveWithArrows}
         className={classes(asSegment ? styles.segment : styles.tabs, fill && styles.fill, className)}
       >
-        {tabs.map(({ value: tab, label: name, icon: Icon, detail, disabled }) => (
+        {tabs.map(({ value: tab, label: name, icon: Icon, count, detail, disabled }) => (
           <button
             key={tab}
             id={tabId(tab)}
@@ -92,6 +94,7 @@ export function Tabs<Value extends string>({
             {!iconsOnly && (
               <span>
                 {name}
+                {count !== undefined && <i> {count}</i>}
                 {detail && <small>{detail}</small>}
               </span>
             )}

@@ -1,4 +1,4 @@
-import { BookOpen, Download, Folder, type LucideIcon, NotebookPen, ScrollText, Upload } from 'lucide-react';
+import { BookOpen, Download, Folder, type LucideIcon, NotebookPen, Telescope, Upload } from 'lucide-react';
 import { useDeferredValue, useState } from 'react';
 import { listCustomTitlePageDocuments } from '../../../shared/books/titlePages';
 import { getActiveWorkflowMode, isNavSectionEnabled } from '../../../shared/features/sections';
@@ -66,7 +66,7 @@ export function ProjectPage(properties: ProjectPageProperties) {
 }
 
 /** The tabs in their order. */
-const TABS = { structure: BookOpen, overview: Folder, research: ScrollText, notes: NotebookPen } as const;
+const TABS = { structure: BookOpen, overview: Folder, research: Telescope, notes: NotebookPen } as const;
 type Tab = keyof typeof TABS;
 
 const isProjectTabEnabled = (tab: Tab, enabledPluginIds: readonly string[]) =>

@@ -64,7 +64,10 @@ export function DashboardPage(properties: DashboardPageProperties) {
 
   return (
     <div className={classes(page.content, styles.dashboard)}>
-      <PageHead title={t('pages.home.welcomeBack')} line={t('pages.home.welcomeHint')}>
+      <PageHead
+        title={t(documents.length > 0 ? 'pages.home.welcomeBack' : 'pages.home.welcome')}
+        line={documents.length > 0 && t('pages.home.welcomeHint')}
+      >
         {!showsRank && !showsMomentum && stats}
       </PageHead>
       <ResumeButton {...properties} />

@@ -56,10 +56,11 @@ function CreateBook({
   const [title, setTitle] = useState(defaultTitle);
   const [subtitle, setSubtitle] = useState('');
   const [chosenKind, setChosenKind] = useState<string | null>(null);
-  const titleInput = useRef<HTMLInputElement>(null);
   const [cover, setCover] = useState<string | null>(null);
   const [isCreating, setIsCreating] = useState(false);
-  const [error, setError] = useState('');
+  const titleInput = useRef<HTMLInputElement>(null);
+  const [isTitleMissing, setIsTitleMissing] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
   const [opened, setOpened] = useState<'types' | 'cover' | null>(null);
   const kinds = useManuscriptKinds();
   // The chosen kind may have been removed under "Manage types".
@@ -75,12 +76,10 @@ function CreateBook({
 
   async function create(event: FormEvent) {
     event.preventDefault();
-    if (!title.trim()) {
-      titleInput.current?.focus();
-      return setError(text('enterTitle'));
-    }
+    setIsTitleMissing(!title.trim());
+    if (!title.trim()) return titleInput.current?.focus();
     setIsCreating(true);
-    setError('');
+    setHasFailed(false);
     try {
       await onCreate({
         title: title.trim(),
@@ -90,7 +89,7 @@ function CreateBook({
       });
       onClose();
     } catch {
-      setError(text('couldNotCreate'));
+      setHasFailed(true);
     }
     setIsCreating(false);
   }
@@ -101,6 +100,7 @@ function CreateBook({
       ref={titleInput}
       autoFocus
       label={text('bookTitle')}
+      error={isTitleMissing && !title.trim() && text('enterTitle')}
       placeholder={text('titlePlaceholder')}
       value={title}
       onChange={setTitle}
@@ -178,9 +178,9 @@ function CreateBook({
         ) : (
           <form {...form}>{titleField}</form>
         )}
-        {error && (
+        {hasFailed && (
           <StatusCallout variant="error" compact className={styles.error}>
-            {error}
+            {text('couldNotCreate')}
           </StatusCallout>
         )}
       </Dialog>

@@ -1,4 +1,4 @@
-import { FileText, type LucideIcon, Pencil, ScrollText, Trash2 } from 'lucide-react';
+import { FileText, type LucideIcon, Newspaper, Pencil, Trash2 } from 'lucide-react';
 import { memo, type ReactNode } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
@@ -24,7 +24,7 @@ export interface PostProperties {
 export const PostCard = memo(function PostCard(post: PostProperties) {
   return (
     <Card data-current={post.selected || undefined} className={classes(styles.post, styles.card)}>
-      <Summary {...post} icon={ScrollText} />
+      <Summary {...post} icon={Newspaper} />
       <PostItemActions {...post} />
     </Card>
   );
@@ -37,7 +37,7 @@ export const PostDetailCard = memo(function PostDetailCard(post: PostProperties)
       data-current={post.selected || undefined}
       className={classes(styles.post, styles.card, styles.detail)}
     >
-      <Summary {...post} icon={ScrollText}>
+      <Summary {...post} icon={Newspaper}>
         {excerpt && <p className={styles.excerpt}>{excerpt}</p>}
       </Summary>
       <PostItemActions {...post} />

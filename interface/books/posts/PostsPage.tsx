@@ -1,4 +1,4 @@
-import { FileText, Folders, Mail, Plus, ScrollText } from 'lucide-react';
+import { FileText, Folders, Mail, Newspaper, Plus } from 'lucide-react';
 import { useCallback, useDeferredValue, useLayoutEffect, useMemo, useState } from 'react';
 import { isArticleCompleted } from '../../../shared/books/articleStatus';
 import { sumWords } from '../../../shared/books/bookStructure';
@@ -66,7 +66,7 @@ export function PostsPage({
     [t, variant],
   );
   const isBlog = variant === 'blog';
-  const icon = isBlog ? ScrollText : Mail;
+  const icon = isBlog ? Newspaper : Mail;
   const [choices, choose] = usePostsChoices(variant);
   const { view, filter, sort, publication } = choices;
   const { actions, savingStatusId, renameDialog } = usePostActions(text, changes);

@@ -97,7 +97,7 @@ export function StructureRow({
             onClick={onToggle}
           />
         ) : (
-          <span className={styles.number}>{number ?? '·'}</span>
+          <span className={styles.number}>{number}</span>
         )
       }
       icon={getIcon(document)}

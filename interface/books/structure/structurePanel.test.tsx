@@ -49,7 +49,7 @@ test('chapters are counted at the top of the book and anew in each part', async 
   await draw(documents);
   expect(document.body.textContent).toContain('4 chapters · 2,400 words · drag to reorder');
   expect(rows()).toEqual([
-    '·Half titleSection',
+    'Half titleSection',
     '1Ebb600 words',
     'Part I2 chapters',
     '1Flood600 words',

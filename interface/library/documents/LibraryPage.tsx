@@ -1,12 +1,4 @@
-import {
-  BookOpenText,
-  FileInput,
-  FileText,
-  Library,
-  type LucideIcon,
-  ScrollText,
-  Upload,
-} from 'lucide-react';
+import { BookOpenText, FileInput, FileText, Library, type LucideIcon, Telescope, Upload } from 'lucide-react';
 import { type DragEvent, useMemo, useState } from 'react';
 import { sumWords } from '../../../shared/books/bookStructure';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
@@ -48,7 +40,6 @@ export function LibraryPage({
   const words = useMemo(() => sumWords(documents), [documents]);
   const { isDragging, target } = useFileDrop(onImportDocuments);
   const hasImported = sections[0]?.id === 'imported';
-  const chooseFiles = () => void onImportDocuments();
   return (
     <div {...target} data-dragging={isDragging || undefined} className={classes(page.content, styles.page)}>
       <PageHead
@@ -60,7 +51,7 @@ export function LibraryPage({
           words: words.toLocaleString(getDateLocale()),
         })}
       >
-        <Button tone="accent" icon={Upload} onClick={chooseFiles}>
+        <Button tone="accent" icon={Upload} onClick={() => void onImportDocuments()}>
           {t('common.import')}
         </Button>
       </PageHead>
@@ -71,7 +62,6 @@ export function LibraryPage({
             <h2>{t(isDragging ? 'pages.library.dropToImport' : 'pages.library.importReference')}</h2>
             <p>{t('pages.library.dragHint', { extensions: IMPORT_EXTENSIONS })}</p>
           </div>
-          <Button onClick={chooseFiles}>{t('pages.library.importFiles')}</Button>
         </section>
       )}
       {sections.map((section) => (
@@ -135,7 +125,7 @@ const ICONS: Record<DocumentSectionId, LucideIcon> = {
   imported: FileInput,
   chapters: BookOpenText,
   posts: FileText,
-  research: ScrollText,
+  research: Telescope,
 };
 
 function DocumentGridSection({

@@ -138,6 +138,7 @@ function ImageCard({
 }) {
   const t = useTranslation();
   const { title, mimeType, updatedAt, filePath } = asset;
+  const format = mimeType?.replace(/^image\/(\w+).*/, '$1').toUpperCase();
   return (
     <li className={styles.card}>
       <button type="button" aria-label={t('pages.media.viewImage', { title })} onClick={onView}>
@@ -145,7 +146,8 @@ function ImageCard({
       </button>
       <h2 title={title}>{title}</h2>
       <p className="meta number">
-        {mimeType ?? 'image'} · {new Date(updatedAt).toLocaleDateString(getDateLocale())}
+        {format && `${format} · `}
+        {new Date(updatedAt).toLocaleDateString(getDateLocale())}
       </p>
       <div>
         <Button
@@ -153,7 +155,7 @@ function ImageCard({
           size="small"
           onClick={() => void window.lorewick.media.reveal(filePath).catch(() => {})}
         >
-          {t('pages.media.showInFinder')}
+          {t(`pages.media.${window.lorewick.platform === 'darwin' ? 'showInFinder' : 'showInFolder'}`)}
         </Button>
         <IconButton
           size="small"

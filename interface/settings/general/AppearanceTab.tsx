@@ -6,7 +6,7 @@ import {
   writeHomePreferences,
 } from '../../books/home/homePreferences';
 import { getLocalizedHomeWidgets, getLocalizedThemeOptions, useLocale, useTranslation } from '../../i18n';
-import { getThemeLockedDescription, getThemeUnlockHint } from '../../journey/themes/texts';
+import { getThemeLockedDescription } from '../../journey/themes/texts';
 import {
   getThemeProgressForUi,
   getThemeProgressPercent,
@@ -80,7 +80,6 @@ function EarnedThemeCard({ option }: { option: ThemeOption }) {
   const isLocked = isThemeLockedForUi(theme, snapshot);
   const progress = isLocked ? getThemeProgressForUi(theme, snapshot) : null;
   const missing = progress ? getThemeLockedDescription(t, theme, progress, dateLocale) : option.description;
-  const hint = getThemeUnlockHint(t, theme, progress);
 
   function choose() {
     if (!isThemeModeSelectable(theme, snapshot)) return;
@@ -97,7 +96,6 @@ function EarnedThemeCard({ option }: { option: ThemeOption }) {
       description={missing}
       onChoose={choose}
     >
-      {isLocked && hint !== missing && <small>{hint}</small>}
       {progress && <ProgressBar value={getThemeProgressPercent(progress)} label={missing} />}
     </ThemeCard>
   );

@@ -40,7 +40,7 @@ export function AppShell() {
     <div className={styles.window}>
       <div className={styles.top}>
         <TopBar
-          leftSidebarWidth={view.widths.left}
+          leftSidebarWidth={view.widths.left || layout.store.getState().left}
           leftSidebarCollapsed={!view.leftSidebarShown}
           leftSidebarLockedByFocus={view.immersiveEditor}
           rightSidebarAvailable={view.rightSidebarAvailable || isQuickViewOpen}

@@ -5,7 +5,7 @@ import {
   type LucideIcon,
   Map as MapIcon,
   PenLine,
-  ScrollText,
+  Telescope,
   Users,
 } from 'lucide-react';
 import { useTranslation } from '../../i18n';
@@ -37,7 +37,7 @@ const WAITING = {
     description: 'authors.empty',
   },
   characters: texts(Users, 'characters'),
-  research: texts(ScrollText, 'research'),
+  research: texts(Telescope, 'research'),
   timeline: texts(Clock, 'events'),
   media: texts(Image, 'media'),
 } satisfies Partial<Record<SectionId, Texts>>;

@@ -1,4 +1,4 @@
-import { ScrollText } from 'lucide-react';
+import { Telescope } from 'lucide-react';
 import { useTranslation } from '../../i18n';
 import { openReference } from '../frame/railRouting';
 import { useFrameState, useSession, useSessionState } from '../useSession';
@@ -70,7 +70,7 @@ export function Research() {
     ...state,
     projectId,
     documentType: 'research',
-    icon: ScrollText,
+    icon: Telescope,
     eyebrow: t('pages.placeholder.researchEyebrow'),
     title: t('pages.placeholder.researchTitle'),
     subtitle: t('pages.placeholder.researchDesc'),

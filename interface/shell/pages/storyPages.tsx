@@ -2,7 +2,7 @@ import { Clock } from 'lucide-react';
 import { useTranslation } from '../../i18n';
 import type { EntryContext } from '../../session/pageProperties';
 import type { SessionState } from '../../session/store';
-import { PageHead, StatusCallout } from '../../ui';
+import { PageHead } from '../../ui';
 import styles from '../../ui/pages.module.css';
 import { openCharacterConnection, openReference } from '../frame/railRouting';
 import { useFrameState, useSession, useSessionState } from '../useSession';
@@ -97,9 +97,7 @@ export function Timeline() {
         title={t('pages.placeholder.eventsSubtitle')}
         line={t('pages.placeholder.eventsDesc')}
       />
-      <StatusCallout variant="info" className={styles.tabs}>
-        {t('book.scopeBanner.timeline')}
-      </StatusCallout>
+      <p className="meta">{t('book.scopeBanner.timeline')}</p>
       {show(pages.TimelineTab, { ...callbacks, ...state, projectId })}
     </div>
   );

@@ -11,12 +11,13 @@ import {
   type LucideIcon,
   Mail,
   Map as MapIcon,
+  Newspaper,
   NotebookPen,
   PenLine,
   Plug,
-  ScrollText,
   Settings,
   Tags,
+  Telescope,
   Users,
 } from 'lucide-react';
 import { getEnabledNavItems, type NavIconName } from '../../../shared/features/sections';
@@ -41,7 +42,8 @@ const ICONS: Record<NavIconName, LucideIcon> = {
   Map: MapIcon,
   NotebookPen,
   PenLine,
-  ScrollText,
+  Newspaper,
+  Telescope,
   Tags,
   Users,
 };

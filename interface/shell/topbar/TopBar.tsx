@@ -17,7 +17,7 @@ import { SearchBox } from './SearchBox';
 import styles from './TopBar.module.css';
 
 interface TopBarProperties {
-  /** 0 while the sidebar is hidden. */
+  /** Also while it is hidden: the search stays where it is. */
   leftSidebarWidth: number;
   leftSidebarCollapsed: boolean;
   leftSidebarLockedByFocus: boolean;
@@ -47,10 +47,7 @@ export function TopBar(properties: TopBarProperties) {
 
   return (
     <header className={styles.bar} data-platform={ctx.bridge.platform}>
-      <div
-        className={styles.left}
-        style={leftSidebarCollapsed ? { marginRight: 16 } : { width: leftSidebarWidth + 4 }}
-      >
+      <div className={styles.left} style={{ width: leftSidebarWidth + 4 }}>
         <IconButton
           size="large"
           icon={leftSidebarCollapsed ? PanelLeftOpen : PanelLeftClose}

@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import { useId } from 'react';
+import { useId, useRef, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Button, Dialog, Select, StatusCallout, TextField } from '../../ui';
@@ -21,30 +21,33 @@ export function CreateItemDialog({ screen, state, projectId, books }: CreateItem
   const formId = useId();
   const { scope, isBusy, error, created } = state;
   const { name, category, bookId, imageId, tagEdit } = created;
+  const nameField = useRef<HTMLInputElement>(null);
+  const [isNameMissing, setIsNameMissing] = useState(false);
   return (
     <Dialog
       title={t('items.new')}
       size="form"
       onClose={screen.closeCreate}
       actions={
-        <Button
-          type="submit"
-          form={formId}
-          tone="accent"
-          size="large"
-          icon={Plus}
-          disabled={isBusy || !name.trim()}
-        >
-          {t('common.create')}
-        </Button>
+        <>
+          <Button tone="plain" size="large" disabled={isBusy} onClick={screen.closeCreate}>
+            {t('common.cancel')}
+          </Button>
+          <Button type="submit" form={formId} tone="accent" size="large" icon={Plus} disabled={isBusy}>
+            {t('common.create')}
+          </Button>
+        </>
       }
     >
       <form
         id={formId}
+        noValidate
         className={styles.new}
         onSubmit={(event) => {
           event.preventDefault();
-          void screen.create();
+          setIsNameMissing(!name.trim());
+          if (name.trim()) void screen.create();
+          else nameField.current?.focus();
         }}
       >
         {scope === ALL_ITEM_BOOKS && (
@@ -71,9 +74,11 @@ export function CreateItemDialog({ screen, state, projectId, books }: CreateItem
           />
           <div className={styles.fields}>
             <TextField
+              ref={nameField}
               autoFocus
               required
               label={t('items.fields.name')}
+              error={isNameMissing && !name.trim() && t('items.nameRequired')}
               value={name}
               disabled={isBusy}
               onChange={(text) => screen.describe({ name: text })}

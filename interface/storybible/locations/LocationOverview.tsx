@@ -97,16 +97,18 @@ function Head({ screen, state, lists, location, onOpenGraph }: SelectedLocationP
             {locationTypeLabel(t, location)}
           </span>
         </div>
-        <nav aria-label={t('nav.worldbuilding')} className={styles.way}>
-          {way.map((part, index) => (
-            <span key={part.id}>
-              {index > 0 && <ChevronRight />}
-              <button type="button" onClick={() => screen.revealLocation(part.id)}>
-                {part.name}
-              </button>
-            </span>
-          ))}
-        </nav>
+        {way.length > 1 && (
+          <nav aria-label={t('nav.worldbuilding')} className={styles.way}>
+            {way.map((part, index) => (
+              <span key={part.id}>
+                {index > 0 && <ChevronRight />}
+                <button type="button" onClick={() => screen.revealLocation(part.id)}>
+                  {part.name}
+                </button>
+              </span>
+            ))}
+          </nav>
+        )}
         <p className={styles.description}>{description || t('storyBible.shared.notSet')}</p>
         <div className={styles.actions}>
           <StoryBibleGraphJump entityType="location" entityId={id} iconSize={16} onOpenGraph={onOpenGraph} />

@@ -203,10 +203,10 @@ export function LocationOverviewTabs(view: SelectedLocationProps) {
       label={text('details')}
       value={state.overviewTab}
       tabs={[
-        { value: 'children', label: `${text('subLocations')} ${childCount}` },
+        { value: 'children', label: text('subLocations'), count: childCount },
         { value: 'details', label: text('details') },
         { value: 'people', label: text('people') },
-        { value: 'events', label: `${text('events')} ${eventsAt(view).length}` },
+        { value: 'events', label: text('events'), count: eventsAt(view).length },
         { value: 'links', label: text('links') },
       ]}
       onChange={screen.showTab}

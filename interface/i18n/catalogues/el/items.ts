@@ -31,6 +31,7 @@ export const elItems: typeof enItems = {
   unsaved: 'Μη αποθηκευμένες αλλαγές',
   contextEmpty: 'Δεν υπάρχουν ακόμη συνδέσεις της ιστορίας.',
   contextFailed: 'Οι συνδέσεις δεν είναι διαθέσιμες.',
+  nameRequired: 'Δώστε όνομα στο αντικείμενο.',
   fields: {
     name: 'Όνομα',
     aliases: 'Άλλα ονόματα',

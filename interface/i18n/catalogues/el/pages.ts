@@ -3,6 +3,7 @@ import type { enPages } from '../en/pages';
 export const elPages: typeof enPages = {
   home: {
     imported: 'Εισαγωγή',
+    welcome: 'Καλώς ήρθατε',
     welcomeBack: 'Καλώς ήρθατε ξανά',
     welcomeHint: 'Συνεχίστε ένα πρόσφατο βιβλίο ή χτίστε κι άλλο τον χώρο εργασίας σας.',
     wordsToday: 'Λέξεις σήμερα',
@@ -412,7 +413,8 @@ export const elPages: typeof enPages = {
     imported: 'Η εικόνα εισήχθη.',
     deleted: 'Η εικόνα διαγράφηκε.',
     removedFromDocs: 'Η εικόνα αφαιρέθηκε από {count} έγγραφα.',
-    showInFinder: 'Εμφάνιση στον φάκελο',
+    showInFinder: 'Εμφάνιση στο Finder',
+    showInFolder: 'Εμφάνιση στον φάκελο',
     empty: 'Δεν υπάρχουν ακόμη εικόνες',
     emptyDesc: 'Φέρτε εδώ εξώφυλλα, πορτρέτα χαρακτήρων και εικόνες τοποθεσιών.',
     deleteAria: 'Διαγραφή: {title}',

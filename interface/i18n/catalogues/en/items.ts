@@ -29,6 +29,7 @@ export const enItems = {
   unsaved: 'Unsaved changes',
   contextEmpty: 'No story connections yet.',
   contextFailed: 'Connections unavailable.',
+  nameRequired: 'Enter an item name.',
   fields: {
     name: 'Name',
     aliases: 'Aliases',

@@ -1,6 +1,7 @@
 export const enPages = {
   home: {
     imported: 'Imported',
+    welcome: 'Welcome',
     welcomeBack: 'Welcome back',
     welcomeHint: 'Pick up a recent book or keep building your workspace.',
     wordsToday: 'Words today',
@@ -409,6 +410,7 @@ export const enPages = {
     deleted: 'Image deleted.',
     removedFromDocs: 'Removed image from {count} documents.',
     showInFinder: 'Show in Finder',
+    showInFolder: 'Show in folder',
     empty: 'No images yet',
     emptyDesc: 'Import cover art, character portraits, and location reference images.',
     deleteAria: 'Delete {title}',
