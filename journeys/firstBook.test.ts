@@ -67,7 +67,7 @@ test('a new author writes a book with a part, arranges it, and finds it again', 
 
   await press(page, 'Add to Book');
   await choose(page, 'New Chapter');
-  await isOpen(page, 'Untitled Chapter');
+  await isOpen(page, 'Chapter 2');
   await write(page, 'Flood', 'It came back.');
   expect(await listed(page)).toEqual(['Ebb', 'Part I', 'Flood']);
 
