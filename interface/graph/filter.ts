@@ -1,6 +1,7 @@
 /** What the graph page shows of the graph that it loaded. Nothing here changes what it is given. */
 import { compareLabels, GRAPH_ENTITY_TYPES, getNodeKey } from '../../shared/graph';
 import type { GraphEdge, GraphEntityType, GraphNode, GraphSnapshot } from '../../shared/records';
+import { foldText } from '../../shared/text/fold';
 
 export { GRAPH_ENTITY_TYPES };
 export const DEFAULT_GRAPH_ENTITY_TYPES = GRAPH_ENTITY_TYPES;
@@ -70,14 +71,14 @@ export function collectGraphNeighborhoodKeys(
 }
 
 export function findGraphSearchMatches(nodes: readonly GraphNode[], query: string): GraphNode[] {
-  const wanted = query.trim().toLocaleLowerCase();
+  const wanted = foldText(query.trim());
   if (!wanted) return [];
   return nodes.filter((node) => searchText(node).includes(wanted)).sort(byLabel);
 }
 
 function searchText({ label, subtitle = '', books = [] }: GraphNode): string {
   const places = books.map(({ title, projectName }) => `${title} ${projectName}`);
-  return [label, subtitle, ...places].join(' ').toLocaleLowerCase();
+  return foldText([label, subtitle, ...places].join(' '));
 }
 
 const byLabel = (a: GraphNode, b: GraphNode) => compareLabels(a.label, b.label);

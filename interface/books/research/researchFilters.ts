@@ -1,5 +1,6 @@
 import { researchBook } from '../../../shared/books/documentBooks';
 import type { DocumentRecord, LinkRecord } from '../../../shared/records';
+import { foldText } from '../../../shared/text/fold';
 
 type Documents = readonly DocumentRecord[];
 type Links = readonly LinkRecord[];
@@ -33,7 +34,7 @@ function searchText(document: DocumentRecord): string {
   let text = searchTexts.get(document);
   if (text === undefined) {
     const tags = (document.canonicalTags ?? []).map(({ name }) => name);
-    text = [document.title, document.content.replace(/<[^>]*>/g, ' '), ...tags].join(' ').toLocaleLowerCase();
+    text = foldText([document.title, document.content.replace(/<[^>]*>/g, ' '), ...tags].join(' '));
     searchTexts.set(document, text);
   }
   return text;
@@ -47,7 +48,7 @@ export function filterResearch(
   book: string,
   links: Links,
 ): DocumentRecord[] {
-  const needle = query.trim().toLocaleLowerCase();
+  const needle = foldText(query.trim());
   const booksOf = researchBookFinder(documents, links);
   return entries.filter(
     (entry) =>

@@ -1,6 +1,7 @@
 import { Check, ImageIcon, Upload } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { MediaAssetRecord } from '../../../shared/records';
+import { foldText } from '../../../shared/text/fold';
 import { hostSentence, useTranslation } from '../../i18n';
 import { Button, classes, Dialog, EmptyState, SearchField, StatusCallout } from '../../ui';
 import { MediaAssetThumbnail } from './MediaAssetThumbnail';
@@ -98,8 +99,8 @@ function Picker({
     }
   };
 
-  const wanted = search.trim().toLocaleLowerCase();
-  const shown = assets?.filter((asset) => asset.title.toLocaleLowerCase().includes(wanted));
+  const wanted = foldText(search.trim());
+  const shown = assets?.filter((asset) => foldText(asset.title).includes(wanted));
   const selected = assets?.find(({ id }) => id === selectedId);
   const isWaiting = busy === 'choosing';
 

@@ -1,5 +1,6 @@
 import type { CharacterRecord, CharacterRole, CharacterStoryStatus } from '../../../shared/records';
 import { characterMatchesQuery } from '../../../shared/storybible/mentionItems';
+import { foldText } from '../../../shared/text/fold';
 import type { EntryContext } from '../../session/pageProperties';
 import { compareTexts } from '../fields/sorting';
 
@@ -81,7 +82,7 @@ const SEARCHED = ['description', 'tags', 'personality', 'occupation', 'affiliati
 
 const isFound = (character: CharacterRecord, query: string): boolean =>
   characterMatchesQuery(character, query) ||
-  SEARCHED.some((field) => character[field].toLowerCase().includes(query));
+  SEARCHED.some((field) => foldText(character[field]).includes(query));
 
 const ORDERS: Record<CharacterSort, (one: CharacterRecord, next: CharacterRecord) => number> = {
   name: (one, next) => compareTexts(one.name, next.name),
@@ -95,7 +96,7 @@ export function filterCharacterWorkspace(
   characters: readonly CharacterRecord[],
   { query, role, status, sort, pinnedIds = [], ...place }: CharacterWorkspaceFilters,
 ): CharacterRecord[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = foldText(query.trim());
   const pinned = new Set(pinnedIds);
   const order = ORDERS[sort];
   return characters

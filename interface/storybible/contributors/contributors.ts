@@ -8,6 +8,7 @@ import type {
   DocumentRecord,
   SocialLinks,
 } from '../../../shared/records';
+import { foldText } from '../../../shared/text/fold';
 import type { Translator } from '../../i18n';
 
 export const SOCIAL_KEYS = ['twitter', 'instagram', 'facebook', 'goodreads', 'amazon'] as const;
@@ -46,10 +47,10 @@ export function searchContributors(
   query: string,
   linkedTitles: ReadonlyMap<string, readonly string[]>,
 ): ContributorRecord[] {
-  const sought = query.trim().toLocaleLowerCase();
+  const sought = foldText(query.trim());
   return authors.filter(({ id, name, bio, role, customRole, entityKind }) =>
     [name, bio, role, customRole, entityKind, ...(linkedTitles.get(id) ?? [])].some((text) =>
-      text.toLocaleLowerCase().includes(sought),
+      foldText(text).includes(sought),
     ),
   );
 }

@@ -5,6 +5,7 @@ import type {
   LinkRecord,
 } from '../../../shared/records';
 import { isCharacterConnectionTargetInScope } from '../../../shared/storybible/connectionScopes';
+import { foldText } from '../../../shared/text/fold';
 import { byName } from '../fields';
 import { onceFor } from '../locations/tree';
 
@@ -45,7 +46,7 @@ export const itemsForBookFilter = (
 };
 
 const searchText = onceFor(({ name, aliases, category, description, tags }: ItemRecord) =>
-  [name, aliases, category, description, tags].join('\n').toLocaleLowerCase(),
+  foldText([name, aliases, category, description, tags].join('\n')),
 );
 
 /** "" for every category or status; otherwise exactly as it is written. */
@@ -55,7 +56,7 @@ export function filterItems(
   category = '',
   status = '',
 ): ItemRecord[] {
-  const wanted = query.trim().toLocaleLowerCase();
+  const wanted = foldText(query.trim());
   return items.filter(
     (item) =>
       (category === '' || item.category === category) &&

@@ -9,6 +9,7 @@ import type {
   MediaAssetRecord,
 } from '../../../shared/records';
 import { characterLinkTarget } from '../../../shared/storybible/connectionScopes';
+import { foldText } from '../../../shared/text/fold';
 import { useTranslation } from '../../i18n';
 import { useLoaded } from '../../session/useLoaded';
 import { Button, SearchField, StatusCallout } from '../../ui';
@@ -88,7 +89,7 @@ function Connections({
   }, [isReady, visibleCount, uniqueLinkCount, counts.manuscript]);
 
   const hasSearch = visibleCount > ROWS_WITHOUT_SEARCH;
-  const wanted = hasSearch ? search.trim().toLocaleLowerCase() : '';
+  const wanted = hasSearch ? foldText(search.trim()) : '';
   const rows = wanted ? model.rows.filter((row) => searchText(row).includes(wanted)) : model.rows;
   const status = extra.hasFailed
     ? t('storyBible.connections.error')
@@ -142,4 +143,4 @@ const recordTarget = (
 ): CharacterConnectionTarget => ({ id, type, projectId, manuscriptId, name, color, portraitMediaId });
 
 const searchText = ({ target, links }: CharacterConnectionRow): string =>
-  [target.name, target.detail ?? '', ...links.map(({ label }) => label ?? '')].join(' ').toLocaleLowerCase();
+  foldText([target.name, target.detail ?? '', ...links.map(({ label }) => label ?? '')].join(' '));

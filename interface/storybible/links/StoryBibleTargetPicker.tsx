@@ -1,5 +1,6 @@
 import { Search } from 'lucide-react';
 import { useEffect, useId, useRef, useState } from 'react';
+import { foldText } from '../../../shared/text/fold';
 import { useTranslation } from '../../i18n';
 import { reveal, TextField, useEscape, walkResults } from '../../ui';
 import styles from './links.module.css';
@@ -69,9 +70,9 @@ export function StoryBibleTargetPicker({
     onChange(option.id);
   };
 
-  const wanted = text.trim().toLocaleLowerCase();
+  const wanted = foldText(text.trim());
   const offered = options.filter(({ label, hint = '' }) =>
-    [label, hint].some((shown) => shown.toLocaleLowerCase().includes(wanted)),
+    [label, hint].some((shown) => foldText(shown).includes(wanted)),
   );
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys come from the field and its results

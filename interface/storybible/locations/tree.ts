@@ -2,6 +2,7 @@
 
 import type { LocationRecord } from '../../../shared/records';
 import { getLocationDescendantIds } from '../../../shared/storybible/locationHierarchy';
+import { foldText } from '../../../shared/text/fold';
 import type { EntryContext } from '../../session/pageProperties';
 import { byName } from '../fields/sorting';
 import { aliasesText, customTypeLabel } from './locationForm';
@@ -171,12 +172,12 @@ export const getLocationTypeSearchText = (location: LocationRecord): string =>
 
 const searchTexts = onceFor((location: LocationRecord): string[] =>
   [location.name, ...getLocationAliases(location), getLocationTypeSearchText(location), location.tags].map(
-    (text) => text.toLocaleLowerCase(),
+    foldText,
   ),
 );
 
 export function searchLocations(locations: Locations, query: string): Locations {
-  const wanted = query.trim().toLocaleLowerCase();
+  const wanted = foldText(query.trim());
   if (!wanted) return locations;
   return locations.filter((location) => searchTexts(location).some((text) => text.includes(wanted)));
 }

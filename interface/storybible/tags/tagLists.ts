@@ -1,5 +1,6 @@
 import { foldForTagSearch } from '../../../shared/library/tagNames';
 import type { TagEntityType, TaggedEntity, TagListEntry } from '../../../shared/records';
+import { foldText } from '../../../shared/text/fold';
 
 /** The kinds under which a tag's page shows what carries it, in this order. The host says which is whose. */
 export const TAG_GROUPS = [
@@ -69,10 +70,10 @@ export function groupTaggedEntities(
   bookId: string,
   query: string,
 ): TaggedGroup[] {
-  const text = query.trim().normalize('NFC').toLocaleLowerCase();
+  const text = foldText(query.trim());
   const kept = entities
     .filter(({ books }) => !bookId || books.length === 0 || books.some(({ id }) => id === bookId))
-    .map((entity) => ({ entity, name: entity.name.normalize('NFC').toLocaleLowerCase() }))
+    .map((entity) => ({ entity, name: foldText(entity.name) }))
     .filter(({ name }) => name.includes(text))
     .sort(
       (one, other) => compare(one.name, other.name) || compare(one.entity.entityId, other.entity.entityId),

@@ -1,5 +1,6 @@
 import type { TimelineEventRecord, TimelineEventSaveInput } from '../../../shared/records';
 import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
+import { foldText } from '../../../shared/text/fold';
 import { storyList } from '../../session/storyLists';
 import { compareTexts } from '../fields';
 import { onceFor } from '../locations/tree';
@@ -75,7 +76,7 @@ interface TimelineFilter {
 }
 
 const searchText = onceFor(({ title, eventDate, era, tags, description }: TimelineEventRecord) =>
-  [title, eventDate, era, tags, description].join('\n').toLowerCase(),
+  foldText([title, eventDate, era, tags, description].join('\n')),
 );
 
 /** In the author's order. */
@@ -83,7 +84,7 @@ export function visibleEvents(
   events: readonly TimelineEventRecord[],
   { manuscriptId, book, importance, search }: TimelineFilter,
 ): TimelineEventRecord[] {
-  const query = search.trim().toLowerCase();
+  const query = foldText(search.trim());
   const isInBook = (event: TimelineEventRecord) =>
     book === 'series'
       ? event.manuscriptId === null
