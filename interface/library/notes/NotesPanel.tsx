@@ -5,7 +5,7 @@ import type { DocumentRecord, NoteColorId, ProjectRecord, Terminology } from '..
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
 import { useDocumentDeletion } from '../../session/navigation/useDocumentDeletion';
 import type { SessionCallbacks } from '../../session/pageProperties';
-import { useLoaded } from '../../session/useLoaded';
+import { useStoryList } from '../../session/storyLists';
 import { useTagsEnabled } from '../../storybible/tags';
 import { Button, EmptyState, SegmentedControl, useOnce } from '../../ui';
 import { confirmDestructiveAction } from '../../ui/toasts';
@@ -270,17 +270,17 @@ const NOTHING = { links: [], characters: [], locations: [], timelineEvents: [] }
 
 /** What ties notes to the rest of the project; nothing until all of it is there. */
 function useProjectConnections(projectId: string) {
-  const { value } = useLoaded(projectId, async () => {
-    const { links, characters, locations, timeline } = window.lorewick;
-    const [drawn, people, places, events] = await Promise.all([
-      links.listProject(projectId),
-      characters.list(projectId),
-      locations.list(projectId),
-      timeline.list(projectId),
-    ]);
-    return { links: drawn, characters: people, locations: places, timelineEvents: events };
-  });
-  return value ?? NOTHING;
+  const { value: links } = useStoryList('link', projectId);
+  const { value: characters } = useStoryList('character', projectId);
+  const { value: locations } = useStoryList('location', projectId);
+  const { value: timelineEvents } = useStoryList('timeline_event', projectId);
+  return useMemo(
+    () =>
+      links && characters && locations && timelineEvents
+        ? { links, characters, locations, timelineEvents }
+        : NOTHING,
+    [links, characters, locations, timelineEvents],
+  );
 }
 
 /** Once for each panel, with the documents that it begins with. */

@@ -192,7 +192,8 @@ export class CharactersScreen {
       .catch(() => null);
     this.isExporting = false;
     // Meanwhile the page may show somebody else, or a newer record.
-    if (this.find(this.store.getState().selectedId) !== character) return;
+    const shown = this.find(this.store.getState().selectedId);
+    if (shown?.id !== entityId || shown.updatedAt !== character.updatedAt) return;
     const html = buildCharacterSheetHtml(character, {
       biography: answer?.resolution ?? null,
       bookLabel,
