@@ -21,6 +21,9 @@ test('words written in a chapter count once, and lead to the first milestones', 
     await isSaved();
   };
 
+  // Early birds and night owls have milestones of their own: here it is always noon.
+  const hours = 12 - new Date().getUTCHours();
+  await page.emulateTimezone(`Etc/GMT${hours > 0 ? '-' : '+'}${Math.abs(hours)}`);
   await application.startWorkspace('Journey');
   await application.makeBook('Ebb');
   await page.reload({ waitUntil: 'load' });
