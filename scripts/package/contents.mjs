@@ -1,8 +1,8 @@
-// What every package holds: Node under the application's name, and beside it "resources" with the application.
+// What every package holds: Node, and beside it "resources" with the application.
 import { copyFileSync, cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { build } from '../build.mjs';
-import { npm, root, run } from '../ready.mjs';
+import { ensureProgram, npm, root, run } from '../ready.mjs';
 import { LicenceList } from './licences.mjs';
 
 /** Wine, in which Windows packages are tried, runs no newer line. */
@@ -12,6 +12,15 @@ export const manifest = JSON.parse(readFileSync(join(root, 'package.json'), 'utf
 export const packageFolder = join(root, 'dist/package');
 
 const quietly = ['--no-audit', '--no-fund', '--loglevel=error'];
+
+export function ensureDebianPackages(...names) {
+  for (const name of names)
+    ensureProgram(
+      () => existsSync(`/usr/share/doc/${name}`),
+      name,
+      `Packages are made with Debian's "${name}": install it.`,
+    );
+}
 
 /** Node for another system as npm keeps it. It stays for the next package. */
 function fetchNode(platform) {
@@ -37,13 +46,8 @@ export async function layOut(folder, { platform, program, linked }) {
   // Only the packages that are programs of their own lie beside the host.
   for (const file of ['package.json', 'package-lock.json'])
     copyFileSync(join(root, file), join(application, file));
-  run(
-    npm,
-    ['ci', '--omit=dev', '--ignore-scripts', `--os=${platform}`, '--cpu=x64', '--libc=glibc', ...quietly],
-    {
-      cwd: application,
-    },
-  );
+  const system = [`--os=${platform}`, '--cpu=x64', '--libc=glibc'];
+  run(npm, ['ci', '--omit=dev', '--ignore-scripts', ...system, ...quietly], { cwd: application });
   licences.addFolder(join(application, 'node_modules'));
   rmSync(join(application, 'package-lock.json'));
   const { version } = manifest;

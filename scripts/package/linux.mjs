@@ -1,8 +1,8 @@
 // The AppImage: one file that mounts itself and starts.
-import { chmodSync, copyFileSync, existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, copyFileSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { ensureProgram, root, run } from '../ready.mjs';
-import { copyTo, iconPath, layOut, manifest, packageFolder } from './contents.mjs';
+import { root, run } from '../ready.mjs';
+import { copyTo, ensureDebianPackages, iconPath, layOut, manifest, packageFolder } from './contents.mjs';
 
 const linked = ['libsquashfuse-dev', 'libfuse3-dev', 'libzstd-dev', 'libc6-dev'];
 
@@ -23,13 +23,7 @@ export const imagePath = join(packageFolder, `The-Lorewick-${manifest.version}-l
 
 /** Answers the path of the finished image. */
 export async function makePackage() {
-  for (const name of ['gcc', 'binutils', 'squashfs-tools', ...linked])
-    ensureProgram(
-      () => existsSync(`/usr/share/doc/${name}`),
-      name,
-      `The AppImage is built with Debian's package "${name}".`,
-    );
-
+  ensureDebianPackages('gcc', 'binutils', 'squashfs-tools', ...linked);
   const folder = join(packageFolder, 'linux');
   await layOut(folder, { platform: 'linux', program: 'the-lorewick', linked });
   run('strip', [join(folder, 'the-lorewick')]);

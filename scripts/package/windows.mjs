@@ -1,10 +1,10 @@
 // The installer for Windows.
 import { createHash, createPrivateKey, sign } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { runnerImport } from 'vite';
-import { ensureProgram, root, run } from '../ready.mjs';
-import { iconPath, layOut, manifest, packageFolder } from './contents.mjs';
+import { root, run } from '../ready.mjs';
+import { ensureDebianPackages, iconPath, layOut, manifest, packageFolder } from './contents.mjs';
 
 /** An icon file is a table of pictures, followed by these. */
 async function iconFile() {
@@ -52,12 +52,7 @@ const load = async (source) => (await runnerImport(join(root, source))).module;
 
 /** Answers the path of the finished installer. */
 export async function makePackage() {
-  for (const name of ['nsis', 'gcc-mingw-w64-x86-64'])
-    ensureProgram(
-      () => existsSync(`/usr/share/doc/${name}`),
-      name,
-      `The installer is built with Debian's package "${name}".`,
-    );
+  ensureDebianPackages('nsis', 'gcc-mingw-w64-x86-64');
   const folder = join(packageFolder, 'windows');
   const work = join(packageFolder, 'windows-parts');
   await layOut(folder, { platform: 'win32', program: 'node.exe', linked: ['nsis', 'mingw-w64-common'] });
