@@ -110,7 +110,17 @@ test('each line of a plain text is a paragraph, and a list row does not repeat i
 });
 
 test.each([
-  ['<h1>A <span class="x">bell</span></h1><img src="x">', 'A bell'],
+  ['<h1>A <span class="x">bell</span></h1><img src="x">', '<p>A bell</p>'],
+  // Lines of a mail, with an empty one, and the cells of a table.
+  [
+    '<div>Hello <b>there</b><div><br></div><div>General<br></div>\n</div>bye',
+    '<p>Hello <strong>there</strong></p><p></p><p>General</p>\nbye',
+  ],
+  ['<table><tr><td>ebb</td><td>outgoing</td></tr></table>', '<p>ebb</p><p>outgoing</p>'],
+  [
+    '<ul><li><div>low</div></li></ul><blockquote>water</blockquote>',
+    '<ul><li><p>low</p></li></ul><blockquote>water</blockquote>',
+  ],
   ['<a href="javascript:x()">rope</a>', 'rope'],
   [
     '<p><span data-reference-mention="true" data-entity-type="character" data-entity-id="c" data-project-id="p" data-manuscript-id="b">Ann</span></p>',
