@@ -92,8 +92,7 @@ export function StructureRow({
           <IconButton
             size="small"
             icon={isExpanded ? ChevronDown : ChevronRight}
-            label={title}
-            aria-expanded={isExpanded}
+            label={t(`book.writingSidebar.${isExpanded ? 'collapsePart' : 'expandPart'}`, { part: title })}
             onClick={onToggle}
           />
         ) : (

@@ -56,7 +56,7 @@ test('chapters are counted at the top of the book and anew in each part', async 
     '2Neap600 words',
     '2Coda600 words',
   ]);
-  await click(button('Part I'));
+  await click(button('Collapse Part I'));
   expect(rows()).toHaveLength(4);
 });
 

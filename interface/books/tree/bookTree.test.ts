@@ -111,7 +111,7 @@ test.each<[SidebarPlace, DocumentRecord['type'], number, string]>([
   [{ kind: 'part chapters', id: 'P' }, 'part', 0.1, 'after P'],
   [{ kind: 'part chapters', id: 'P' }, 'section', 0.1, 'refused'],
   [{ kind: 'part', id: 'P' }, 'part', 0.1, 'after P'],
-  [{ kind: 'part', id: 'P' }, 'chapter', 0.1, 'refused'],
+  [{ kind: 'part', id: 'P' }, 'chapter', 0.1, 'inside P'],
   [{ kind: 'slot', id: 'a', position: 'after' }, 'part', 0.1, 'after a'],
 ])('in the sidebar, over %o a %s at %d means %s', (place, dragged, ratio, expected) => {
   const target = getSidebarDropTarget(place, dragged, ratio);

@@ -68,9 +68,8 @@ export function useBookMoves<Target extends DropTarget>(
       },
       onDragOver(event: DragEvent<HTMLElement>) {
         const found = findTarget(event);
-        if (!found) return;
-        event.preventDefault();
-        setTarget(found);
+        setTarget(found); // a mark promises what letting go here does
+        if (found) event.preventDefault();
       },
       onDrop(event: DragEvent<HTMLElement>) {
         const found = findTarget(event);

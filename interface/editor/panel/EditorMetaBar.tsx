@@ -3,7 +3,7 @@ import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
 import { getBookEditorSiblings } from '../../../shared/books/editorSiblings';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import { IconButton } from '../../ui';
+import { IconButton, tooltip } from '../../ui';
 import type { SaveSession } from '../saving/saveSession';
 import { useOpenDocument } from '../saving/useSaveSession';
 import styles from './EditorPanel.module.css';
@@ -38,6 +38,7 @@ function ChapterNavigation({
   const t = useTranslation();
   const chapters = useMemo(() => getBookEditorSiblings(document, documents), [document, documents]);
   const index = chapters.findIndex(({ id }) => id === document.id);
+  const isInPart = documents.some(({ id, type }) => id === document.parentId && type === 'part');
   const arrows = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
     // The first and the last chapter switch off the arrow that led there: the other one has the focus then.
@@ -58,7 +59,7 @@ function ChapterNavigation({
   return (
     <nav ref={arrows} className={styles.chapters}>
       {step('previous', chapters[index - 1])}
-      <span>
+      <span {...(isInPart && tooltip(t('editor.panel.chapterNav.inPart')))}>
         {index + 1}/{chapters.length}
       </span>
       {step('next', index < 0 ? undefined : chapters[index + 1])}

@@ -68,7 +68,10 @@ test('deleting the open chapter opens the next one and forgets the way back to i
     return guard;
   };
   await deleteDocument(ctx, 'low-water-2');
-  expect(told).toEqual(['Delete this chapter? This cannot be undone.']);
+  expect(told).toEqual([
+    'Delete this chapter? This cannot be undone.',
+    'Deleted. You can restore it in Activity.',
+  ]);
   expect(state()).toMatchObject({ selectedDocumentId: 'low-water-3', activeSection: 'editor' });
   expect(state().navStack.map(({ selectedDocumentId }) => selectedDocumentId)).not.toContain('low-water-2');
   expect(guard.commit).toHaveBeenCalledOnce();

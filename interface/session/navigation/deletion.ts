@@ -21,6 +21,8 @@ export async function deleteDocument(ctx: SessionContext, documentId: string): P
   try {
     const documents = await removeDocument(documentId, bridge.documents);
     if (isCurrent()) store.setState((state) => withoutDocument(state, before, document, documents));
+    // A book comes back only page by page.
+    if (document.type !== 'manuscript') ctx.showToast(ctx.t('common.documentDeleted'), 'info');
   } catch {
     ctx.showToast(ctx.t('common.documentDeleteFailed'), 'error');
   } finally {

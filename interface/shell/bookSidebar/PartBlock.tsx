@@ -66,8 +66,7 @@ export function PartBlock({
             <IconButton
               size="small"
               icon={isExpanded ? ChevronDown : ChevronRight}
-              label={label}
-              aria-expanded={isExpanded}
+              label={t(`book.writingSidebar.${isExpanded ? 'collapsePart' : 'expandPart'}`, { part: label })}
               onClick={onToggle}
             />
           </>

@@ -31,9 +31,8 @@ export function getSidebarDropTarget(
     case 'part header':
       return { id, position: getPartHeaderDropPosition(dragged, ratio) };
     case 'part chapters':
-      if (dragged === 'chapter') return { id, position: 'inside' };
-      return dragged === 'part' ? { id, position: 'after' } : null;
     case 'part':
+      if (dragged === 'chapter') return { id, position: 'inside' };
       return dragged === 'part' ? { id, position: 'after' } : null;
   }
 }

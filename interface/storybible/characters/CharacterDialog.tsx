@@ -93,7 +93,7 @@ export function CharacterDialog(dialog: CharacterDialogProps) {
   );
 }
 
-function BasicInformation({ draft: { form, update, nameField }, projectId, books, mediaAssets }: Part) {
+function BasicInformation({ draft: { form, update, nameField, save }, projectId, books, mediaAssets }: Part) {
   const t = useTranslation();
   const text = (key: string) => t(`storyBible.characters.${key}`);
   return (
@@ -115,6 +115,9 @@ function BasicInformation({ draft: { form, update, nameField }, projectId, books
             label={t('storyBible.shared.name')}
             value={form.name}
             onChange={(name) => update('name', name)}
+            onKeyDown={({ key, nativeEvent }) => {
+              if (key === 'Enter' && !nativeEvent.isComposing) void save();
+            }}
             className={styles.wide}
           />
           <StatusSelect list="role" value={form.role} onChange={(role) => update('role', role)} />

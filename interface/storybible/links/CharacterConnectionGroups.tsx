@@ -97,7 +97,7 @@ function ConnectionRow({
       <div>
         {links.map((link) => (
           <p key={link.id}>
-            <span>{linkText(group, link, t)}</span>
+            <span>{linkText(group, link, target, t)}</span>
             {entityLinksEnabled && (
               <StoryBibleLinkRowActions
                 label={link.label ?? ''}
@@ -114,9 +114,14 @@ function ConnectionRow({
 
 const isPreset = (label: string) => (RELATIONSHIP_PRESETS as readonly string[]).includes(label);
 
-function linkText(group: CharacterConnectionGroup, link: LinkRecord, t: Translator): string {
+function linkText(
+  group: CharacterConnectionGroup,
+  link: LinkRecord,
+  target: CharacterConnectionRow['target'],
+  t: Translator,
+): string {
   if (group === 'manuscript') return t('storyBible.entity.appearsIn');
   const label = link.label ?? '';
   if (group === 'relationships' && isPreset(label)) return t(`storyBible.relationshipPresets.${label}`);
-  return label || t(relationLabel(link));
+  return label || t(relationLabel(link, target));
 }

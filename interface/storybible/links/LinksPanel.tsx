@@ -130,7 +130,7 @@ function LinkRow({
   return (
     <li className={styles.row}>
       <button type="button" disabled={!panel.onNavigate} onClick={() => panel.onNavigate?.(end.type, end.id)}>
-        <span>{t(relationLabel(link))}</span>
+        <span>{t(relationLabel(link, end))}</span>
         {link.label && <em>{link.label}</em>}
         <b>{nameOfTarget(end, targets, t)}</b>
       </button>

@@ -3,15 +3,23 @@ import type { Translator } from '../../i18n';
 import { storyKinds } from './storyKinds';
 import type { LinkTargets } from './useLinkTargets';
 
-export const relationLabel = ({ relation }: Pick<LinkRecord, 'relation'>): string =>
-  LINK_RELATIONS.includes(relation) ? `links.relations.${relation}` : 'links.fallbacks.related';
+interface LinkEnd {
+  type: LinkEntityType;
+  id: string;
+}
+
+/** How the record whose links are shown stands to the other end: a character appears in a chapter, which features it. */
+export function relationLabel(link: LinkRecord, other: LinkEnd): string {
+  const { relation, sourceType, targetType, targetId } = link;
+  if (!LINK_RELATIONS.includes(relation)) return 'links.fallbacks.related';
+  const isSource = targetType === other.type && targetId === other.id;
+  // Links from a chapter are kept the other way round.
+  const isTurned = relation === 'appears_in' && sourceType === 'document' && targetType !== 'document';
+  return `links.${isSource === isTurned ? 'relationsBack' : 'relations'}.${relation}`;
+}
 
 /** The other end of a link as the list shows it. */
-export function nameOfTarget(
-  { type, id }: { type: LinkEntityType; id: string },
-  targets: LinkTargets,
-  t: Translator,
-): string {
+export function nameOfTarget({ type, id }: LinkEnd, targets: LinkTargets, t: Translator): string {
   const within = (text: string, detail: string) => (detail ? `${text} (${detail})` : text);
   if (type === 'document') {
     const document = targets.document.find((candidate) => candidate.id === id);

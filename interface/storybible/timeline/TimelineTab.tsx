@@ -181,7 +181,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
             )}
           </div>
           {visible.length === 0 ? (
-            <EmptyState icon={Clock}>{text('emptyList')}</EmptyState>
+            <EmptyState icon={Clock}>{text(events.length > 0 ? 'emptyList' : 'noneYet')}</EmptyState>
           ) : (
             <TimelineList
               events={visible}

@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useRef, useState } from 'react';
 import {
   ACHIEVEMENT_TURN_MS,
   enqueueToast,
@@ -6,6 +6,7 @@ import {
   TOAST_TIMEOUT_MS,
   type Toast,
   type ToastTone,
+  WRITING_PAUSE_MS,
 } from './queue';
 import { ToastStack } from './ToastStack';
 
@@ -29,8 +30,23 @@ export function useToast(): ToastContextValue {
 
 const newToastId = () => `${Date.now()}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`;
 
+/** When the author last pressed a key in a text. */
+function useLastWritten() {
+  const lastWritten = useRef(0);
+  useEffect(() => {
+    const note = ({ target }: KeyboardEvent) => {
+      if (target instanceof Element && target.closest('[contenteditable="true"]'))
+        lastWritten.current = Date.now();
+    };
+    window.addEventListener('keydown', note, true);
+    return () => window.removeEventListener('keydown', note, true);
+  }, []);
+  return lastWritten;
+}
+
 export function ToastProvider({ children }: { children: ReactNode }) {
   const [toasts, setToasts] = useState<readonly Toast[]>([]);
+  const lastWritten = useLastWritten();
   const value = useMemo<ToastContextValue>(() => {
     const dismissToast = (id: string) => setToasts((shown) => shown.filter((toast) => toast.id !== id));
     const show = (toast: Toast) => {
@@ -40,6 +56,12 @@ export function ToastProvider({ children }: { children: ReactNode }) {
     let achievements: readonly Toast[] = [];
     let isTurnTaken = false;
     const showNextAchievement = () => {
+      const pause = lastWritten.current + WRITING_PAUSE_MS - Date.now();
+      if (achievements.length > 0 && pause > 0) {
+        isTurnTaken = true;
+        setTimeout(showNextAchievement, pause);
+        return;
+      }
       const [next, ...waiting] = achievements;
       achievements = waiting;
       isTurnTaken = next !== undefined;
@@ -57,7 +79,7 @@ export function ToastProvider({ children }: { children: ReactNode }) {
         if (!isTurnTaken) showNextAchievement();
       },
     };
-  }, []);
+  }, [lastWritten]);
   return (
     <ToastContext value={value}>
       {children}

@@ -21,6 +21,9 @@ export const TOAST_TIMEOUT_MS: Record<ToastTone, number> = { success: 10_000, in
  */
 export const ACHIEVEMENT_TURN_MS = 4_000;
 
+/** Nobody is congratulated in the middle of a sentence: achievements wait until the author has paused for so long. */
+export const WRITING_PAUSE_MS = 4_000;
+
 export function limitVisibleToasts(toasts: readonly Toast[]): readonly Toast[] {
   const newest = toasts.filter(({ lasting }) => !lasting).slice(-4);
   return toasts.filter((toast) => toast.lasting || newest.includes(toast));

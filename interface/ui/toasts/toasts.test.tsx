@@ -60,6 +60,21 @@ test('one that matters stays until the author closes it', () => {
   expect(shown()).toEqual(['The disk is full']);
 });
 
+test('an achievement waits until the author pauses', () => {
+  const text = document.body.appendChild(document.createElement('p'));
+  text.setAttribute('contenteditable', 'true');
+  const write = () => text.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }));
+  write();
+  act(() => toasts.showToast('First words', 'success', { variant: 'achievement' }));
+  act(() => vi.advanceTimersByTime(3_000));
+  write();
+  act(() => vi.advanceTimersByTime(3_000));
+  expect(shown()).toEqual([]);
+  act(() => vi.advanceTimersByTime(1_000));
+  expect(shown()).toEqual(['First words']);
+  text.remove();
+});
+
 test('achievements of one moment take turns and leave the other notices alone', () => {
   const achieve = (message: string) =>
     toasts.showToast(message, 'success', { variant: 'achievement', dedupeKey: message });

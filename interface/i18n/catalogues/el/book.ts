@@ -179,6 +179,8 @@ export const elBook: typeof enBook = {
     },
   },
   writingSidebar: {
+    collapsePart: 'Σύμπτυξη: {part}',
+    expandPart: 'Ανάπτυξη: {part}',
     showNavigation: 'Εμφάνιση πλοήγησης',
     writingMode: 'Συγγραφή',
     frontMatter: 'Προκαταρκτικές σελίδες',

@@ -5,6 +5,7 @@ export const elCommon: typeof enCommon = {
   findNext: 'Επόμενο αποτέλεσμα',
   findPrevious: 'Προηγούμενο αποτέλεσμα',
   findFailed: 'Η εύρεση δεν είναι διαθέσιμη.',
+  documentDeleted: 'Διαγράφηκε. Μπορείτε να το επαναφέρετε από τη «Δραστηριότητα».',
   documentDeleteFailed:
     'Η διαγραφή της σελίδας απέτυχε. Το έγγραφο και το προσχέδιό σας παραμένουν όπως ήταν.',
   appName: 'The Lorewick',

@@ -39,6 +39,7 @@ export const elEditor: typeof enEditor = {
       paragraphStyleFailed: 'Το στυλ παραγράφων δεν αποθηκεύτηκε.',
     },
     chapterNav: {
+      inPart: 'Σε αυτό το μέρος',
       previous: 'Προηγούμενο: {chapter}',
       next: 'Επόμενο: {chapter}',
     },

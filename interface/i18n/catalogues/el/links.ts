@@ -21,6 +21,13 @@ export const elLinks: typeof enLinks = {
     about: 'Έχει θέμα',
     part_of: 'Είναι μέρος από',
   },
+  relationsBack: {
+    related: 'Σχετίζεται με',
+    appears_in: 'Εμφανίζεται εδώ',
+    references: 'Μνημονεύεται σε',
+    about: 'Είναι το θέμα σε',
+    part_of: 'Περιλαμβάνει',
+  },
   targetTypes: {
     document: 'Έγγραφο',
     character: 'Χαρακτήρας',

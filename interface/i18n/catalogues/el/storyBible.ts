@@ -529,6 +529,7 @@ export const elStoryBible: typeof enStoryBible = {
     eventType: 'Είδος γεγονότος',
     tagsPlaceholder: 'μάχη, μυστική συνάντηση, σημείο καμπής…',
     emptyList: 'Κανένα γεγονός δεν ταιριάζει.',
+    noneYet: 'Δεν υπάρχουν ακόμη γεγονότα.',
     emptyDetail: 'Επιλέξτε ένα γεγονός ή δημιουργήστε το πρώτο.',
     couldNotSave: 'Το γεγονός δεν αποθηκεύτηκε.',
     couldNotDelete: 'Το γεγονός δεν διαγράφηκε.',

@@ -175,6 +175,8 @@ export const enBook = {
     },
   },
   writingSidebar: {
+    collapsePart: 'Collapse {part}',
+    expandPart: 'Expand {part}',
     showNavigation: 'Show navigation',
     writingMode: 'Writing mode',
     frontMatter: 'Front Matter',

@@ -3,6 +3,7 @@ export const enCommon = {
   findNext: 'Next match',
   findPrevious: 'Previous match',
   findFailed: 'Find is unavailable.',
+  documentDeleted: 'Deleted. You can restore it in Activity.',
   documentDeleteFailed: 'Could not delete this page. Your document and draft are unchanged.',
   appName: 'The Lorewick',
   tagline: 'Local-first writing workspace',

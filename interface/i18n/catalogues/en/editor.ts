@@ -37,6 +37,7 @@ export const enEditor = {
       paragraphStyleFailed: 'Could not save paragraph style.',
     },
     chapterNav: {
+      inPart: 'In this part',
       previous: 'Previous {chapter}',
       next: 'Next {chapter}',
     },

@@ -18,6 +18,13 @@ export const enLinks = {
     about: 'About',
     part_of: 'Part of',
   },
+  relationsBack: {
+    related: 'Related to',
+    appears_in: 'Features',
+    references: 'Referenced in',
+    about: 'Subject of',
+    part_of: 'Includes',
+  },
   targetTypes: {
     document: 'Document',
     character: 'Character',

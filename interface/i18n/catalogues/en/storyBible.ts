@@ -518,6 +518,7 @@ export const enStoryBible = {
     eventType: 'Event type',
     tagsPlaceholder: 'battle, secret meeting, turning point…',
     emptyList: 'No events match.',
+    noneYet: 'No events yet.',
     emptyDetail: 'Select an event or create one to get started.',
     couldNotSave: 'Could not save event.',
     couldNotDelete: 'Could not delete event.',
