@@ -13,6 +13,7 @@ import type {
   ReferenceType,
 } from '../../../shared/records';
 import { REFERENCE_TYPES } from '../../../shared/records/enumerations';
+import { foldText } from '../../../shared/text/fold';
 import type { Database, Params, Row } from '../../database/engine';
 
 export const isReferenceType = (value: unknown): value is ReferenceType =>
@@ -100,7 +101,11 @@ function searchCondition(query: unknown): Condition[] {
   if (typeof query !== 'string') throw new Error('Invalid Reference search.');
   if (!query.trim()) return [];
   return [
-    { sql: 'instr(search_text, :query) > 0', params: { ':query': normalizeReferenceSearch(query.trim()) } },
+    {
+      // An entry that was last saved by an earlier version keeps its accents.
+      sql: '(instr(search_text, :folded) > 0 OR instr(search_text, :query) > 0)',
+      params: { ':folded': foldText(query.trim()), ':query': normalizeReferenceSearch(query.trim()) },
+    },
   ];
 }
 

@@ -54,6 +54,7 @@ describe('The reference library', () => {
     expect(find(ws, { query: ' 0% ' })).toEqual(['Half']);
     expect(find(ws, { query: '5_%' })).toEqual([]);
     expect(find(ws, { query: 'ΛΌΓΟΣ' })).toEqual(['Word']);
+    expect(find(ws, { query: 'λογος' })).toEqual(['Word']);
     expect(find(ws, { favorites: true })).toEqual(['Half']);
     expect(find(ws, { association: 'unassociated' })).toEqual(['Half']);
     expect(find(ws, { kind: 'book', projectId: 'p', manuscriptId: 'b' } as ReferenceListInput)).toEqual([

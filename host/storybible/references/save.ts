@@ -5,6 +5,7 @@ import {
   referencePlainText,
 } from '../../../shared/library/referenceText';
 import type { ReferenceEntryRecord, ReferenceSaveInput } from '../../../shared/records';
+import { foldText } from '../../../shared/text/fold';
 import type { Database } from '../../database/engine';
 import { isReferenceType } from './list';
 
@@ -44,7 +45,7 @@ export function readReferenceInput(input: ReferenceSaveInput): ReferenceContent 
 export const derivedReferenceColumns = (
   entry: Pick<ReferenceContent, 'content' | 'contentFormat' | 'title' | 'source' | 'attribution' | 'context'>,
 ) => ({
-  searchText: normalizeReferenceSearch(
+  searchText: foldText(
     [
       referencePlainText(entry.content, entry.contentFormat),
       entry.title,

@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { normalizeReferenceSearch } from '../../../shared/library/referenceText';
 import type { ReferenceBookRecord } from '../../../shared/records';
+import { foldText } from '../../../shared/text/fold';
 import { useTranslation } from '../../i18n';
 import { Button, Checkbox, Chip, Popup, SearchField, tooltip } from '../../ui';
 import styles from './ReferenceBookChooser.module.css';
@@ -79,9 +79,9 @@ function BookList({
   const t = useTranslation();
   const [query, setQuery] = useState('');
   const [shown, setShown] = useState(STEP);
-  const wanted = normalizeReferenceSearch(query.trim());
+  const wanted = foldText(query.trim());
   const found = books.filter(({ title, projectName }) =>
-    normalizeReferenceSearch(`${title} ${projectName}`).includes(wanted),
+    foldText(`${title} ${projectName}`).includes(wanted),
   );
   return (
     <div className={styles.picker}>

@@ -1,8 +1,8 @@
 import type { Editor } from '@tiptap/core';
 import { useEffect, useRef, useState } from 'react';
 import { referenceMentionKey } from '../../../shared/library/referenceMentions';
-import { normalizeReferenceSearch } from '../../../shared/library/referenceText';
 import type { ReferenceMentionCandidate } from '../../../shared/records';
+import { foldText } from '../../../shared/text/fold';
 import type { MentionRange } from '../../editor/mentions/trigger';
 
 /** Where a mention may come from: the books that the entry is associated with at this moment. */
@@ -45,10 +45,8 @@ export function useMentionCandidates(
   if (offered.scope !== scope || query === null) return NOTHING;
   if (offered.query === query) return offered;
   // The answer for an earlier letter is narrowed down until the next one is there: the menu would flicker without.
-  const typed = normalizeReferenceSearch(query);
-  const candidates = offered.candidates.filter(({ label }) =>
-    normalizeReferenceSearch(label).includes(typed),
-  );
+  const typed = foldText(query);
+  const candidates = offered.candidates.filter(({ label }) => foldText(label).includes(typed));
   return { candidates, hasFailed: false };
 }
 
