@@ -1,6 +1,7 @@
 import { open, readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
+import { type Damage, mend } from './mending';
 
 /** The bytes of a database file, in a buffer that may be longer. */
 export interface DatabaseImage {
@@ -36,8 +37,8 @@ interface LoadedFile {
   image: DatabaseImage;
   database: MemoryDatabase;
   version: string;
-  /** The file still holds the damage that `database` is free of. */
-  isMended: boolean;
+  /** Of the file: `database` is free of it. */
+  damage: Damage;
 }
 
 async function load(path: string): Promise<LoadedFile> {
@@ -50,29 +51,9 @@ async function load(path: string): Promise<LoadedFile> {
       `Another program left changes to this database in "${basename(path)}-wal". Close it there, then open it again.`,
     );
   const journal = endings.includes('-journal') && (await readFile(`${path}-journal`));
-  const database = MemoryDatabase.open(journal ? undoUnfinishedChange(file, journal) : file);
-  try {
-    return { image, database, version, isMended: mendIndexes(database) || Boolean(journal) };
-  } catch (error) {
-    database.close();
-    throw error;
-  }
-}
-
-const isSound = (database: MemoryDatabase): boolean =>
-  database.first('PRAGMA quick_check(1)')?.quick_check === 'ok';
-
-/**
- * A block that the disk has lost may show a full library as an empty one, or refuse every save, while all texts are
- * still there: the indexes can be made from them. Answers whether they had to be.
- */
-function mendIndexes(database: MemoryDatabase): boolean {
-  if (isSound(database)) return false;
-  try {
-    database.run('REINDEX');
-  } catch {} // what it could not mend is found now
-  if (!isSound(database)) throw new Error('Database failed integrity probe.');
-  return true;
+  const found = MemoryDatabase.open(journal ? undoUnfinishedChange(file, journal) : file);
+  const { database, damage } = mend(found);
+  return { image, database, version, damage: journal && damage === 'none' ? 'mended' : damage };
 }
 
 /** Says whether a file is still the one that was looked at. */

@@ -14,6 +14,7 @@ import {
 } from './databaseFile';
 import { type Database, MemoryDatabase } from './engine';
 import { keepDatabaseFile, timestampSlug } from './keptCopies';
+import type { Damage } from './mending';
 import { WorkspaceWriter } from './workspaceWriter';
 
 const WORKSPACE_FOLDERS = ['imports', 'exports', 'attachments', 'backups', 'logs'];
@@ -47,8 +48,8 @@ export class WorkspaceDatabase {
    * write into one file in turn don't fill the disk with copies.
    */
   #mark = newMark();
-  /** The file holds damage that the live database is free of. */
-  #isFileDamaged = false;
+  /** Of the file; the live database is free of it. */
+  #damage: Damage = 'none';
   #newFiles: string[] = [];
   #readCopy: MemoryDatabase | null = null;
   #lastSave: Promise<void> = Promise.resolve();
@@ -124,7 +125,7 @@ export class WorkspaceDatabase {
   /** As `persist`, but a file that holds everything already stays as it is. */
   async persistChanges(): Promise<void> {
     const live = this.#requireLive();
-    if (live.stamp === this.#persistedStamp && !this.#isFileDamaged) stopEnforcingKeys(live);
+    if (live.stamp === this.#persistedStamp && this.#damage === 'none') stopEnforcingKeys(live);
     else await this.persist();
   }
 
@@ -157,7 +158,7 @@ export class WorkspaceDatabase {
       await replaceFile(this.databasePath, write, () => this.#keepWhatOthersWrote());
     else await this.#writeNewFolder(write);
     this.#fileVersion = await fileVersion(this.databasePath).catch(() => null);
-    this.#isFileDamaged = false;
+    this.#damage = 'none';
     this.#newFiles = [];
     stopEnforcingKeys(live);
     if (live.stamp === stamp) this.#keepImageOf(live);
@@ -186,8 +187,9 @@ export class WorkspaceDatabase {
     const version = await fileVersion(path).catch(() => null);
     if (version === null) return;
     const isKnown = version === this.#fileVersion;
-    if (isKnown && this.#isFileDamaged) {
-      await keepDatabaseFile(path, `damaged-${timestampSlug()}`);
+    if (isKnown && this.#damage !== 'none') {
+      const kept = await keepDatabaseFile(path, `damaged-${timestampSlug()}`);
+      if (this.#damage === 'history-lost') this.onNotice({ kind: 'history-lost', path: kept });
       return;
     }
     const isHalfChanged = (await unfinishedChanges(path)).length > 0;
@@ -225,15 +227,15 @@ export class WorkspaceDatabase {
 
   /** Replaces the database in memory by what the file holds now. */
   async openFromFile(): Promise<void> {
-    const { image, database, version, isMended } = await openDatabaseFile(this.databasePath);
+    const { image, database, version, damage } = await openDatabaseFile(this.databasePath);
     this.#live?.close();
     this.#live = database;
     this.#image = image;
     this.#fileVersion = version;
     this.#mark = newMark();
-    this.#isFileDamaged = isMended;
+    this.#damage = damage;
     this.#persistedStamp = database.stamp;
-    if (isMended) this.#keepImageOf(database);
+    if (damage !== 'none') this.#keepImageOf(database);
     this.#dropReadCopy();
   }
 

@@ -39,11 +39,9 @@ const LONG_BOOK = `
   INSERT INTO documents (id, project_id, type, title, content, created_at, updated_at)
     SELECT 'chapter ' || value, 'p', 'chapter', 'A', 'It was late.', '2024', '2024' FROM generate_series(1, 400);`;
 
-/** Half of a table's or an index's first page becomes zeros, as a failing disk leaves it. */
-async function loseBlock(condition: string) {
-  const [page, size] = sqlite(
-    `SELECT rootpage FROM sqlite_master WHERE ${condition}; PRAGMA page_size;`,
-  ).split('\n');
+/** Half of the first page that `source` has becomes zeros, as a failing disk leaves it. */
+async function loseBlock(source: string) {
+  const [page, size] = sqlite(`SELECT pageno FROM ${source} LIMIT 1;`, 'PRAGMA page_size;').split('\n');
   const bytes = await readFile(file);
   const end = Number(page) * Number(size);
   await writeFile(file, bytes.fill(0, end - Number(size) / 2, end));
@@ -126,7 +124,7 @@ describe('a database that cannot be read is refused and stays as it is:', () => 
       'Database failed integrity probe.',
       () => {
         sqlite(LONG_BOOK);
-        return loseBlock("name = 'documents'");
+        return loseBlock("dbstat WHERE name = 'documents'");
       },
     ],
     [
@@ -146,13 +144,34 @@ describe('a database that cannot be read is refused and stays as it is:', () => 
 test('a library whose lost block can be made anew opens whole, and the damaged file is kept', async () => {
   await openAndClose();
   sqlite(LONG_BOOK);
-  await loseBlock("name = 'idx_documents_project_id'");
+  await loseBlock("dbstat WHERE name = 'idx_documents_project_id'");
   const damaged = await readFile(file);
   const ws = await open();
   expect(ws.database.number("SELECT count(*) FROM documents WHERE project_id = 'p'")).toBe(400);
   expect(sqlite('PRAGMA integrity_check;')).toBe('ok');
   const [kept = ''] = await readdir(join(folder, 'backups'));
   expect((await readFile(join(folder, 'backups', kept))).equals(damaged)).toBe(true);
+});
+
+test('a library that lost a part of its history opens with every text, and the author is told', async () => {
+  await openAndClose();
+  sqlite(
+    LONG_BOOK,
+    `INSERT INTO document_revisions (id, document_id, project_id, title, content, word_count, created_at)
+       SELECT id, id, 'p', 'A', 'It was later than ever.', 5, '2024' FROM documents;`,
+  );
+  await loseBlock("dbstat WHERE name = 'document_revisions' AND pagetype = 'leaf'");
+  const ws = new LorewickDatabase(folder);
+  const notices: unknown[] = [];
+  ws.onNotice = (notice) => notices.push(notice);
+  await ws.initialize();
+  expect(notices).toEqual([{ kind: 'history-lost', path: expect.stringContaining('damaged-') }]);
+  expect(sqlite('PRAGMA integrity_check; SELECT count(*) FROM documents;')).toBe('ok\n400');
+  const left = Number(sqlite('SELECT count(*) FROM document_revisions;'));
+  expect(left).toBeGreaterThan(200);
+  expect(left).toBeLessThan(400);
+  await ws.saveDocument({ id: 'chapter 1', title: 'A', content: '<p>b</p>' });
+  expect(ws.listDocumentRevisions({ documentId: 'chapter 1' })[0]?.content).toBe('It was late.');
 });
 
 test('a library that a killed program left half changed opens as it was before', async () => {

@@ -53,6 +53,8 @@ export interface DiscoveryDiagnostics {
 export type LibraryNotice =
   /** Somebody else changed it; what was found is kept at `path`. */
   | { kind: 'changed-elsewhere'; path: string }
+  /** Its disk has lost older versions of texts; the damaged file is kept at `path`. */
+  | { kind: 'history-lost'; path: string }
   /** The disk takes nothing at the moment. */
   | { kind: 'not-writable' };
 

@@ -3,6 +3,12 @@ import type { LibraryNotice } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { useToast } from '../../ui/toasts';
 
+const TEXTS: Record<LibraryNotice['kind'], string> = {
+  'changed-elsewhere': 'recovery.changedElsewhere',
+  'history-lost': 'recovery.historyLost',
+  'not-writable': 'recovery.notWritable',
+};
+
 /** Tells the author what has happened to the file of the open workspace, until each notice is closed. */
 export function useLibraryNotices(): void {
   const t = useTranslation();
@@ -10,11 +16,9 @@ export function useLibraryNotices(): void {
   useEffect(() => {
     const { workspace } = window.lorewick;
     const show = (notice: LibraryNotice) => {
-      const message =
-        notice.kind === 'changed-elsewhere'
-          ? t('recovery.changedElsewhere', { path: notice.path })
-          : t('recovery.notWritable');
-      showToast(message, notice.kind === 'changed-elsewhere' ? 'info' : 'error', { lasting: true });
+      const isHandled = notice.kind !== 'not-writable';
+      const message = t(TEXTS[notice.kind], { path: isHandled ? notice.path : '' });
+      showToast(message, isHandled ? 'info' : 'error', { lasting: true });
     };
     const tell = () => workspace.takeNotices().then((notices) => notices.forEach(show), console.error);
     void tell();

@@ -31,6 +31,8 @@ export const enRecovery = {
   openBackupsFailed: 'Could not open the backups folder.',
   changedElsewhere:
     'This workspace was also changed elsewhere, perhaps on another computer. Go on writing here; the other version is kept among your backups: {path}',
+  historyLost:
+    'The disk has damaged the file of this workspace. All your texts are here, but some of their earlier versions or of the activity history are gone. The damaged file is kept among your backups: {path}',
   notWritable:
     'The disk with this workspace is full or write-protected. What you write cannot be saved until it has room again.',
   working: 'Working…',
