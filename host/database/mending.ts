@@ -27,16 +27,19 @@ export function mend(database: MemoryDatabase): { database: MemoryDatabase; dama
   } catch {} // what it could not mend is found now
   if (isSound(database)) return { database, damage: 'mended' };
   try {
-    return { database: rebuilt(database), damage: 'history-lost' };
+    return { database: rebuilt(database, HISTORY), damage: 'history-lost' };
   } catch (error) {
-    throw new Error('Database failed integrity probe.', { cause: error });
+    throw new Error(TEXTS_LOST, { cause: error });
   } finally {
     database.close();
   }
 }
 
-/** A new database with all that the damaged one holds, but for lost parts of its history. */
-function rebuilt(damaged: MemoryDatabase): MemoryDatabase {
+/** What `mend` says of a database that can be read only in part. */
+export const TEXTS_LOST = 'The library has lost a part of its texts.';
+
+/** A new database with everything that the damaged one still holds. Fails when a table not in `mayLose` has lost rows. */
+export function rebuilt(damaged: MemoryDatabase, mayLose?: readonly string[]): MemoryDatabase {
   const whole = MemoryDatabase.empty();
   try {
     // Tables first: what belongs to them would run with every row, or slow it down.
@@ -46,7 +49,7 @@ function rebuilt(damaged: MemoryDatabase): MemoryDatabase {
     whole.savepoint(() => {
       for (const { type, name, sql } of parts) {
         whole.run(String(sql));
-        if (type === 'table') copyRows(damaged, whole, String(name));
+        if (type === 'table') copyRows(damaged, whole, String(name), mayLose);
       }
     });
     if (!isSound(whole)) throw new Error('The rebuilt database is damaged too.');
@@ -57,9 +60,14 @@ function rebuilt(damaged: MemoryDatabase): MemoryDatabase {
   }
 }
 
-function copyRows(damaged: MemoryDatabase, whole: MemoryDatabase, table: string): void {
+function copyRows(
+  damaged: MemoryDatabase,
+  whole: MemoryDatabase,
+  table: string,
+  mayLose = [table] as readonly string[],
+): void {
   const isWhole = isSound(damaged, table);
-  if (!isWhole && !HISTORY.includes(table)) throw new Error(`${table} has lost rows.`);
+  if (!isWhole && !mayLose.includes(table)) throw new Error(`${table} has lost rows.`);
   const rows = isWhole ? damaged.rows(`SELECT * FROM ${table} ORDER BY rowid`) : readableRows(damaged, table);
   for (const row of rows) {
     const columns = Object.keys(row);
@@ -71,24 +79,37 @@ function copyRows(damaged: MemoryDatabase, whole: MemoryDatabase, table: string)
   }
 }
 
-/** The rows of a table from both its ends, up to the damage between them. */
+/** No gap between two readable rows is searched further than this. */
+const LONGEST_GAP = 500_000;
+
+/** Every row that can be read: from both ends up to the damage, and what lies between. */
 function readableRows(db: MemoryDatabase, table: string): Row[] {
   const found = new Map<number, Row>();
-  for (const order of ['ASC', 'DESC']) {
+  const take = (at: number): void => {
+    const row = db.first(`SELECT * FROM ${table} WHERE rowid = :at`, { ':at': at });
+    if (row) found.set(at, row);
+  };
+  const readOn = (from: number, isBeyond: '>' | '<'): number => {
+    const order = isBeyond === '>' ? 'ASC' : 'DESC';
+    const next = `SELECT rowid AS at FROM ${table} WHERE rowid ${isBeyond} :at ORDER BY rowid ${order} LIMIT 1`;
+    let last = from;
     try {
-      // One by one: a longer answer would be lost with its first damaged row.
-      const rowids = `SELECT rowid AS at FROM ${table} WHERE rowid ${order === 'ASC' ? '>' : '<'} :at
-        ORDER BY rowid ${order} LIMIT 1`;
-      let at = order === 'ASC' ? 0 : Number.MAX_SAFE_INTEGER;
       for (;;) {
-        const next = Number(db.first(rowids, { ':at': at })?.at);
+        const at = Number(db.first(next, { ':at': last })?.at);
         // Within the damage the order of the rows is lost too.
-        if (!(order === 'ASC' ? next > at : next < at)) break;
-        at = next;
-        const row = db.first(`SELECT * FROM ${table} WHERE rowid = :at`, { ':at': at });
-        if (row) found.set(at, row);
+        if (!(isBeyond === '>' ? at > last : at < last)) break;
+        take(at);
+        last = at;
       }
     } catch {} // here begins the damage
+    return last;
+  };
+  const start = readOn(0, '>');
+  const end = Math.min(readOn(Number.MAX_SAFE_INTEGER, '<'), start + LONGEST_GAP);
+  for (let at = start + 1; at < end; at++) {
+    try {
+      take(at);
+    } catch {}
   }
   return [...found].sort(([one], [other]) => one - other).map(([, row]) => row);
 }

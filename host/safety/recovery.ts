@@ -4,6 +4,7 @@ import { APP_VERSION_CHECK_URL } from '../../shared/identity';
 import type { ActionAnswer, RecoveryCandidate, RecoveryStatus } from '../../shared/records';
 import { normalizeEditorLinkHref } from '../../shared/text/links';
 import { timeOfBackup } from '../database/keptCopies';
+import { TEXTS_LOST } from '../database/mending';
 import { normalizeWorkspacePath, pathsMatch } from '../database/registry/workspacePaths';
 import { CHANGED_ELSEWHERE_PREFIX } from '../database/workspaceDatabase';
 import { besideHost } from './besideHost';
@@ -43,11 +44,22 @@ export async function scanRecoveryCandidates(userDataPath: string): Promise<Reco
   const { names } = readConfigFile(userDataPath);
   const candidates: RecoveryCandidate[] = [];
   for (const { id, path } of recoveryPlaces(userDataPath)) {
-    const { state, hasUserData, signals, path: resolved } = await toCandidate(id, path);
+    const { state, hasUserData, signals, error, path: resolved } = await toCandidate(id, path);
     const label = String(names[normalizeWorkspacePath(resolved)] ?? '').trim() || basename(resolved);
     const backups = await listBackups(resolved);
     const mtime = modifiedAt(resolved);
-    candidates.push({ id, path: resolved, label, state, hasUserData, signals, backups, mtime });
+    const isReadableInPart = error === TEXTS_LOST;
+    candidates.push({
+      id,
+      path: resolved,
+      label,
+      state,
+      hasUserData,
+      isReadableInPart,
+      signals,
+      backups,
+      mtime,
+    });
   }
   return candidates.sort((left, right) => STATE_ORDER.indexOf(left.state) - STATE_ORDER.indexOf(right.state));
 }

@@ -7,6 +7,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { toAuthorMediaUrl } from '../../shared/text/authorImage';
 import { replaceFile } from '../database/atomicFile';
 import { killWhileChanging } from '../database/testWorkspace';
+import { salvageDatabase } from '../safety/salvage';
 import { LorewickDatabase } from './lorewickDatabase';
 
 vi.mock('../database/atomicFile', async (importOriginal) => {
@@ -121,7 +122,7 @@ describe('a database that cannot be read is refused and stays as it is:', () => 
     ],
     [
       'one that has lost a part of its texts',
-      'Database failed integrity probe.',
+      'The library has lost a part of its texts.',
       () => {
         sqlite(LONG_BOOK);
         return loseBlock("dbstat WHERE name = 'documents'");
@@ -172,6 +173,29 @@ test('a library that lost a part of its history opens with every text, and the a
   expect(left).toBeLessThan(400);
   await ws.saveDocument({ id: 'chapter 1', title: 'A', content: '<p>b</p>' });
   expect(ws.listDocumentRevisions({ documentId: 'chapter 1' })[0]?.content).toBe('It was late.');
+});
+
+test('what can be read of a damaged library is there to go on with', async () => {
+  await openAndClose();
+  const tag = '1b4e28ba-2fa1-41d2-883f-0016d3cca427';
+  sqlite(
+    LONG_BOOK,
+    `UPDATE documents SET parent_id = 'book';
+     INSERT INTO tags VALUES ('${tag}', 'Sea', 'sea', 'blue', '2024-01-01', '2024-01-01');
+     INSERT INTO tag_assignments SELECT '${tag}', 'document', id, '2024-01-01' FROM documents;`,
+  );
+  await loseBlock("dbstat WHERE name = 'documents' AND pagetype = 'leaf'");
+  await loseBlock("dbstat WHERE name = 'projects'");
+  const damaged = await readFile(file);
+  await expect(open()).rejects.toThrow('The library has lost a part of its texts.');
+
+  await salvageDatabase(file);
+  const { documents, project } = await (await open()).getWorkspaceSnapshot();
+  expect(project?.name).toBe('Recovered');
+  expect(documents.length).toBeGreaterThan(300);
+  expect(documents.filter(({ parentId }) => parentId !== 'book')).toMatchObject([{ id: 'book' }]);
+  const [kept = ''] = await readdir(join(folder, 'backups'));
+  expect((await readFile(join(folder, 'backups', kept))).equals(damaged)).toBe(true);
 });
 
 test('a library that a killed program left half changed opens as it was before', async () => {

@@ -4,12 +4,14 @@ import type {
   RecoveryOpenAnswer,
   WorkspaceSnapshot,
 } from '../../shared/records';
+import { TEXTS_LOST } from '../database/mending';
 import { pathsMatch } from '../database/registry/workspacePaths';
 import { nonemptyCandidates } from '../safety/discovery';
 import { evaluateEmptyLibraryGuard } from '../safety/emptyLibrary';
-import { defaultWorkspacePath, isOccupied } from '../safety/places';
+import { databaseFilePath, defaultWorkspacePath, isOccupied } from '../safety/places';
 import { findLatestBackup, scanRecoveryCandidates, withVerifiedBackups } from '../safety/recovery';
 import { writeWorkspaceConfigActive } from '../safety/registry';
+import { salvageDatabase } from '../safety/salvage';
 import { evaluateWorkspaceDataSignals } from '../safety/signals';
 import { clearStartupFailure, markLibrarySafetyPassed, setAcknowledgeEmptyLibrary } from '../safety/state';
 import { recoverInterruptedRestore } from '../safety/unfinishedRestore';
@@ -51,7 +53,11 @@ export async function openFoundLibrary(
   if (!path) return { ok: false, error: 'Workspace path is required.' };
   try {
     await recoverInterruptedRestore(path);
-    const { state, error } = await evaluateWorkspaceDataSignals(path);
+    let { state, error } = await evaluateWorkspaceDataSignals(path);
+    if (error === TEXTS_LOST) {
+      await salvageDatabase(databaseFilePath(path));
+      ({ state, error } = await evaluateWorkspaceDataSignals(path));
+    }
     if (state !== 'nonempty' && state !== 'empty') {
       return { ok: false, error: error ?? `Cannot open workspace in state ${state}.` };
     }

@@ -97,17 +97,20 @@ export function RecoveryPage({
 
   const reason = status?.startupError ?? errorMessage;
   const candidates = (status?.candidates ?? []).filter(
-    ({ state }) => state === 'nonempty' || state === 'empty',
+    ({ state, isReadableInPart }) => state === 'nonempty' || state === 'empty' || isReadableInPart,
   );
   const canRollBack = !!status && (status.hasLocalAppSnapshot || status.hasOnlinePreviousVersion);
   const previousVersion = status?.previousAppVersion;
   const rollBackLabel = previousVersion
     ? t('recovery.rollbackVersion', { version: previousVersion })
     : t('recovery.rollbackApp');
-  const describe = ({ backups }: RecoveryCandidate) =>
-    backups.length > 0
-      ? `${t('recovery.readyToOpen')} · ${t('recovery.ownBackups', { count: backups.length })}`
-      : t('recovery.readyToOpen');
+  const describe = ({ backups, isReadableInPart }: RecoveryCandidate) =>
+    [
+      t(isReadableInPart ? 'recovery.readableInPart' : 'recovery.readyToOpen'),
+      backups.length > 0 && t('recovery.ownBackups', { count: backups.length }),
+    ]
+      .filter(Boolean)
+      .join(' · ');
 
   return (
     <main className={styles.page}>

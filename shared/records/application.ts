@@ -64,6 +64,8 @@ export interface RecoveryCandidate {
   label: string;
   state: WorkspaceDataState;
   hasUserData: boolean;
+  /** Its database is damaged; opening it goes on with what can still be read. */
+  isReadableInPart: boolean;
   signals: WorkspaceDataSignals;
   backups: { path: string; createdAt: string }[];
   mtime: string | null;

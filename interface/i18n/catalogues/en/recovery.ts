@@ -11,6 +11,7 @@ export const enRecovery = {
     'An empty workspace could not be started safely. Existing writing or recovery files may still be available. Open an existing workspace or backup instead.',
   workspacesFound: 'Workspaces found',
   readyToOpen: 'Ready to open',
+  readableInPart: 'Damaged: opens with everything that can still be read',
   startEmpty: 'Start an empty workspace…',
   confirmEmpty: 'Confirm: start empty only if no recoverable workspace exists',
   title: '{appName} could not start',
