@@ -2,7 +2,18 @@ import { Check, FolderOpen, Pencil, Trash2, X } from 'lucide-react';
 import { type FormEvent, useState } from 'react';
 import type { WorkspaceListing } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, Chip, ConfirmDialog, Fold, IconButton, List, Row, TextField } from '../../ui';
+import {
+  Button,
+  Chip,
+  ConfirmDialog,
+  Fold,
+  IconButton,
+  List,
+  Row,
+  TextField,
+  tooltip,
+  useOpener,
+} from '../../ui';
 import { SettingsSection } from '../general/settingsParts';
 import styles from './data.module.css';
 import type { Workspaces } from './useWorkspaces';
@@ -19,42 +30,16 @@ export function WorkspacesSection({ workspaces }: { workspaces: Workspaces }) {
       <CreateForm onCreate={workspaces.create} />
       {recent.length > 0 && (
         <List label={t('settings.workspaces')} className={styles.workspaces}>
-          {recent.map((listed) =>
-            listed.path === renamingPath ? (
-              <RenameForm
-                key={listed.path}
-                name={listed.name}
-                onRename={async (name) => {
-                  if (await workspaces.rename(listed.path, name)) setRenamingPath(null);
-                }}
-                onCancel={() => setRenamingPath(null)}
-              />
-            ) : (
-              <Row
-                key={listed.path}
-                end={listed.isActive && <Chip>{t('common.active')}</Chip>}
-                onClick={() => void workspaces.open(listed.path)}
-                actions={
-                  <>
-                    <IconButton
-                      icon={Pencil}
-                      label={t('settings.renameWorkspace')}
-                      onClick={() => setRenamingPath(listed.path)}
-                    />
-                    <IconButton
-                      tone="danger"
-                      icon={Trash2}
-                      label={t('settings.deleteWorkspace')}
-                      disabled={recent.length < 2}
-                      onClick={() => setDeleting(listed)}
-                    />
-                  </>
-                }
-              >
-                {listed.name}
-              </Row>
-            ),
-          )}
+          {recent.map((listed) => (
+            <Workspace
+              key={listed.path}
+              listed={listed}
+              workspaces={workspaces}
+              isRenaming={listed.path === renamingPath}
+              onRenamingChange={(isRenaming) => setRenamingPath(isRenaming ? listed.path : null)}
+              onDelete={recent.length < 2 ? undefined : () => setDeleting(listed)}
+            />
+          ))}
         </List>
       )}
       <Fold title={t('appInfo.existingWorkspace')} className={styles.existing}>
@@ -67,7 +52,7 @@ export function WorkspacesSection({ workspaces }: { workspaces: Workspaces }) {
         <ConfirmDialog
           danger
           title={t('settings.deleteWorkspace')}
-          message={t('settings.deleteWorkspaceConfirm', { name: deleting.name })}
+          message={t('settings.deleteWorkspaceConfirm', { name: nameApart(deleting, recent) })}
           confirmLabel={t('common.delete')}
           onCancel={() => setDeleting(null)}
           onConfirm={() => {
@@ -78,6 +63,62 @@ export function WorkspacesSection({ workspaces }: { workspaces: Workspaces }) {
         />
       )}
     </SettingsSection>
+  );
+}
+
+/** Two workspaces may have one name: then the folder says which is meant. */
+const nameApart = ({ name, path }: Listed, all: readonly Listed[]): string =>
+  all.some((other) => other.name === name && other.path !== path) ? `${name} (${path})` : name;
+
+function Workspace({
+  listed,
+  workspaces,
+  isRenaming,
+  onRenamingChange,
+  onDelete,
+}: {
+  listed: Listed;
+  workspaces: Workspaces;
+  isRenaming: boolean;
+  onRenamingChange(isRenaming: boolean): void;
+  onDelete?(): void;
+}) {
+  const t = useTranslation();
+  const pencil = useOpener(isRenaming);
+  if (isRenaming)
+    return (
+      <RenameForm
+        name={listed.name}
+        onRename={async (name) => {
+          if (await workspaces.rename(listed.path, name)) onRenamingChange(false);
+        }}
+        onCancel={() => onRenamingChange(false)}
+      />
+    );
+  return (
+    <Row
+      end={listed.isActive && <Chip>{t('common.active')}</Chip>}
+      onClick={() => void workspaces.open(listed.path)}
+      actions={
+        <>
+          <IconButton
+            ref={pencil}
+            icon={Pencil}
+            label={t('settings.renameWorkspace')}
+            onClick={() => onRenamingChange(true)}
+          />
+          <IconButton
+            tone="danger"
+            icon={Trash2}
+            label={t('settings.deleteWorkspace')}
+            disabled={!onDelete}
+            onClick={onDelete}
+          />
+        </>
+      }
+    >
+      <span {...tooltip(listed.path)}>{listed.name}</span>
+    </Row>
   );
 }
 

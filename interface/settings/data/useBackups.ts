@@ -20,13 +20,16 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
   const [report, setReport] = useState<Report>({ status: 'idle' });
   const [restoringPath, setRestoringPath] = useState<string | null>(null);
 
+  const refresh = useCallback(
+    () =>
+      workspace.listBackups().then(
+        (answer) => setBackups(answer.backups),
+        () => {},
+      ),
+    [workspace],
+  );
   // Read again with every change of language.
-  useEffect(() => {
-    workspace.listBackups().then(
-      (answer) => setBackups(answer.backups),
-      () => {},
-    );
-  }, [workspace, locale]);
+  useEffect(() => void refresh(), [refresh, locale]);
 
   const succeed = (message: string) => setReport({ status: 'saved', message });
   const fail = useCallback(
@@ -112,6 +115,7 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
       const failure = t('settings.couldNotDeleteBackup');
       setReport({ status: 'error', message: hostSentence(error, failure) });
       showToast(failure, 'error');
+      void refresh(); // its file may have gone
     }
   }
 
