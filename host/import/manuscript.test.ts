@@ -111,6 +111,11 @@ describe('a manuscript becomes', () => {
       ],
     ],
     [
+      'a part with its title in a heading like those of the chapters',
+      '# Part One\n\n## North\n\n## Ebb\n\na\n\n## Neap\n\nb',
+      ['part Part One — North: ', '  chapter Ebb: a', '  chapter Neap: b', 'unnumberedChapters'],
+    ],
+    [
       'matter outside of the parts',
       'Prologue\n\na\n\n# Act 3: Night\n\nThe night.\n\n# Epilogue\n\nb\n\n# Chapter 4: Rain.\n\nc',
       [

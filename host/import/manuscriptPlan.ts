@@ -102,10 +102,14 @@ class Outline {
     this.items.push(isInPart ? { ...item, parentPartIndex: this.#partIndex } : item);
   }
 
-  /** A short line right below a part's heading. A part that brings its own title and description has none. */
-  #isSubtitle({ text, heading }: ImportBlock): boolean {
+  /** Right below a part's heading. A part that brings its own title and description has no subtitle there. */
+  get awaitsSubtitle(): boolean {
     const part = this.#current;
-    if (part?.kind !== 'part' || part.partMetadata || this.#collected.length) return false;
+    return part?.kind === 'part' && !part.partMetadata && this.#collected.length === 0;
+  }
+
+  #isSubtitle({ text, heading }: ImportBlock): boolean {
+    if (!this.awaitsSubtitle) return false;
     if (!text || text.length > LONGEST_SUBTITLE || endsSentence(text)) return false;
     return heading !== undefined || (text === text.toUpperCase() && /\p{L}/u.test(text));
   }
@@ -135,9 +139,13 @@ function findItems(blocks: readonly ImportBlock[]): Pick<Outline, 'items' | 'war
   const chapterLevel = isNumbered ? 0 : guessChapterLevel(blocks, boundaryOf);
   const outline = new Outline();
   if (chapterLevel) outline.warnings.push('unnumberedChapters');
-  for (const block of blocks) {
+  const isChapterTitle = (block?: ImportBlock) =>
+    chapterLevel > 0 && block?.heading === chapterLevel && block.text !== '';
+  for (const [index, block] of blocks.entries()) {
     if (block.partMetadata) continue;
-    const isChapter = chapterLevel && block.heading === chapterLevel && block.text;
+    // Of two titles below a part's heading, as exported books have them, the first is the part's.
+    const isOfPart = outline.awaitsSubtitle && isChapterTitle(blocks[index + 1]);
+    const isChapter = isChapterTitle(block) && !isOfPart;
     const boundary = boundaryOf(block) ?? (isChapter ? { kind: 'chapter' as const } : null);
     if (boundary) outline.open(titleOf(block), boundary);
     else outline.collect(block);
