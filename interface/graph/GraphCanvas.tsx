@@ -1,12 +1,12 @@
 import { Maximize2, Minimize2, Minus, Plus, Scan } from 'lucide-react';
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useDeferredValue, useMemo } from 'react';
 import type { GraphEdge, GraphNode, GraphSnapshot } from '../../shared/records';
 import { useTranslation } from '../i18n';
-import { IconButton } from '../ui';
-import { collectNeighbors, keyOf } from './filter';
-import { buildGraphFrame, computeHubKeys } from './frame';
+import { IconButton, Waiting } from '../ui';
+import { collectClosestKeys, keyOf } from './filter';
+import { buildGraphFrame, computeHubKeys, findNodeAt } from './frame';
 import styles from './GraphCanvas.module.css';
-import { Discs, Edges, Labels } from './GraphDrawing';
+import { DiscButtons, Discs, Edges, Labels } from './GraphDrawing';
 import { useGraphGestures } from './useGraphGestures';
 import { useGraphLayout } from './useGraphLayout';
 import { useGraphView } from './useGraphView';
@@ -50,34 +50,32 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
     const node = nodes.find((candidate) => keyOf(candidate) === nodeKey);
     if (node) properties.onOpen(node);
   };
-  const gestures = useGraphGestures({ ...look, onSelect: properties.onSelect, onOpen: open });
+  const gestures = useGraphGestures({
+    ...look,
+    findNode: (at) => findNodeAt({ nodes, positions: look.positions, degrees, view }, at),
+    onSelect: properties.onSelect,
+    onOpen: open,
+  });
 
   const hubKeys = useMemo(() => computeHubKeys(degrees), [degrees]);
-  const neighbors = useMemo(() => collectNeighbors(edges), [edges]);
   // A disc that is gone takes its focus and the pointer along without a word.
   const ifShown = (key: string | null) => (key !== null && degrees.has(key) ? key : null);
   const activeKey = ifShown(gestures.keyboardKey) ?? ifShown(gestures.hoveredKey) ?? focusHighlightKey;
-  const neighborKeys = useMemo(
-    () => (activeKey ? new Set([activeKey, ...(neighbors.get(activeKey) ?? [])]) : null),
-    [activeKey, neighbors],
-  );
-  const frame = useMemo(
-    () =>
-      buildGraphFrame({
-        nodes,
-        // Lines and names wait until each node has its place.
-        edges: isSettled ? edges : NO_EDGES,
-        positions: look.positions,
-        degrees,
-        view,
-        canvasWidth: width,
-        canvasHeight: height,
-        labelSizeOptions: LABEL_SIZES,
-        activeKey,
-        focusedKey: focusHighlightKey,
-        neighborKeys,
-        hubKeys,
-      }),
+  const newest = useMemo(
+    () => ({
+      nodes,
+      // Lines and names wait until each node has its place.
+      edges: isSettled ? edges : NO_EDGES,
+      positions: look.positions,
+      degrees,
+      view,
+      canvasWidth: width,
+      canvasHeight: height,
+      labelSizeOptions: LABEL_SIZES,
+      activeKey,
+      focusedKey: focusHighlightKey,
+      hubKeys,
+    }),
     [
       nodes,
       edges,
@@ -89,10 +87,17 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
       height,
       activeKey,
       focusHighlightKey,
-      neighborKeys,
       hubKeys,
     ],
   );
+  // Thousands of nodes take longer to draw than a movement lasts. Until they are, the last picture moves along.
+  const drawn = useDeferredValue(newest);
+  const frame = useMemo(
+    () => buildGraphFrame({ ...drawn, neighborKeys: collectClosestKeys(drawn.edges, drawn.activeKey) }),
+    [drawn],
+  );
+  const shownView = drawn.positions === look.positions ? view : drawn.view;
+  const growth = shownView.k / drawn.view.k;
 
   return (
     <div ref={look.area} className={styles.area}>
@@ -130,19 +135,33 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
             aria-label={t('misc.graphView.graphAria')}
             viewBox={`0 0 ${width} ${height}`}
             data-panning={gestures.isPanning || undefined}
+            data-pointing={gestures.hoveredKey !== null || undefined}
             className={styles.drawing}
           >
             <rect width={width} height={height} className={styles.ground} />
-            <g transform={`translate(${view.x} ${view.y}) scale(${view.k})`}>
+            <g
+              transform={`translate(${shownView.x} ${shownView.y}) scale(${shownView.k})`}
+              // What is painted once is only shifted then.
+              style={gestures.isPanning ? { willChange: 'transform' } : undefined}
+            >
               <Edges frame={frame} thickness={properties.linkThickness} />
-              <Discs
-                {...{ frame, view, width, height }}
+              <Discs frame={frame} zoom={drawn.view.k} />
+              <DiscButtons
+                frame={frame}
+                view={drawn.view}
+                width={drawn.canvasWidth}
+                height={drawn.canvasHeight}
                 selectedNodeKey={properties.selectedNodeKey}
                 describe={properties.describe}
               />
             </g>
-            {properties.showLabels && isSettled && <Labels frame={frame} />}
+            <g
+              transform={`translate(${shownView.x - growth * drawn.view.x} ${shownView.y - growth * drawn.view.y}) scale(${growth})`}
+            >
+              {properties.showLabels && isSettled && <Labels frame={frame} />}
+            </g>
           </svg>
+          {!isSettled && <Waiting className={styles.waiting}>{t('common.loading')}</Waiting>}
         </>
       )}
     </div>

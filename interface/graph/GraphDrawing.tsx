@@ -1,14 +1,21 @@
 import { Tag } from 'lucide-react';
-import { type CSSProperties, Fragment, memo } from 'react';
+import { Fragment, memo } from 'react';
 import type { GraphNode } from '../../shared/records';
-import { classes, tooltip } from '../ui';
-import { type GraphFrame, type GraphView, getSemanticGraphTheme, type PlacedGraphLabel } from './frame';
+import { tooltipAbove } from '../ui';
+import {
+  type GraphFrame,
+  type GraphFrameNode,
+  type GraphView,
+  getSemanticGraphTheme,
+  LABEL_DROP_PX,
+  type PlacedGraphLabel,
+} from './frame';
 import styles from './GraphCanvas.module.css';
 
 const theme = getSemanticGraphTheme();
 
 /** All edges of a kind are one path: thousands of elements would make each movement slow. */
-export function Edges({ frame, thickness }: { frame: GraphFrame; thickness: number }) {
+export const Edges = memo(function Edges({ frame, thickness }: { frame: GraphFrame; thickness: number }) {
   const normal = {
     stroke: theme.edge,
     strokeWidth: frame.edgeStrokeWidth * thickness,
@@ -31,12 +38,94 @@ export function Edges({ frame, thickness }: { frame: GraphFrame; thickness: numb
       )}
     </g>
   );
-}
+});
 
 /** More of them are too much to fade slowly. */
 const FEW_DISCS = 300;
 
-interface DiscsProperties {
+/**
+ * All discs of one look are one path, as the edges are. What is unrelated to the active node steps back by the opacity
+ * of one group, with the related discs drawn once more above it.
+ */
+export const Discs = memo(function Discs({ frame: { nodes }, zoom }: { frame: GraphFrame; zoom: number }) {
+  const faintest = nodes.reduce((opacity, node) => Math.min(opacity, node.fillOpacity), 1);
+  const raised = nodes.filter((node) => node.showHalo || node.fillOpacity > faintest);
+  return (
+    <g className={styles.discs}>
+      <g opacity={faintest} className={nodes.length <= FEW_DISCS ? styles.fading : undefined}>
+        <DiscPaths nodes={nodes} zoom={zoom} />
+      </g>
+      {raised
+        .filter(({ showHalo }) => showHalo)
+        .map(({ key, x, y, worldRadius }) => (
+          <circle
+            key={key}
+            cx={x}
+            cy={y}
+            r={worldRadius + 4 / zoom}
+            stroke={theme.edgeStrong}
+            strokeWidth={1.5 / zoom}
+            className={styles.halo}
+          />
+        ))}
+      <DiscPaths nodes={raised} zoom={zoom} />
+    </g>
+  );
+});
+
+interface DiscLook {
+  fill: string;
+  radius: number;
+  /** The width of the thin outline, in pixels of the screen. */
+  outline: number;
+  path: string;
+}
+
+/** In units of the layout. A path that lies all over the canvas takes ten times as long to paint as its pieces. */
+const CELL = 200;
+
+function groupByLook(nodes: readonly GraphFrameNode[]): Map<string, DiscLook> {
+  const looks = new Map<string, DiscLook>();
+  for (const { node, x, y, worldRadius: radius, place } of nodes) {
+    const isHollow = node.type === 'reference';
+    const fill = isHollow ? theme.canvas : node.color;
+    const key = `${isHollow} ${fill} ${radius} ${Math.floor(x / CELL)} ${Math.floor(y / CELL)}`;
+    const look = looks.get(key) ?? { fill, radius, outline: isHollow ? 1 : 0.35, path: '' };
+    // A line without length has round ends and nothing between them.
+    look.path += `M${place}h0`;
+    looks.set(key, look);
+  }
+  return looks;
+}
+
+const DiscPaths = ({ nodes, zoom }: { nodes: readonly GraphFrameNode[]; zoom: number }) => (
+  <>
+    {[...groupByLook(nodes)].map(([key, { fill, radius, outline, path }]) => (
+      <Fragment key={key}>
+        <path d={path} stroke={theme.labelDim} strokeWidth={2 * radius + outline / zoom} />
+        <path d={path} stroke={fill} strokeWidth={2 * radius - outline / zoom} />
+      </Fragment>
+    ))}
+    {nodes
+      .filter(({ node }) => node.type === 'tag')
+      .map(({ key, x, y, worldRadius: size }) => (
+        <Tag
+          key={key}
+          x={x - size / 2}
+          y={y - size / 2}
+          width={size}
+          height={size}
+          color={theme.canvas}
+          style={{ width: size, height: size }}
+        />
+      ))}
+  </>
+);
+
+/** Nobody walks through more of them with the Tab key; whoever comes nearer reaches the others. */
+const MOST_BUTTONS = 300;
+
+interface DiscButtonsProperties {
   frame: GraphFrame;
   view: GraphView;
   width: number;
@@ -46,111 +135,71 @@ interface DiscsProperties {
   describe: (node: GraphNode) => string;
 }
 
-/**
- * What is unrelated to the active node steps back by the opacity of one group, with the related discs drawn once more
- * above it: changing thousands of discs whenever the pointer meets another one would halt it.
- */
-export function Discs({ frame, view, width, height, selectedNodeKey, describe }: DiscsProperties) {
-  const { nodes } = frame;
-  const isOnCanvas = (x: number, y: number) => x >= 0 && x <= width && y >= 0 && y <= height;
-  const faintest = nodes.reduce((opacity, node) => Math.min(opacity, node.fillOpacity), 1);
-  const raised = nodes.filter((node) => node.showHalo || node.fillOpacity > faintest);
+/** What the keyboard and assistive technology find in the place of the discs whose middle is on the canvas. */
+export const DiscButtons = memo(function DiscButtons(properties: DiscButtonsProperties) {
+  const { frame, view, width, height, selectedNodeKey, describe } = properties;
   return (
-    <g style={{ '--pixel': `${1 / view.k}px` } as CSSProperties}>
-      <g opacity={faintest} className={nodes.length <= FEW_DISCS ? styles.fading : undefined}>
-        {nodes.map(({ key, node, x, y, worldRadius }) => (
-          <Disc
+    <g className={styles.buttons}>
+      {frame.nodes
+        .filter((node) => {
+          const [x, y] = [view.x + node.x * view.k, view.y + node.y * view.k];
+          return x >= 0 && x <= width && y >= 0 && y <= height;
+        })
+        .filter(({ showHalo }, place) => place < MOST_BUTTONS || showHalo)
+        .map(({ key, node, x, y, worldRadius }) => (
+          <DiscButton
             key={key}
             nodeKey={key}
             {...{ node, x, y, describe }}
             radius={worldRadius}
-            isReachable={isOnCanvas(view.x + x * view.k, view.y + y * view.k)}
             isSelected={key === selectedNodeKey}
           />
         ))}
-      </g>
-      <g className={styles.raised}>
-        {raised.map(({ key, node, x, y, worldRadius, showHalo }) => (
-          <Fragment key={key}>
-            {showHalo && (
-              <circle
-                cx={x}
-                cy={y}
-                r={worldRadius + 4 / view.k}
-                stroke={theme.edgeStrong}
-                className={styles.halo}
-              />
-            )}
-            <circle {...shape(node, x, y, worldRadius)} />
-            {node.type === 'tag' && <TagMark x={x} y={y} size={worldRadius} />}
-          </Fragment>
-        ))}
-      </g>
     </g>
   );
-}
-
-const shape = ({ type, color }: GraphNode, x: number, y: number, radius: number) => ({
-  cx: x,
-  cy: y,
-  r: radius,
-  fill: type === 'reference' ? theme.canvas : color,
-  stroke: theme.labelDim,
-  className: classes(styles.disc, type === 'reference' && styles.hollow),
 });
 
-const TagMark = ({ x, y, size }: { x: number; y: number; size: number }) => (
-  <Tag
-    x={x - size / 2}
-    y={y - size / 2}
-    width={size}
-    height={size}
-    color={theme.canvas}
-    className={styles.icon}
-    style={{ width: size, height: size }}
-  />
-);
-
-interface DiscProperties {
+interface DiscButtonProperties {
   nodeKey: string;
   node: GraphNode;
   x: number;
   y: number;
   radius: number;
-  /** What lies outside the canvas is passed over by the Tab key. */
-  isReachable: boolean;
   isSelected: boolean;
   describe: (node: GraphNode) => string;
 }
 
 /** Its events are heard by the drawing around it. */
-const Disc = memo(function Disc(disc: DiscProperties) {
-  const { node, x, y, radius } = disc;
-  const name = disc.describe(node);
+const DiscButton = memo(function DiscButton(disc: DiscButtonProperties) {
+  const name = disc.describe(disc.node);
   return (
-    <>
-      {/* biome-ignore lint/a11y/useSemanticElements: a button cannot stand in a drawing */}
-      <circle
-        {...shape(node, x, y, radius)}
-        data-graph-node={disc.nodeKey}
-        role="button"
-        aria-label={name}
-        aria-pressed={disc.isSelected}
-        tabIndex={disc.isReachable ? 0 : -1}
-        {...tooltip(name)}
-      />
-      {node.type === 'tag' && <TagMark x={x} y={y} size={radius} />}
-    </>
+    // biome-ignore lint/a11y/useSemanticElements: a button cannot stand in a drawing
+    <circle
+      cx={disc.x}
+      cy={disc.y}
+      r={disc.radius}
+      data-graph-node={disc.nodeKey}
+      role="button"
+      aria-label={name}
+      aria-pressed={disc.isSelected}
+      tabIndex={0}
+      {...tooltipAbove(name)}
+    />
   );
 });
 
-export const Labels = ({ frame }: { frame: GraphFrame }) => (
-  <g className={styles.labels} stroke={theme.canvas} strokeWidth={frame.labelMetrics.strokeWidth}>
+export const Labels = memo(({ frame }: { frame: GraphFrame }) => (
+  <g
+    transform={`translate(0 ${LABEL_DROP_PX})`}
+    className={styles.labels}
+    stroke={theme.canvas}
+    strokeWidth={frame.labelMetrics.strokeWidth}
+  >
     {frame.labels.map((label) => (
       <Label key={label.key} label={label} subtitleSize={frame.labelMetrics.subtitle} />
     ))}
   </g>
-);
+));
 
 const seen = (opacity: number) => ({ fillOpacity: opacity, strokeOpacity: opacity });
 

@@ -53,6 +53,18 @@ export function collectNeighbors(edges: readonly GraphEdge[]): Map<string, Set<s
   return neighbors;
 }
 
+/** The node and its neighbours; null without a node. */
+export function collectClosestKeys(edges: readonly GraphEdge[], nodeKey: string | null): Set<string> | null {
+  if (nodeKey === null) return null;
+  const keys = new Set([nodeKey]);
+  for (const edge of edges) {
+    const [source, target] = [sourceKey(edge), targetKey(edge)];
+    if (source === nodeKey) keys.add(target);
+    else if (target === nodeKey) keys.add(source);
+  }
+  return keys;
+}
+
 /** The start and everything that is at most `depth` edges away from it. */
 export function collectGraphNeighborhoodKeys(
   edges: readonly GraphEdge[],

@@ -43,6 +43,8 @@ describe('labels', () => {
     const at = (k: number, focusedKey: string | null = null) =>
       frame(places, { view: { x: 0, y: 0, k }, focusedKey });
     expect(texts(at(0.5))).toEqual([]);
+    // As soon as they are there they can be read.
+    expect(at(0.9).labels).toMatchObject([{ opacity: 0.6 }, { opacity: 0.6 }]);
     expect(at(0.1, 'character:Bram').labels).toMatchObject([{ text: 'Bram', opacity: 1, fontWeight: 600 }]);
     expect(at(1.8).labels).toMatchObject([{ opacity: 1 }, { opacity: 1 }]);
   });
@@ -60,6 +62,14 @@ describe('labels', () => {
     expect(shown.slice(0, 2)).toEqual(['n89', 'n88']);
     expect(texts(frame({ Ada: [100, 100], Bram: [110, 105] }, { view: { x: 0, y: 0, k: 2 } }))).toEqual([
       'Ada',
+    ]);
+  });
+
+  test('stand above their discs where they would cover another disc below', () => {
+    const { labels } = frame({ Ada: [100, 100], Cass: [120, 108] }, { view: { x: 0, y: 0, k: 2 } });
+    expect(labels.map(({ text, screenY }) => [text, screenY < 200])).toEqual([
+      ['Ada', true],
+      ['Cass', false],
     ]);
   });
 

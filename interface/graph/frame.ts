@@ -34,6 +34,8 @@ interface LabelPlace {
 }
 
 export interface GraphLabelCandidate extends LabelPlace {
+  /** The baseline above the disc, for when there is no room below it. */
+  aboveY?: number;
   priority: number;
   tierOpacity: number;
 }
@@ -47,6 +49,8 @@ export interface PlacedGraphLabel extends LabelPlace {
 export interface GraphFrameNode extends Point {
   key: string;
   node: GraphNode;
+  /** The same point as it stands in paths. */
+  place: string;
   worldRadius: number;
   fillOpacity: number;
   showHalo: boolean;
@@ -94,10 +98,19 @@ export interface GraphFrameInput {
 const LABEL_FONT_SIZE = 11;
 const LABEL_OFFSET_PX = 8;
 const LABEL_PAD = 3;
+/** Names are drawn this much lower than they are placed: the letters would touch disc and ring. */
+export const LABEL_DROP_PX = 7;
 const HUB_PERCENT = 0.08;
 const ALWAYS_KEEP_PRIORITY = 900;
 const VIEWPORT_MARGIN = 48;
 const FAINTEST_LABEL = 0.03;
+/** What is drawn so faintly can still be read. */
+const READABLE_LABEL = 0.6;
+const READABLE_EDGE = { opacity: 0.4, width: 1 };
+/** Among more of them a name covers some wherever it stands. */
+const FEW_DISCS = 300;
+/** More of them would make one grey field at that strength. */
+const FEW_EDGES = 200;
 
 /** Rises from 0 at `start` to 1 at `end`. */
 export const zoomRamp = (zoom: number, start: number, end: number): number =>
@@ -252,19 +265,24 @@ export const rectsOverlap = (a: LabelBox, b: LabelBox): boolean =>
 export function placeLabelsWithoutCollision(
   candidates: readonly GraphLabelCandidate[],
   metrics: GraphLabelMetrics,
-  { maxLabels }: { maxLabels: number },
+  { maxLabels, discs = [] }: { maxLabels: number; discs?: readonly LabelBox[] },
 ): PlacedGraphLabel[] {
   const placed: PlacedGraphLabel[] = [];
   const boxes: LabelBox[] = [];
+  const isClear = (box: LabelBox, of: readonly LabelBox[]) => !of.some((other) => rectsOverlap(box, other));
   for (const candidate of candidates.toSorted((a, b) => b.priority - a.priority)) {
-    const { priority, tierOpacity, ...label } = candidate;
+    const { priority, tierOpacity, aboveY, ...label } = candidate;
     if (tierOpacity < FAINTEST_LABEL) continue;
     if (placed.length >= maxLabels && priority < ALWAYS_KEEP_PRIORITY) continue;
-    const box = labelRect(label.screenX, label.screenY, label.text, metrics, label.subtitle);
-    if (boxes.some((other) => rectsOverlap(box, other))) continue;
-    boxes.push(box);
+    const boxAt = (screenY: number) => labelRect(label.screenX, screenY, label.text, metrics, label.subtitle);
+    const isFree = (screenY: number) => isClear(boxAt(screenY), boxes) && isClear(boxAt(screenY), discs);
+    const isBetterAbove = aboveY !== undefined && !isFree(label.screenY) && isFree(aboveY);
+    const screenY = isBetterAbove ? aboveY : label.screenY;
+    if (!isClear(boxAt(screenY), boxes)) continue;
+    boxes.push(boxAt(screenY));
     placed.push({
       ...label,
+      screenY,
       opacity: tierOpacity,
       fontSize: metrics.main,
       ...(label.subtitle && { subtitleFontSize: metrics.subtitle }),
@@ -318,7 +336,8 @@ const endsOfEdges = remembered((edges: readonly GraphEdge[]) =>
     isMention: edge.kind === 'reference-mention',
   })),
 );
-const pathPoint = remembered(({ x, y }: Point) => `${x},${y}`);
+/** A thousandth is less than a pixel at every zoom, and makes paths of thousands of points half as long. */
+const pathPoint = remembered(({ x, y }: Point) => `${+x.toFixed(3)},${+y.toFixed(3)}`);
 
 export function buildGraphFrame(input: GraphFrameInput): GraphFrame {
   const { view, activeKey, canvasWidth, canvasHeight } = input;
@@ -333,18 +352,27 @@ export function buildGraphFrame(input: GraphFrameInput): GraphFrame {
   const nodes = frameNodes(input, bounds, visuals.unrelatedFillOpacity);
   const candidates = nodes.flatMap((node) => labelCandidate(node, input, labelMetrics) ?? []);
   const maxLabels = view.k >= 3 ? 60 : 48;
+  const discs = nodes.length <= FEW_DISCS ? nodes.map((node) => discRect(node, view)) : [];
+  const edgeOpacity = activeKey ? visuals.edgeOpacityWhileActive : visuals.edgeOpacity;
+  const leastEdge = input.edges.length <= FEW_EDGES ? READABLE_EDGE : { opacity: 0, width: 0 };
   return {
     ...edgePaths(input, bounds),
-    edgeStrokeWidth: visuals.edgeWidth / view.k,
+    edgeStrokeWidth: Math.max(visuals.edgeWidth, leastEdge.width) / view.k,
     edgeHighlightStrokeWidth: visuals.edgeHighlightWidth / view.k,
-    edgeOpacity: activeKey ? visuals.edgeOpacityWhileActive : visuals.edgeOpacity,
+    edgeOpacity: Math.max(edgeOpacity, leastEdge.opacity),
     edgeHighlightOpacity: 0.85,
     nodes,
-    labels: placeLabelsWithoutCollision(candidates, labelMetrics, { maxLabels }).filter(
+    labels: placeLabelsWithoutCollision(candidates, labelMetrics, { maxLabels, discs }).filter(
       ({ screenX }) => screenX >= -40 && screenX <= canvasWidth + 40,
     ),
     labelMetrics,
   };
+}
+
+function discRect({ x, y, worldRadius }: GraphFrameNode, view: GraphView): LabelBox {
+  const radius = worldRadius * view.k;
+  const [left, top] = [view.x + x * view.k - radius, view.y + y * view.k - radius - LABEL_DROP_PX];
+  return { left, right: left + 2 * radius, top, bottom: top + 2 * radius };
 }
 
 type EdgePaths = Pick<
@@ -397,9 +425,31 @@ function frameNodes(input: GraphFrameInput, bounds: Bounds, unrelatedOpacity: nu
     const worldRadius = readableGraphScreenRadius(degrees.get(key) ?? 0, view.k, showHalo) / view.k;
     if (!isInViewport(x, y, worldRadius, bounds)) continue;
     const fillOpacity = isRelated(key, input) ? 1 : unrelatedOpacity;
-    drawn.push({ key, node, x, y, worldRadius, fillOpacity, showHalo });
+    drawn.push({ key, node, x, y, place: pathPoint(position), worldRadius, fillOpacity, showHalo });
   }
   return drawn;
+}
+
+/** Far out discs are smaller than a pointer can meet. */
+const SMALLEST_REACH = 5;
+
+/** The disc at a point of the canvas, and the nearest one where they lie close together. */
+export function findNodeAt(
+  { nodes, positions, degrees, view }: Pick<GraphFrameInput, 'nodes' | 'positions' | 'degrees' | 'view'>,
+  { x, y }: Point,
+): string | null {
+  let found: string | null = null;
+  let nearest = Number.POSITIVE_INFINITY;
+  for (const { key } of keysOfNodes(nodes)) {
+    const position = positions.get(key);
+    if (!position) continue;
+    const distance = Math.hypot(view.x + position.x * view.k - x, view.y + position.y * view.k - y);
+    const reach = Math.max(readableGraphScreenRadius(degrees.get(key) ?? 0, view.k, false), SMALLEST_REACH);
+    if (distance > reach || distance >= nearest) continue;
+    found = key;
+    nearest = distance;
+  }
+  return found;
 }
 
 function rank(key: string, input: GraphFrameInput): { tier: LabelTier; priority: number } {
@@ -440,8 +490,9 @@ function labelCandidate(
     text,
     screenX: clamp(centreX, halfWidth + 8, canvasWidth - halfWidth - 8),
     screenY: clamp(baseline, metrics.main + 8, lowest),
+    ...(!subtitle && { aboveY: centreY - worldRadius * view.k - metrics.lineHeight / 4 - LABEL_DROP_PX - 2 }),
     priority,
-    tierOpacity: isRelated(key, input) ? opacity : opacity * 0.65,
+    tierOpacity: Math.max(isRelated(key, input) ? opacity : opacity * 0.65, READABLE_LABEL),
     fontWeight: showHalo ? 600 : 400,
     ...(subtitle && { subtitle }),
   };

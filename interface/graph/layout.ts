@@ -25,14 +25,19 @@ export interface LayoutFrame {
 export type LayoutNode = Pick<GraphNode, 'type' | 'id'>;
 export type LayoutEdge = Pick<GraphEdge, 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
 
-/** Coordinates and links by the nodes' places in their list. */
-interface Bodies {
-  keys: string[];
-  x: Float64Array;
-  y: Float64Array;
+/** Which nodes are linked, by their places in their list. It goes to a worker in no time: it has no names. */
+export interface GraphShape {
   degrees: Uint32Array;
   /** Source and target of each link, one after the other. */
-  links: number[];
+  links: Uint32Array;
+}
+
+export interface Coordinates {
+  x: Float64Array;
+  y: Float64Array;
+}
+
+interface Bodies extends GraphShape, Coordinates {
   /** How far the seed reaches from its centre. */
   spread: number;
 }
@@ -52,39 +57,13 @@ export function computeGraphLayout(
   edges: readonly LayoutEdge[],
   frame: LayoutFrame,
 ): GraphLayout {
-  const bodies = seed(nodes, edges);
-  if (nodes.length > 1) {
-    settle(bodies);
-    removeOverlaps(bodies);
-  }
-  return fitIntoFrame(bodies, frame);
+  const shape = readGraphShape(nodes, edges);
+  return fitIntoFrame(nodes, shape, arrangeGraph(shape), frame);
 }
 
-/** The nodes as they stand before anything has moved: quickly made, for the time until the layout is there. */
-export const seedGraphLayout = (
-  nodes: readonly LayoutNode[],
-  edges: readonly LayoutEdge[],
-  frame: LayoutFrame,
-): GraphLayout => fitIntoFrame(seed(nodes, edges), frame);
-
-/** A spiral like that of a sunflower, which spreads any number of nodes evenly. */
-function seed(nodes: readonly LayoutNode[], edges: readonly LayoutEdge[]): Bodies {
-  const count = nodes.length;
-  const keys = nodes.map(({ type, id }) => getNodeKey(type, id));
-  const spread = Math.max(40, 22 * Math.sqrt(count));
-  const x = new Float64Array(count);
-  const y = new Float64Array(count);
-  for (let i = 0; i < count; i++) {
-    const distance = spread * Math.sqrt((i + 0.5) / count);
-    x[i] = Math.cos(i * GOLDEN_ANGLE) * distance;
-    y[i] = Math.sin(i * GOLDEN_ANGLE) * distance;
-  }
-  return { keys, x, y, spread, ...connect(keys, edges) };
-}
-
-function connect(keys: string[], edges: readonly LayoutEdge[]): Pick<Bodies, 'degrees' | 'links'> {
-  const places = new Map(keys.map((key, place) => [key, place]));
-  const degrees = new Uint32Array(keys.length);
+export function readGraphShape(nodes: readonly LayoutNode[], edges: readonly LayoutEdge[]): GraphShape {
+  const places = new Map(nodes.map(({ type, id }, place) => [getNodeKey(type, id), place]));
+  const degrees = new Uint32Array(nodes.length);
   const links: number[] = [];
   for (const edge of edges) {
     const source = places.get(getNodeKey(edge.sourceType, edge.sourceId));
@@ -93,7 +72,31 @@ function connect(keys: string[], edges: readonly LayoutEdge[]): Pick<Bodies, 'de
     links.push(source, target);
     for (const end of [source, target]) degrees[end] = (degrees[end] ?? 0) + 1;
   }
-  return { degrees, links };
+  return { degrees, links: Uint32Array.from(links) };
+}
+
+/** All the work. */
+export function arrangeGraph(shape: GraphShape): Coordinates {
+  const bodies = seed(shape);
+  if (bodies.x.length > 1) {
+    settle(bodies);
+    removeOverlaps(bodies);
+  }
+  return { x: bodies.x, y: bodies.y };
+}
+
+/** A spiral like that of a sunflower, which spreads any number of nodes evenly. */
+function seed(shape: GraphShape): Bodies {
+  const count = shape.degrees.length;
+  const spread = Math.max(40, 22 * Math.sqrt(count));
+  const x = new Float64Array(count);
+  const y = new Float64Array(count);
+  for (let i = 0; i < count; i++) {
+    const distance = spread * Math.sqrt((i + 0.5) / count);
+    x[i] = Math.cos(i * GOLDEN_ANGLE) * distance;
+    y[i] = Math.sin(i * GOLDEN_ANGLE) * distance;
+  }
+  return { ...shape, x, y, spread };
 }
 
 function settle(bodies: Bodies): void {
@@ -223,10 +226,13 @@ function removeOverlaps({ x, y, degrees }: Bodies): void {
   }
 }
 
-function fitIntoFrame(
-  { keys, x, y, degrees }: Bodies,
+export function fitIntoFrame(
+  nodes: readonly LayoutNode[],
+  { degrees }: GraphShape,
+  { x, y }: Coordinates,
   { targetWidth, targetHeight }: LayoutFrame,
 ): GraphLayout {
+  const keys = nodes.map(({ type, id }) => getNodeKey(type, id));
   const [left, right] = extent(x);
   const [top, bottom] = extent(y);
   const scale = Math.min(

@@ -1,4 +1,3 @@
-import { computeGraphLayout } from './layout';
+import { arrangeGraph, type GraphShape } from './layout';
 
-self.onmessage = ({ data }: MessageEvent<Parameters<typeof computeGraphLayout>>) =>
-  self.postMessage(computeGraphLayout(...data));
+self.onmessage = ({ data }: MessageEvent<GraphShape>) => self.postMessage(arrangeGraph(data));

@@ -30,15 +30,18 @@ export interface GestureTargets {
   moveTo(x: number, y: number): void;
   zoom(factor: number, x: number, y: number): void;
   drag(nodeKey: string, point: Point): void;
+  /** The node that is drawn at a point of the canvas. */
+  findNode(at: Point): string | null;
   onSelect(nodeKey: string): void;
   onOpen(nodeKey: string): void;
 }
 
-const nodeKeyAt = ({ target }: SyntheticEvent): string | null =>
+const focusedNode = ({ target }: SyntheticEvent): string | null =>
   target instanceof Element ? target.getAttribute('data-graph-node') : null;
 
-/** Pointer, wheel and keys on the drawing. The drawing hears them all: thousands of discs need no listeners. */
-export function useGraphGestures({ view, moveTo, zoom, drag, onSelect, onOpen }: GestureTargets) {
+/** Pointer, wheel and keys on the drawing, which hears them all. */
+export function useGraphGestures(targets: GestureTargets) {
+  const { view, moveTo, zoom, drag, findNode, onSelect, onOpen } = targets;
   const [drawing, setDrawing] = useState<SVGSVGElement | null>(null);
   const [hoveredKey, setHoveredKey] = useState<string | null>(null);
   const [keyboardKey, setKeyboardKey] = useState<string | null>(null);
@@ -66,7 +69,7 @@ export function useGraphGestures({ view, moveTo, zoom, drag, onSelect, onOpen }:
 
   function onPointerDown(event: PointerEvent<SVGSVGElement>) {
     if (event.button !== 0) return;
-    const nodeKey = nodeKeyAt(event);
+    const nodeKey = findNode(clientToViewBox(event.clientX, event.clientY));
     event.currentTarget.setPointerCapture?.(event.pointerId);
     const start = { x: event.clientX, y: event.clientY };
     press.current = { pointerId: event.pointerId, start, view, nodeKey, hasMoved: false };
@@ -77,9 +80,10 @@ export function useGraphGestures({ view, moveTo, zoom, drag, onSelect, onOpen }:
 
   function onPointerMove(event: PointerEvent) {
     const pressed = press.current;
+    const at = clientToViewBox(event.clientX, event.clientY);
+    if (!pressed) setHoveredKey(findNode(at));
     if (pressed?.pointerId !== event.pointerId) return;
     const { start, nodeKey } = pressed;
-    const at = clientToViewBox(event.clientX, event.clientY);
     if (nodeKey === null) {
       const from = clientToViewBox(start.x, start.y);
       moveTo(pressed.view.x + at.x - from.x, pressed.view.y + at.y - from.y);
@@ -102,7 +106,7 @@ export function useGraphGestures({ view, moveTo, zoom, drag, onSelect, onOpen }:
   }
 
   function onKeyDown(event: KeyboardEvent) {
-    const nodeKey = nodeKeyAt(event);
+    const nodeKey = focusedNode(event);
     if (!nodeKey || (event.key !== 'Enter' && event.key !== ' ')) return;
     event.preventDefault();
     event.stopPropagation();
@@ -118,14 +122,15 @@ export function useGraphGestures({ view, moveTo, zoom, drag, onSelect, onOpen }:
       onPointerDown,
       onPointerMove,
       onPointerUp: (event: PointerEvent) => endPress(event, true),
-      onPointerLeave: (event: PointerEvent) => endPress(event, true),
+      onPointerLeave: (event: PointerEvent) => {
+        endPress(event, true);
+        setHoveredKey(null);
+      },
       onPointerCancel: (event: PointerEvent) => endPress(event, false),
-      onPointerOver: (event: PointerEvent) => setHoveredKey(nodeKeyAt(event)),
-      onPointerOut: () => setHoveredKey(null),
       onDoubleClick: () => lastPressedKey.current && onOpen(lastPressedKey.current),
       // A click focuses the disc too; the pointer would then light up nothing until the focus moves on.
       onFocus: (event: FocusEvent) =>
-        setKeyboardKey(event.target.matches(':focus-visible') ? nodeKeyAt(event) : null),
+        setKeyboardKey(event.target.matches(':focus-visible') ? focusedNode(event) : null),
       onBlur: () => setKeyboardKey(null),
       onKeyDown,
     },

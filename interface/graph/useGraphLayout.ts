@@ -1,11 +1,18 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { GraphSnapshot } from '../../shared/records';
 import { keyOf, sourceKey, targetKey } from './filter';
-import { computeGraphLayout, type GraphLayout, seedGraphLayout } from './layout';
+import {
+  arrangeGraph,
+  type Coordinates,
+  computeGraphLayout,
+  fitIntoFrame,
+  type GraphLayout,
+  readGraphShape,
+} from './layout';
 import { DEFAULT_GRAPH_HEIGHT, DEFAULT_GRAPH_WIDTH } from './view';
 
 export interface ShownLayout extends GraphLayout {
-  /** Whether it is the graph's own; until then the last picture stays, or the nodes stand as they were strewn. */
+  /** Whether it is the graph's own; until then the nodes of the last picture stay where they were. */
   isSettled: boolean;
 }
 
@@ -21,28 +28,21 @@ export function useGraphLayout(snapshot: GraphSnapshot): ShownLayout {
 
   useEffect(() => {
     if (isSmall) return;
-    const nodes = graph.nodes.map(({ type, id }) => ({ type, id }));
-    const edges = graph.edges.map(({ sourceType, sourceId, targetType, targetId }) => ({
-      sourceType,
-      sourceId,
-      targetType,
-      targetId,
-    }));
+    const shape = readGraphShape(graph.nodes, graph.edges);
+    const take = (coordinates: Coordinates) =>
+      setLate({ graph, layout: fitIntoFrame(graph.nodes, shape, coordinates, FRAME) });
     const worker = new Worker(new URL('./layout.worker.ts', import.meta.url), { type: 'module' });
-    worker.onmessage = ({ data }: MessageEvent<GraphLayout>) => setLate({ graph, layout: data });
-    worker.onerror = () => setLate({ graph, layout: computeGraphLayout(nodes, edges, FRAME) });
-    worker.postMessage([nodes, edges, FRAME]);
+    worker.onmessage = ({ data }: MessageEvent<Coordinates>) => take(data);
+    worker.onerror = () => take(arrangeGraph(shape));
+    worker.postMessage(shape);
     return () => worker.terminate();
   }, [graph, isSmall]);
 
-  const last = useRef<GraphLayout | null>(null);
+  const last = useRef<GraphLayout>({ positions: new Map(), degrees: new Map() });
   const layout = useMemo((): ShownLayout => {
     if (isSmall) return { ...computeGraphLayout(graph.nodes, graph.edges, FRAME), isSettled: true };
     if (late?.graph === graph) return { ...late.layout, isSettled: true };
-    const seed = seedGraphLayout(graph.nodes, graph.edges, FRAME);
-    const positions = last.current?.positions;
-    const isKnown = positions && graph.nodes.some((node) => positions.has(keyOf(node)));
-    return { ...seed, ...(isKnown && { positions }), isSettled: false };
+    return { ...last.current, isSettled: false };
   }, [graph, isSmall, late]);
   useEffect(() => {
     if (layout.isSettled) last.current = layout;
@@ -54,10 +54,14 @@ export function useGraphLayout(snapshot: GraphSnapshot): ShownLayout {
 function useUnchanged(snapshot: GraphSnapshot): GraphSnapshot {
   const held = useRef(snapshot);
   return useMemo(() => {
-    if (shapeOf(held.current) !== shapeOf(snapshot)) held.current = snapshot;
+    if (!hasSameShape(held.current, snapshot)) held.current = snapshot;
     return held.current;
   }, [snapshot]);
 }
 
-const shapeOf = ({ nodes, edges }: GraphSnapshot): string =>
-  JSON.stringify([nodes.map(keyOf), edges.map((edge) => [sourceKey(edge), targetKey(edge)])]);
+const hasSameShape = (a: GraphSnapshot, b: GraphSnapshot): boolean =>
+  areEqual(a.nodes, b.nodes, keyOf) &&
+  areEqual(a.edges, b.edges, (edge) => `${sourceKey(edge)} ${targetKey(edge)}`);
+
+const areEqual = <One>(some: One[], others: One[], read: (one: One) => string): boolean =>
+  some.length === others.length && some.every((one, place) => read(one) === read(others[place] as One));

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { startTransition, useCallback, useEffect, useState } from 'react';
 import type { GraphSnapshot, ReferenceBookRecord, WorkspaceGraphSnapshot } from '../../shared/records';
 import { hostSentence, useTranslation } from '../i18n';
 
@@ -37,8 +37,11 @@ export function useGraphSnapshot({ workspacePath, bookId, withReferences, tagsEn
     window.lorewick.graph.getWorkspaceSnapshot(workspacePath, bookId || undefined, withReferences).then(
       (graph) => {
         if (!isWanted) return;
-        setAnswer({ request, graph });
-        setCatalog({ workspacePath, books: graph?.books ?? NO_BOOKS });
+        // Thousands of nodes are taken in piece by piece, and hold the page at none.
+        startTransition(() => {
+          setAnswer({ request, graph });
+          setCatalog({ workspacePath, books: graph?.books ?? NO_BOOKS });
+        });
       },
       (error: unknown) => {
         if (isWanted) setAnswer({ request, error });

@@ -42,6 +42,6 @@ export {
   type StatusTone,
 } from './StatusCallout';
 export { type Choice, SegmentedControl, Tabs } from './Tabs';
-export { tooltip } from './tooltip';
+export { tooltip, tooltipAbove } from './tooltip';
 export { Spinner, Waiting } from './Waiting';
 export { useWindowEvent } from './windowEvent';

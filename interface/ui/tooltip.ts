@@ -8,6 +8,9 @@ export const tooltip = (text: string | undefined, shortcut?: string) => ({
   'data-tooltip-keys': shortcut,
 });
 
+/** For an element under which its name stands. */
+export const tooltipAbove = (text: string) => ({ ...tooltip(text), 'data-tooltip-above': true });
+
 // One listener and one box serve the whole window: a toolbar of forty buttons needs no state for them.
 let box: HTMLElement | null = null;
 let timer = 0;
@@ -34,8 +37,10 @@ function show(target: HTMLElement): void {
   document.body.append(box);
   const at = target.getBoundingClientRect();
   const { width, height } = box.getBoundingClientRect();
-  const below = at.bottom + 6 + height <= window.innerHeight - 8;
-  box.style.top = `${below ? at.bottom + 6 : at.top - 6 - height}px`;
+  const above = at.top - 6 - height;
+  const below = at.bottom + 6;
+  const isAbove = target.dataset.tooltipAbove ? above >= 8 : below + height > window.innerHeight - 8;
+  box.style.top = `${isAbove ? above : below}px`;
   box.style.left = `${Math.max(8, Math.min(at.left + (at.width - width) / 2, window.innerWidth - 8 - width))}px`;
 }
 
