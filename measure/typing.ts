@@ -4,7 +4,7 @@ import { build } from 'vite';
 import { LorewickDatabase } from '../host/workspace/lorewickDatabase';
 import { Application, launch, removeFolder, temporaryFolder } from '../journeys/launch';
 import { openDocument } from '../journeys/writing';
-import type { Measurement } from './measurement';
+import { longestTask, type Measurement } from './measurement';
 import { longChapter } from './text/chapter';
 
 const builtFolder = dirname(import.meta.dirname);
@@ -53,7 +53,6 @@ async function openBareEditor(application: Application): Promise<Page> {
 interface Typing {
   /** From each key to the next frame. */
   keysMs: number[];
-  /** The processor's time, which stays the same while other programs are busy. */
   longestTaskMs: number;
 }
 
@@ -91,18 +90,9 @@ async function typeInto(page: Page): Promise<Typing> {
     await page.keyboard.type(sentence, { delay: 50 });
     await new Promise((resolve) => setTimeout(resolve, 1000));
   }
-  const trace = new TextDecoder().decode(await page.tracing.stop());
+  const trace = await page.tracing.stop();
   const keysMs = await page.evaluate(() => (window as unknown as Typing).keysMs);
-  return { keysMs, longestTaskMs: longestTask(JSON.parse(trace).traceEvents) };
-}
-
-/** Of the thread that took the keys. */
-function longestTask(events: { name: string; pid: number; tid: number; tdur?: number }[]): number {
-  const key = events.find(({ name }) => name === 'EventDispatch');
-  const tasks = events.filter(
-    ({ name, pid, tid }) => name.endsWith('RunTask') && pid === key?.pid && tid === key.tid,
-  );
-  return Math.max(0, ...tasks.map(({ tdur = 0 }) => tdur / 1000));
+  return { keysMs, longestTaskMs: longestTask(trace) };
 }
 
 const median = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0;
