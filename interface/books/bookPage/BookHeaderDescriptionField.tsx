@@ -56,6 +56,7 @@ export function BookHeaderDescriptionField({
         hideLabel
         label={text('editDescription')}
         placeholder={text('descriptionPlaceholder')}
+        readOnly={edit.isSaving}
         value={edit.typed}
         onChange={edit.type}
         onFocus={goToEnd}

@@ -134,12 +134,19 @@ test('a title that could not be saved stays in its field', async () => {
   await enter(field('Edit title'), 'Ebb');
   await press('Enter');
   expect(field('Edit title').value).toBe('Ebb');
+  expect(document.body.textContent).toContain('Could not save.');
+  vi.spyOn(window, 'confirm').mockReturnValue(false);
+  expect(mayLeave(LEAVE_ORDER.everything, () => {})).toBe(false);
   await press('Enter');
   expect(heading()).toBe('Ebb');
 });
 
 test('a description that is being typed is dropped only when the author says so', async () => {
-  const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true);
+  const confirm = vi
+    .spyOn(window, 'confirm')
+    .mockReset()
+    .mockReturnValueOnce(false)
+    .mockReturnValueOnce(true);
   const leaves = () => act(async () => mayLeave(LEAVE_ORDER.everything, () => {}));
   await drawPage(<Shell />);
   await click(button('Edit description'));

@@ -1,5 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { ContributorRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { useToast } from '../../ui/toasts';
 
 const withAuthor = (ids: readonly string[], id: string, isCredited: boolean): string[] => {
   const others = ids.filter((other) => other !== id);
@@ -12,6 +14,8 @@ export function useBookAuthors(projectId: string, manuscriptId: string) {
   const [authors, setAuthors] = useState<ContributorRecord[] | null>(null);
   const [credited, setCredited] = useState<string[]>([]);
   // A tick builds on the ticks before it, whether they are drawn and saved or not.
+  const t = useTranslation();
+  const { showToast } = useToast();
   const chosen = useRef<string[]>([]);
   const saving = useRef<Promise<unknown>>(Promise.resolve());
   const choose = (ids: string[]) => {
@@ -40,7 +44,10 @@ export function useBookAuthors(projectId: string, manuscriptId: string) {
       .then(() =>
         window.lorewick.authors.setDocumentAuthors({ documentId: manuscriptId, authorIds: chosen.current }),
       )
-      .catch(() => choose(withAuthor(chosen.current, id, !isCredited)));
+      .catch(() => {
+        choose(withAuthor(chosen.current, id, !isCredited));
+        showToast(t('common.couldNotSave'), 'error');
+      });
   }
   return { authors, credited, credit };
 }

@@ -17,9 +17,8 @@ interface EditedText {
 export function useEditedText({ stored, text, onSave }: EditedText) {
   const t = useTranslation();
   const { showToast } = useToast();
-  const [edited, setEdited] = useState<{ stored: string; text: string } | null>(null);
+  const [edited, setEdited] = useState<{ stored: string; text: string; hasFailed?: true } | null>(null);
   const [isSaving, setIsSaving] = useState(false);
-  const [hasFailed, setHasFailed] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
   const close = () => setEdited(null);
   const typed = edited?.stored === stored ? edited.text : null;
@@ -32,7 +31,7 @@ export function useEditedText({ stored, text, onSave }: EditedText) {
     return isGivenUp;
   });
   // A save under way may be left to itself, unless the one before it failed.
-  const isHeld = isChanged && (!isSaving || hasFailed);
+  const isHeld = isChanged && (!isSaving || edited?.hasFailed === true);
   useEffect(() => (isHeld ? registerFieldLeaveGuard(() => mayLeave()) : undefined), [isHeld]);
   useHeldWindow(isHeld, () => field.current?.focus());
 
@@ -42,7 +41,7 @@ export function useEditedText({ stored, text, onSave }: EditedText) {
     isSaving,
     field,
     opener,
-    type: (next: string) => setEdited({ stored, text: next }),
+    type: (next: string) => setEdited({ ...edited, stored, text: next }),
     open: () => setEdited({ stored, text }),
     close,
     async save() {
@@ -51,10 +50,9 @@ export function useEditedText({ stored, text, onSave }: EditedText) {
       setIsSaving(true);
       try {
         await onSave(typed.trim());
-        setHasFailed(false);
         close();
       } catch {
-        setHasFailed(true);
+        setEdited({ stored, text: typed, hasFailed: true });
         showToast(t('common.couldNotSave'), 'error');
       }
       setIsSaving(false);
