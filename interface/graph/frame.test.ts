@@ -66,9 +66,9 @@ describe('labels', () => {
   });
 
   test('stand above their discs where they would cover another disc below', () => {
-    const { labels } = frame({ Ada: [100, 100], Cass: [120, 108] }, { view: { x: 0, y: 0, k: 2 } });
+    const { labels } = frame({ Marguerite: [100, 100], Cass: [120, 108] }, { view: { x: 0, y: 0, k: 2 } });
     expect(labels.map(({ text, screenY }) => [text, screenY < 200])).toEqual([
-      ['Ada', true],
+      ['Marguerite', true],
       ['Cass', false],
     ]);
   });
