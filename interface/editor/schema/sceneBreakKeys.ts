@@ -1,18 +1,11 @@
 import { type Command, Extension } from '@tiptap/core';
-import type { Node, ResolvedPos } from '@tiptap/pm/model';
+import type { Node } from '@tiptap/pm/model';
 import { Plugin, TextSelection } from '@tiptap/pm/state';
 import { resolveEditorSceneBreakStyle } from '../../../shared/text/sceneBreaks';
 
 /** A break that still holds its own text. One with the author's words is edited as any paragraph. */
-export const isWholeSceneBreak = (node: Node | null): boolean =>
-  Boolean(node?.attrs.sceneBreak) && resolveEditorSceneBreakStyle({ text: node?.textContent }) !== null;
-
-const neighbour = ($at: ResolvedPos, side: 'before' | 'after') => {
-  const isAtEdge = $at.parentOffset === (side === 'before' ? 0 : $at.parent.content.size);
-  const $edge = $at.doc.resolve($at[side]());
-  const node = side === 'before' ? $edge.nodeBefore : $edge.nodeAfter;
-  return isAtEdge && node ? { node, from: $edge.pos - (side === 'before' ? node.nodeSize : 0) } : null;
-};
+export const isWholeSceneBreak = (node: Node): boolean =>
+  node.attrs.sceneBreak === true && resolveEditorSceneBreakStyle({ text: node.textContent }) !== null;
 
 /** Beside the cursor a break goes; around it, it leaves its line to the author. */
 const deleteSceneBreak =
@@ -25,9 +18,12 @@ const deleteSceneBreak =
       tr.setSelection(TextSelection.create(tr.doc, $from.start()));
       return true;
     }
-    const beside = neighbour($from, side);
-    if (!beside || !isWholeSceneBreak(beside.node)) return false;
-    tr.delete(beside.from, beside.from + beside.node.nodeSize);
+    const isAtEdge = $from.parentOffset === (side === 'before' ? 0 : $from.parent.content.size);
+    const $edge = tr.doc.resolve($from[side]());
+    const beside = side === 'before' ? $edge.nodeBefore : $edge.nodeAfter;
+    if (!isAtEdge || !beside || !isWholeSceneBreak(beside)) return false;
+    const from = side === 'before' ? $edge.pos - beside.nodeSize : $edge.pos;
+    tr.delete(from, from + beside.nodeSize);
     return true;
   };
 
