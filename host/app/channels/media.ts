@@ -1,4 +1,5 @@
 import type { Handlers } from '../../../shared/bridge';
+import { IMAGE_EXTENSIONS } from '../../../shared/library/imageFiles';
 import { readBookCoverImage } from '../../database/media/images';
 import { say } from '../../shell/language';
 import { coverCache } from '../coverCache';
@@ -29,7 +30,7 @@ export const media: Handlers<Sender>['media'] = {
     session.shell.openDialog({
       title: say('Import images'),
       choose: 'files',
-      filters: [{ name: 'Images', extensions: ['png', 'jpg', 'jpeg', 'gif', 'webp'] }],
+      filters: [{ name: 'Images', extensions: [...IMAGE_EXTENSIONS] }],
     }),
   reveal(filePath) {
     const file = findOwnFile(filePath);

@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { getBookCoverMediaIds, parseSettings } from '../../../shared/books/bookStructure';
+import { imageType } from '../../../shared/library/imageFiles';
 import type { BookCoverRole, DocumentAnswer } from '../../../shared/records';
 import { saveColumn } from '../documents/save';
-import { getMediaAsset, imageType } from '../media/assets';
+import { getMediaAsset } from '../media/assets';
 import { ensureManuscriptCoverStored } from '../media/bookCovers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { requireBook } from './settings';

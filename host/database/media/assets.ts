@@ -1,20 +1,8 @@
 import { randomUUID } from 'node:crypto';
-import { extname } from 'node:path';
+import { imageType } from '../../../shared/library/imageFiles';
 import type { MediaAssetRecord } from '../../../shared/records';
 import { mapMediaAsset } from '../rows/mappers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
-
-const MIME_TYPES: ReadonlyMap<string, string> = new Map([
-  ['.png', 'image/png'],
-  ['.jpg', 'image/jpeg'],
-  ['.jpeg', 'image/jpeg'],
-  ['.gif', 'image/gif'],
-  ['.webp', 'image/webp'],
-]);
-
-/** The media type of a file by its name; null for what is no image. */
-export const imageType = (filePath: string): string | null =>
-  MIME_TYPES.get(extname(filePath).toLowerCase()) ?? null;
 
 interface NewAsset {
   projectId: string;

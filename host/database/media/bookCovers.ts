@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, readFile } from 'node:fs/promises';
 import { join, parse, posix } from 'node:path';
+import { imageType } from '../../../shared/library/imageFiles';
 import { writeFileAtomically } from '../atomicFile';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
-import { imageType, registerMediaAsset } from './assets';
+import { registerMediaAsset } from './assets';
 
 const normalized = (path: string): string => posix.normalize(path.replaceAll('\\', '/')).replace(/\/$/, '');
 

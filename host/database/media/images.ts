@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { imageType } from './assets';
+import { imageType } from '../../../shared/library/imageFiles';
 import { findPicture, typeOfBytes } from './pictureFile';
 
 export interface Size {

@@ -53,9 +53,12 @@ export async function persistAndList(
     : readPage(ws, { projectId, limit: returnLimit }).assets;
 }
 
+// Images that were imported together are milliseconds apart, which datetime() leaves off.
+const NEWEST_FIRST = 'ORDER BY datetime(updated_at) DESC, updated_at DESC, id';
+
 const readAssets = (ws: WorkspaceDatabase, projectId: string): MediaAssetRecord[] =>
   ws.database
-    .rows('SELECT * FROM media_assets WHERE project_id = :projectId ORDER BY updated_at DESC', {
+    .rows(`SELECT * FROM media_assets WHERE project_id = :projectId ${NEWEST_FIRST}`, {
       ':projectId': projectId,
     })
     .map(mapMediaAsset);
@@ -71,7 +74,7 @@ function readPage(ws: WorkspaceDatabase, input: PageInput): MediaAssetsPage {
   const assets = ws.database
     .rows(
       `SELECT * FROM media_assets WHERE project_id = :projectId
-       ORDER BY datetime(updated_at) DESC, id LIMIT :limit OFFSET :offset`,
+       ${NEWEST_FIRST} LIMIT :limit OFFSET :offset`,
       { ...project, ':limit': limit, ':offset': offset },
     )
     .map(mapMediaAsset);

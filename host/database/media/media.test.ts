@@ -37,7 +37,7 @@ describe('the media library', () => {
     const { projectId } = await newBook(ws);
     const filePaths = [await picture('a.b.PNG'), await picture('b.txt'), await picture('c.jpeg')];
     const assets = await ws.importMediaAssets({ projectId, filePaths });
-    expect(assets.map(({ title, mimeType }) => [title, mimeType]).sort()).toEqual([
+    expect(assets.map(({ title, mimeType }) => [title, mimeType])).toEqual([
       ['a.b', 'image/png'],
       ['c', 'image/jpeg'],
     ]);
@@ -45,10 +45,9 @@ describe('the media library', () => {
       expect(filePath).toBe(join(ws.workspacePath, 'media', `${id}${title === 'c' ? '.jpeg' : '.png'}`));
       expect(await readFile(filePath)).toEqual(PNG);
     }
-    const ids = assets.map(({ id }) => id).sort();
     const page = await ws.getMediaAssetsPage({ projectId, limit: 0, offset: 1.5 });
     expect(page).toMatchObject({ total: 2, limit: 1, offset: 1, hasMore: false });
-    expect(page.assets.map(({ id }) => id)).toEqual([ids[1]]);
+    expect(page.assets.map(({ id }) => id)).toEqual([assets[1]?.id]);
     expect((await ws.getMediaAssetsPage({ projectId, limit: 1 })).hasMore).toBe(true);
     expect(await ws.importMediaAssets({ projectId, filePaths, returnLimit: 3 })).toHaveLength(3);
   });

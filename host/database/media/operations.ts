@@ -1,16 +1,17 @@
 import { randomUUID } from 'node:crypto';
 import { copyFile, mkdir } from 'node:fs/promises';
 import { join, parse } from 'node:path';
+import { imageType } from '../../../shared/library/imageFiles';
 import type { MediaAssetRecord } from '../../../shared/records';
 import { getProjectById } from '../projects';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
-import { getMediaAsset, getMediaAssetById, imageType, writeMediaAsset } from './assets';
+import { getMediaAsset, getMediaAssetById, writeMediaAsset } from './assets';
 import { deleteMediaAsset } from './delete';
 import { getMediaAssets, getMediaAssetsPage, persistAndList } from './list';
 
 const LONGEST_TITLE = 200;
 
-/** Copies images into the workspace; files of other kinds are passed over. */
+/** Copies images into the workspace, the first as the newest; files of other kinds are passed over. */
 async function importMediaAssets(
   ws: WorkspaceDatabase,
   { projectId, filePaths, returnLimit }: { projectId: string; filePaths: string[]; returnLimit?: number },
@@ -18,14 +19,14 @@ async function importMediaAssets(
   getProjectById(ws, projectId);
   const folder = join(ws.workspacePath, 'media');
   await mkdir(folder, { recursive: true });
-  const now = new Date().toISOString();
-  for (const source of filePaths.filter(imageType)) {
+  const now = Date.now();
+  for (const [place, source] of filePaths.filter(imageType).entries()) {
     const id = randomUUID();
     const { name, ext } = parse(source);
     const filePath = join(folder, id + ext.toLowerCase());
     ws.addFile(filePath);
     await copyFile(source, filePath);
-    writeMediaAsset(ws, id, { projectId, title: name, filePath }, now);
+    writeMediaAsset(ws, id, { projectId, title: name, filePath }, new Date(now - place).toISOString());
   }
   return persistAndList(ws, projectId, returnLimit);
 }

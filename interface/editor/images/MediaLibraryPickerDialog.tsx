@@ -6,6 +6,7 @@ import { hostSentence, useTranslation } from '../../i18n';
 import { Button, classes, Dialog, EmptyState, SearchField, StatusCallout } from '../../ui';
 import { MediaAssetThumbnail } from './MediaAssetThumbnail';
 import styles from './MediaLibraryPickerDialog.module.css';
+import { pickImages } from './pickImages';
 
 export interface MediaLibraryPickerProps {
   projectId: string;
@@ -80,13 +81,13 @@ function Picker({
   };
 
   const importFiles = async () => {
-    const { media } = window.lorewick;
     try {
-      const filePaths = await media.pickFiles();
+      const { filePaths, hasOthers } = await pickImages();
+      setError(hasOthers ? t('common.importOnlyImages') : '');
       if (filePaths.length === 0) return;
       setBusy('importing');
       const known = new Set(assets?.map(({ id }) => id));
-      const listed = await media.import({ projectId, filePaths });
+      const listed = await window.lorewick.media.import({ projectId, filePaths });
       setAssets(listed);
       const added = listed.find(({ id }) => !known.has(id));
       if (!added) return;

@@ -2,6 +2,7 @@ import { ChevronDown, ImageIcon, Pencil, Plus, Trash2, Upload } from 'lucide-rea
 import { useEffect, useState } from 'react';
 import type { MediaAssetRecord } from '../../../shared/records';
 import { MediaAssetThumbnail } from '../../editor/images/MediaAssetThumbnail';
+import { pickImages } from '../../editor/images/pickImages';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
 import { Button, EmptyState, IconButton, PageHead, Skeleton, StatusCallout } from '../../ui';
@@ -36,7 +37,12 @@ function Page({ projectId, databasePath, onDocumentsOutdated }: MediaPagePropert
   const attempt = (work: Promise<unknown>, failure: string) =>
     void work.catch(() => showToast(t(failure), 'error'));
   async function importImages() {
-    if (await library.importFiles()) showToast(t('pages.media.imported'), 'success');
+    if (isImporting) return;
+    const { filePaths, hasOthers } = await pickImages();
+    if (hasOthers) showToast(t('common.importOnlyImages'), 'error');
+    if (filePaths.length === 0) return;
+    await library.import(filePaths);
+    showToast(t('pages.media.imported'), 'success');
   }
   const onImport = () => attempt(importImages(), 'common.importFailed');
   async function remove(asset: MediaAssetRecord) {

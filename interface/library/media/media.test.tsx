@@ -35,7 +35,7 @@ const media = {
     ...asset(assetId),
     title,
   })),
-  pickFiles: async () => ['/new.png'],
+  pickFiles: vi.fn(async () => ['/new.png']),
   import: async () => {
     assets = [asset('new'), ...assets];
     return [];
@@ -70,6 +70,13 @@ test('images come sixty at a time, each once, and an import shows the newest aga
   expect(has('Showing 119 of 251 images.')).toBe(true);
   await click(button('Import images'));
   expect([has('Showing 60 of 252 images.'), has('Image imported.')]).toEqual([true, true]);
+});
+
+test('files that are no images are named, and nothing is said to be imported', async () => {
+  media.pickFiles.mockResolvedValueOnce(['/garden.HEIC', '/plan.svg']);
+  await draw();
+  await click(button('Import images'));
+  expect([has('Only PNG, JPEG, GIF and WebP images'), has('Image imported.')]).toEqual([true, false]);
 });
 
 test('a deleted image comes back from no text, and the others stay where they were', async () => {

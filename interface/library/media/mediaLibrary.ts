@@ -66,17 +66,12 @@ export class MediaLibrary {
     }
   };
 
-  /** Answers whether anything was imported. */
-  importFiles = async (): Promise<boolean> => {
-    if (this.store.getState().isImporting) return false;
-    const { media } = window.lorewick;
-    const filePaths = await media.pickFiles();
-    if (filePaths.length === 0) return false;
+  import = async (filePaths: string[]): Promise<void> => {
+    const { projectId } = this;
     this.store.setState({ isImporting: true });
     try {
-      await media.import({ projectId: this.projectId, filePaths, returnLimit: MEDIA_PAGE_SIZE });
+      await window.lorewick.media.import({ projectId, filePaths, returnLimit: MEDIA_PAGE_SIZE });
       await this.load();
-      return true;
     } finally {
       this.store.setState({ isImporting: false });
     }

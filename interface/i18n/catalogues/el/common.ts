@@ -75,6 +75,7 @@ export const elCommon: typeof enCommon = {
   active: 'Ενεργό',
   importNoSupportedFiles: 'Δεν βρέθηκαν αρχεία που υποστηρίζονται (.md, .txt, .docx ή .pdf).',
   importFailed: 'Η εισαγωγή απέτυχε.',
+  importOnlyImages: 'Μπορούν να εισαχθούν μόνο εικόνες PNG, JPEG, GIF και WebP.',
   importDropConfirm: 'Να γίνει εισαγωγή των αρχείων ({count});',
   draftTitle: 'Τίτλος προσχεδίου',
   docxImportConfirm:

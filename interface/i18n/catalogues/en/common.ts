@@ -71,6 +71,7 @@ export const enCommon = {
   active: 'Active',
   importNoSupportedFiles: 'No supported files were imported (.md, .txt, .docx, or .pdf).',
   importFailed: 'Import failed.',
+  importOnlyImages: 'Only PNG, JPEG, GIF and WebP images can be imported.',
   importDropConfirm: 'Import {count} file(s)?',
   draftTitle: 'Draft Title',
   docxImportConfirm:
