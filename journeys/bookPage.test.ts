@@ -46,6 +46,7 @@ test('an author sets a book up on its page', async () => {
   await page.click('[aria-label="Go back"]');
   await heading('Ebb');
   await page.waitForSelector('h3::-p-text(New Research)');
+  page.once('dialog', (dialog) => void dialog.accept());
   await press('Delete New Research');
   await page.waitForSelector('::-p-text(No research yet.)');
 

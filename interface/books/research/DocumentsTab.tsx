@@ -9,6 +9,7 @@ import { rememberedChoice } from '../../session/remembered';
 import { TagChip } from '../../storybible/tags';
 import { Button, EmptyState, IconButton, SearchField, Select, useOnce } from '../../ui';
 import { ContentViewToggle } from '../../ui/ContentViewToggle';
+import { confirmDestructiveAction } from '../../ui/toasts';
 import styles from './research.module.css';
 import { filterResearch, researchBookFinder } from './researchFilters';
 import { useProjectLinks } from './useProjectLinks';
@@ -80,7 +81,11 @@ export function DocumentsTab({
     onDocumentsChanged(changed);
     onOpenDocument(document.id, document);
   });
-  const remove = useDocumentDeletion({ onDocumentsChanged, onDocumentDeleted });
+  const deleteDocument = useDocumentDeletion({ onDocumentsChanged, onDocumentDeleted });
+  const remove = ({ id, title }: DocumentRecord) => {
+    if (confirmDestructiveAction(t('common.deleteDocumentConfirm', { title, detail: '' })))
+      void deleteDocument(id);
+  };
 
   const newResearch = (
     <Button tone="accent" icon={Plus} onClick={create}>
@@ -134,7 +139,7 @@ export function DocumentsTab({
               document={document}
               books={booksOf(document)}
               onOpen={() => onOpenDocument(document.id)}
-              onDelete={() => remove(document.id)}
+              onDelete={() => remove(document)}
             />
           ))}
         </ul>

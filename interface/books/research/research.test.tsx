@@ -94,8 +94,12 @@ test('a book lists what it holds and what is linked to it, and gets what is made
   expect(onDocumentsChanged).toHaveBeenCalledWith(expect.arrayContaining([created]));
 });
 
-test('a deleted entry is reported, also when a single document is left', async () => {
+test('an entry is deleted when the author says so, and reported, also when a single document is left', async () => {
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true);
   await draw(documents);
   await click(button('Delete Bells'));
+  expect(onDocumentDeleted).not.toHaveBeenCalled();
+  await click(button('Delete Bells'));
+  expect(confirm).toHaveBeenLastCalledWith('Delete "Bells"? This cannot be undone.');
   expect(onDocumentDeleted).toHaveBeenCalledWith('Bells');
 });
