@@ -1,3 +1,5 @@
+import { foldText } from '../text/fold';
+
 const LONGEST_TAG_NAME = 80;
 
 /** The name as it is shown and the key by which two names are the same tag: "Straße" and "STRASSE" are. */
@@ -21,5 +23,5 @@ export function normalizeTagName(value: unknown): TagName {
 export const foldTagName = (text: string): string =>
   text.trim().normalize('NFC').toUpperCase().toLowerCase().normalize('NFC');
 
-/** For searching a part of a name: lower case makes the last Σ of what was typed so far a ς. */
-export const foldForTagSearch = (text: string): string => foldTagName(text).replaceAll('ς', 'σ');
+/** For searching a part of a name, also without its accents. */
+export const foldForTagSearch = (text: string): string => foldText(foldTagName(text));

@@ -138,7 +138,7 @@ function Tagged({
           <span>{tag.name}</span>
         </h1>
         <p className={styles.count}>
-          {t('tags.tagged', { count: number(count) })}
+          {t(count === 1 ? 'tags.taggedOne' : 'tags.tagged', { count: number(count) })}
           {count !== tag.usageCount && ` · ${t('tags.totalUses', { count: number(tag.usageCount) })}`}
         </p>
       </div>

@@ -20,6 +20,7 @@ test.each([
   ['the beginning of a Greek word whose end is written otherwise', 'Κόσμος', 'κόσ'],
   ['Greek with two accents on a letter', 'Μαΐου', 'μαΐου'],
   ['a decomposed letter', 'café', 'café'.normalize('NFD')],
+  ['its letters without accents', 'Θάλασσα', 'θαλασ'],
   ['a letter that has two capitals', 'Straße', 'STRASSE'],
 ])('a tag is found by %s', (_, name, query) => {
   expect(names([tag(name), tag('other')], query)).toEqual([name]);

@@ -19,6 +19,7 @@ export const enTags = {
     'Could not load or save tags. Your changes have not been confirmed; please reload and try again.',
   discardAssignments: 'You have unsaved tag changes. Discard them?',
   tagged: '{count} tagged items',
+  taggedOne: '{count} tagged item',
   totalUses: '{count} total uses',
   notFound: 'This tag is no longer available.',
   detailFailed: 'Could not load this tag and its assignments. Please try again.',
