@@ -238,7 +238,8 @@ export const enPages = {
     title: 'Workspace activity',
     description: 'Recent edits, imports, and restores across your workspace.',
     clearHistory: 'Clear history',
-    clearConfirm: 'Clear all activity history? This cannot be undone.',
+    clearConfirm:
+      'Clear all activity history? This cannot be undone. Deleted documents can no longer be restored.',
     loading: 'Loading activity…',
     empty: 'No activity recorded yet.',
     emptyHint: 'Edits and imports will appear here as you work.',
