@@ -26,7 +26,7 @@ import {
   getLocalizedPreviewPresets,
   useTranslation,
 } from '../i18n';
-import { EmptyState, IconButton, SegmentedControl } from '../ui';
+import { EmptyState, IconButton, SegmentedControl, useTurner } from '../ui';
 import styles from './BookPreviewPanel.module.css';
 import { BookCoverPreview } from './CoverPreview';
 import { useBookCoverImages } from './covers/loaders';
@@ -217,8 +217,9 @@ function PageTurner({
   const t = useTranslation();
   const total = Math.max(1, pages.length);
   const folio = pages[index]?.folio;
+  const turner = useTurner<HTMLDivElement>(index);
   return (
-    <div className={styles.turner}>
+    <div ref={turner} className={styles.turner}>
       <IconButton
         icon={ChevronLeft}
         label={t('book.previewPanel.previousPage')}

@@ -26,6 +26,19 @@ export function useReturnFocus(layer: RefObject<HTMLElement | null>): void {
   }, [before, layer]);
 }
 
+/**
+ * Holds the two buttons that lead to the previous and the next page. The first and the last page switch off the button
+ * that led there: the other one has the focus then.
+ */
+export function useTurner<Holder extends HTMLElement>(page: number): RefObject<Holder | null> {
+  const holder = useRef<Holder>(null);
+  useLayoutEffect(() => {
+    if (holder.current?.querySelector(':disabled') === document.activeElement)
+      holder.current?.querySelector<HTMLElement>('button:enabled')?.focus();
+  }, [page]);
+  return holder;
+}
+
 /** For the button that opens a field: when the field goes and nothing else was chosen, the button has the focus. */
 export function useOpener(isOpen: boolean): RefObject<HTMLButtonElement | null> {
   const opener = useRef<HTMLButtonElement>(null);

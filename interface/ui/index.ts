@@ -19,7 +19,7 @@ export {
   type TextFieldProps,
 } from './Field';
 export { Fold } from './Fold';
-export { keepTabInside, reveal, useKeptFocus, useOpener, walkResults } from './focus';
+export { keepTabInside, reveal, useKeptFocus, useOpener, useTurner, walkResults } from './focus';
 export { List, Row, type RowProps } from './List';
 export {
   Menu,

@@ -1,9 +1,9 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
-import { type ReactNode, useLayoutEffect, useMemo, useRef } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { getBookEditorSiblings } from '../../../shared/books/editorSiblings';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import { IconButton, tooltip } from '../../ui';
+import { IconButton, tooltip, useTurner } from '../../ui';
 import type { SaveSession } from '../saving/saveSession';
 import { useOpenDocument } from '../saving/useSaveSession';
 import styles from './EditorPanel.module.css';
@@ -39,12 +39,7 @@ function ChapterNavigation({
   const chapters = useMemo(() => getBookEditorSiblings(document, documents), [document, documents]);
   const index = chapters.findIndex(({ id }) => id === document.id);
   const isInPart = documents.some(({ id, type }) => id === document.parentId && type === 'part');
-  const arrows = useRef<HTMLElement>(null);
-  useLayoutEffect(() => {
-    // The first and the last chapter switch off the arrow that led there: the other one has the focus then.
-    if (arrows.current?.querySelector(':disabled') === window.document.activeElement)
-      arrows.current?.querySelector<HTMLElement>('button:enabled')?.focus();
-  }, [index]);
+  const arrows = useTurner<HTMLElement>(index);
   if (chapters.length < 2) return null;
   const chapter = terms.chapter.toLocaleLowerCase();
   const step = (direction: 'previous' | 'next', target: DocumentRecord | undefined) => (

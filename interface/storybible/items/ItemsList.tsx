@@ -12,6 +12,7 @@ import {
   Select,
   Skeleton,
   tooltip,
+  useTurner,
 } from '../../ui';
 import { ContentViewToggle } from '../../ui/ContentViewToggle';
 import { StoryBibleEntityAvatar } from '../fields';
@@ -48,6 +49,7 @@ export function ItemsList({ screen, state, items, books, connections, isLoading,
   const pageCount = Math.ceil(found.length / PAGE_SIZE);
   const page = Math.max(0, Math.min(state.page, pageCount - 1));
   const filters = useRef<HTMLDivElement>(null);
+  const turner = useTurner<HTMLElement>(page);
   /** Another page is read from its top. */
   const turnTo = (next: number) => {
     screen.turnTo(next);
@@ -96,7 +98,7 @@ export function ItemsList({ screen, state, items, books, connections, isLoading,
         </div>
       )}
       {pageCount > 1 && (
-        <nav aria-label={t('items.pages')} className={styles.pages}>
+        <nav ref={turner} aria-label={t('items.pages')} className={styles.pages}>
           <Button tone="plain" icon={ChevronLeft} disabled={page === 0} onClick={() => turnTo(page - 1)}>
             {t('items.previous')}
           </Button>

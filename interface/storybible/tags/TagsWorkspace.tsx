@@ -20,6 +20,7 @@ import {
   Skeleton,
   StatusCallout,
   TextField,
+  useTurner,
 } from '../../ui';
 import { answered } from './answered';
 import { tagColors, useTagSwatches } from './swatches';
@@ -168,6 +169,7 @@ function TagList({
   const found = visibleTags(tags, query, sort);
   const pages = Math.max(1, Math.ceil(found.length / PAGE_SIZE));
   const current = Math.min(page, pages - 1);
+  const turner = useTurner<HTMLDivElement>(current);
   const search = (text: string) => {
     setQuery(text);
     setPage(0);
@@ -219,7 +221,7 @@ function TagList({
         ))}
       </List>
       {pages > 1 && (
-        <div className={styles.pager}>
+        <div ref={turner} className={styles.pager}>
           <IconButton
             icon={ChevronLeft}
             label={t('tags.previous')}
