@@ -1,4 +1,4 @@
-import { open, readFile, stat } from 'node:fs/promises';
+import { open, readFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
 import { type Damage, mend } from './mending';
@@ -45,6 +45,8 @@ async function load(path: string): Promise<LoadedFile> {
   const version = await fileVersion(path);
   const image = await readDatabaseFile(path);
   const file = image.buffer.subarray(0, image.length);
+  const [first] = await unfinishedChanges(path);
+  if (first && (await isOutlived(path, first))) await dropUnfinishedChanges(path);
   const endings = await unfinishedChanges(path);
   if (endings.includes('-wal') && file[18] === 2)
     throw new Error(
@@ -56,10 +58,10 @@ async function load(path: string): Promise<LoadedFile> {
   return { image, database, version, damage: journal && damage === 'none' ? 'mended' : damage };
 }
 
-/** Says whether a file is still the one that was looked at. */
+/** Says whether a file is still the one that was looked at. A second name for it is no change. */
 export async function fileVersion(path: string): Promise<string> {
-  const { dev, ino, size, mtimeNs, ctimeNs } = await stat(path, { bigint: true });
-  return [dev, ino, size, mtimeNs, ctimeNs].join(':');
+  const { dev, ino, size, mtimeNs } = await stat(path, { bigint: true });
+  return [dev, ino, size, mtimeNs].join(':');
 }
 
 let isStarting = false;
@@ -116,4 +118,18 @@ export async function unfinishedChanges(path: string): Promise<string[]> {
     if (start?.bytesRead && (ending === '-wal' || start.buffer[0] !== 0)) found.push(ending);
   }
   return found;
+}
+
+/** For a database file that has just been replaced: what belonged to the old one would be worked into it. */
+export async function dropUnfinishedChanges(path: string): Promise<void> {
+  for (const ending of await unfinishedChanges(path)) await rm(path + ending, { force: true });
+}
+
+/**
+ * A save that was killed before it could drop them. Its copy of the old file shares both files until the new one is in
+ * place, and then only what lies beside it.
+ */
+async function isOutlived(path: string, ending: string): Promise<boolean> {
+  const [beside, file] = await Promise.all([stat(path + ending), stat(path)]);
+  return beside.nlink > 1 && file.nlink === 1;
 }

@@ -1,4 +1,4 @@
-import { link, mkdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { link, mkdir, readFile, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { syncFolder, writeFileAtomically } from './atomicFile';
 import { unfinishedChanges } from './databaseFile';
@@ -26,10 +26,12 @@ export async function keepDatabaseFile(path: string, name: string): Promise<stri
   const folder = join(dirname(path), 'backups');
   const kept = join(folder, `${name}.db`);
   await mkdir(folder, { recursive: true });
-  await rm(kept, { force: true });
-  await link(path, kept).catch(async () => writeFileAtomically(kept, await readFile(path)));
-  // Left in its place, it would be worked into the file of the next save.
-  for (const ending of await unfinishedChanges(path)) await rename(path + ending, kept + ending);
+  for (const ending of ['', ...(await unfinishedChanges(path))]) {
+    await rm(kept + ending, { force: true });
+    await link(path + ending, kept + ending).catch(async () =>
+      writeFileAtomically(kept + ending, await readFile(path + ending)),
+    );
+  }
   await syncFolder(folder);
   return kept;
 }

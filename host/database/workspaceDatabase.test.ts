@@ -158,7 +158,11 @@ describe('what somebody else wrote into the file', () => {
     );
     await change('quill');
     expect(wordsInFile()).toEqual(['ink', 'quill']);
-    const [copy = ''] = await kept();
+    const [copy = '', journal = ''] = await kept();
+    // As if the save had been killed just before its end.
+    await link(join(folder, 'backups', journal), `${ws.databasePath}-journal`);
+    await ws.openFromFile();
+    expect(words()).toEqual(['ink', 'quill']);
     expect(wordsIn(copy)).toBe('ink\n');
   });
 });

@@ -6,6 +6,7 @@ import type { LibraryNotice } from '../../shared/records';
 import { replaceFile, writeWhole } from './atomicFile';
 import {
   type DatabaseImage,
+  dropUnfinishedChanges,
   fileVersion,
   imageOf,
   openDatabaseFile,
@@ -157,6 +158,7 @@ export class WorkspaceDatabase {
     if (this.#image || existsSync(this.workspacePath))
       await replaceFile(this.databasePath, write, () => this.#keepWhatOthersWrote());
     else await this.#writeNewFolder(write);
+    await dropUnfinishedChanges(this.databasePath);
     this.#fileVersion = await fileVersion(this.databasePath).catch(() => null);
     this.#damage = 'none';
     this.#newFiles = [];

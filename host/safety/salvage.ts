@@ -1,5 +1,5 @@
 import { replaceFile, writeWhole } from '../database/atomicFile';
-import { readDatabaseFile } from '../database/databaseFile';
+import { dropUnfinishedChanges, readDatabaseFile } from '../database/databaseFile';
 import { type Database, MemoryDatabase } from '../database/engine';
 import { keepDatabaseFile, timestampSlug } from '../database/keptCopies';
 import { rebuilt } from '../database/mending';
@@ -18,6 +18,7 @@ export async function salvageDatabase(path: string): Promise<void> {
     await replaceFile(path, write, async () => {
       await keepDatabaseFile(path, `damaged-${timestampSlug()}`);
     });
+    await dropUnfinishedChanges(path);
   } finally {
     whole?.close();
     damaged.close();
