@@ -181,7 +181,9 @@ export function TimelineTab(properties: TimelineTabProperties) {
             )}
           </div>
           {visible.length === 0 ? (
-            <EmptyState icon={Clock}>{text(events.length > 0 ? 'emptyList' : 'noneYet')}</EmptyState>
+            <EmptyState icon={Clock}>
+              {text(drawn.search || drawn.importance ? 'emptyList' : 'noneYet')}
+            </EmptyState>
           ) : (
             <TimelineList
               events={visible}
