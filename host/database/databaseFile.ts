@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { open, readFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
@@ -111,7 +112,8 @@ const ENDINGS = ['-journal', '-wal'];
 /** What another SQLite program that was cut off left beside a database: without it the file is half changed. */
 export async function unfinishedChanges(path: string): Promise<string[]> {
   const found: string[] = [];
-  for (const ending of ENDINGS) {
+  // Every save asks: of a file that is not there the system knows it at once.
+  for (const ending of ENDINGS.filter((name) => existsSync(path + name))) {
     const file = await open(path + ending, 'r').catch(() => null);
     const start = await file?.read(Buffer.alloc(1), 0, 1, 0).finally(() => file.close());
     // A journal that begins with zero belongs to a change that was finished.
