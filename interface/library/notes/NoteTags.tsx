@@ -25,6 +25,13 @@ export function NoteTags({
   const t = useTranslation();
   const stored = parseNoteTags(note.tags);
   const store = (tags: readonly string[]) => onChange(formatNoteTags(tags) || null);
+  // The press that removes a tag also leaves the field, and waits for what was typed there to be stored.
+  const [unwanted, setUnwanted] = useState<string | null>(null);
+  useEffect(() => {
+    if (unwanted === null || isBusy) return;
+    setUnwanted(null);
+    void store(stored.filter((tag) => tag !== unwanted));
+  });
   const suggestions = book
     ? collectNoteTags(getBookNotes(book.id, documents)).filter((name) => !stored.includes(name))
     : [];
@@ -38,8 +45,7 @@ export function NoteTags({
             <Chip
               key={tag}
               removeLabel={t('ai.chapterNotes.removeTag', { tag })}
-              disabled={isBusy}
-              onRemove={() => void store(stored.filter((other) => other !== tag))}
+              onRemove={() => setUnwanted(tag)}
             >
               {tag}
             </Chip>

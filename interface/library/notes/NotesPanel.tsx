@@ -8,7 +8,7 @@ import type { SessionCallbacks } from '../../session/pageProperties';
 import { useStoryList } from '../../session/storyLists';
 import { useTagsEnabled } from '../../storybible/tags';
 import { Button, EmptyState, SegmentedControl, useOnce } from '../../ui';
-import { confirmDestructiveAction } from '../../ui/toasts';
+import { confirmDestructiveAction, useToast } from '../../ui/toasts';
 import { FilterMenu } from './FilterMenu';
 import { moveLegacyNoteColors } from './legacyNoteColors';
 import { NoteColorMenu } from './NoteColorMenu';
@@ -49,9 +49,10 @@ interface NotesPanelProperties
 export function NotesPanel(panel: NotesPanelProperties) {
   const { projectId, parentId, documents, terms, onDocumentsChanged, onOpenDocument } = panel;
   const t = useTranslation();
+  const { showToast } = useToast();
   const tagsEnabled = useTagsEnabled();
   const [filter, setFilter] = useState<NoteFilterKey>('all');
-  const [chosenTag, setTag] = useState<string | null>(null);
+  const [tag, setTag] = useState<string | null>(null);
   const [mode, setMode] = useState(loadNotesViewMode);
   const [highlighted, setHighlighted] = useState<string | null>(null);
   const [colorMenu, setColorMenu] = useState<{ noteId: string; x: number; y: number } | null>(null);
@@ -61,16 +62,14 @@ export function NotesPanel(panel: NotesPanelProperties) {
   useEffect(() => {
     if (panel.activeSection === 'notes') setHighlighted(null);
   }, [panel.activeSection]);
-  // Switching tags off ends the filter for good.
-  if (!tagsEnabled && chosenTag !== null) setTag(null);
-  const tag = tagsEnabled ? chosenTag : null;
-
   const project = useProjectConnections(projectId);
   const notes = useMemo(
     () => notesInScope({ projectId, parentId }, documents, project.links),
     [projectId, parentId, documents, project],
   );
   const tags = useMemo(() => (tagsEnabled ? collectNoteTags(notes) : []), [tagsEnabled, notes]);
+  // With its last note a tag leaves the menu, where its filter could be ended.
+  if (tag !== null && !tags.includes(tag)) setTag(null);
   const projectType = panel.project?.projectType ?? panel.projectType ?? 'novel';
   const connectionsOf = useMemo(
     () => (note: DocumentRecord) => getNoteConnections(note, documents, project.links, terms, projectType, t),
@@ -100,12 +99,11 @@ export function NotesPanel(panel: NotesPanelProperties) {
   }, [passing, pages, connectionsOf, project]);
 
   const create = useOnce(async () => {
-    const answer = await window.lorewick.documents.createWorkspaceDocument({
-      projectId,
-      type: 'note',
-      title: t('misc.documentsTab.newNote'),
-      parentId: parentId ?? null,
-    });
+    const note = { type: 'note', title: t('misc.documentsTab.newNote'), parentId: parentId ?? null } as const;
+    const answer = await window.lorewick.documents
+      .createWorkspaceDocument({ projectId, ...note })
+      .catch(() => showToast(t('common.couldNotSave'), 'error'));
+    if (!answer) return;
     onDocumentsChanged(answer.documents);
     onOpenDocument(answer.document.id, answer.document);
   });

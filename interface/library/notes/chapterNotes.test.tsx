@@ -206,6 +206,12 @@ test('tags are stored when their field is left, and with the window', async () =
   expect([stored(), field('Tags').value]).toEqual(['sea, plot, sea', 'sea, plot, sea']);
   await click(button('Remove tag sea'));
   expect(stored()).toBe('plot');
+  // The press leaves the field, which is then stored first.
+  await enter(field('Tags'), 'plot, moor');
+  field('Tags').focus();
+  await click(button('Remove tag plot'));
+  await act(async () => void (await new Promise((done) => setTimeout(done))));
+  expect(stored()).toBe('moor');
   await type(' ');
   expect(stored()).toBeNull();
 });

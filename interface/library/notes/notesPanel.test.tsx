@@ -117,6 +117,15 @@ test('switching tags off ends their filter for good', async () => {
   expect(titles()).toHaveLength(3);
 });
 
+test('the filter of a tag ends with its last note', async () => {
+  confirm.mockReturnValue(true);
+  await drawPage(<Panel />);
+  await choose('Tags', 'Sea');
+  await click(button('Delete Tides'));
+  await click(button('Delete Boats'));
+  expect(titles()).toEqual(['Boots']);
+});
+
 test('eighty notes are shown at a time, and each question starts with the first', async () => {
   const many = (count: number) => Array.from({ length: count }, (_, at) => make(`Note ${at}`, 'note'));
   await drawPage(<Panel key="80" begin={many(80)} />);
