@@ -75,6 +75,10 @@ export async function renamePatiently(from: string, to: string): Promise<void> {
   }
 }
 
+/** Removes a file or a folder, if there is one, as patiently. */
+export const removePatiently = (path: string): Promise<void> =>
+  rm(path, { recursive: true, force: true, maxRetries: 13, retryDelay: 100 }); // each pause is 0.1 s longer
+
 /** As `renamePatiently`, but everything else stands still meanwhile: one second must do. */
 export function renamePatientlySync(from: string, to: string): void {
   const deadline = Date.now() + 1000;

@@ -1,8 +1,8 @@
 import { existsSync, realpathSync, type Stats } from 'node:fs';
-import { mkdir, mkdtemp, readdir, rm, stat } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, stat } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join, relative, sep } from 'node:path';
 import type { BackupRecord, NativeAuthorState } from '../../shared/records';
-import { renamePatiently } from '../database/atomicFile';
+import { removePatiently, renamePatiently } from '../database/atomicFile';
 import { timeOfBackup, timestampSlug } from '../database/keptCopies';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { besideHost } from '../safety/besideHost';
@@ -121,7 +121,7 @@ async function importBackup(
     }
     await renamePatiently(candidate, target);
   } finally {
-    await rm(staging, { recursive: true, force: true }).catch(() => {}); // the next import removes it
+    await removePatiently(staging).catch(() => {}); // the next import removes it
   }
   const backups = await listBackupRecords(ws);
   return { backup: backups.find(({ path }) => path === target) ?? null, backups };
@@ -142,7 +142,7 @@ async function exportBackup(ws: WorkspaceDatabase, { backupPath }: BackupInput, 
 
 async function deleteBackup(ws: WorkspaceDatabase, { backupPath }: BackupInput) {
   const path = resolveManagedBackupPath(ws, backupPath);
-  await rm(path, { recursive: true, force: true, maxRetries: 3, retryDelay: 100 });
+  await removePatiently(path);
   return listBackups(ws);
 }
 
