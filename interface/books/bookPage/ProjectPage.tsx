@@ -142,7 +142,6 @@ function Notes({ book, workspaceProjectId, enabledPluginIds, ...properties }: Bo
   return (
     <NotesPanel
       {...properties}
-      embedded
       projectId={workspaceProjectId}
       projectType={getActiveWorkflowMode(enabledPluginIds)}
       parentId={book.id}

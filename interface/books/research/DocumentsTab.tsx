@@ -3,11 +3,12 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { getBookStoryDocuments } from '../../../shared/books/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
+import { useDocumentCreation } from '../../session/navigation/useDocumentCreation';
 import { useDocumentDeletion } from '../../session/navigation/useDocumentDeletion';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import { rememberedChoice } from '../../session/remembered';
 import { TagChip } from '../../storybible/tags';
-import { Button, EmptyState, IconButton, SearchField, Select, useOnce } from '../../ui';
+import { Button, EmptyState, IconButton, SearchField, Select } from '../../ui';
 import { ContentViewToggle } from '../../ui/ContentViewToggle';
 import { confirmDestructiveAction } from '../../ui/toasts';
 import styles from './research.module.css';
@@ -71,15 +72,11 @@ export function DocumentsTab({
   const pages = more.question === question ? more.pages : 1;
   const shown = results.slice(0, pages * DOCUMENTS_TAB_PAGE_SIZE);
 
-  const create = useOnce(async () => {
-    const { document, documents: changed } = await window.lorewick.documents.createWorkspaceDocument({
-      projectId,
-      type: documentType,
-      title: text('newResearch'),
-      parentId: parentId ?? null,
-    });
-    onDocumentsChanged(changed);
-    onOpenDocument(document.id, document);
+  const create = useDocumentCreation(documentType, text('newResearch'), {
+    projectId,
+    parentId,
+    onDocumentsChanged,
+    onOpenDocument,
   });
   const deleteDocument = useDocumentDeletion({ onDocumentsChanged, onDocumentDeleted });
   const remove = ({ id, title }: DocumentRecord) => {

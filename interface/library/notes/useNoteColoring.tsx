@@ -1,0 +1,62 @@
+import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { documentIndex } from '../../../shared/books/documentBooks';
+import type { DocumentRecord, NoteColorId } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { useToast } from '../../ui/toasts';
+import { moveLegacyNoteColors } from './legacyNoteColors';
+import { NoteColorMenu } from './NoteColorMenu';
+import { resolveNoteColorId, shouldApplyNoteColor } from './noteColors';
+import type { NoteListActions } from './notePieces';
+import type { NotesViewMode } from './notesViewMode';
+
+interface NoteColoring extends Pick<NoteListActions, 'getNoteColorId' | 'noteUsesColor'> {
+  /** Where the note was pressed. */
+  openColorMenu(event: MouseEvent, noteId: string): void;
+  colorMenu: ReactNode;
+}
+
+/** The colours of a list's notes, and the menu that changes them. */
+export function useNoteColoring(
+  documents: DocumentRecord[],
+  mode: NotesViewMode,
+  onDocumentsChanged: (documents: DocumentRecord[]) => void,
+): NoteColoring {
+  const t = useTranslation();
+  const { showToast } = useToast();
+  const [asked, setAsked] = useState<{ noteId: string; x: number; y: number } | null>(null);
+
+  const hasMovedOlder = useRef(false);
+  useEffect(() => {
+    if (hasMovedOlder.current) return;
+    hasMovedOlder.current = true;
+    moveLegacyNoteColors(documents).then(
+      (changed) => changed && onDocumentsChanged(changed),
+      () => {}, // the notes that are left are taken up by the next list
+    );
+  }, [documents, onDocumentsChanged]);
+
+  async function color(documentId: string, colorId: NoteColorId) {
+    try {
+      const answer = await window.lorewick.documents.setNoteColor({ documentId, colorId });
+      onDocumentsChanged(answer.documents);
+      setAsked(null);
+    } catch {
+      showToast(t('common.couldNotSave'), 'error');
+    }
+  }
+  const stored = (id: string) => documentIndex(documents)(id)?.noteColorId;
+  const getNoteColorId = (id: string) => resolveNoteColorId(id, mode === 'colorful', stored(id));
+  return {
+    getNoteColorId,
+    noteUsesColor: (id) => shouldApplyNoteColor(mode, stored(id)),
+    openColorMenu: ({ clientX: x, clientY: y }, noteId) => setAsked({ noteId, x, y }),
+    colorMenu: asked && (
+      <NoteColorMenu
+        at={asked}
+        currentColorId={getNoteColorId(asked.noteId)}
+        onSelect={(colorId) => void color(asked.noteId, colorId)}
+        onClose={() => setAsked(null)}
+      />
+    ),
+  };
+}

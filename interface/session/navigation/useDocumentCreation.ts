@@ -1,0 +1,36 @@
+import type { MouseEvent } from 'react';
+import type { DocumentRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { useOnce } from '../../ui';
+import { useToast } from '../../ui/toasts';
+
+/** For the button of a page that lists notes or research: makes a document where the list belongs, and opens it. */
+export function useDocumentCreation(
+  type: 'note' | 'research',
+  title: string,
+  page: {
+    projectId: string;
+    /** The book. */
+    parentId?: string | null;
+    onDocumentsChanged(documents: DocumentRecord[]): void;
+    onOpenDocument(id: string, created: DocumentRecord): void;
+  },
+): (event: MouseEvent) => void {
+  const t = useTranslation();
+  const { showToast } = useToast();
+  return useOnce(async () => {
+    const { projectId, parentId = null } = page;
+    try {
+      const { document, documents } = await window.lorewick.documents.createWorkspaceDocument({
+        projectId,
+        parentId,
+        type,
+        title,
+      });
+      page.onDocumentsChanged(documents);
+      page.onOpenDocument(document.id, document);
+    } catch {
+      showToast(t('common.couldNotSave'), 'error');
+    }
+  });
+}
