@@ -1,0 +1,81 @@
+import { type RefObject, useEffect, useRef, useState } from 'react';
+import type { DocumentRecord } from '../../../shared/records';
+import { useTranslation } from '../../i18n';
+import { useDocumentDeletion } from '../../session/navigation/useDocumentDeletion';
+import type { ChapterNotesPanelProperties } from './ChapterNotesPanel';
+import { listRailNotes, type NotesListScope, resolveRequestedNote } from './railNotes';
+
+/** The notes beside a text, and the one of them that is open. */
+export function useRailNotes(
+  panel: ChapterNotesPanelProperties,
+  scope: NotesListScope,
+  setScope: (scope: NotesListScope) => void,
+) {
+  const { chapter, documents, connectionScope, openRequest } = panel;
+  const t = useTranslation();
+  const [activeId, setActiveId] = useState<string | null>(null);
+  const [isFormOpen, setIsFormOpen] = useState(false);
+  const [isBusy, setIsBusy] = useState(false);
+  const [hasFailed, setHasFailed] = useState(false);
+
+  const requested = resolveRequestedNote(openRequest?.noteId, panel, documents);
+  const notes = listRailNotes(scope, panel, requested, documents);
+  const active = notes.find(({ id }) => id === activeId);
+
+  const [wanted, setWanted] = useState({ id: '', count: 0 });
+  const editorArea = useTitleFocus(active?.id === wanted.id, wanted);
+  const write = ({ id }: DocumentRecord) => {
+    setActiveId(id);
+    setIsFormOpen(false);
+    setWanted(({ count }) => ({ id, count: count + 1 }));
+  };
+  // Once for each request, whatever changes around it later.
+  useEffect(() => {
+    if (!requested) return;
+    setScope(!connectionScope && requested.parentId === chapter?.id ? 'chapter' : 'all');
+    write(requested);
+  }, [openRequest?.sequence]);
+
+  /** One at a time; a failure is told in the panel. */
+  async function attempt(work: () => Promise<unknown>) {
+    if (isBusy) return;
+    setIsBusy(true);
+    setHasFailed(false);
+    await work().catch(() => setHasFailed(true));
+    setIsBusy(false);
+  }
+  const deleteDocument = useDocumentDeletion(panel);
+  return {
+    ...{ notes, active, isFormOpen, setIsFormOpen, isBusy, hasFailed, editorArea },
+    open: setActiveId,
+    create: (parentId: string) =>
+      attempt(async () => {
+        if (!chapter) return;
+        const answer = await window.lorewick.documents.createWorkspaceDocument({
+          projectId: chapter.projectId,
+          type: 'note',
+          parentId,
+          title: t('ai.chapterNotes.newTitle'),
+        });
+        panel.onDocumentsChanged(answer.documents);
+        if (parentId !== chapter.id) setScope('all');
+        write(answer.document);
+      }),
+    remove: (id: string) => attempt(() => deleteDocument(id)),
+  };
+}
+
+/** Whoever asked for a note goes on in its title, as soon as it is shown. */
+function useTitleFocus(isShown: boolean, wanted: object): RefObject<HTMLDivElement | null> {
+  const t = useTranslation();
+  const editorArea = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const title = isShown && editorArea.current?.querySelector('input');
+    if (!title) return;
+    title.scrollIntoView({ block: 'nearest' });
+    title.focus({ preventScroll: true });
+    // A new note has no name yet: the first letter replaces what stands there.
+    if (title.value === t('ai.chapterNotes.newTitle')) title.select();
+  }, [isShown, wanted]);
+  return editorArea;
+}
