@@ -1,0 +1,75 @@
+import { Folders, Plus } from 'lucide-react';
+import { useState } from 'react';
+import { Button } from '../../ui';
+import { CreateBookDialog } from '../kinds/CreateBookDialog';
+import { ChoosePublicationDialog } from './ChoosePublicationDialog';
+import type { PostsPageProperties } from './PostsPage';
+import { ALL_PUBLICATIONS } from './postsChoices';
+import type { PostsText } from './postsView';
+import type { PostsList } from './usePostsList';
+
+/** The ways to a new post or issue. `creationDialog` belongs on the page once. */
+export function usePostCreation(
+  text: PostsText,
+  { publications, choices: { publication } }: PostsList,
+  page: PostsPageProperties,
+) {
+  const { variant, terms, projectId, onCreateIssue, onCreateManuscript } = page;
+  const isBlog = variant === 'blog';
+  const [opened, setOpened] = useState<'new newsletter' | 'choose newsletter' | null>(null);
+  /** An issue needs a newsletter, so that is what comes first. */
+  const needsNewsletter = !isBlog && publications.length === 0;
+
+  function createIssue() {
+    const [first, ...others] = publications;
+    if (!first) return setOpened('new newsletter');
+    if (others.length > 0 && publication === ALL_PUBLICATIONS) return setOpened('choose newsletter');
+    void onCreateIssue?.(others.length > 0 ? publication : first.id);
+  }
+  const createButtons = (tone: 'accent' | 'ghost') => (
+    <>
+      {page.showSeries && (
+        <Button
+          tone={needsNewsletter ? tone : 'ghost'}
+          icon={isBlog ? Folders : Plus}
+          disabled={!projectId}
+          onClick={() => void (isBlog ? onCreateManuscript() : setOpened('new newsletter'))}
+        >
+          {isBlog ? text('newSeries') : terms.newManuscript}
+        </Button>
+      )}
+      <Button
+        tone={needsNewsletter ? 'ghost' : tone}
+        icon={Plus}
+        disabled={!projectId || needsNewsletter}
+        onClick={() => void (isBlog ? page.onCreateArticle() : createIssue())}
+      >
+        {text(isBlog ? 'newPost' : 'newIssue')}
+      </Button>
+    </>
+  );
+  const creationDialog = (
+    <>
+      {opened === 'choose newsletter' && (
+        <ChoosePublicationDialog
+          publications={publications}
+          onClose={() => setOpened(null)}
+          onChoose={(id) => {
+            setOpened(null);
+            void onCreateIssue?.(id);
+          }}
+        />
+      )}
+      <CreateBookDialog
+        open={opened === 'new newsletter'}
+        variant="newsletter"
+        projectId={projectId}
+        defaultTitle={`${terms.manuscript} ${publications.length + 1}`}
+        termsNewManuscript={terms.newManuscript}
+        onClose={() => setOpened(null)}
+        onCreate={onCreateManuscript}
+      />
+    </>
+  );
+  return { needsNewsletter, createIssue, createButtons, creationDialog };
+}

@@ -1,0 +1,47 @@
+import { useLayoutEffect, useMemo } from 'react';
+import type { DocumentRecord } from '../../../shared/records';
+import type { PostsPageProperties } from './PostsPage';
+import { ALL_PUBLICATIONS, usePostsChoices } from './postsChoices';
+import { collectPosts, collectSeries, matchesStatusFilter, sortArticles } from './postsView';
+
+/** What a page of posts holds, and how the author has chosen to see it. */
+export function usePostsList({
+  variant,
+  documents,
+  projectId,
+  selectedDocumentId,
+  showSeries,
+}: PostsPageProperties) {
+  const [choices, choose] = usePostsChoices(variant);
+  const { filter, sort, publication } = choices;
+  const all = useMemo(() => collectPosts(variant, documents), [variant, documents]);
+  const series = useMemo(
+    () => (showSeries ? collectSeries(variant, documents) : []),
+    [showSeries, variant, documents],
+  );
+  const publications = variant === 'newsletter' ? series.map(({ manuscript }) => manuscript) : [];
+
+  // The newsletter was deleted, or belongs to another project.
+  const isGone = publication !== ALL_PUBLICATIONS && !publications.some(({ id }) => id === publication);
+  useLayoutEffect(() => {
+    if (isGone && projectId) choose('publication', ALL_PUBLICATIONS);
+  });
+
+  // A newsletter that was found by the search is shown with its issues, until the author chooses another.
+  const selectedPublication = publications.find(({ id }) => id === selectedDocumentId)?.id;
+  useLayoutEffect(() => {
+    if (selectedPublication) choose('publication', selectedPublication);
+  }, [selectedPublication]);
+
+  /** As the author wants to see them. */
+  const arrange = (items: DocumentRecord[]) =>
+    sortArticles(
+      items.filter((item) => matchesStatusFilter(item, filter)),
+      sort,
+    );
+  const found = arrange(
+    publication === ALL_PUBLICATIONS ? all : all.filter(({ parentId }) => parentId === publication),
+  );
+  return { choices, choose, all, series, publications, found, arrange };
+}
+export type PostsList = ReturnType<typeof usePostsList>;
