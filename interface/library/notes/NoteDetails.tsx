@@ -50,13 +50,7 @@ export function NoteDetails(properties: NoteDetailsProperties) {
               onChange={(parentId) => void update({ parentId })}
             />
           )}
-          <NoteTags
-            note={note}
-            book={book}
-            documents={documents}
-            isBusy={isBusy}
-            onChange={(tags) => update({ tags })}
-          />
+          <NoteTags note={note} book={book} documents={documents} onChange={(tags) => update({ tags })} />
           {book && (
             <LinksPanel
               compact

@@ -1,51 +1,51 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { getBookNotes } from '../../../shared/books/bookNotes';
 import type { DocumentRecord } from '../../../shared/records';
 import { registerPendingSaves } from '../../editor/saving/pageHooks';
 import { useTranslation } from '../../i18n';
+import { useStore } from '../../session/observable';
 import { Chip, Select, TextField } from '../../ui';
 import styles from './NoteEditor.module.css';
-import { collectNoteTags, formatNoteTags, parseNoteTags } from './noteTagTexts';
+import { NoteTagField } from './noteTagField';
+import { collectNoteTags, parseNoteTags } from './noteTagTexts';
 
 /** The note's own tags, kept as one text; the workspace's tags are only suggested here. */
 export function NoteTags({
   note,
   book,
   documents,
-  isBusy,
   onChange,
 }: {
   note: DocumentRecord;
   book: DocumentRecord | null;
   documents: DocumentRecord[];
-  isBusy: boolean;
   /** Answers whether they were saved. */
   onChange(tags: string | null): Promise<boolean>;
 }) {
   const t = useTranslation();
-  const stored = parseNoteTags(note.tags);
-  const store = (tags: readonly string[]) => onChange(formatNoteTags(tags) || null);
-  // The press that removes a tag also leaves the field, and waits for what was typed there to be stored.
-  const [unwanted, setUnwanted] = useState<string | null>(null);
-  useEffect(() => {
-    if (unwanted === null || isBusy) return;
-    setUnwanted(null);
-    void store(stored.filter((tag) => tag !== unwanted));
-  });
+  const field = useTagField(note.tags ?? '', onChange);
+  const text = useStore(field.store, (state) => state.text);
+  const stored = [...new Set(parseNoteTags(note.tags))];
   const suggestions = book
     ? collectNoteTags(getBookNotes(book.id, documents)).filter((name) => !stored.includes(name))
     : [];
   return (
     <div className={styles.tags}>
-      {/* Tags that were changed elsewhere replace what stands in the field. */}
-      <TagTextField key={note.tags} stored={note.tags ?? ''} disabled={isBusy} onLeave={store} />
+      <TextField
+        label={t('pages.notes.metadata.tags')}
+        placeholder={t('pages.notes.metadata.tagsPlaceholder')}
+        value={text}
+        onChange={field.write}
+        onBlur={() => void field.flush()}
+        onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
+      />
       {stored.length > 0 && (
         <p>
-          {[...new Set(stored)].map((tag) => (
+          {stored.map((tag) => (
             <Chip
               key={tag}
               removeLabel={t('ai.chapterNotes.removeTag', { tag })}
-              onRemove={() => setUnwanted(tag)}
+              onRemove={() => field.change((tags) => tags.filter((other) => other !== tag))}
             >
               {tag}
             </Chip>
@@ -57,8 +57,7 @@ export function NoteTags({
           hideLabel
           label={t('ai.chapterNotes.addExistingTag')}
           value=""
-          disabled={isBusy}
-          onChange={(name) => void store([...stored, name])}
+          onChange={(name) => field.change((tags) => [...tags, name])}
           options={[
             { value: '', label: t('ai.chapterNotes.addExistingTag') },
             ...suggestions.map((name) => ({ value: name, label: name })),
@@ -70,56 +69,19 @@ export function NoteTags({
 }
 
 /** Saved when it is left, also by going to another note or by closing the window. */
-function TagTextField({
-  stored,
-  disabled,
-  onLeave,
-}: {
-  stored: string;
-  disabled: boolean;
-  onLeave(tags: string[]): Promise<boolean>;
-}) {
-  const t = useTranslation();
-  const [text, setText] = useState(stored);
-  const latest = useRef({ text, onLeave });
-  latest.current = { text, onLeave };
-
-  const [saving] = useState(() => {
-    let saved = stored;
-    let running: Promise<void> | null = null;
-    const written = () => formatNoteTags(parseNoteTags(latest.current.text));
-    const save = async () => {
-      const sent = written();
-      setText(sent);
-      if (sent !== saved && (await latest.current.onLeave(parseNoteTags(sent)))) saved = sent;
-    };
-    return {
-      hasPendingSave: () => written() !== saved,
-      flush() {
-        running ??= save().finally(() => {
-          running = null;
-        });
-        return running;
-      },
-    };
+function useTagField(stored: string, onChange: (tags: string | null) => Promise<boolean>): NoteTagField {
+  const save = useRef(onChange);
+  useLayoutEffect(() => {
+    save.current = onChange;
   });
+  const [field] = useState(() => new NoteTagField(stored, (tags) => save.current(tags)));
+  useEffect(() => field.take(stored), [field, stored]);
   useEffect(() => {
-    const leaveRegistry = registerPendingSaves(saving);
+    const leaveRegistry = registerPendingSaves(field);
     return () => {
       leaveRegistry();
-      if (saving.hasPendingSave()) void saving.flush();
+      if (field.hasPendingSave()) void field.flush();
     };
-  }, [saving]);
-
-  return (
-    <TextField
-      label={t('pages.notes.metadata.tags')}
-      placeholder={t('pages.notes.metadata.tagsPlaceholder')}
-      disabled={disabled}
-      value={text}
-      onChange={setText}
-      onBlur={() => void saving.flush()}
-      onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
-    />
-  );
+  }, [field]);
+  return field;
 }

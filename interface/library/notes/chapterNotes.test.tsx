@@ -214,4 +214,12 @@ test('tags are stored when their field is left, and with the window', async () =
   expect(stored()).toBe('moor');
   await type(' ');
   expect(stored()).toBeNull();
+  // The cross is pressed while the text that was left for it is still being saved.
+  await type('sea, plot');
+  await enter(field('Tags'), 'sea, plot, tide');
+  await act(async () => {
+    field('Tags').dispatchEvent(new FocusEvent('focusout', { bubbles: true }));
+    button('Remove tag sea').click();
+  });
+  expect(stored()).toBe('plot, tide');
 });

@@ -1,0 +1,44 @@
+import { createStore } from '../../session/observable';
+import { formatNoteTags, parseNoteTags } from './noteTagTexts';
+
+/** The tags of a note as its author writes them: one text, and one save after another. */
+export class NoteTagField {
+  readonly store;
+  private saved: string;
+  private saves = Promise.resolve();
+
+  constructor(
+    stored: string,
+    /** Answers whether they were saved. */
+    private readonly save: (tags: string | null) => Promise<boolean>,
+  ) {
+    this.store = createStore({ text: stored });
+    this.saved = tidy(stored);
+  }
+
+  write = (text: string): void => this.store.setState({ text });
+
+  /** They were saved, or changed elsewhere. */
+  take(stored: string): void {
+    if (!this.hasPendingSave()) this.write(stored);
+    this.saved = tidy(stored);
+  }
+
+  change(edit: (tags: string[]) => string[]): void {
+    this.write(formatNoteTags(edit(parseNoteTags(this.store.getState().text))));
+    void this.flush();
+  }
+
+  hasPendingSave = (): boolean => tidy(this.store.getState().text) !== this.saved;
+
+  flush = (): Promise<void> => {
+    this.saves = this.saves.then(async () => {
+      const tags = tidy(this.store.getState().text);
+      this.write(tags);
+      if (tags !== this.saved && (await this.save(tags || null))) this.saved = tags;
+    });
+    return this.saves;
+  };
+}
+
+const tidy = (text: string): string => formatNoteTags(parseNoteTags(text));
