@@ -39,7 +39,7 @@ function Page({ projectId, databasePath, onDocumentsOutdated }: MediaPagePropert
   async function importImages() {
     if (isImporting) return;
     const { filePaths, hasOthers } = await pickImages();
-    if (hasOthers) showToast(t('common.importOnlyImages'), 'error');
+    if (hasOthers) showToast(t('common.importOnlyImages'), 'error', { dedupeKey: 'onlyImages' });
     if (filePaths.length === 0) return;
     await library.import(filePaths);
     showToast(t('pages.media.imported'), 'success');
