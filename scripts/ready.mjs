@@ -62,13 +62,13 @@ export async function ensureBuild() {
 }
 
 /** As root on Debian what is missing is installed; elsewhere one sentence says what to install. */
-export function ensureProgram(isThere, debianPackage, sentence) {
+export function ensureProgram(isThere, debianPackages, sentence) {
   if (isThere()) return;
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
-    console.error(`Installing ${debianPackage} ...`);
+    console.error(`Installing ${debianPackages} ...`);
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
     run('apt-get', ['update', '-qq'], { env });
-    run('apt-get', ['install', '-y', '-qq', debianPackage], { env });
+    run('apt-get', ['install', '-y', '-qq', ...debianPackages.split(' ')], { env });
     if (isThere()) return;
   }
   console.error(sentence);

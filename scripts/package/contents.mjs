@@ -14,12 +14,8 @@ export const packageFolder = join(root, 'dist/package');
 const quietly = ['--no-audit', '--no-fund', '--loglevel=error'];
 
 export function ensureDebianPackages(...names) {
-  for (const name of names)
-    ensureProgram(
-      () => existsSync(`/usr/share/doc/${name}`),
-      name,
-      `Packages are made with Debian's "${name}": install it.`,
-    );
+  const missing = () => names.filter((name) => !existsSync(`/usr/share/doc/${name}`)).join(' ');
+  ensureProgram(() => !missing(), missing(), `Packages are made on Debian. Install there: ${missing()}`);
 }
 
 /** Node for another system as npm keeps it. It stays for the next package. */
