@@ -7,9 +7,11 @@ import type { DevtoolsSession } from './devtools';
 /** Never to change: the browser files the author's view settings and journey under it. */
 export const origin = 'https://app.lorewick.invalid';
 
+const script = 'text/javascript; charset=utf-8';
+
 const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
-  '.js': 'text/javascript; charset=utf-8',
+  '.js': script,
   '.css': 'text/css; charset=utf-8',
   '.json': 'application/json',
   '.svg': 'image/svg+xml',
@@ -54,9 +56,15 @@ interface AssetOptions {
   developmentUrl?: string | null;
   icon?: string;
   media: MediaSource;
+  /** Answers the script that ties the page to the host, as soon as the host can hear it. */
+  bridge?: () => Promise<string>;
 }
 
+const bridgePath = '/bridge.js';
+
 async function interfaceFile(url: URL, options: AssetOptions): Promise<Answer> {
+  if (url.pathname === bridgePath && options.bridge)
+    return { status: 200, type: script, body: Buffer.from(await options.bridge()) };
   if (options.developmentUrl) {
     const response = await fetch(new URL(url.pathname + url.search, options.developmentUrl));
     const type = response.headers.get('content-type') ?? 'text/plain';
@@ -69,8 +77,11 @@ async function interfaceFile(url: URL, options: AssetOptions): Promise<Answer> {
     : join(options.interfaceFolder as string, normalize(decodeURIComponent(url.pathname)));
   // At once: a busy host would come back to a finished read only later, and the page waits.
   const body = readFileSync(path);
-  const headers = path.endsWith('.html') ? { 'content-security-policy': policy } : undefined;
-  return { status: 200, type: types[extname(path)] ?? 'application/octet-stream', body, headers };
+  const type = types[extname(path)] ?? 'application/octet-stream';
+  if (!path.endsWith('.html')) return { status: 200, type, body };
+  // Before the page's own scripts, which wait for it.
+  const page = body.toString().replace('<head>', `<head><script src="${bridgePath}"></script>`);
+  return { status: 200, type, body: Buffer.from(page), headers: { 'content-security-policy': policy } };
 }
 
 async function mediaFile(address: string, media: MediaSource): Promise<Answer> {

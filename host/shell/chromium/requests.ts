@@ -60,11 +60,9 @@ export class PageConnection {
     private readonly frameId: string,
     private readonly folder: string,
     private readonly answer: Answerer,
-  ) {}
-
-  async open(): Promise<void> {
-    rmSync(this.folder, { recursive: true, force: true }); // answers left by a crash
-    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+  ) {
+    rmSync(folder, { recursive: true, force: true }); // answers left by a crash
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
     this.cdp.on('Runtime.executionContextCreated', ({ context }) => {
       const isPage = context.auxData?.frameId === this.frameId && context.auxData.isDefault;
       if (!isPage || context.origin !== origin) return;
@@ -82,6 +80,10 @@ export class PageConnection {
       if (name === '__lorewickRequest' && executionContextId === this.context)
         void this.receive(payload, executionContextId).catch(() => {});
     });
+  }
+
+  /** Once it is answered, the page can send requests. */
+  async open(): Promise<void> {
     await Promise.all([
       this.cdp.send('Runtime.addBinding', { name: '__lorewickRequest' }),
       this.cdp.send('Runtime.enable'),

@@ -105,36 +105,31 @@ export class ChromiumWindow implements ShellWindow {
       minWidth: options.minWidth,
       minHeight: options.minHeight,
     };
-    // The script would run in every frame, also in one that shows a book's HTML.
-    const source = `if (top === self && location.origin === ${JSON.stringify(origin)}) {
-      globalThis.__lorewickShell = ${JSON.stringify(settings)};
-      ${options.bridgeScript}
-    }`;
+    const source = `globalThis.__lorewickShell = ${JSON.stringify(settings)};\n${options.bridgeScript}`;
     this.watchNavigation();
     this.watchNewWindows();
     // The page's process ended; its text is at most one pause of typing behind.
     this.browser.pipe.browser.on('Target.targetCrashed', ({ targetId }) => {
       if (targetId === this.targetId) this.page.send('Page.reload').catch(() => {});
     });
+    const bridge = async () => {
+      await this.connect();
+      return source;
+    };
     // Together: while the library opens, this process hears the browser's answers only now and then.
     await Promise.all([
-      serveAssets(this.page, options),
-      this.connection.open(),
-      this.page.send('Page.enable'),
-      this.page.send('Page.addScriptToEvaluateOnNewDocument', { source }),
-      this.page.send('DOM.enable'),
+      serveAssets(this.page, { ...options, bridge }),
+      this.page.send('Page.navigate', { url: `${origin}/index.html` }),
     ]);
-    await this.page.send('Page.navigate', { url: `${origin}/index.html` });
+  }
+
+  /** Sent before our page asks for its bridge, this could reach the browser's empty first page, and go with it. */
+  private async connect(): Promise<void> {
+    await Promise.all([this.connection.open(), this.page.send('Page.enable'), this.page.send('DOM.enable')]);
   }
 
   private watchNavigation(): void {
-    let isOurs = false; // and no longer the empty page that the browser started with
-    this.page.on('Page.frameNavigated', ({ frame }) => {
-      isOurs ||= frame.url.startsWith(`${origin}/`);
-    });
-    this.page.on('Page.loadEventFired', () => {
-      if (isOurs) this.tellLoaded();
-    });
+    this.page.on('Page.loadEventFired', () => this.tellLoaded());
     this.page.on('Page.frameStartedNavigating', ({ url, navigationType, frameId }) => {
       if (frameId === this.targetId && !/same.?document/i.test(navigationType)) this.destination = url;
     });
