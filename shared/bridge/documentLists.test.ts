@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { findDocuments, HeldDocuments, SentDocuments } from './documentLists';
-import { decode, encode } from './wire';
+import { decode, encodeInPieces } from './wire';
 
 const document = (id: string, content = `<p>${id}</p>`) => ({ id, projectId: 'p', content });
 const [lamp, quay, bell] = ['lamp', 'quay', 'bell'].map((id) => document(id));
@@ -11,7 +11,9 @@ test('the page puts together every list, and only new records travel', () => {
   const held = new HeldDocuments();
   const cross = (answer: unknown) => {
     const place = findDocuments(answer) ?? [];
-    const text = encode({ id: 1, answer: sent.pack(answer, place) });
+    const text = [...encodeInPieces({ id: 1, answer: sent.pack(answer, place), documentsAt: place })].join(
+      '',
+    );
     const arrived = held.unpack((decode(text) as { answer: unknown }).answer, place);
     expect(arrived).toEqual(answer);
     return { arrived, travelled: text.match(/<p>[^<]*/g) ?? [] };

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { findDocuments, type ListPlace, SentDocuments } from '../../../shared/bridge/documentLists';
 import {
   decode,
-  encode,
+  encodeInPieces,
   failureText,
   type HostMessage,
   type RequestMessage,
@@ -18,27 +18,34 @@ const notReceived = 'The answer did not reach the window.';
 
 const isFirstHalf = (unit: number) => unit >= 0xd800 && unit < 0xdc00;
 
-/** No piece ends within a character. */
-function* piecesOf(text: string, length: number): Generator<string> {
-  for (let at = 0; at < text.length; ) {
-    const end = at + length;
-    const piece = text.slice(at, isFirstHalf(text.charCodeAt(end - 1)) ? end - 1 : end);
-    yield piece;
-    at += piece.length;
-  }
+/** None is longer than `length`, and none ends within a character. */
+function* piecesOf(texts: Iterable<string>, length: number): Generator<string> {
+  for (const text of texts)
+    for (let at = 0; at < text.length; ) {
+      const end = at + length;
+      const piece = text.slice(at, isFirstHalf(text.charCodeAt(end - 1)) ? end - 1 : end);
+      yield piece;
+      at += piece.length;
+    }
 }
 
 const pieceLength = 2 ** 18;
 
 /** Through one small buffer: fresh memory for all the bytes of a library costs ten times as much as writing them. */
-async function writeText(path: string, text: string): Promise<void> {
+async function writeText(path: string, text: Iterable<string>): Promise<void> {
   const file = await open(path, 'w', 0o600);
   try {
+    const encoder = new TextEncoder();
     const bytes = new Uint8Array(3 * pieceLength);
+    let filled = 0;
     for (const piece of piecesOf(text, pieceLength)) {
-      const { written } = new TextEncoder().encodeInto(piece, bytes);
-      await file.writeFile(bytes.subarray(0, written));
+      if (filled + 3 * piece.length > bytes.length) {
+        await file.writeFile(bytes.subarray(0, filled));
+        filled = 0;
+      }
+      filled += encoder.encodeInto(piece, bytes.subarray(filled)).written;
     }
+    await file.writeFile(bytes.subarray(0, filled));
   } finally {
     await file.close();
   }
@@ -98,9 +105,9 @@ export class PageConnection {
       const answer = await this.answer(channel, args);
       const place = findDocuments(answer);
       if (place) await this.deliverDocuments(id, answer, place, context);
-      else await this.deliver(encode({ id, answer }), context);
+      else await this.deliver({ id, answer }, context);
     } catch (error) {
-      await this.deliver(encode({ id, failure: failureText(channel, error) }), context);
+      await this.deliver({ id, failure: failureText(channel, error) }, context);
     }
   }
 
@@ -110,7 +117,7 @@ export class PageConnection {
       const { documents } = this;
       try {
         const packed = documents.pack(answer, place);
-        await this.deliver(encode({ id, answer: packed, documentsAt: place }), context);
+        await this.deliver({ id, answer: packed, documentsAt: place }, context);
       } catch (error) {
         // Whether the page has got it is unknown: the next list goes whole.
         if (this.documents === documents) this.documents = new SentDocuments();
@@ -123,11 +130,16 @@ export class PageConnection {
 
   /** Dropped when no interface is loaded. */
   async send(message: HostMessage): Promise<void> {
-    if (this.context !== null) await this.deliver(encode(message), this.context);
+    if (this.context !== null) await this.deliver(message, this.context);
   }
 
-  private async deliver(text: string, context: number): Promise<void> {
-    if (text.length > longestMessage) return this.deliverLong(text, context);
+  private async deliver(message: HostMessage, context: number): Promise<void> {
+    const pieces = encodeInPieces(message);
+    let text = '';
+    for (const piece of pieces) {
+      text += piece;
+      if (text.length > longestMessage) return this.deliverLong(pieces, context);
+    }
     const { exceptionDetails } = await this.cdp.send('Runtime.callFunctionOn', {
       functionDeclaration: 'function (text) { __lorewickReceive(text) }',
       executionContextId: context,
@@ -136,32 +148,36 @@ export class PageConnection {
     if (exceptionDetails) throw new Error(notReceived);
   }
 
-  private async deliverLong(text: string, context: number): Promise<void> {
+  private async deliverLong(text: Iterable<string>, context: number): Promise<void> {
     this.lastFile += 1;
     const path = join(this.folder, String(this.lastFile));
+    // Meanwhile: a page that starts is slow to answer.
+    const input = this.make(
+      'function () { const i = document.createElement("input"); i.type = "file"; return i }',
+      context,
+    );
+    input.catch(() => {}); // awaited below, unless the disk is full
     try {
       const isWritten = await writeText(path, text).then(
         () => true,
         () => false,
       );
       // Slowly, but a full disk must not keep the author from the library.
-      await (isWritten ? this.deliverFile(path, context) : this.deliverPieces(text, context));
+      await (isWritten ? this.deliverFile(path, await input) : this.deliverPieces(text, context));
     } finally {
       await rm(path, { force: true });
     }
   }
 
-  private async deliverFile(path: string, context: number): Promise<void> {
-    const input = await this.make(
-      'function () { const i = document.createElement("input"); i.type = "file"; return i }',
-      context,
-    );
-    await this.cdp.send('DOM.setFileInputFiles', { files: [path], objectId: input });
-    await this.callOn(input, 'async function () { __lorewickReceive(await this.files[0].text()) }');
+  private async deliverFile(path: string, input: string): Promise<void> {
+    await Promise.all([
+      this.cdp.send('DOM.setFileInputFiles', { files: [path], objectId: input }),
+      this.callOn(input, 'async function () { __lorewickReceive(await this.files[0].text()) }'),
+    ]);
     await this.cdp.send('Runtime.releaseObject', { objectId: input });
   }
 
-  private async deliverPieces(text: string, context: number): Promise<void> {
+  private async deliverPieces(text: Iterable<string>, context: number): Promise<void> {
     const pieces = await this.make('function () { return [] }', context);
     for (const piece of piecesOf(text, longestMessage))
       await this.callOn(pieces, 'function (piece) { this.push(piece) }', piece);
