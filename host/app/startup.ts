@@ -67,6 +67,8 @@ export async function start(window: Promise<ShellWindow>): Promise<void> {
   initPluginToolsStore(dataFolder);
   await loadingOnce(() => openLibrary(workspaceManager));
   trackVersionChange();
+  // The page still loads. What fails here fails again when it asks, and is told there.
+  await session.database?.prepareSnapshot().catch(() => {});
   serveWindow(await window);
   recordAppStarted();
 }

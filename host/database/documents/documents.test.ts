@@ -1,8 +1,10 @@
+import { setImmediate } from 'node:timers/promises';
 import { describe, expect } from 'vitest';
 import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { openAgain, tamper, test } from '../testWorkspace';
 import { collectDocumentDescendantIds } from './delete';
+import { readDocumentsAhead } from './read';
 
 /**
  * The project "p" with the book "b": chapter "one", part "part" with the chapters "x" and "y", chapter "two".
@@ -78,6 +80,25 @@ test('A list read again holds what changed anew and everything else as it was', 
     expect(byId().get('one')).toBe(after.get('one'));
   });
   await undone;
+});
+
+test('A list read ahead is the same, and holds what changes meanwhile', async ({ ws }) => {
+  await fill(ws);
+  await tamper(
+    ws,
+    `INSERT INTO documents (id, project_id, type, title, content, sort_order, created_at, updated_at)
+     WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 120)
+     SELECT 'note ' || i, 'p', 'note', i, '', -i, '', '' FROM n`,
+  );
+  const expected = ws.getDocuments('p');
+  await readDocumentsAhead(ws, 'p');
+  expect(ws.getDocuments('p')).toEqual(expected);
+
+  const ahead = readDocumentsAhead(ws, 'p');
+  await setImmediate(); // the first step holds the chapter as it was
+  ws.database.run("UPDATE documents SET title = 'Won' WHERE id = 'one'");
+  await ahead;
+  expect(ws.getDocuments('p').find(({ id }) => id === 'one')?.title).toBe('Won');
 });
 
 describe('Saving', () => {

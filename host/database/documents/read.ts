@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises';
 import { isDeepStrictEqual } from 'node:util';
 import { getBookCoverMediaIds } from '../../../shared/books/bookStructure';
 import { documentIndex, findBook, type PlacedDocument } from '../../../shared/books/documentBooks';
@@ -55,6 +56,23 @@ export function getDocuments(ws: WorkspaceDatabase, projectId: string): Document
   // What a transaction changed may yet be undone, and the stamp would not tell.
   if (!inTransaction) lists.set(projectId, { database, stamp, documents });
   return [...documents];
+}
+
+/** Reads the list before it is asked for, in steps between which others are answered. */
+export async function readDocumentsAhead(ws: WorkspaceDatabase, projectId: string): Promise<void> {
+  const { database } = ws;
+  const { stamp } = database; // a change from here on makes `getDocuments` read again
+  const rows: Row[] = [];
+  for (let step: Row[] = [{}]; step.length > 0; rows.push(...step)) {
+    await setImmediate();
+    step = ws.database.rows(
+      `SELECT rowid AS place, * FROM documents WHERE project_id = :projectId AND rowid > :last
+       ORDER BY rowid LIMIT 50`,
+      { ':projectId': projectId, ':last': rows.at(-1)?.place ?? 0 },
+    );
+  }
+  const documents = asListed(ws, projectId, inStructureOrder(rows));
+  heldLists.set(ws, new Map([[projectId, { database, stamp, documents }]]));
 }
 
 const readDocuments = (ws: WorkspaceDatabase, projectId: string): DocumentRecord[] =>
