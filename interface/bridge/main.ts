@@ -1,10 +1,15 @@
-// Runs in the page before its own scripts, and only in the top frame of the interface: the host sees to that.
+// Runs in the page before its own scripts. The host lets it come when it can hear the page.
+
+import { getStoredTheme } from '../ui/theme/storedTheme';
 import { installClosing } from './closing';
 import { installFiles } from './files';
 import { installFind } from './find';
 import { installFrame } from './frame';
 import { drawQuestion } from './questions';
 import { lorewick, receive } from './requests';
+
+// The window's first picture comes before the interface's own code, and would be dark for everybody.
+document.documentElement.dataset.theme = getStoredTheme() ?? '';
 
 const settings = globalThis.__lorewickShell;
 

@@ -13,10 +13,10 @@ import { type AppThemeMode, DEFAULT_THEME, LIGHT_APPEARANCE_THEMES } from '../..
 import { applyThemeButtonTokensFromDocument } from './contrast';
 import { applyWorkspaceFontToDocument, WORKSPACE_FONT_CHANGED_EVENT } from './fonts';
 import { applyUiPreferencesToDocument, UI_PREFERENCES_CHANGED_EVENT } from './preferences';
+import { getStoredTheme, THEME_KEY } from './storedTheme';
 
 type ThemeAppearance = 'light' | 'dark';
 
-const STORAGE_KEY = 'lorewick-theme';
 const SYSTEM_LIGHT = '(prefers-color-scheme: light)';
 
 const systemPrefersLight = () => window.matchMedia(SYSTEM_LIGHT).matches;
@@ -38,12 +38,8 @@ type IsSelectable = (mode: string | null) => mode is AppThemeMode;
 
 /** A theme that is not earned yet stays stored and is taken at a later start. */
 export function getStoredMode(isSelectable: IsSelectable): AppThemeMode {
-  try {
-    const stored = localStorage.getItem(STORAGE_KEY);
-    return isSelectable(stored) ? stored : DEFAULT_THEME;
-  } catch {
-    return DEFAULT_THEME;
-  }
+  const stored = getStoredTheme();
+  return isSelectable(stored) ? stored : DEFAULT_THEME;
 }
 
 /** Text colours first: the buttons' colours are worked out from them. */
@@ -84,7 +80,7 @@ export function ThemeProvider({
       if (!isSelectable(next)) return;
       changeMode(next);
       try {
-        localStorage.setItem(STORAGE_KEY, next);
+        localStorage.setItem(THEME_KEY, next);
       } catch {
         // the theme then holds until the window closes
       }
