@@ -76,6 +76,15 @@ export interface Running extends Address {
 
 /** Starts the application on a data folder of its own, and answers when its window shows the interface. */
 export async function launch(builtFolder: string, environment: NodeJS.ProcessEnv = {}): Promise<Running> {
+  const running = await startApplication(builtFolder, environment);
+  await isReady(running.host);
+  return running;
+}
+
+export async function startApplication(
+  builtFolder: string,
+  environment: NodeJS.ProcessEnv = {},
+): Promise<Running> {
   const dataFolder = environment.LOREWICK_USER_DATA_PATH ?? join(temporaryFolder(), 'data');
   const standInFile = `${dataFolder}-stand-in.json`;
   writeFileSync(standInFile, '{}');
@@ -86,7 +95,6 @@ export async function launch(builtFolder: string, environment: NodeJS.ProcessEnv
     LOREWICK_DEVTOOLS_PORT: String(devtoolsPort),
     ...environment,
   });
-  await isReady(host);
   return { builtFolder, dataFolder, standInFile, devtoolsPort, host };
 }
 

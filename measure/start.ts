@@ -1,10 +1,18 @@
 import { readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { performance } from 'node:perf_hooks';
+import { setTimeout as wait } from 'node:timers/promises';
 import puppeteer, { type Page } from 'puppeteer-core';
+import { origin } from '../host/shell/chromium/assets';
 import { findBrowser } from '../host/shell/chromium/findBrowser';
 import { LorewickDatabase } from '../host/workspace/lorewickDatabase';
-import { Application, type HostProcess, launch, removeFolder, temporaryFolder } from '../journeys/launch';
+import {
+  Application,
+  type HostProcess,
+  removeFolder,
+  startApplication,
+  temporaryFolder,
+} from '../journeys/launch';
 import type { Measurement } from './measurement';
 
 // Built into dist/measure-…/, beside the application that is measured.
@@ -65,19 +73,38 @@ async function openBlankWindow(): Promise<number> {
   return shownAt - start;
 }
 
+/** Runs in the page, with each frame until the text stands there. */
+const whenShown = (text: string) => `new Promise((shown) => {
+  const look = () =>
+    document.body?.textContent.includes(${JSON.stringify(text)}) ? shown(Date.now()) : requestAnimationFrame(look);
+  look();
+})`;
+
+/** Watches the window from its first page on, without what puppeteer switches on in a page: that slows its start. */
+async function shownAt(devtoolsPort: number): Promise<number> {
+  const browserURL = `http://127.0.0.1:${devtoolsPort}`;
+  const hasWindow = async () => (await (await fetch(`${browserURL}/json/list`)).text()).includes(origin);
+  while (!(await hasWindow().catch(() => false))) await wait(10);
+  const browser = await puppeteer.connect({ browserURL, defaultViewport: null });
+  const window = await browser.waitForTarget((target) => target.type() === 'page');
+  const session = await window.createCDPSession();
+  const watch = { expression: whenShown('Characters'), awaitPromise: true };
+  let shown: number | undefined;
+  // The first page may still be the empty one before the interface, which takes the question with it.
+  while (shown === undefined)
+    shown = (await session.send('Runtime.evaluate', watch).catch(() => wait(10, null)))?.result.value;
+  await browser.disconnect();
+  return shown;
+}
+
 /** From nothing to the author's book on the screen; the application stays open. */
 async function openLibrary(
   dataFolder: string,
 ): Promise<{ application: Application; host: HostProcess; tookMs: number }> {
   const start = Date.now();
-  const { host, ...address } = await launch(builtFolder, { LOREWICK_USER_DATA_PATH: dataFolder });
-  const application = await Application.connect(address);
-  const shown = await application.page.waitForFunction(
-    (text) => document.body.textContent?.includes(text) && Date.now(),
-    { polling: 'raf' },
-    'Characters',
-  );
-  return { application, host, tookMs: ((await shown.jsonValue()) as number) - start };
+  const { host, ...address } = await startApplication(builtFolder, { LOREWICK_USER_DATA_PATH: dataFolder });
+  const tookMs = (await shownAt(address.devtoolsPort)) - start;
+  return { application: await Application.connect(address), host, tookMs };
 }
 
 interface BridgedPage {
@@ -91,21 +118,27 @@ async function readSnapshots(page: Page): Promise<{ firstMs: number; againMs: nu
   await page.evaluateOnNewDocument(() => {
     const bridged = window as unknown as BridgedPage;
     let askedAt = 0;
-    const request = bridged.__lorewickRequest;
-    bridged.__lorewickRequest = (text) => {
-      if (text.includes('get-initial-document')) askedAt ||= performance.now();
-      request(text);
+    const watch = (
+      name: '__lorewickRequest' | '__lorewickReceive',
+      pass: (text: string, on: (text: string) => void) => void,
+    ) => {
+      let given = bridged[name];
+      const watched = (text: string) => pass(text, given);
+      // The page and the host set theirs only now.
+      Object.defineProperty(bridged, name, {
+        get: () => watched,
+        set: (next) => {
+          given = next;
+        },
+      });
     };
-    let receive = bridged.__lorewickReceive;
-    const timed = (text: string) => {
+    watch('__lorewickRequest', (text, send) => {
+      if (text.includes('get-initial-document')) askedAt ||= performance.now();
+      send(text);
+    });
+    watch('__lorewickReceive', (text, receive) => {
       receive(text);
       if (text.length > 10_000_000) bridged.snapshotMs ??= performance.now() - askedAt;
-    };
-    Object.defineProperty(bridged, '__lorewickReceive', {
-      get: () => timed,
-      set: (given) => {
-        receive = given;
-      },
     });
   });
   await page.reload();
