@@ -81,6 +81,7 @@ test.each<[name: string, command: Command, before: string, after: string]>([
     '<p data-drop-cap="true">a|</p>',
     '<p data-drop-cap="true" class="editor-dropcap">a</p><p>|</p>',
   ],
+  ['Enter at its start leads before a scene break', enter, TILDE.replace('~', '|~'), '<p>|</p><tilde>'],
   ['Enter parts no scene break', enter, TILDE.replace('~ ~', '~| ~'), '<tilde><p>|</p>'],
   ['Backspace takes a scene break whole', key('Backspace'), `<p>a</p>${TILDE}<p>|b</p>`, '<p>a</p><p>|b</p>'],
   ['Delete takes a scene break whole', key('Delete'), `<p>a|</p>${TILDE}<p>b</p>`, '<p>a|</p><p>b</p>'],

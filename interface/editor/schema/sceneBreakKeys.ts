@@ -27,14 +27,13 @@ const deleteSceneBreak =
     return true;
   };
 
-/** A new paragraph before the break, where the cursor is at its start, or behind it. */
+/** Writing goes on before the break, where the cursor is at its start, or behind it. */
 const leaveSceneBreak: Command = ({ tr, state }) => {
   const { $from, empty } = tr.selection;
   if (!empty || !isWholeSceneBreak($from.parent)) return false;
-  const isAtStart = $from.parentOffset === 0;
-  tr.insert(isAtStart ? $from.before() : $from.after(), state.schema.node('paragraph'));
-  if (!isAtStart) tr.setSelection(TextSelection.create(tr.doc, $from.after() + 1));
-  tr.scrollIntoView();
+  const at = $from.parentOffset === 0 ? $from.before() : $from.after();
+  tr.insert(at, state.schema.node('paragraph'));
+  tr.setSelection(TextSelection.create(tr.doc, at + 1)).scrollIntoView();
   return true;
 };
 
