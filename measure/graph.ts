@@ -2,6 +2,7 @@ import { dirname, join } from 'node:path';
 import type { Page } from 'puppeteer-core';
 import { LorewickDatabase } from '../host/workspace/lorewickDatabase';
 import { Application, launch, removeFolder, temporaryFolder } from '../journeys/launch';
+import { onBarePage } from './bare/page';
 import { longestTask, type Measurement } from './measurement';
 
 const COUNT = 5000;
@@ -43,8 +44,7 @@ async function makeLibrary(dataFolder: string): Promise<void> {
 }
 
 /** As many discs and lines, drawn anew by hand whenever the pointer moves. */
-async function openBareCanvas(application: Application): Promise<Page> {
-  const page = await application.browser.newPage();
+async function showBareCanvas(page: Page): Promise<void> {
   await page.setContent(
     '<!doctype html><style>* { margin: 0 }</style><canvas width="1100" height="780"></canvas>',
   );
@@ -78,7 +78,6 @@ async function openBareCanvas(application: Application): Promise<Page> {
     COUNT,
     links,
   );
-  return page;
 }
 
 /** Hovers over the middle and then drags the ground from a corner; answers the milliseconds that a movement takes. */
@@ -119,8 +118,10 @@ export async function measure(): Promise<Measurement[]> {
       await page.waitForNetworkIdle();
     });
     const [oursMs, movingMs] = await traced(page, () => moveOver(page, drawing));
-    const canvas = await openBareCanvas(application);
-    const [bareMs, bareTaskMs] = await traced(canvas, () => moveOver(canvas, 'canvas'));
+    const [bareMs, bareTaskMs] = await onBarePage(async (canvas) => {
+      await showBareCanvas(canvas);
+      return traced(canvas, () => moveOver(canvas, 'canvas'));
+    });
     return [
       {
         what: `Longest task while a graph of ${COUNT} nodes opens, is hovered and moved`,

@@ -4,6 +4,7 @@ import { build } from 'vite';
 import { LorewickDatabase } from '../host/workspace/lorewickDatabase';
 import { Application, launch, removeFolder, temporaryFolder } from '../journeys/launch';
 import { openDocument } from '../journeys/writing';
+import { onBarePage } from './bare/page';
 import { longestTask, type Measurement } from './measurement';
 import { longChapter } from './text/chapter';
 
@@ -30,7 +31,7 @@ async function makeLibrary(dataFolder: string): Promise<void> {
 }
 
 /** The same text in the same column, in a page with ProseMirror alone. */
-async function openBareEditor(application: Application): Promise<Page> {
+async function showBareEditor(page: Page): Promise<void> {
   const built = await build({
     configFile: false,
     logLevel: 'error',
@@ -42,12 +43,10 @@ async function openBareEditor(application: Application): Promise<Page> {
   });
   const [output] = Array.isArray(built) ? built : [built];
   const script = output && 'output' in output ? output.output[0].code : '';
-  const page = await application.browser.newPage();
   await page.setContent(
     `<!doctype html><style>.ProseMirror { width: 672px; margin: auto; font: 18px/1.75 serif; white-space: pre-wrap; outline: 0 }</style>${longChapter()}`,
   );
   await page.addScriptTag({ content: script });
-  return page;
 }
 
 interface Typing {
@@ -106,7 +105,10 @@ export async function measure(): Promise<Measurement[]> {
   try {
     await openDocument(application.page, title);
     const ours = await typeInto(application.page);
-    const bare = await typeInto(await openBareEditor(application));
+    const bare = await onBarePage(async (page) => {
+      await showBareEditor(page);
+      return typeInto(page);
+    });
     return [
       {
         what: 'One key in a chapter of 20,000 words, until the next frame',
