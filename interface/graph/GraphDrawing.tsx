@@ -193,7 +193,8 @@ export const Labels = memo(({ frame }: { frame: GraphFrame }) => (
     transform={`translate(0 ${LABEL_DROP_PX})`}
     className={styles.labels}
     stroke={theme.canvas}
-    strokeWidth={frame.labelMetrics.strokeWidth}
+    // Wide enough to be read over discs and lines.
+    strokeWidth={3 * frame.labelMetrics.strokeWidth}
   >
     {frame.labels.map((label) => (
       <Label key={label.key} label={label} subtitleSize={frame.labelMetrics.subtitle} />
@@ -201,13 +202,11 @@ export const Labels = memo(({ frame }: { frame: GraphFrame }) => (
   </g>
 ));
 
-const seen = (opacity: number) => ({ fillOpacity: opacity, strokeOpacity: opacity });
-
 function Label({ label, subtitleSize }: { label: PlacedGraphLabel; subtitleSize: number }) {
   const { screenX, screenY, fontSize, fontWeight, opacity } = label;
   return (
     <>
-      <text x={screenX} y={screenY} fill={theme.label} {...{ fontSize, fontWeight }} {...seen(opacity)}>
+      <text x={screenX} y={screenY} fill={theme.label} {...{ fontSize, fontWeight }} fillOpacity={opacity}>
         {label.text}
       </text>
       {label.subtitle && (
@@ -216,7 +215,7 @@ function Label({ label, subtitleSize }: { label: PlacedGraphLabel; subtitleSize:
           y={screenY + fontSize * 1.1}
           fill={theme.labelDim}
           fontSize={label.subtitleFontSize ?? subtitleSize}
-          {...seen(opacity * 0.9)}
+          fillOpacity={opacity * 0.9}
         >
           {label.subtitle}
         </text>
