@@ -49,7 +49,8 @@ export function getDocuments(ws: WorkspaceDatabase, projectId: string): Document
   if (held?.database === database && held.stamp === stamp && !inTransaction) return [...held.documents];
 
   const find = documentIndex(held?.documents ?? []);
-  const documents = readDocuments(ws, projectId).map((document) => {
+  const rows = held?.database === database ? readRowsAgain(ws, projectId, find) : readRows(ws, projectId);
+  const documents = asListed(ws, projectId, inStructureOrder(rows)).map((document) => {
     const old = find(document.id);
     return isDeepStrictEqual(old, document) ? (old as DocumentRecord) : document;
   });
@@ -75,16 +76,29 @@ export async function readDocumentsAhead(ws: WorkspaceDatabase, projectId: strin
   heldLists.set(ws, new Map([[projectId, { database, stamp, documents }]]));
 }
 
-const readDocuments = (ws: WorkspaceDatabase, projectId: string): DocumentRecord[] =>
-  asListed(
-    ws,
-    projectId,
-    inStructureOrder(
-      ws.database.rows('SELECT * FROM documents WHERE project_id = :projectId', { ':projectId': projectId }),
-    ),
-  );
+const readRows = (ws: WorkspaceDatabase, projectId: string): Row[] =>
+  ws.database.rows('SELECT * FROM documents WHERE project_id = :projectId', { ':projectId': projectId });
 
 const OUTLINE = Object.keys(TABLES.documents ?? {}).filter((column) => column !== 'content');
+
+/** The texts are most of a library. Whoever changes one renews `updated_at`: the others are taken from the list before. */
+function readRowsAgain(
+  ws: WorkspaceDatabase,
+  projectId: string,
+  find: (id: string) => DocumentRecord | undefined,
+): Row[] {
+  const rows = ws.database.rows(
+    `SELECT ${OUTLINE.join(', ')}, octet_length(content) AS size FROM documents WHERE project_id = :projectId`,
+    { ':projectId': projectId },
+  );
+  return rows.map(({ size, ...row }) => {
+    const old = find(String(row.id));
+    if (old && old.updatedAt === row.updated_at && Buffer.byteLength(old.content) === size)
+      return { ...row, content: old.content };
+    const text = ws.database.first('SELECT content FROM documents WHERE id = :id', { ':id': row.id ?? null });
+    return { ...row, ...text };
+  });
+}
 
 /** The project's documents in the same order, without their texts, tags and covers. */
 export const getDocumentOutlines = (ws: WorkspaceDatabase, projectId: string): DocumentOutline[] =>
