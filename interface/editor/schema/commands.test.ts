@@ -86,6 +86,12 @@ test.each<[name: string, command: Command, before: string, after: string]>([
   ['Backspace takes a scene break whole', key('Backspace'), `<p>a</p>${TILDE}<p>|b</p>`, '<p>a</p><p>|b</p>'],
   ['Delete takes a scene break whole', key('Delete'), `<p>a|</p>${TILDE}<p>b</p>`, '<p>a|</p><p>b</p>'],
   [
+    'Delete takes a scene break behind a list',
+    key('Delete'),
+    `<ul><li><p>a|</p></li></ul>${TILDE}<p>b</p>`,
+    '<ul><li><p>a|</p></li></ul><p>b</p>',
+  ],
+  [
     'a scene break leaves its line',
     key('Backspace'),
     `<p>a</p>${TILDE.replace('</p>', '|</p>')}`,

@@ -19,7 +19,10 @@ const deleteSceneBreak =
       return true;
     }
     const isAtEdge = $from.parentOffset === (side === 'before' ? 0 : $from.parent.content.size);
-    const $edge = tr.doc.resolve($from[side]());
+    let { depth } = $from;
+    // At the end of a list the break stands behind the whole list; at its start Backspace first leaves the list.
+    while (side === 'after' && depth > 1 && $from.after(depth) === $from.end(depth - 1)) depth--;
+    const $edge = tr.doc.resolve($from[side](depth));
     const beside = side === 'before' ? $edge.nodeBefore : $edge.nodeAfter;
     if (!isAtEdge || !beside || !isWholeSceneBreak(beside)) return false;
     const from = side === 'before' ? $edge.pos - beside.nodeSize : $edge.pos;
