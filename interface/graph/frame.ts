@@ -275,10 +275,10 @@ export function placeLabelsWithoutCollision(
     if (tierOpacity < FAINTEST_LABEL) continue;
     if (placed.length >= maxLabels && priority < ALWAYS_KEEP_PRIORITY) continue;
     const boxAt = (screenY: number) => labelRect(label.screenX, screenY, label.text, metrics, label.subtitle);
-    const isFree = (screenY: number) => isClear(boxAt(screenY), boxes) && isClear(boxAt(screenY), discs);
-    const isBetterAbove = aboveY !== undefined && !isFree(label.screenY) && isFree(aboveY);
-    const screenY = isBetterAbove ? aboveY : label.screenY;
-    if (!isClear(boxAt(screenY), boxes)) continue;
+    const free = [label.screenY, aboveY ?? label.screenY].filter((y) => isClear(boxAt(y), boxes));
+    // Rather over a disc than nowhere, but then in the usual place.
+    const screenY = free.find((y) => isClear(boxAt(y), discs)) ?? free.find((y) => y === label.screenY);
+    if (screenY === undefined) continue;
     boxes.push(boxAt(screenY));
     placed.push({
       ...label,

@@ -1,7 +1,7 @@
 /** Moving over the graph: fitting it into the canvas, zooming and centring. */
 import type { GraphNode } from '../../shared/records';
 import { keyOf } from './filter';
-import { type GraphView, readableGraphLabelOpacity, readableGraphScreenRadius } from './frame';
+import { type Bounds, type GraphView, readableGraphLabelOpacity, readableGraphScreenRadius } from './frame';
 import type { GraphLayout, Point } from './layout';
 
 export const GRAPH_ZOOM_MIN = 0.025;
@@ -15,6 +15,11 @@ const CENTERING = { closerThanFit: 1.7, atLeast: 1.15 };
 
 const clampZoom = (zoom: number) => Math.min(GRAPH_ZOOM_MAX, Math.max(GRAPH_ZOOM_MIN, zoom));
 
+interface NodeGroup extends Bounds {
+  degree: number;
+  letters: number;
+}
+
 /** The largest zoom at which all nodes and their labels are on the canvas, with the graph in its middle. */
 export function fitGraphViewport(
   nodes: readonly GraphNode[],
@@ -24,23 +29,34 @@ export function fitGraphViewport(
   height: number,
   purpose: 'all' | 'initial' = 'all',
 ): GraphView {
-  const placed = nodes.flatMap((node) => {
-    const position = positions.get(keyOf(node));
-    return position ? { ...position, degree: degrees.get(keyOf(node)) ?? 0, label: node.label } : [];
-  });
-  if (placed.length === 0 || width <= 0 || height <= 0) return { x: 0, y: 0, k: 1 };
+  // At every zoom nodes of one degree with names of one length reach equally far around their places: of thousands
+  // only the outermost need to be measured.
+  const groups = new Map<string, NodeGroup>();
+  for (const node of nodes) {
+    const key = keyOf(node);
+    const position = positions.get(key);
+    if (!position) continue;
+    const [degree, letters] = [degrees.get(key) ?? 0, Math.min(32, node.label.length)];
+    const { x, y } = position;
+    const look = `${degree} ${letters}`;
+    const { minX = x, maxX = x, minY = y, maxY = y } = groups.get(look) ?? {};
+    groups.set(look, {
+      ...{ degree, letters, minX: Math.min(minX, x), maxX: Math.max(maxX, x) },
+      ...{ minY: Math.min(minY, y), maxY: Math.max(maxY, y) },
+    });
+  }
+  if (groups.size === 0 || width <= 0 || height <= 0) return { x: 0, y: 0, k: 1 };
 
   const extentsAt = (zoom: number) => {
     const hasLabels = readableGraphLabelOpacity(zoom, 'visible') >= 0.03;
     const extents = { left: Infinity, right: -Infinity, top: Infinity, bottom: -Infinity };
-    for (const { x, y, degree, label } of placed) {
+    for (const { degree, letters, minX, maxX, minY, maxY } of groups.values()) {
       const radius = readableGraphScreenRadius(degree, zoom, true) + 4;
-      const labelWidth = hasLabels ? Math.min(0.8 * width, Math.min(32, label.length) * 8) : 0;
-      const halfWidth = Math.max(radius, labelWidth / 2);
-      extents.left = Math.min(extents.left, x * zoom - halfWidth);
-      extents.right = Math.max(extents.right, x * zoom + halfWidth);
-      extents.top = Math.min(extents.top, y * zoom - radius);
-      extents.bottom = Math.max(extents.bottom, y * zoom + radius + (hasLabels ? 28 : 0));
+      const halfWidth = Math.max(radius, hasLabels ? Math.min(0.8 * width, letters * 8) / 2 : 0);
+      extents.left = Math.min(extents.left, minX * zoom - halfWidth);
+      extents.right = Math.max(extents.right, maxX * zoom + halfWidth);
+      extents.top = Math.min(extents.top, minY * zoom - radius);
+      extents.bottom = Math.max(extents.bottom, maxY * zoom + radius + (hasLabels ? 28 : 0));
     }
     return extents;
   };
