@@ -1,4 +1,4 @@
-import { EditorContent } from '@tiptap/react';
+import { type Editor, EditorContent } from '@tiptap/react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { DocumentRecord, ProjectRecord, Terminology } from '../../../shared/records';
 import { getLocalizedDocumentTypeLabel, type Translator, useTranslation } from '../../i18n';
@@ -83,14 +83,15 @@ export function EditorPanel(panel: EditorPanelProperties) {
   const page = useRef<HTMLDivElement>(null);
 
   const documentId = document?.id;
-  // A new dedication begins with a few words of ours.
   const isNewSection = document?.type === 'section' && document.createdAt === document.updatedAt;
   useLayoutEffect(() => {
     if (!documentId || !editor) return;
     page.current?.closest('main')?.scrollTo(0, 0);
     // An empty text waits for its first word, but whoever steps through the chapters stays at their arrows.
     const isStepping = page.current?.contains(window.document.activeElement);
-    if ((editor.isEmpty || isNewSection) && !isStepping) editor.view.focus();
+    if ((!editor.isEmpty && !isNewSection) || isStepping) return;
+    selectDots(editor);
+    editor.view.focus();
   }, [documentId, editor]);
 
   const title = document?.title;
@@ -145,6 +146,14 @@ function useShownDocument(chosen: DocumentRecord | null, saving: SaveSession): D
   const shown = useRef<DocumentRecord | null>(null);
   if (!chosen || chosen.id === heldId) shown.current = chosen;
   return shown.current;
+}
+
+/** A new dedication begins with "For …": what is typed first takes the place of the dots. */
+function selectDots({ state, commands }: Editor): void {
+  state.doc.descendants((node, from) => {
+    const dots = from + (node.text?.indexOf('…') ?? -1);
+    if (dots >= from) commands.setTextSelection({ from: dots, to: dots + 1 });
+  });
 }
 
 /** Notes, research and posts have a name of their own; all else is a chapter in the project's words. */

@@ -77,6 +77,15 @@ test('the chapter before and the one after are a press away', async () => {
   expect(told.onOpenChapter.mock.calls).toEqual([[harbour], [harbour]]);
 });
 
+test('the first words of a new dedication take the place of its dots', async () => {
+  const ebb = called('Ebb');
+  if (!ebb) throw new Error('The chapter is missing.');
+  await drawPage(panel({ ...ebb, type: 'section', content: '<p>For …</p>', updatedAt: ebb.createdAt }));
+  const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.editor-prose') ?? {};
+  act(() => editor?.view.dispatch(editor.state.tr.insertText('Eleni')));
+  expect(text()).toBe('For Eleni');
+});
+
 test('whoever turns to focus mode while writing goes on where he is', async () => {
   await drawPage(panel(called('Ebb')));
   const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.editor-prose') ?? {};
