@@ -28,6 +28,7 @@ export function CreateItemDialog({ screen, state, projectId, books }: CreateItem
       title={t('items.new')}
       size="form"
       onClose={screen.closeCreate}
+      filled={name !== '' || category !== ''}
       actions={
         <>
           <Button tone="plain" size="large" disabled={isBusy} onClick={screen.closeCreate}>
