@@ -145,7 +145,7 @@ export const elStoryBible: typeof enStoryBible = {
     scopeSeries: 'Όλη η σειρά',
     roleFilter: 'Φίλτρο κατά ρόλο',
     statusFilter: 'Φίλτρο κατά κατάσταση',
-    allStatuses: 'Όλες οι καταστάσεις',
+    allStatuses: 'Κάθε κατάσταση',
     sortLabel: 'Ταξινόμηση χαρακτήρων',
     sortStatus: 'Κατά κατάσταση',
     activeRole: 'Ρόλος: {role}',
