@@ -96,10 +96,8 @@ export class LiveJourney {
   }
 
   private sync(wordsAdded: number, bootstrap = false): JourneySyncResult {
-    const {
-      documents,
-      inputs: { projects },
-    } = this;
+    const { documents } = this;
+    const { projects } = this.inputs;
     const storyBible = this.store.getState().storyBible ?? undefined;
     return syncAuthorJourney(this.databasePath, documents, projects, wordsAdded, { storyBible, bootstrap });
   }
