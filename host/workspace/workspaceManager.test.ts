@@ -9,6 +9,11 @@ import { WorkspaceManager } from './workspaceManager';
 let data: string;
 let manager: WorkspaceManager;
 const registry = () => join(data, 'the-lorewick-workspaces.json');
+const createAndOpen = async (name: string) => {
+  const path = await manager.createWorkspace(name);
+  await manager.setActiveWorkspacePath(path);
+  return path;
+};
 const names = async () => (await manager.listWorkspaces()).recent.map(({ name }) => name);
 
 beforeEach(async () => {
@@ -43,21 +48,27 @@ test('workspaces of one name get folders of their own, and a new name keeps the 
   ]);
   expect([first, second]).toEqual([join(data, 'workspaces', 'notes'), join(data, 'workspaces', 'notes-2')]);
   await manager.renameWorkspacePath(first, ' Letters ');
-  expect(await names()).toEqual(['Notes', 'Letters']);
+  expect(await names()).toEqual(['default', 'Notes', 'Letters']);
   await expect(manager.renameWorkspacePath(first, '  ')).rejects.toThrow('Workspace name cannot be empty.');
   expect(existsSync(first)).toBe(true);
 });
 
+test('a workspace that is still being made does not take the place of the open one', async () => {
+  const open = await createAndOpen('Novel');
+  await manager.createWorkspace('Poems');
+  expect((await manager.listWorkspaces()).activePath).toBe(open);
+});
+
 test('a long list is shown short and kept whole', async () => {
-  for (let i = 0; i < 10; i++) await manager.createWorkspace(`Book ${i}`);
+  for (let i = 0; i < 10; i++) await createAndOpen(`Book ${i}`);
   expect((await names()).slice(0, 2)).toEqual(['Book 9', 'Book 8']);
   expect(await names()).toHaveLength(8);
   expect(JSON.parse(await readFile(registry(), 'utf8')).recentWorkspacePaths).toHaveLength(11); // and the default one
 });
 
 test('deleting the active workspace makes the next one active', async () => {
-  const older = await manager.createWorkspace('Older');
-  const newer = await manager.createWorkspace('Newer');
+  const older = await createAndOpen('Older');
+  const newer = await createAndOpen('Newer');
   expect(await manager.deleteWorkspacePath(newer)).toEqual({ deletedActive: true, nextActivePath: older });
   expect(existsSync(newer)).toBe(false);
   expect(await names()).toEqual(['Older']);
@@ -86,7 +97,7 @@ test.each([
   expect((await manager.listWorkspaces()).activePath).toBe(join(data, 'workspaces', 'default'));
   expect(await readFile(registry(), 'utf8')).toBe(text);
   await manager.createWorkspace('Notes');
-  expect((await names())[0]).toBe('Notes');
+  expect(await names()).toEqual(['default', 'Notes']);
 });
 
 test('a registry that cannot be read is never written over', async () => {
@@ -96,8 +107,8 @@ test('a registry that cannot be read is never written over', async () => {
 });
 
 test('an import is listed after the active workspace when it is whole, and leaves nothing when it is not', async () => {
-  await manager.createWorkspace('Mine');
-  await manager.createWorkspace('Active');
+  await createAndOpen('Mine');
+  await createAndOpen('Active');
   const path = await manager.importPortableWorkspace(' Theirs ', async (staging) =>
     writeFile(join(staging, 'lorewick.db'), 'x'),
   );

@@ -78,11 +78,8 @@ export class WorkspaceManager {
     return changeRegistry(async () => {
       await mkdir(this.#workspacesRootPath, { recursive: true });
       const path = normalizeWorkspacePath(await this.#makeFolder(slugifyWorkspaceName(name)));
-      const stored = await this.#read();
-      await this.#write({
-        ...activated(stored, path),
-        workspaceNames: { ...stored.workspaceNames, [path]: name },
-      });
+      // Not yet the active one: were its making cut off, the next start would look for a library that never was.
+      await this.#write(withAnother(await this.#read(), path, name));
       return path;
     });
   }
@@ -167,7 +164,7 @@ export class WorkspaceManager {
       if (!existsSync(join(staging, 'lorewick.db'))) throw new Error('Imported workspace did not verify.');
       await renamePatiently(staging, target);
       leftOver = target;
-      await changeRegistry(async () => this.#write(withImported(await this.#read(), target, name)));
+      await changeRegistry(async () => this.#write(withAnother(await this.#read(), target, name)));
       return target;
     } catch (error) {
       await removePatiently(leftOver).catch(() => {});
@@ -210,7 +207,7 @@ const activated = (stored: WorkspaceRegistry, path: string): WorkspaceRegistry =
   workspaceNames: stored.workspaceNames,
 });
 
-const withImported = (stored: WorkspaceRegistry, path: string, name: string): WorkspaceRegistry => ({
+const withAnother = (stored: WorkspaceRegistry, path: string, name: string): WorkspaceRegistry => ({
   activeWorkspacePath: stored.activeWorkspacePath,
   recentWorkspacePaths: uniquePaths([stored.activeWorkspacePath, path, ...stored.recentWorkspacePaths]),
   workspaceNames: { ...stored.workspaceNames, [normalizeWorkspacePath(path)]: name },
