@@ -4,6 +4,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { validateNativeAuthorState } from '../../shared/nativeAuthorState';
 import type { NativeAuthorState } from '../../shared/records';
 import { renamePatiently, replaceFile, writeFileAtomically, writeWhole } from '../database/atomicFile';
+import { openDatabaseFile } from '../database/databaseFile';
 import { isInside } from '../database/registry/workspacePaths';
 import {
   type NativeBackupManifest,
@@ -42,9 +43,9 @@ export async function sealNativeDirectory(
   await writeFileAtomically(join(root, NATIVE_MANIFEST_FILE), JSON.stringify(manifest));
 }
 
-/** Copies a database file without the keys that older versions kept in it. */
+/** Copies a database file, mended where it needs it, without the keys that older versions kept in it. */
 async function copyWithoutCredentials(from: string, to: string): Promise<void> {
-  const db = await openNativeDatabase(from);
+  const { database: db } = await openDatabaseFile(from);
   try {
     assertDatabase(db);
     stripLegacyCredentials(db);

@@ -6,7 +6,7 @@ import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { toAuthorMediaUrl } from '../../shared/text/authorImage';
 import { replaceFile } from '../database/atomicFile';
-import { killWhileChanging } from '../database/testWorkspace';
+import { killWhileChanging, loseBlock } from '../database/testWorkspace';
 import { salvageDatabase } from '../safety/salvage';
 import { LorewickDatabase } from './lorewickDatabase';
 
@@ -39,14 +39,6 @@ const LONG_BOOK = `
   INSERT INTO projects VALUES ('p', 'Sea', '', '2024', '2024', 'novel');
   INSERT INTO documents (id, project_id, type, title, content, created_at, updated_at)
     SELECT 'chapter ' || value, 'p', 'chapter', 'A', 'It was late.', '2024', '2024' FROM generate_series(1, 400);`;
-
-/** Half of the first page that `source` has becomes zeros, as a failing disk leaves it. */
-async function loseBlock(source: string) {
-  const [page, size] = sqlite(`SELECT pageno FROM ${source} LIMIT 1;`, 'PRAGMA page_size;').split('\n');
-  const bytes = await readFile(file);
-  const end = Number(page) * Number(size);
-  await writeFile(file, bytes.fill(0, end - Number(size) / 2, end));
-}
 
 test('a folder becomes a workspace, and opening it again changes nothing', async () => {
   await openAndClose();
@@ -125,7 +117,7 @@ describe('a database that cannot be read is refused and stays as it is:', () => 
       'The library has lost a part of its texts.',
       () => {
         sqlite(LONG_BOOK);
-        return loseBlock("dbstat WHERE name = 'documents'");
+        return loseBlock(file, "dbstat WHERE name = 'documents'");
       },
     ],
     [
@@ -145,7 +137,7 @@ describe('a database that cannot be read is refused and stays as it is:', () => 
 test('a library whose lost block can be made anew opens whole, and the damaged file is kept', async () => {
   await openAndClose();
   sqlite(LONG_BOOK);
-  await loseBlock("dbstat WHERE name = 'idx_documents_project_id'");
+  loseBlock(file, "dbstat WHERE name = 'idx_documents_project_id'");
   const damaged = await readFile(file);
   const ws = await open();
   expect(ws.database.number("SELECT count(*) FROM documents WHERE project_id = 'p'")).toBe(400);
@@ -161,7 +153,7 @@ test('a library that lost a part of its history opens with every text, and the a
     `INSERT INTO document_revisions (id, document_id, project_id, title, content, word_count, created_at)
        SELECT id, id, 'p', 'A', 'It was later than ever.', 5, '2024' FROM documents;`,
   );
-  await loseBlock("dbstat WHERE name = 'document_revisions' AND pagetype = 'leaf'");
+  loseBlock(file, "dbstat WHERE name = 'document_revisions' AND pagetype = 'leaf'");
   const ws = new LorewickDatabase(folder);
   const notices: unknown[] = [];
   ws.onNotice = (notice) => notices.push(notice);
@@ -184,8 +176,8 @@ test('what can be read of a damaged library is there to go on with', async () =>
      INSERT INTO tags VALUES ('${tag}', 'Sea', 'sea', 'blue', '2024-01-01', '2024-01-01');
      INSERT INTO tag_assignments SELECT '${tag}', 'document', id, '2024-01-01' FROM documents;`,
   );
-  await loseBlock("dbstat WHERE name = 'documents' AND pagetype = 'leaf'");
-  await loseBlock("dbstat WHERE name = 'projects'");
+  loseBlock(file, "dbstat WHERE name = 'documents' AND pagetype = 'leaf'");
+  loseBlock(file, "dbstat WHERE name = 'projects'");
   const damaged = await readFile(file);
   await expect(open()).rejects.toThrow('The library has lost a part of its texts.');
 

@@ -1,11 +1,9 @@
-import { existsSync, statSync } from 'node:fs';
-import { resolve } from 'node:path';
-import type { NativeAuthorState } from '../../../shared/records';
+import { existsSync } from 'node:fs';
+import { lookIntoDatabaseFile } from '../../database/databaseFile';
 import { normalizeWorkspacePath } from '../../database/registry/workspacePaths';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { besideHost } from '../besideHost';
 import { projectIds } from '../bundle';
-import { openNativeDatabase } from '../bundleDatabase';
 import { scanWorkspaceCandidates, type WorkspaceCandidate } from '../discovery';
 import type { CaptureAuthorState } from '../handshake';
 import { BACKUP_DIR_PREFIX, bundleDirFor } from '../journal';
@@ -37,49 +35,6 @@ export const selectProtectedCandidatePaths = (candidates: readonly WorkspaceCand
 ];
 
 type Copy = { ok: true; backupPath: string } | { ok: false; skipped: boolean; error: string };
-
-/** Backs up a library that is not open, and never opens it for writing. */
-export async function createReadonlyWorkspaceBackup(
-  workspacePath: string,
-  authorState?: NativeAuthorState | null | (() => Promise<NativeAuthorState>),
-): Promise<Copy> {
-  const path = resolve(workspacePath);
-  const problem = problemOf(path);
-  if (problem) return { ok: false, ...problem };
-  try {
-    const state = typeof authorState === 'function' ? await authorState() : authorState;
-    const backupPath = bundleDirFor(path, BACKUP_DIR_PREFIX);
-    await besideHost('createNativeBundle', path, backupPath, state);
-    return { ok: true, backupPath };
-  } catch (error) {
-    console.error(error);
-    return {
-      ok: false,
-      skipped: false,
-      error: 'A workspace could not be safely backed up. The update was not installed.',
-    };
-  }
-}
-
-/** A folder without a database has nothing to lose; an empty or unreadable database may have. */
-function problemOf(path: string): { skipped: boolean; error: string } | null {
-  const skip = (error: string) => ({ skipped: true, error });
-  const fail = (error: string) => ({ skipped: false, error });
-  try {
-    const folder = statSync(path, { throwIfNoEntry: false });
-    if (!folder) return skip('Workspace directory does not exist.');
-    if (!folder.isDirectory()) return skip('Workspace path is not a directory.');
-  } catch {
-    return skip('Workspace path is unreadable.');
-  }
-  try {
-    const database = statSync(databaseFilePath(path), { throwIfNoEntry: false });
-    if (!database) return skip('Workspace has no lorewick.db.');
-    return database.size === 0 ? fail('Workspace lorewick.db is empty.') : null;
-  } catch {
-    return fail('Workspace lorewick.db is unreadable.');
-  }
-}
 
 /** Before the application is replaced, every library on this computer gets a backup that has been checked. */
 export async function backupAllWorkspaces(
@@ -120,28 +75,30 @@ async function backUpOpenLibrary(database: LorewickDatabase, capture?: CaptureAu
   return { ok: true, backupPath: backup.path };
 }
 
+/** Backs up a library that is not open, and never opens it for writing. */
 async function backUpLibrary(workspacePath: string, capture?: CaptureAuthorState): Promise<Copy> {
-  const { state, hasUserData } = await evaluateWorkspaceDataSignals(workspacePath);
+  const { state, hasUserData, error } = await evaluateWorkspaceDataSignals(workspacePath);
+  // A damaged library would hold back every update, perhaps the very one that can read it. Whatever mends it keeps the
+  // damaged file first.
+  if (state !== 'nonempty' && state !== 'empty')
+    return { ok: false, skipped: true, error: error ?? 'Workspace has no lorewick.db.' };
+  const backupPath = bundleDirFor(workspacePath, BACKUP_DIR_PREFIX);
   const databasePath = databaseFilePath(workspacePath);
-  const copy = await createReadonlyWorkspaceBackup(
-    workspacePath,
-    capture && (async () => capture(databasePath, await readProjectIds(databasePath))),
-  );
-  if (!copy.ok) return copy;
+  try {
+    const authorState = await capture?.(databasePath, await lookIntoDatabaseFile(databasePath, projectIds));
+    await besideHost('createNativeBundle', workspacePath, backupPath, authorState);
+  } catch (cause) {
+    console.error(cause);
+    return {
+      ok: false,
+      skipped: false,
+      error: 'A workspace could not be safely backed up. The update was not installed.',
+    };
+  }
   const verdict = await besideHost('verifyLorewickBackupBundle', {
-    backupPath: copy.backupPath,
+    backupPath,
     sourceWorkspacePath: workspacePath,
-    requireUserDataIfSourceHasData: state !== 'corrupted',
     sourceHasUserData: hasUserData,
   });
-  return verdict.ok ? copy : { ok: false, skipped: false, error: verdict.error };
-}
-
-async function readProjectIds(databasePath: string): Promise<string[]> {
-  const db = await openNativeDatabase(databasePath);
-  try {
-    return projectIds(db);
-  } finally {
-    db.close();
-  }
+  return verdict.ok ? { ok: true, backupPath } : { ok: false, skipped: false, error: verdict.error };
 }

@@ -1,9 +1,10 @@
-import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, vi } from 'vitest';
+import { loseBlock } from '../../database/testWorkspace';
 import { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { authorState } from '../testBackups';
-import { type DataFolder, databaseImage, test } from '../testLibraries';
+import { type DataFolder, test } from '../testLibraries';
 import { readLatestAppSnapshot } from './appSnapshots';
 import { prepareAndInstallUpdate } from './prepare';
 
@@ -62,20 +63,35 @@ test('An update waits for a backup of every library', async ({ data }) => {
   await input.activeDatabase.closeWhenIdle();
 });
 
+test('A damaged library holds back no update, and stays as it is', async ({ data }) => {
+  const input = inputFor(data, await openLibraries(data));
+  const poems = data.at('workspaces/poems/lorewick.db');
+  const skippedNow = async () => {
+    expect(await prepareAndInstallUpdate(input)).toEqual({ ok: true });
+    const { skipped } = JSON.parse(readFileSync(data.at('recovery/last-pre-update.json'), 'utf8'));
+    return skipped.map(({ workspacePath }: { workspacePath: string }) => workspacePath);
+  };
+  loseBlock(poems, "dbstat WHERE name = 'sqlite_autoindex_projects_1'");
+  const damaged = readFileSync(poems);
+  expect(await skippedNow()).not.toContain(data.at('workspaces/poems'));
+  expect(readFileSync(poems).equals(damaged)).toBe(true);
+  writeFileSync(poems, 'Dear diary');
+  expect(await skippedNow()).toContain(data.at('workspaces/poems'));
+  await input.activeDatabase.closeWhenIdle();
+});
+
 test('A library that cannot be backed up keeps the present version', async ({ data }) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const input = inputFor(data, await openLibraries(data));
-  const odd = databaseImage('', 'CREATE TABLE photos (id TEXT);');
-  for (const [content, error] of [
-    ['', 'Workspace lorewick.db is empty.'],
-    [odd, 'A workspace could not be safely backed up. The update was not installed.'],
-  ] as const) {
-    writeFileSync(data.at('workspaces/poems/lorewick.db'), content);
-    expect(await prepareAndInstallUpdate(input)).toEqual({ ok: false, error });
-  }
   expect(await prepareAndInstallUpdate({ ...input, window: null })).toMatchObject({
     ok: false,
     error: expect.stringContaining('could not be safely prepared'),
+  });
+  rmSync(data.at('workspaces/poems/backups'), { recursive: true });
+  data.write('workspaces/poems/backups', 'no folder');
+  expect(await prepareAndInstallUpdate(input)).toEqual({
+    ok: false,
+    error: 'A workspace could not be safely backed up. The update was not installed.',
   });
   expect(input.onReadyToInstall).not.toHaveBeenCalled();
   await input.activeDatabase.closeWhenIdle();
