@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { buildFullPageImageContent } from '../../shared/text/authorImage';
 import { parsePortableYaml, portableName, portableYaml, safePath } from './format';
-import { normalizePortableEditorHtml } from './html';
+import { transformHtml } from './html';
 import { Names } from './names';
 
 test.each([
@@ -57,6 +57,7 @@ test.each(['', 'a: 1\na: 2', 'a:1', 'a: ', 'a: 1\r\nb: 2', 'a: yes', 'constructo
   (text) => expect(() => parsePortableYaml(text)).toThrow('incomplete, unsafe, or has been edited'),
 );
 
+const taken = (html: string) => transformHtml(html, (_, value) => value);
 const mention = (more: string) =>
   `<span data-entity-mention="true" data-entity-type="item" data-entity-id="x"${more}>x</span>`;
 
@@ -74,12 +75,12 @@ test.each([
   ['a mention that contradicts itself', mention(' entityid="y"'), 'edited'],
   ['a button that is no mention', '<p role="button">x</p>', 'edited'],
 ])('a text with %s is taken or refused', (_, html, refusal) => {
-  if (refusal) expect(() => normalizePortableEditorHtml(html)).toThrow(refusal);
-  else expect(normalizePortableEditorHtml(html)).toBe(html);
+  if (refusal) expect(() => taken(html)).toThrow(refusal);
+  else expect(taken(html)).toBe(html);
 });
 
 test('what the editor writes twice is kept once', () =>
-  expect(normalizePortableEditorHtml(mention(' entityid="x" role="button" tabindex="0"'))).toBe(mention('')));
+  expect(taken(mention(' entityid="x" role="button" tabindex="0"'))).toBe(mention('')));
 
 test.each([
   [
@@ -99,4 +100,4 @@ test.each([
     '<hr data-separator="dotted"><div data-page-break="true"></div><p data-scene-break="true" data-scene-break-style="tilde">~</p>',
   ],
   ['an initial', '<p style="text-align: center" data-drop-cap="true">Once</p>'],
-])('%s of the editor can travel', (_, html) => expect(() => normalizePortableEditorHtml(html)).not.toThrow());
+])('%s of the editor can travel', (_, html) => expect(() => taken(html)).not.toThrow());

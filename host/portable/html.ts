@@ -95,8 +95,6 @@ export function transformHtml(
   return write(fragment, html);
 }
 
-export const normalizePortableEditorHtml = (html: string): string => transformHtml(html, (_, value) => value);
-
 function requireHarmless(element: Element): void {
   if (!ELEMENTS.has(element.tagName))
     fail('Unsupported active formatting was found. Use a native backup for this workspace.');

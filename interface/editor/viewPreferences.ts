@@ -34,14 +34,6 @@ export function readEditorRailPreferences(): EditorRailPreferences {
   ) as EditorRailPreferences;
 }
 
-export const DEFAULT_EDITOR_RAIL_PREFERENCES: EditorRailPreferences = {
-  assistant: true,
-  analysis: true,
-  preview: true,
-  comments: true,
-  notes: true,
-};
-
 export function writeEditorRailPreferences(preferences: EditorRailPreferences): void {
   remember(RAIL_KEY, JSON.stringify(preferences));
   window.dispatchEvent(new Event(EDITOR_RAIL_PREFERENCES_CHANGED_EVENT));

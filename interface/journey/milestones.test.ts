@@ -22,7 +22,7 @@ import {
   isMapNodeVisible,
 } from './mapRules';
 import { findNearUnlockHints, getAllMissions, getCurrentMissions } from './missions';
-import { type AuthorJourneyProfile, emptyProfile, normalizeProfile } from './profile';
+import { type AuthorJourneyProfile, normalizeProfile } from './profile';
 import {
   applyBonusXpBatch,
   applyMilestoneStats,
@@ -48,7 +48,7 @@ const t = createTranslator('en');
 const at = (time: string) => new Date(time);
 const nothing = () => buildMilestoneContext([], []);
 const context = (some: Partial<MilestoneContext>): MilestoneContext => ({ ...nothing(), ...some });
-const profile = (some: Partial<AuthorJourneyProfile> = {}) => ({ ...emptyProfile(), ...some });
+const profile = (some: Partial<AuthorJourneyProfile> = {}) => ({ ...normalizeProfile(null), ...some });
 const unlocked = (...ids: string[]) =>
   profile({ unlocks: ids.map((milestoneId) => ({ milestoneId, unlockedAt: '2026-01-01T00:00:00.000Z' })) });
 const ids = (entries: readonly { id?: string; milestoneId?: string }[]) =>
@@ -348,7 +348,7 @@ test('a damaged member of a profile costs only itself', () => {
       legacyManuscripts: [{ ...card, statusKey: 'finished', other: 1 }, { title: 'No time' }],
     }),
   ).toEqual({
-    ...emptyProfile(),
+    ...normalizeProfile(null),
     totalXp: 12,
     unlocks: [unlock],
     personalBestAwardDates: { bestDayWords: '2026-01-01' },

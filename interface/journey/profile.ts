@@ -157,8 +157,6 @@ export function normalizeProfile(raw: unknown): AuthorJourneyProfile {
   };
 }
 
-export const emptyProfile = (): AuthorJourneyProfile => normalizeProfile(null);
-
 export const readAuthorJourneyProfile = (databasePath: string | null): AuthorJourneyProfile =>
   normalizeProfile(readEntry(databasePath));
 

@@ -5,7 +5,6 @@ export function getLocalDateKey(date = new Date()): string {
   const two = (figure: number) => String(figure).padStart(2, '0');
   return `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 }
-export const getTodayKey = getLocalDateKey;
 
 /** Noon of the day, which no change of the clocks moves to another one. Null for anything that is no day. */
 export function parseLocalDateKey(dateKey: string): Date | null {

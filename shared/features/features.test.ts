@@ -26,12 +26,12 @@ import {
 } from './sections';
 import {
   getStandaloneById,
-  getWorkspaceFeatureByNavKey,
   getWorkspaceFeatureIds,
   pluginPacks,
   resolveFeatureIdFromPluginId,
   standalonePlugins,
   subFeatureKey,
+  workspaceFeatures,
 } from './tables';
 
 const ids = (text: string) => text.split(' ').filter(Boolean);
@@ -50,7 +50,7 @@ describe('the registry', () => {
   test('holds together: every pack sub-feature and every section leads to a feature or a plugin', () => {
     for (const pack of pluginPacks)
       for (const sub of pack.subFeatures)
-        expect(getWorkspaceFeatureByNavKey(sub.navKey)?.id).toBe(
+        expect(workspaceFeatures.find(({ navKey }) => navKey === sub.navKey)?.id).toBe(
           resolveFeatureIdFromPluginId(subFeatureKey(pack.id, sub.id)),
         );
     expect(getWorkspaceFeatureIds().map(resolveFeatureIdFromPluginId)).toEqual(getWorkspaceFeatureIds());
@@ -71,7 +71,6 @@ describe('the registry', () => {
   ])('reads %s as the feature %s', (id, feature) => expect(resolveFeatureIdFromPluginId(id)).toBe(feature));
 
   test('tells the graph section from its plugin', () => {
-    expect(getWorkspaceFeatureByNavKey('graph')).toBeUndefined();
     expect(getStandaloneById('graph')).toBeUndefined();
     expect(getStandaloneById('graph-view')?.navKey).toBe('graph');
   });

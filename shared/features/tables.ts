@@ -436,7 +436,6 @@ export const AI_EXTENSION_PLUGIN_IDS: readonly string[] = [
 ];
 
 const featureById = new Map(workspaceFeatures.map((feature) => [feature.id, feature]));
-const featureByNavKey = new Map(workspaceFeatures.map((feature) => [feature.navKey, feature]));
 const legacyToFeatureId = new Map(
   workspaceFeatures.flatMap((feature) =>
     feature.legacyPluginIds.map((legacyId) => [legacyId, feature.id] as const),
@@ -444,8 +443,6 @@ const legacyToFeatureId = new Map(
 );
 
 export const getWorkspaceFeatureById = (featureId: string) => featureById.get(featureId);
-
-export const getWorkspaceFeatureByNavKey = (navKey: string) => featureByNavKey.get(navKey);
 
 export const getWorkspaceFeatureIds = (): string[] => workspaceFeatures.map((feature) => feature.id);
 

@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { describe, expect, test } from 'vitest';
-import { sanitizeHtmlForXhtml } from './sanitise';
-import { escapeHtml } from './xml';
+import { parsePublicationHtml } from './sanitise';
+import { escapeHtml, writeXhtml } from './xml';
+
+const asShown = (stored: string) => writeXhtml(parsePublicationHtml(stored));
 
 describe('a stored text as books show it', () => {
   test.each([
@@ -84,16 +86,16 @@ describe('a stored text as books show it', () => {
       'd',
     ],
   ])('%s', (_, stored, shown) => {
-    expect(sanitizeHtmlForXhtml(stored)).toBe(shown);
+    expect(asShown(stored)).toBe(shown);
     // Exports clean a text again after they have put its images in.
-    expect(sanitizeHtmlForXhtml(shown)).toBe(shown);
+    expect(asShown(shown)).toBe(shown);
   });
 
   test('an image keeps its place in the canonical form', () => {
     const stored =
       '<figure data-author-image="true" data-align="left" data-wrap="text" data-width-percent="40" ' +
       'data-file-path="/w/Tom &amp; Ann/a.png"><img src="/w/Tom &amp; Ann/a.png" onerror="x()"></figure>';
-    expect(sanitizeHtmlForXhtml(stored)).toBe(
+    expect(asShown(stored)).toBe(
       '<figure class="author-image-block author-image-block--left author-image-block--wrap" style="width: 40%;">' +
         '<img src="/w/Tom &amp; Ann/a.png" style="width: 100%; height: auto; max-width: 100%;" /></figure>',
     );
@@ -111,7 +113,7 @@ describe('a stored text as books show it', () => {
     `<p title='"><img src=x onerror=${alert}>' style="background:url(javascript:${alert})">x</p><meta http-equiv=refresh>`,
     `<template><img src=x onerror=${alert}></template><object data="javascript:${alert}"></object><link rel=stylesheet>`,
   ])('foreign HTML can do nothing: %s', (foreign) => {
-    const { body } = new DOMParser().parseFromString(sanitizeHtmlForXhtml(foreign), 'text/html');
+    const { body } = new DOMParser().parseFromString(asShown(foreign), 'text/html');
     const elements = [...body.querySelectorAll('*')];
     const names = elements.flatMap((element) => element.getAttributeNames());
     const allowed = ['class', 'href', 'src', 'alt', 'title', 'style', 'lang'];

@@ -15,12 +15,8 @@ import {
   isSceneBreak,
   textContent,
 } from './tree';
-import { writeXhtml } from './xml';
 
 /** A text of a document as books show it. */
-export const sanitizeHtmlForXhtml = (html: string): string => writeXhtml(parsePublicationHtml(html));
-
-/** The same as a tree, for whoever writes another format than HTML. */
 export const parsePublicationHtml = (html: string): HtmlNode[] =>
   placeChildren('div', sanitizeNodes(parseHtmlFragment(normalizeAuthorImageBlocksInHtml(html))));
 

@@ -43,9 +43,6 @@ function* bookBlocks(book: TextExportBook, image: ImageSource): Generator<string
   for (const section of exportedSections(book)) yield* sectionMarkdown(section, image).filter(Boolean);
 }
 
-export const buildBookMarkdown = (book: TextExportBook, image: ImageSource = (same) => same): string =>
-  `${[...bookBlocks(book, image)].join('\n\n')}\n`;
-
 /** One file that holds its images. */
 export const writeMarkdownBook = (book: TextExportBook, outputPath: string): Promise<void> =>
   replaceFile(outputPath, (file) => {

@@ -1,8 +1,15 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { cleanUpText, normalizeDraftText } from './cleanUpText';
+import { cleanUpText } from './cleanUpText';
 import { editorWith } from './testEditor';
 import { serializeRichTextHtml } from './writeHtml';
+
+const cleaned = (text: string) => {
+  const editor = editorWith('<p></p>');
+  editor.commands.insertContent({ type: 'text', text });
+  cleanUpText(editor);
+  return editor.getText();
+};
 
 test.each([
   ['Hello ,world', 'Hello, world'],
@@ -10,10 +17,9 @@ test.each([
   ['3.14 at 10:30 for 1,000', '3.14 at 10:30 for 1,000'],
   ['Γεια σου ,κόσμε.Ναι;Όχι', 'Γεια σου, κόσμε. Ναι; Όχι'],
   ['in 1999 ,she left . Then , at last', 'in 1999, she left. Then, at last'],
-  ['  one   two\t three \r\n four .', 'one two three\nfour.'],
-  ['one\n\n\n\n\ntwo\n', 'one\n\ntwo'],
+  ['  one   two\t three ', 'one two three'],
   ['*  *', '* *'],
-])('%j is cleaned to %j', (text, clean) => expect(normalizeDraftText(text)).toBe(clean));
+])('%j is cleaned to %j', (text, clean) => expect(cleaned(text)).toBe(clean));
 
 test.each([
   'at 7 p.m. in the U.S. with J.R.R. Tolkien, Ph.D., and κ. Παπάς, 300 π.Χ.',
@@ -22,7 +28,7 @@ test.each([
   'Vraiment ? Oui ! Alors : «\u00a0non\u00a0»',
   'EU:n kanssa',
   'a .38 and . . . nothing ... else',
-])('%j is clean', (text) => expect(normalizeDraftText(text)).toBe(text));
+])('%j is clean', (text) => expect(cleaned(text)).toBe(text));
 
 test('cleaning a chapter keeps its form, and one undo brings the text back', () => {
   const comment = '<span commentid="c" data-comment-id="c" class="editor-comment">';

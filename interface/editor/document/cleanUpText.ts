@@ -35,18 +35,6 @@ const findFlaws = (text: string): Edit[] =>
     text: groups?.stray === undefined ? ' ' : '',
   }));
 
-/** Mends the blanks, and leaves no more than one empty line. */
-export function normalizeDraftText(text: string): string {
-  const lines = text.replaceAll('\r\n', '\n');
-  let clean = '';
-  let end = 0;
-  for (const { at, length, text: right } of findFlaws(lines)) {
-    clean += lines.slice(end, at) + right;
-    end = at + length;
-  }
-  return (clean + lines.slice(end)).replace(/\n{3,}/g, '\n\n').trim();
-}
-
 /**
  * Cleans the text inside its blocks, as one undo step: blocks, formatting, comments and images stay. Empty paragraphs
  * go. False when there was nothing to clean.

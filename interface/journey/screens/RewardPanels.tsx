@@ -1,6 +1,6 @@
 import { Award, Check, Sparkles, Star, Trophy } from 'lucide-react';
 import { useLocale } from '../../i18n';
-import { getTodayKey } from '../../session/dates';
+import { getLocalDateKey } from '../../session/dates';
 import { Button, Card, classes, Fold, ProgressBar } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import { COLLECTION_DEFINITIONS } from '../catalogue';
@@ -19,7 +19,7 @@ import styles from './RewardPanels.module.css';
 export function DailyFortuneCard({ className }: { className?: string }) {
   const { t } = useLocale();
   const { profile, fortuneClaimable, claimFortune } = useAuthorJourney();
-  const isClaimed = profile.claimedFortuneDate === getTodayKey();
+  const isClaimed = profile.claimedFortuneDate === getLocalDateKey();
   return (
     <Panel icon={Sparkles} title={t('authorJourney.fortune.title')} className={className}>
       {isClaimed ? (

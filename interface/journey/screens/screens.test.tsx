@@ -7,7 +7,7 @@ import { useAuthorJourney } from '../context';
 import { createWritingSession } from '../history';
 import { JourneyMapProvider } from '../JourneyMapProvider';
 import { getAuthorRank } from '../levels';
-import { type AuthorJourneyProfile, emptyProfile, writeAuthorJourneyProfile } from '../profile';
+import { type AuthorJourneyProfile, normalizeProfile, writeAuthorJourneyProfile } from '../profile';
 import { AuthorJourneyPanel } from './AuthorJourneyPanel';
 import { JourneyMapPanel } from './JourneyMapPanel';
 import { JourneyRankCard } from './JourneyRankCard';
@@ -36,7 +36,7 @@ afterEach(() => {
 
 /** A view in the journey of an author who has this profile. */
 const draw = async (view: React.ReactNode, some: Partial<AuthorJourneyProfile> = {}) => {
-  writeAuthorJourneyProfile(KEY, { ...emptyProfile(), wordCreditSeeded: true, ...some });
+  writeAuthorJourneyProfile(KEY, { ...normalizeProfile(null), wordCreditSeeded: true, ...some });
   await drawPage(
     <AuthorJourneyProvider databasePath={KEY} documents={[]} projects={[]}>
       <JourneyMapProvider>{view}</JourneyMapProvider>
@@ -63,7 +63,7 @@ test('the rank card only offers what it was given a way to', async () => {
   const rank = getAuthorRank(300, 0);
   const card = (ways: { onOpenMap?(): void; onViewJourney?(): void }) => (
     <JourneyRankCard
-      {...{ rank, totalXp: 300, prestigeLevel: 0, profile: emptyProfile(), variant: 'home' }}
+      {...{ rank, totalXp: 300, prestigeLevel: 0, profile: normalizeProfile(null), variant: 'home' }}
       {...ways}
     />
   );

@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest';
 import type { DocumentType } from '../../../shared/records';
-import { DEFAULT_EDITOR_RAIL_PREFERENCES } from '../../editor/viewPreferences';
 import { createTranslator } from '../../i18n';
 import { initialSessionState, type SectionId, type SessionState } from '../../session/store';
 import { getTerminology } from '../../session/terminology';
@@ -24,10 +23,11 @@ const beside = (type: DocumentType | null, change: Partial<SessionState> = {}): 
   return readSessionFacts(state, terms);
 };
 
+const railPreferences = { assistant: true, analysis: true, preview: true, comments: true, notes: true };
 const writing = {
   ...beside('chapter'),
   frame: initialFrameState,
-  railPreferences: DEFAULT_EDITOR_RAIL_PREFERENCES,
+  railPreferences,
   layout: { left: 268, right: 360, leftCollapsed: false, rightCollapsed: false },
   viewportWidth: 1440,
 } as FrameFacts;
@@ -43,7 +43,7 @@ test.each<[string, Partial<FrameFacts>, string]>([
   ['a chapter without an assistant', { enabledPluginIds: [] }, 'analysis preview comments notes'],
   [
     'a chapter, with tabs switched off',
-    { railPreferences: { ...DEFAULT_EDITOR_RAIL_PREFERENCES, assistant: false, notes: false } },
+    { railPreferences: { ...railPreferences, assistant: false, notes: false } },
     'analysis preview comments',
   ],
   ["a book's page", { activeSection: 'project' }, 'assistant preview'],
