@@ -47,10 +47,16 @@ function show(target: HTMLElement): void {
 /** A name that stands there in full needs no box, which would only lie over what is below. */
 function isReadAnyway(target: HTMLElement): boolean {
   const { tooltip: text, tooltipKeys } = target.dataset;
-  if (tooltipKeys || target.textContent?.trim() !== text) return false;
+  // biome-ignore lint/performance/useDomNodeTextContent: a narrow page hides the words of some buttons
+  if (tooltipKeys || target.innerText?.trim() !== text) return false;
   const parts = [target.parentElement, target, ...target.querySelectorAll('*')];
-  return !parts.some((part) => part && part.clientWidth > 0 && part.scrollWidth > part.clientWidth);
+  return !parts.some((part) => part && cutsText(part));
 }
+
+const cutsText = (element: Element): boolean =>
+  element.clientWidth > 0 &&
+  element.scrollWidth > element.clientWidth &&
+  getComputedStyle(element).overflowX !== 'visible';
 
 const owner = (event: Event): HTMLElement | null =>
   event.target instanceof Element ? event.target.closest<HTMLElement>('[data-tooltip]') : null;
