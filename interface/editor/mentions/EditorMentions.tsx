@@ -39,7 +39,7 @@ export function EditorMentions({ editor, text, document, panel: { documents } }:
     manuscriptId: bookId,
     items,
     documents,
-    onEntitiesChanged: loaded.mention,
+    onRecordCreated: loaded.renew,
     onMentionError(message) {
       const known = {
         [ADD_FAILED]: 'addFailed',

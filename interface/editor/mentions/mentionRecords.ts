@@ -22,9 +22,9 @@ class MentionRecords {
     this.load();
   }
 
-  /** A mention was written: its record is linked with the document now, and may be new. */
-  mention = (): void => {
-    for (const kind of ['link', 'character', 'location'] as const)
+  /** A mention made its record. */
+  renew = (): void => {
+    for (const kind of ['character', 'location'] as const)
       if (this.projectId) storyList(kind, this.projectId).outdate();
     this.load();
   };

@@ -5,6 +5,7 @@ import type { CharacterRecord } from '../../../shared/records';
 import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionItems';
 import { hostSentence } from '../../i18n';
 import { createStore } from '../../session/observable';
+import { changeLinks } from '../../session/storyLists';
 import type { MentionedEntity } from '../schema/entityMention';
 import { type MentionChoice, mentionOf, resolveStoryEntityMentionItem } from './linkMention';
 import { type MentionRange, type MentionState, mapDismissedMentionFrom, readMentionState } from './trigger';
@@ -23,7 +24,7 @@ export interface MentionSources {
   characterCount: number;
   locationCount: number;
   onPickExisting?: (item: StoryEntityMentionItem, range: MentionRange) => Promise<void> | void;
-  onEntitiesChanged?: () => void;
+  onRecordCreated?: () => void;
   onMentionError?: (message: string) => void;
 }
 
@@ -174,9 +175,12 @@ export class MentionSession {
     choice: Omit<MentionChoice, 'characterCount' | 'locationCount'>,
   ): Promise<MentionedEntity> {
     const { characterCount, locationCount } = this.sources();
-    const mention = await resolveStoryEntityMentionItem({ ...choice, characterCount, locationCount });
+    const mention = await changeLinks(
+      choice.projectId,
+      resolveStoryEntityMentionItem({ ...choice, characterCount, locationCount }),
+    );
     if (!mention) throw new Error(CREATE_FAILED);
-    this.sources().onEntitiesChanged?.();
+    if (choice.item.isCreate) this.sources().onRecordCreated?.();
     return mention;
   }
 

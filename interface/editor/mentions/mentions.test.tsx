@@ -6,6 +6,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { CharacterRecord, DocumentRecord, LocationRecord } from '../../../shared/records';
 import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionItems';
 import { createTranslator } from '../../i18n';
+import { storyList } from '../../session/storyLists';
 import { newDocument } from '../../standIn/sample';
 import { createStandIn, createStandInState } from '../../standIn/standIn';
 import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
@@ -274,6 +275,15 @@ test('the name stands at once, and only its link waits for the host', async () =
   );
   await act(async () => fail(new Error('The disk is full.')));
   expect(document.body.textContent).toContain('The disk is full.');
+});
+
+test('whoever shows links learns of a mention', async () => {
+  await openChapter('<p></p>');
+  const { store } = storyList('link', 'p');
+  const { changes } = store.getState();
+  await write('@tam');
+  await press('Enter');
+  expect(store.getState().changes).toBe(changes + 1);
 });
 
 test('a name that is found later leaves the author where he is by then', () => {

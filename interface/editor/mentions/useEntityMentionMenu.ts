@@ -15,7 +15,7 @@ import { createStore, useStore } from '../../session/observable';
 import { CLOSED, MentionSession, type MentionSources } from './mentionSession';
 
 interface EntityMentionMenuOptions
-  extends Pick<MentionSources, 'onPickExisting' | 'onEntitiesChanged' | 'onMentionError'> {
+  extends Pick<MentionSources, 'onPickExisting' | 'onRecordCreated' | 'onMentionError'> {
   editor: Editor | null;
   enabled: boolean;
   projectId: string | null;
