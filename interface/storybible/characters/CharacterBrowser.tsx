@@ -1,21 +1,13 @@
-import { ChevronDown, Download, Plus, Search, Users, X } from 'lucide-react';
+import { ChevronDown, Download, Plus, Search, Users } from 'lucide-react';
 import { memo, useDeferredValue, useMemo, useState } from 'react';
-import {
-  CHARACTER_ROLES,
-  CHARACTER_STORY_STATUSES,
-  type CharacterRecord,
-  type DocumentRecord,
-  type LinkRecord,
-  type MediaAssetRecord,
-} from '../../../shared/records';
+import type { CharacterRecord, DocumentRecord, LinkRecord, MediaAssetRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, Chip, EmptyState, IconButton, PageHead, SearchField, Select } from '../../ui';
-import { CharacterCard, CharacterRow, CharacterViewToggle } from './CharacterListItems';
+import { Button, EmptyState, IconButton, PageHead } from '../../ui';
+import { CharacterFilters } from './CharacterFilters';
+import { CharacterCard, CharacterRow } from './CharacterListItems';
 import {
   CHARACTER_PAGE_SIZE,
-  CHARACTER_SORTS,
   type CharacterBrowsing,
-  characterScopeFromValue,
   filterCharacterWorkspace,
   NO_FILTERS,
   visibleCharacterPage,
@@ -24,7 +16,6 @@ import styles from './characters.module.css';
 import type { CharactersScreen } from './charactersScreen';
 import { characterView } from './characterView';
 import { countStoryLinks } from './storyLinkCounts';
-import { useSlashToSearch } from './useSlashToSearch';
 
 interface CharacterBrowserProps {
   screen: CharactersScreen;
@@ -60,11 +51,13 @@ export const CharacterBrowser = memo(function CharacterBrowser({
   browsing,
 }: CharacterBrowserProps) {
   const t = useTranslation();
-  const text = (key: string, values?: Record<string, string | number>) =>
-    t(`storyBible.characters.${key}`, values);
+  const text = (key: string, values?: Record<string, number>) => t(`storyBible.characters.${key}`, values);
   const { browse, open } = screen;
   const [view, setView] = useState(characterView.read);
-  const search = useSlashToSearch();
+  const showAs = (chosen: typeof view) => {
+    setView(chosen);
+    characterView.write(chosen);
+  };
 
   // Typing goes before drawing the list anew.
   const drawn = useDeferredValue(browsing);
@@ -88,7 +81,6 @@ export const CharacterBrowser = memo(function CharacterBrowser({
     pinned: pinnedIds.includes(character.id),
     onOpen: () => open(character.id),
   });
-  const isFiltered = browsing.query !== '' || browsing.role !== 'all' || browsing.status !== 'all';
 
   return (
     <>
@@ -110,97 +102,7 @@ export const CharacterBrowser = memo(function CharacterBrowser({
         </Button>
       </PageHead>
 
-      <div className={styles.filters}>
-        <SearchField
-          ref={search}
-          label={text('searchPlaceholder')}
-          value={browsing.query}
-          onChange={(typed) => browse({ query: typed })}
-          className={styles.search}
-        />
-        <Select
-          hideLabel
-          name="book"
-          label={text('scopeLabel')}
-          value={browsing.scope === 'book' ? (browsing.selectedBookId ?? 'all') : browsing.scope}
-          onChange={(value) => browse(characterScopeFromValue(value, new Set(books.map(({ id }) => id))))}
-          options={[
-            { value: 'all', label: t('storyBible.shared.allBooks') },
-            { value: 'workspace', label: t('storyBible.shared.workspaceWide') },
-            ...books.map(({ id, title }) => ({
-              value: id,
-              label: title,
-              group: t('storyBible.shared.books'),
-            })),
-          ]}
-        />
-        <Select
-          hideLabel
-          name="role"
-          label={text('roleFilter')}
-          value={browsing.role}
-          onChange={(value) => browse({ role: value })}
-          options={[
-            { value: 'all', label: t('storyBible.filters.allRoles') },
-            ...CHARACTER_ROLES.map((value) => ({ value, label: t(`storyBible.roles.${value}`) })),
-          ]}
-        />
-        <Select
-          hideLabel
-          name="status"
-          label={text('statusFilter')}
-          value={browsing.status}
-          onChange={(value) => browse({ status: value })}
-          options={[
-            { value: 'all', label: text('allStatuses') },
-            ...CHARACTER_STORY_STATUSES.map((value) => ({
-              value,
-              label: t(`storyBible.storyStatus.${value}`),
-            })),
-          ]}
-        />
-        <Select
-          hideLabel
-          label={text('sortLabel')}
-          value={browsing.sort}
-          onChange={(value) => browse({ sort: value })}
-          options={CHARACTER_SORTS.map((value) => ({
-            value,
-            label: value === 'status' ? text('sortStatus') : t(`storyBible.sort.${value}`),
-          }))}
-        />
-        <CharacterViewToggle
-          value={view}
-          onChange={(chosen) => {
-            setView(chosen);
-            characterView.write(chosen);
-          }}
-        />
-      </div>
-
-      <div className={styles.found}>
-        <p role="status" className="meta number">
-          {text(found.length === 1 ? 'resultCountOne' : 'resultCount', { count: found.length })}
-        </p>
-        {browsing.role !== 'all' && (
-          <Chip onClick={() => browse({ role: 'all' })}>
-            {text('activeRole', { role: t(`storyBible.roles.${browsing.role}`) })}
-            <X />
-          </Chip>
-        )}
-        {browsing.status !== 'all' && (
-          <Chip onClick={() => browse({ status: 'all' })}>
-            {text('activeStatus', { status: t(`storyBible.storyStatus.${browsing.status}`) })}
-            <X />
-          </Chip>
-        )}
-        {isFiltered && found.length > 0 && (
-          <Button tone="plain" size="small" onClick={() => browse(NO_FILTERS)}>
-            {text('clearFilters')}
-          </Button>
-        )}
-      </div>
-
+      <CharacterFilters {...{ browsing, browse, books, view }} count={found.length} onViewChange={showAs} />
       {scoped.length === 0 ? (
         <EmptyState
           title={text('workspaceTitle')}

@@ -1,27 +1,18 @@
-import { ChevronDown, Grid2x2, List, Plus, Search, UserRound } from 'lucide-react';
+import { ChevronDown, Plus, Search, UserRound } from 'lucide-react';
 import { useDeferredValue, useEffect, useMemo, useState } from 'react';
-import { CONTRIBUTOR_ROLES, type ContributorRecord, type DocumentRecord } from '../../../shared/records';
+import type { ContributorRecord, DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { rememberedChoice } from '../../session/remembered';
-import { Button, EmptyState, PageHead, SearchField, SegmentedControl, Select, StatusCallout } from '../../ui';
+import { Button, EmptyState, PageHead, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { useToast } from '../../ui/toasts';
 import { byTitle } from '../fields';
 import { useLoaded } from '../links';
 import { StoryBibleLoading } from '../StoryBibleLoading';
 import { ContributorDialog } from './ContributorDialog';
+import { type ContributorFilter, ContributorFilters, NO_FILTER, rememberedView } from './ContributorFilters';
 import { ContributorCard, ContributorRow } from './ContributorItems';
-import {
-  contributorRoleLabelKey,
-  linkBookTitles,
-  matchesContributorRole,
-  ROLE_GROUPS,
-  type RoleFilter,
-  searchContributors,
-} from './contributors';
+import { linkBookTitles, matchesContributorRole, searchContributors } from './contributors';
 import styles from './contributors.module.css';
-
-const rememberedView = rememberedChoice('lorewick.authors.view-mode', ['grid', 'list'], 'grid');
 
 export interface ContributorsWorkspaceProperties {
   projectId: string;
@@ -54,10 +45,13 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
   const lists = useLoaded(projectId, () => readContributors(projectId));
   const { authors, links, mediaAssets } = lists.value ?? NOTHING;
 
-  const [query, setQuery] = useState('');
-  const [filter, setFilter] = useState<RoleFilter>('all');
+  const [filter, setFilter] = useState(NO_FILTER);
   const [visibleCount, setVisibleCount] = useState(PAGE_SIZE);
   const [view, setView] = useState(rememberedView.read);
+  const showAs = (chosen: typeof view) => {
+    setView(chosen);
+    rememberedView.write(chosen);
+  };
   /** undefined while the dialog is closed, null for somebody new. */
   const [edited, setEdited] = useState<ContributorRecord | null>();
 
@@ -67,21 +61,20 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
   );
   const titles = useMemo(() => linkBookTitles(links, books), [links, books]);
   // A letter in the search field appears at once, the list a moment later.
-  const sought = useDeferredValue(query);
+  const sought = useDeferredValue(filter.query);
   const found = useMemo(
     () =>
       searchContributors(
-        authors.filter((author) => matchesContributorRole(author, filter)),
+        authors.filter((author) => matchesContributorRole(author, filter.role)),
         sought,
         titles,
       ),
-    [authors, filter, sought, titles],
+    [authors, filter.role, sought, titles],
   );
-  const narrow = (change: () => void) => {
-    change();
+  const narrow = (change: Partial<ContributorFilter>) => {
+    setFilter({ ...filter, ...change });
     setVisibleCount(PAGE_SIZE);
   };
-  const chooseRole = (role: RoleFilter) => narrow(() => setFilter(role));
 
   useFocusRequest(focusId, lists, (author) => {
     if (author) setEdited(author);
@@ -111,7 +104,6 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
     </Button>
   );
   const Item = view === 'list' ? ContributorRow : ContributorCard;
-  const groups = ['all', 'authors', 'editors', 'publishers'] as const;
   return (
     <div className={page.content}>
       <PageHead icon={UserRound} eyebrow={text('eyebrow')} title={text('title')} line={text('description')}>
@@ -123,71 +115,12 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
         </EmptyState>
       ) : (
         <>
-          <div className={styles.filters}>
-            <SearchField
-              label={text('search')}
-              placeholder={text('searchPlaceholder')}
-              value={query}
-              onChange={(typed) => narrow(() => setQuery(typed))}
-              className={styles.search}
-            />
-            <SegmentedControl<RoleFilter>
-              label={text('filterLabel')}
-              value={filter}
-              onChange={chooseRole}
-              options={groups.map((group) => ({ value: group, label: text(`filters.${group}`) }))}
-            />
-            <Select<RoleFilter>
-              hideLabel
-              label={text('roleFilter')}
-              value={filter}
-              onChange={chooseRole}
-              options={[
-                { value: 'all', label: text('filters.allRoles') },
-                ...(Object.keys(ROLE_GROUPS) as (keyof typeof ROLE_GROUPS)[]).map((group) => ({
-                  value: group,
-                  label: text(`filters.${group}`),
-                })),
-                ...CONTRIBUTOR_ROLES.map((role) => ({
-                  value: role,
-                  label: t(contributorRoleLabelKey(role)),
-                })),
-              ]}
-            />
-            <SegmentedControl
-              iconsOnly
-              label={t('misc.documentsTab.view')}
-              value={view}
-              onChange={(chosen) => {
-                setView(chosen);
-                rememberedView.write(chosen);
-              }}
-              options={[
-                { value: 'grid', label: text('gridView'), icon: Grid2x2 },
-                { value: 'list', label: text('listView'), icon: List },
-              ]}
-              className={styles.views}
-            />
-          </div>
-          <div className={styles.found}>
-            <p role="status" className="meta number">
-              {text('resultCount', { count: found.length })}
-            </p>
-            {(query !== '' || filter !== 'all') && (
-              <Button
-                tone="plain"
-                size="small"
-                onClick={() =>
-                  narrow(() => {
-                    setQuery('');
-                    setFilter('all');
-                  })
-                }
-              >
-                {text('clearFilters')}
-              </Button>
-            )}
-          </div>
+          <ContributorFilters
+            {...{ filter, view }}
+            count={found.length}
+            onNarrow={narrow}
+            onViewChange={showAs}
+          />
           {found.length === 0 && <EmptyState icon={Search}>{text('noResults')}</EmptyState>}
           <div className={styles[view]}>
             {found.slice(0, visibleCount).map((author) => (
