@@ -38,6 +38,7 @@ export interface PartDetailsFormProps {
   /** Takes the place of going back to what is stored. */
   onCancel?(): void;
   onSavingChange?(isSaving: boolean): void;
+  /** Begins in the title: the label stands there already. */
   autoFocus?: boolean;
   /** Neither a move of the author nor the end of the window may drop what is typed here. */
   protectNavigation?: boolean;
@@ -97,13 +98,13 @@ export function PartDetailsForm({
       }}
     >
       <TextField
-        autoFocus={autoFocus}
         label={text('label')}
         maxLength={300}
         value={details.label}
         onChange={(label) => change({ label })}
       />
       <TextField
+        autoFocus={autoFocus}
         label={text('title')}
         maxLength={300}
         value={details.title}

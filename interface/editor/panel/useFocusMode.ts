@@ -35,10 +35,16 @@ export function useFocusMode(
   const change = (isNowWanted: boolean) => {
     if (editor) holdLine(editor);
     setIsWanted(isNowWanted);
+    if (!isNowWanted) return;
+    requestAnimationFrame(() => {
+      // Whoever is writing goes on where he is, and whoever reads keeps his line in sight.
+      if (editor && !editor.isDestroyed && !editor.view.hasFocus())
+        editor.commands.focus('end', { scrollIntoView: false });
+    });
   };
   const toggle = () => change(!isOn);
-  const latest = useRef({ editor, isOn, toggle, onChange });
-  latest.current = { editor, isOn, toggle, onChange };
+  const latest = useRef({ isOn, toggle, onChange });
+  latest.current = { isOn, toggle, onChange };
 
   useEffect(() => latest.current.onChange(isOn), [isOn]);
   useEffect(() => () => latest.current.onChange(false), []);
@@ -46,14 +52,7 @@ export function useFocusMode(
     const onKeyDown = (event: KeyboardEvent) => {
       if (!isFocusShortcut(event)) return;
       event.preventDefault();
-      const { isOn: wasOn, toggle: press } = latest.current;
-      press();
-      if (wasOn) return;
-      requestAnimationFrame(() => {
-        const { editor: text } = latest.current;
-        // Whoever is writing goes on where he is.
-        if (text && !text.isDestroyed && !text.view.hasFocus()) text.commands.focus('end');
-      });
+      latest.current.toggle();
     };
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);

@@ -80,3 +80,28 @@ test('the next page has the focus when the last one took it along', async () => 
   await click(button('Open'));
   await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('MAIN'));
 });
+
+test('the page has the focus, not its first button, when the sidebar is hidden that had it', async () => {
+  function Frame() {
+    const [isShown, setShown] = useState(true);
+    useEffect(followLostFocus, []);
+    return (
+      <div>
+        {isShown && (
+          <aside>
+            <button type="button" onClick={() => setShown(false)}>
+              Ebb
+            </button>
+          </aside>
+        )}
+        <main>
+          <button type="button">Leave the chapter</button>
+        </main>
+      </div>
+    );
+  }
+  await drawPage(<Frame />);
+  button('Ebb').focus();
+  await click(button('Ebb'));
+  await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('MAIN'));
+});

@@ -16,19 +16,20 @@ export function followLostFocus(): () => void {
   const observer = new MutationObserver((changes) => {
     if (!last || last.isConnected) return;
     const gap = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(last)));
-    const isPageGone = last.closest('main') !== null;
     last = null;
     setTimeout(() => {
       // Whoever had the focus since may only have lent it to a menu that is closing just now.
       if (last || document.activeElement !== document.body) return;
-      if (isPageGone) return focusPage();
+      const page = document.querySelector('main');
+      // The neighbour of a whole page or sidebar is another one, whose first button nobody meant.
+      if (gap?.target !== page && gap?.target.contains(page)) return focusPage();
       for (const node of [gap?.nextSibling, gap?.previousSibling]) {
         if (!(node instanceof HTMLElement && node.isConnected)) continue;
         // Never a field: the next key would change it.
         const control = node.matches(CONTROL) ? node : node.querySelector<HTMLElement>(CONTROL);
         if (control) return control.focus({ preventScroll: true });
       }
-      // With a whole sidebar gone, too. In the page itself Tab goes on at the gap.
+      // With all that a sidebar held gone, too. In the page itself Tab goes on at the gap.
       if (gap?.target instanceof Element && !gap.target.closest('main')) focusPage();
     }, PATIENCE_MS);
   });
