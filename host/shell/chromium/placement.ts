@@ -8,6 +8,8 @@ interface Placement {
   width: number;
   height: number;
   maximized: boolean;
+  /** Of the page, as "rgb(7, 8, 13)": the next window opens in it. */
+  background?: string;
 }
 
 const file = (profile: string) => join(profile, 'window.json');
@@ -32,6 +34,11 @@ export function placementArguments(profile: string, first: { width: number; heig
   ];
 }
 
+export function savedBackground(profile: string): string | null {
+  const background = savedPlacement(profile)?.background ?? '';
+  return /^rgb\([\d, ]+\)$/.test(background) ? background : null;
+}
+
 export async function rememberPlacement(cdp: DevtoolsSession, profile: string): Promise<void> {
   const { bounds } = await cdp.send('Browser.getWindowForTarget');
   const maximized = bounds.windowState === 'maximized';
@@ -39,5 +46,9 @@ export async function rememberPlacement(cdp: DevtoolsSession, profile: string): 
   // A maximised window keeps the size that it had before, so that it can be given back.
   const size = maximized ? savedPlacement(profile) : null;
   const { left = 0, top = 0, width = 1440, height = 940 } = size ?? bounds;
-  writeFileSync(file(profile), JSON.stringify({ left, top, width, height, maximized }));
+  const { result } = await cdp.send('Runtime.evaluate', {
+    expression: 'getComputedStyle(document.body).backgroundColor',
+  });
+  const placement: Placement = { left, top, width, height, maximized, background: result.value };
+  writeFileSync(file(profile), JSON.stringify(placement));
 }

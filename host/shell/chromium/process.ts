@@ -9,7 +9,7 @@ import { APP_NAME } from '../../../shared/identity';
 import { DevtoolsPipe, type DevtoolsSession } from './devtools';
 import { findBrowser, noBrowserText, snapFolder } from './findBrowser';
 import { endOrphan } from './orphan';
-import { placementArguments } from './placement';
+import { placementArguments, savedBackground } from './placement';
 
 const flags = [
   '--remote-debugging-pipe',
@@ -153,10 +153,11 @@ interface LaunchOptions {
 
 /** The browser with the application's one window, which shows an empty page in the theme's colour. */
 export async function launchWindow(options: LaunchOptions): Promise<BrowserProcess> {
-  const { profile, background, devtoolsPort } = options;
+  const { profile, devtoolsPort } = options;
   prepareProfile(profile);
   await endOrphan(profile);
-  const splash = `data:text/html,<title>The Lorewick</title><body style="background:${background.replace('#', '%23')}">`;
+  const background = savedBackground(profile) ?? options.background.replace('#', '%23');
+  const splash = `data:text/html,<title>The Lorewick</title><body style="background:${background}">`;
   return BrowserProcess.start(profile, [
     `--app=${splash}`, // "about:blank" would get an address bar
     `--class=${APP_NAME}`, // the Linux launcher names it, so that the desktop files our window under it
