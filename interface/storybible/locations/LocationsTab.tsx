@@ -134,7 +134,7 @@ function useFocusRequest(
   const isHere = focusEntityId !== null && locationIndex(locations).has(focusEntityId);
   useEffect(() => {
     if (!isHere || !focusEntityId) return;
-    screen.focus(focusEntityId);
+    screen.revealLocation(focusEntityId);
     onEntityFocusHandled();
   }, [screen, isHere, focusEntityId]);
 }

@@ -41,7 +41,6 @@ export function reviewHierarchyLocation(
   if (!screen.list.records.some((location) => location.id === locationId && location.projectId === projectId))
     return;
   session.requestLeave(() => {
-    screen.set({ bookFilter: 'all' });
     screen.showInTree(locationId);
     void beginEdit(screen, locationId, chooseParent);
   });

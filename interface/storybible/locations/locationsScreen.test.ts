@@ -164,14 +164,18 @@ test('A place that somebody lives in stays, and the author learns why', async ()
   expect([screen.state.deleteLocationId, screen.list.records.length]).toEqual(['inn', 4]);
 });
 
-test('A place that is looked for is shown, whatever the list was narrowed down to', async () => {
+test('A place that is looked for or new is shown, whatever the list was narrowed down to', async () => {
   const { screen } = await open();
   screen.filterByBook('B');
-  screen.focus('inn');
+  screen.revealLocation('inn');
   expect(screen.state).toMatchObject({ bookFilter: 'all', selectedId: 'inn' });
   screen.filterByBook('A');
-  screen.focus('town');
+  screen.revealLocation('town');
   expect(screen.state).toMatchObject({ bookFilter: 'A', selectedId: 'town' });
+
+  const locations = places('town@A', 'square@B');
+  screen.handleCreated({ location: locations[1] as LocationRecord, locations });
+  expect(screen.state).toMatchObject({ bookFilter: 'all', selectedId: 'square' });
 });
 
 test('A place named by a notice opens as it is stored now, whatever the list shows', async () => {

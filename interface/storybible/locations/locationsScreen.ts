@@ -180,24 +180,18 @@ export class LocationsScreen {
   selectLocation = (id: string): void =>
     this.around().session.requestLeave(() => this.set({ selectedId: id, revealed: { id } }));
 
-  /** Shows a location at its place in the tree, whatever the list was narrowed down to. */
   revealLocation = (id: string): void => this.around().session.requestLeave(() => this.showInTree(id));
 
-  /** Somebody asked for the location elsewhere. */
-  focus = (id: string): void =>
-    this.around().session.requestLeave(() => {
-      const { bookFilter } = this.state;
-      const isListed = filterLocationsForBook(this.list.records, bookFilter).some((place) => place.id === id);
-      if (!isListed) this.set({ bookFilter: 'all' });
-      this.showInTree(id);
-    });
-
+  /** Shows a location at its place in the tree, whatever the list was narrowed down to. */
   showInTree(id: string): void {
+    const { bookFilter } = this.state;
+    const isListed = filterLocationsForBook(this.list.records, bookFilter).some((place) => place.id === id);
     this.expand(getLocationAncestorIds(id, this.list.records));
     this.set({
       explorerMode: 'hierarchy',
       search: '',
       typeFilter: 'all',
+      bookFilter: isListed ? bookFilter : 'all',
       selectedId: id,
       revealed: { id },
     });

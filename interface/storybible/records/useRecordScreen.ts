@@ -70,7 +70,7 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
 
   const newId = useRef<string | null>(null);
   useLayoutEffect(() => {
-    if (newId.current === null || newId.current !== nextId) return;
+    if (newId.current === null || newId.current !== selected?.id) return;
     newId.current = null;
     // The next letter typed replaces the name that the record was given.
     nameField.current?.focus();

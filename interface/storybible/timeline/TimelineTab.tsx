@@ -73,7 +73,10 @@ export function TimelineTab(properties: TimelineTabProperties) {
   });
   const { selected, editing } = screen;
   const add = useOnce(() =>
-    screen.add(() => createEvent({ projectId, manuscriptId }, text('untitled'), events.length)),
+    screen.add(() => {
+      setFilter({ ...filter, search: '', importance: '' }); // the new event matches neither
+      return createEvent({ projectId, manuscriptId }, text('untitled'), events.length);
+    }),
   );
 
   const orders = useRef(0);
