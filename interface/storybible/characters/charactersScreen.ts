@@ -4,7 +4,7 @@ import { createStore } from '../../session/observable';
 import { storyList } from '../../session/storyLists';
 import type { ToastContextValue } from '../../ui/toasts';
 import { buildCharacterSheetHtml, characterSheetFilename } from '../export/characterSheet';
-import { downloadPrintableHtml, downloadStoryBibleJson, storyBibleFilename } from '../export/download';
+import { downloadPrintableHtml, downloadStoryBible } from '../export/download';
 import { buildStoryBibleExportBundle } from '../export/storyBibleBundle';
 import { readStoryBibleCustomFieldDefinitions } from '../fields';
 import { readPinnedEntities, togglePinnedCharacter } from '../pins';
@@ -177,7 +177,7 @@ export class CharactersScreen {
   exportStory = (): void => {
     const locations = storyList('location', this.around().projectId);
     const bundle = buildStoryBibleExportBundle(this.characters.records, locations.records);
-    downloadStoryBibleJson(bundle, storyBibleFilename(bundle));
+    downloadStoryBible(bundle);
     this.toast('exportImport.exported', 'success');
   };
 

@@ -1,3 +1,7 @@
+import type { TimelineEventRecord } from '../../../shared/records';
+import { readStoryList } from '../../session/storyLists';
+import { buildStoryBibleExportBundleV2, type StoryBibleExportBundle } from './storyBibleBundle';
+
 /** Hands a text to the author as a file. */
 function download(text: string, type: string, filename: string): void {
   const address = URL.createObjectURL(new Blob([text], { type }));
@@ -8,12 +12,31 @@ function download(text: string, type: string, filename: string): void {
   URL.revokeObjectURL(address);
 }
 
-export const downloadStoryBibleJson = (bundle: object, filename: string): void =>
-  download(JSON.stringify(bundle, null, 2), 'application/json', filename);
+/** "story-bible-2026-03-05.json"; the day is that of the bundle's own time. */
+export const downloadStoryBible = (bundle: StoryBibleExportBundle): void =>
+  download(
+    JSON.stringify(bundle, null, 2),
+    'application/json',
+    `story-bible-${bundle.exportedAt.slice(0, 10)}.json`,
+  );
+
+/** Everything about a story, with the events that the author sees. */
+export async function downloadWholeStory(
+  projectId: string,
+  timelineEvents: readonly TimelineEventRecord[],
+): Promise<void> {
+  const { character, location, secret, organization, link } = readStoryList;
+  const [characters, locations, secrets, organizations, links] = await Promise.all([
+    character(projectId),
+    location(projectId),
+    secret(projectId),
+    organization(projectId),
+    link(projectId),
+  ]);
+  downloadStoryBible(
+    buildStoryBibleExportBundleV2({ characters, locations, timelineEvents, secrets, organizations, links }),
+  );
+}
 
 export const downloadPrintableHtml = (html: string, filename: string): void =>
   download(html, 'text/html;charset=utf-8', filename);
-
-/** "story-bible-2026-03-05.json"; the day is that of the bundle's own time. */
-export const storyBibleFilename = ({ exportedAt }: { exportedAt: string }): string =>
-  `story-bible-${exportedAt.slice(0, 10)}.json`;

@@ -1,27 +1,20 @@
 import { Clock, Download, Plus } from 'lucide-react';
-import { useDeferredValue, useMemo, useRef, useState } from 'react';
+import { useDeferredValue, useMemo } from 'react';
 import { useTranslation } from '../../i18n';
 import type { EntityPageProperties, Gets } from '../../session/pageProperties';
 import { useStoryList } from '../../session/storyLists';
-import { Button, EmptyState, IconButton, Select, useOnce } from '../../ui';
+import { Button, EmptyState, IconButton, useOnce } from '../../ui';
 import { useToast } from '../../ui/toasts';
-import { downloadStoryBibleJson, storyBibleFilename } from '../export/download';
-import { buildStoryBibleExportBundleV2 } from '../export/storyBibleBundle';
+import { downloadWholeStory } from '../export/download';
 import { RecordPanes } from '../records/RecordPanes';
 import records from '../records/records.module.css';
 import { useRecordScreen } from '../records/useRecordScreen';
-import { StoryBibleSearchBar } from './StoryBibleSearchBar';
 import { TimelineEventForm } from './TimelineEventForm';
+import { TimelineFilters } from './TimelineFilters';
 import { TimelineList } from './TimelineList';
-import styles from './timeline.module.css';
-import {
-  createEvent,
-  importanceOptions,
-  matchesManuscriptScope,
-  reorderEvents,
-  timelineKind,
-  visibleEvents,
-} from './timelineEvents';
+import { createEvent, matchesManuscriptScope, timelineKind, visibleEvents } from './timelineEvents';
+import { useReordering } from './useReordering';
+import { useTimelineFilter } from './useTimelineFilter';
 
 export interface TimelineTabProperties
   extends EntityPageProperties,
@@ -41,26 +34,13 @@ export function TimelineTab(properties: TimelineTabProperties) {
   const hasImages = events.some(({ imageMediaId }) => imageMediaId !== null);
   const media = useStoryList('media', hasImages ? projectId : null);
 
-  const [filter, setFilter] = useState({ search: '', importance: '', book: manuscriptId ?? 'all' });
-  const [lastBook, setLastBook] = useState(manuscriptId);
-  if (manuscriptId !== lastBook) {
-    setLastBook(manuscriptId);
-    if (manuscriptId !== null) setFilter({ ...filter, book: manuscriptId });
-  }
-  // Who asks for an event sees it, whatever the list was narrowed down to.
-  const [lastFocusId, setLastFocusId] = useState<string | null>(null);
-  if (focusEntityId !== lastFocusId) {
-    setLastFocusId(focusEntityId);
-    if (focusEntityId) setFilter({ search: '', importance: '', book: manuscriptId ?? 'all' });
-  }
+  const [filter, setFilter] = useTimelineFilter(manuscriptId, focusEntityId);
   // A letter in the search field appears at once, the list a moment later.
   const drawn = useDeferredValue(filter);
   const visible = useMemo(
     () => visibleEvents(events, { manuscriptId, ...drawn }),
     [events, manuscriptId, drawn],
   );
-  const importances = useMemo(() => importanceOptions(events), [events]);
-  const books = documents.filter(({ type }) => type === 'manuscript');
 
   const screen = useRecordScreen({
     ...properties,
@@ -79,48 +59,13 @@ export function TimelineTab(properties: TimelineTabProperties) {
     }),
   );
 
-  const orders = useRef(0);
-  /** Shown before the host has it: the next step starts from here. */
-  async function reorder(id: string, beforeId: string) {
-    if (!loaded.isFresh) return;
-    const changed = reorderEvents(events, id, beforeId);
-    loaded.replace(changed);
-    orders.current += 1;
-    const order = orders.current;
-    try {
-      const orderedIds = changed.map((event) => event.id);
-      const answer = await window.lorewick.timeline.reorder({ projectId, orderedIds });
-      if (order === orders.current) loaded.replace(answer);
-    } catch {
-      showToast(t('common.saveFailed'), 'error');
-      void loaded.reload();
-    }
-  }
+  const reorder = useReordering(projectId, loaded);
 
-  async function exportStory() {
-    const { characters, locations, secrets, organizations, links } = window.lorewick;
-    try {
-      const [people, places, hidden, groups, relations] = await Promise.all([
-        characters.list(projectId),
-        locations.list(projectId),
-        secrets.list(projectId),
-        organizations.list(projectId),
-        links.listProject(projectId),
-      ]);
-      const bundle = buildStoryBibleExportBundleV2({
-        characters: people,
-        locations: places,
-        timelineEvents: events,
-        secrets: hidden,
-        organizations: groups,
-        links: relations,
-      });
-      downloadStoryBibleJson(bundle, storyBibleFilename(bundle));
-      showToast(t('storyBible.exportImport.exported'), 'success');
-    } catch {
-      showToast(t('common.error'), 'error');
-    }
-  }
+  const exportStory = () =>
+    downloadWholeStory(projectId, events).then(
+      () => showToast(t('storyBible.exportImport.exported'), 'success'),
+      () => showToast(t('common.error'), 'error'),
+    );
 
   const remove = () => {
     if (!selected) return;
@@ -153,36 +98,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
               {t('storyBible.shared.add')}
             </Button>
           </div>
-          <div className={styles.filters}>
-            <StoryBibleSearchBar
-              value={filter.search}
-              placeholder={text('searchPlaceholder')}
-              onChange={(search) => setFilter({ ...filter, search })}
-            />
-            <Select
-              hideLabel
-              label={t('storyBible.fields.importance')}
-              value={filter.importance}
-              onChange={(importance) => setFilter({ ...filter, importance })}
-              options={[
-                { value: '', label: text('allImportance') },
-                ...importances.map((value) => ({ value, label: value })),
-              ]}
-            />
-            {manuscriptId === null && books.length > 0 && (
-              <Select
-                hideLabel
-                label={t('storyBible.shared.books')}
-                value={filter.book}
-                onChange={(book) => setFilter({ ...filter, book })}
-                options={[
-                  { value: 'all', label: t('storyBible.shared.allBooks') },
-                  { value: 'series', label: t('storyBible.shared.seriesWide') },
-                  ...books.map(({ id, title }) => ({ value: id, label: title })),
-                ]}
-              />
-            )}
-          </div>
+          <TimelineFilters {...{ filter, events, manuscriptId, documents }} onChange={setFilter} />
           {visible.length === 0 ? (
             <EmptyState icon={Clock}>
               {text(drawn.search || drawn.importance ? 'emptyList' : 'noneYet')}
