@@ -19,8 +19,9 @@ import { graphNodeBookLabel } from './frame';
 import { GraphCanvas } from './GraphCanvas';
 import { GraphSettings, TypeFilter } from './GraphPanels';
 import { GraphSearch } from './GraphSearch';
-import { type ConnectionDepth, GraphSelectionBar } from './GraphSelectionBar';
+import { GraphSelectionBar } from './GraphSelectionBar';
 import styles from './GraphViewPage.module.css';
+import { NOTHING_SELECTED, useGraphSelection } from './useGraphSelection';
 import { useGraphSnapshot } from './useGraphSnapshot';
 
 export interface GraphViewPageProperties extends Gets<'onGraphNodeNavigate'> {
@@ -34,16 +35,8 @@ export interface GraphViewPageProperties extends Gets<'onGraphNodeNavigate'> {
   onReferenceNavigate(referenceId: string): void;
 }
 
-interface Selection {
-  nodeKey: string | null;
-  /** Waits for the canvas to bring it into the middle. */
-  pendingCenterKey: string | null;
-  depth: ConnectionDepth;
-}
-
 /** With the space above it; it lies over the graph. */
 const SELECTION_BAR_HEIGHT = 64;
-const NOTHING_SELECTED: Selection = { nodeKey: null, pendingCenterKey: null, depth: 0 };
 
 /** The story records of the workspace, or of one book, and what connects them. */
 export function GraphViewPage({
@@ -70,7 +63,7 @@ export function GraphViewPage({
   const bookId = bookSelection.workspace === workspacePath ? bookSelection.id : '';
   const withReferences = enabledTypes.has('reference');
   const loaded = useGraphSnapshot({ workspacePath, bookId, withReferences, tagsEnabled });
-  const { scope, snapshot, books, isLoading, reload } = loaded;
+  const { snapshot, books, isLoading, reload } = loaded;
   useTagChanges(workspacePath, reload);
 
   const filtered = useMemo(() => {
@@ -80,33 +73,12 @@ export function GraphViewPage({
   }, [snapshot, swatches, enabledTypes, tagsEnabled]);
   const matches = useMemo(() => findGraphSearchMatches(filtered.nodes, query), [filtered, query]);
 
-  // What was selected in another graph is no selection in this one.
-  const [held, setHeld] = useState({ ...NOTHING_SELECTED, scope });
-  const selection: Selection = held.scope === scope ? held : NOTHING_SELECTED;
-  const select = useCallback(
-    (change: Partial<Selection>) =>
-      setHeld((last) => ({ ...(last.scope === scope ? last : NOTHING_SELECTED), ...change, scope })),
-    [scope],
+  const { selection, select, focusKey } = useGraphSelection(
+    loaded,
+    filtered.nodes,
+    focusEntity,
+    onFocusHandled,
   );
-  const show = (nodeKey: string) => select({ nodeKey, pendingCenterKey: nodeKey });
-  const clearSelection = () => select(NOTHING_SELECTED);
-  const isGone =
-    !isLoading &&
-    selection.nodeKey !== null &&
-    !filtered.nodes.some((node) => keyOf(node) === selection.nodeKey);
-  if (isGone) clearSelection();
-
-  const focusKey = focusEntity && keyOf(focusEntity as GraphNode);
-  const isFocusLoaded = useMemo(
-    () => focusKey !== null && snapshot.nodes.some((node) => keyOf(node) === focusKey),
-    [snapshot, focusKey],
-  );
-  useEffect(() => {
-    if (!isFocusLoaded || !focusKey) return;
-    select({ nodeKey: focusKey, pendingCenterKey: focusKey });
-    onFocusHandled();
-  }, [isFocusLoaded, focusKey, select, onFocusHandled]);
-
   const { nodeKey, depth } = selection;
   const centreKey = depth > 0 ? (nodeKey ?? focusKey) : null;
   const visible = useMemo(
@@ -187,8 +159,8 @@ export function GraphViewPage({
             {...{ describePlace, connections, depth }}
             onDepthChange={(next) => select({ depth: next })}
             onOpen={() => openNode(selectedNode)}
-            onChoose={show}
-            onClear={clearSelection}
+            onChoose={(key) => select({ nodeKey: key, pendingCenterKey: key })}
+            onClear={() => select(NOTHING_SELECTED)}
           />
         )}
         {loaded.error && (

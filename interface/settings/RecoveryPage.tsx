@@ -1,34 +1,17 @@
 import { FolderOpen, ShieldAlert } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { APP_NAME } from '../../shared/identity';
-import type {
-  ActionAnswer,
-  RecoveryCandidate,
-  RecoveryOpenAnswer,
-  RecoveryStatus,
-  WorkspaceSnapshot,
-} from '../../shared/records';
+import type { RecoveryCandidate, WorkspaceSnapshot } from '../../shared/records';
 import { useLocale } from '../i18n';
 import { Button, List, Row, Waiting } from '../ui';
-import { useToast } from '../ui/toasts';
 import { formatBackupDate } from './data/backupTexts';
 import styles from './RecoveryPage.module.css';
-
-type Action = 'restore' | 'open' | 'empty' | 'rollback' | 'folder';
+import { useRecovery } from './useRecovery';
 
 /** What the host says of the failure, and what the author reads about it. */
 const REASONS: [RegExp, key: string][] = [
   [/restore|recovery record/i, 'recovery.restoreInterrupted'],
   [/Another program left changes/, 'recovery.halfChanged'],
 ];
-
-const FAILURES: Record<Action, string> = {
-  restore: 'recovery.restoreFailed',
-  open: 'recovery.openFailed',
-  empty: 'recovery.emptyBlocked',
-  rollback: 'recovery.rollbackFailed',
-  folder: 'recovery.openBackupsFailed',
-};
 
 /** Takes the place of the whole interface when no workspace could be opened, and offers every way back to one. */
 export function RecoveryPage({
@@ -40,60 +23,7 @@ export function RecoveryPage({
   onRecovered(snapshot?: WorkspaceSnapshot): Promise<void> | void;
 }) {
   const { t, dateLocale } = useLocale();
-  const { showToast } = useToast();
-  const { recovery } = window.lorewick;
-  const [status, setStatus] = useState<RecoveryStatus | null>(null);
-  // Every backup is read and checked first, which takes a while in a large library.
-  const [isLooking, setLooking] = useState(true);
-  const [working, setWorking] = useState<Action | null>(null);
-  const [isEmptyArmed, armEmpty] = useState(false);
-
-  useEffect(() => {
-    recovery
-      .getStatus()
-      .then(setStatus, console.error)
-      .finally(() => setLooking(false));
-  }, [recovery]);
-
-  /** One action at a time. A request that fails outright is told like one that the host refuses. */
-  async function run<Answer extends ActionAnswer | RecoveryOpenAnswer>(
-    action: Action,
-    request: () => Promise<Answer>,
-    onSuccess: (answer: Extract<Answer, { ok: true }>) => Promise<void> | void,
-  ) {
-    setWorking(action);
-    try {
-      const answer = await request();
-      if (!answer.ok) throw new Error(answer.error);
-      await onSuccess(answer as Extract<Answer, { ok: true }>);
-    } catch (error) {
-      console.error(error);
-      showToast(t(FAILURES[action]), 'error');
-      armEmpty(false);
-    } finally {
-      setWorking(null);
-    }
-  }
-
-  const openWorkspace = (path: string) =>
-    run(
-      'open',
-      () => recovery.openWorkspace(path),
-      ({ snapshot }) => onRecovered(snapshot),
-    );
-  const restoreBackup = () =>
-    run('restore', recovery.restoreLatestBackup, () => {
-      showToast(t('recovery.restoreSucceeded'), 'success');
-      return onRecovered();
-    });
-  const rollBack = () =>
-    run('rollback', recovery.rollbackApp, () => showToast(t('recovery.rollbackStarted'), 'success'));
-  const startEmpty = () =>
-    run(
-      'empty',
-      () => recovery.acknowledgeEmpty({ confirmed: true }),
-      ({ snapshot }) => onRecovered(snapshot),
-    );
+  const { status, isLooking, working, isEmptyArmed, armEmpty, ...recovery } = useRecovery(onRecovered);
 
   const reason = status?.startupError ?? errorMessage;
   const candidates = (status?.candidates ?? []).filter(
@@ -151,7 +81,7 @@ export function RecoveryPage({
                   title={candidate.path}
                   detail={describe(candidate)}
                   disabled={working !== null}
-                  onClick={() => void openWorkspace(candidate.path)}
+                  onClick={() => void recovery.openWorkspace(candidate.path)}
                 >
                   {candidate.label}
                 </Row>
@@ -165,7 +95,7 @@ export function RecoveryPage({
             size="large"
             busy={working === 'restore'}
             disabled={working !== null || !status?.latestBackupPath}
-            onClick={() => void restoreBackup()}
+            onClick={() => void recovery.restoreBackup()}
           >
             {t(working === 'restore' ? 'common.restoring' : 'recovery.restoreLatestBackup')}
           </Button>
@@ -173,7 +103,7 @@ export function RecoveryPage({
             size="large"
             busy={working === 'rollback'}
             disabled={working !== null || !canRollBack}
-            onClick={() => void rollBack()}
+            onClick={() => void recovery.rollBack()}
           >
             {working === 'rollback' ? t('recovery.working') : rollBackLabel}
           </Button>
@@ -181,7 +111,7 @@ export function RecoveryPage({
             size="large"
             busy={working === 'folder'}
             disabled={working !== null}
-            onClick={() => void run('folder', recovery.openBackupsFolder, () => {})}
+            onClick={() => void recovery.openBackups()}
           >
             {t(working === 'folder' ? 'recovery.working' : 'recovery.openBackupsFolder')}
           </Button>
@@ -190,7 +120,7 @@ export function RecoveryPage({
             size="large"
             busy={working === 'empty'}
             disabled={working !== null}
-            onClick={() => (isEmptyArmed ? void startEmpty() : armEmpty(true))}
+            onClick={() => (isEmptyArmed ? void recovery.startEmpty() : armEmpty(true))}
           >
             {t(
               working === 'empty'

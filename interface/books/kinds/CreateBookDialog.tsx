@@ -7,10 +7,8 @@ import {
 import { useTranslation } from '../../i18n';
 import { BookCover } from '../../preview/covers/BookCover';
 import { BookCoverMediaDialog } from '../../preview/covers/BookCoverMediaDialog';
-
 import { useOpenWorkspace } from '../../session/openWorkspace';
 import { Button, Chip, Dialog, StatusCallout, TextField, tooltip } from '../../ui';
-
 import { getDefaultSelectableBookManuscriptKind } from './kindStore';
 import styles from './kinds.module.css';
 import { ManageBookTypesDialog } from './ManageBookTypesDialog';
@@ -159,21 +157,7 @@ function CreateBook({
                 )}
               </form>
             </div>
-            <fieldset className={styles.kinds} aria-label={text('type')}>
-              <header>
-                {text('type')}
-                <Button tone="plain" size="small" onClick={() => setOpened('types')}>
-                  {t('book.projectPage.manageBookTypes')}
-                </Button>
-              </header>
-              {kinds.map(({ id, label, description }) => (
-                <span key={id} {...(description && tooltip(description))}>
-                  <Chip large pressed={id === kind} onClick={() => setChosenKind(id)}>
-                    {label}
-                  </Chip>
-                </span>
-              ))}
-            </fieldset>
+            <KindField {...{ kinds, kind }} onChoose={setChosenKind} onManage={() => setOpened('types')} />
           </>
         ) : (
           <form {...form}>{titleField}</form>
@@ -193,5 +177,37 @@ function CreateBook({
         onChoose={setCover}
       />
     </>
+  );
+}
+
+function KindField({
+  kinds,
+  kind,
+  onChoose,
+  onManage,
+}: {
+  kinds: ReturnType<typeof useManuscriptKinds>;
+  kind: string;
+  onChoose(kind: string): void;
+  onManage(): void;
+}) {
+  const t = useTranslation();
+  const label = t('pages.manuscripts.createBook.type');
+  return (
+    <fieldset className={styles.kinds} aria-label={label}>
+      <header>
+        {label}
+        <Button tone="plain" size="small" onClick={onManage}>
+          {t('book.projectPage.manageBookTypes')}
+        </Button>
+      </header>
+      {kinds.map(({ id, label: name, description }) => (
+        <span key={id} {...(description && tooltip(description))}>
+          <Chip large pressed={id === kind} onClick={() => onChoose(id)}>
+            {name}
+          </Chip>
+        </span>
+      ))}
+    </fieldset>
   );
 }

@@ -14,7 +14,8 @@ import {
   statsJourneyTab,
 } from '../statsTab';
 import styles from './Stats.module.css';
-import { type ChartChoice, WritingStats } from './WritingStats';
+import type { ChartChoice } from './WritingActivity';
+import { WritingStats } from './WritingStats';
 
 export interface WritingStatsPageProperties {
   documents: DocumentRecord[];

@@ -110,3 +110,5 @@ export function createStatRows(analytics: WritingAnalytics, t: Translator, dateL
     ],
   } satisfies Record<string, StatRow[]>;
 }
+
+export type StatRows = ReturnType<typeof createStatRows>;

@@ -201,27 +201,42 @@ function OpenDialog({
             <BookLayoutPanel manuscript={manuscript} onDocumentsChanged={onDocumentsChanged} />
           </Fold>
         )}
-        <Field label={text('saveLocation')} hint={text('saveLocationHint')}>
-          {(names) => (
-            <div className={styles.location}>
-              <Button {...names} icon={FolderOpen} onClick={chooseLocation}>
-                {text('chooseLocation')}
-              </Button>
-              <span className={savePath ? styles.path : 'meta'}>
-                {savePath ?? text('saveLocationPlaceholder')}
-              </span>
-            </div>
-          )}
-        </Field>
-        {outcome.status !== 'idle' && (
-          <div ref={reveal}>
-            <StatusCallout variant={outcome.status === 'error' ? 'error' : 'success'}>
-              {outcome.message}
-              {outcome.outputPath && <div className={styles.path}>{outcome.outputPath}</div>}
-            </StatusCallout>
-          </div>
-        )}
+        <ExportPlace {...{ savePath, outcome }} onChoose={chooseLocation} />
       </div>
     </Dialog>
+  );
+}
+
+/** Where the file will be, and what became of it. */
+function ExportPlace({
+  savePath,
+  outcome,
+  onChoose,
+}: Pick<ReturnType<typeof useBookExport>, 'savePath' | 'outcome'> & { onChoose(): void }) {
+  const t = useTranslation();
+  const text = (key: string) => t(`book.exportDialog.${key}`);
+  return (
+    <>
+      <Field label={text('saveLocation')} hint={text('saveLocationHint')}>
+        {(names) => (
+          <div className={styles.location}>
+            <Button {...names} icon={FolderOpen} onClick={onChoose}>
+              {text('chooseLocation')}
+            </Button>
+            <span className={savePath ? styles.path : 'meta'}>
+              {savePath ?? text('saveLocationPlaceholder')}
+            </span>
+          </div>
+        )}
+      </Field>
+      {outcome.status !== 'idle' && (
+        <div ref={reveal}>
+          <StatusCallout variant={outcome.status === 'error' ? 'error' : 'success'}>
+            {outcome.message}
+            {outcome.outputPath && <div className={styles.path}>{outcome.outputPath}</div>}
+          </StatusCallout>
+        </div>
+      )}
+    </>
   );
 }
