@@ -3,9 +3,9 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { describe, expect, test as plainTest } from 'vitest';
 import { openAgain, test } from '../database/testWorkspace';
-import { markdownToHtml, textToHtml, titleFromFilePath } from '../database/textHtml';
 import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 import type { ManuscriptImportPlan } from './manuscript';
+import { markdownToHtml, textToHtml, titleFromFilePath } from './textHtml';
 
 const fixture = (name: string) => fileURLToPath(new URL(`fixtures/${name}`, import.meta.url));
 
@@ -158,6 +158,10 @@ plainTest.each([
     '<h1>Title</h1>\n<p>two lines</p>\n<ul><li>one</li><li><strong>two</strong></li></ul>\n<p>end</p>',
   ],
   ['#### Four', '<p>#### Four</p>'],
+  [
+    'one\n* * *\n* two',
+    '<p>one</p>\n<p data-scene-break="true" data-scene-break-style="asterisk">* * *</p>\n<ul><li>two</li></ul>',
+  ],
   [
     '-dash\n\n<b> & **bold *both* ** *it*',
     '<p>-dash</p>\n<p>&lt;b&gt; &amp; <strong>bold <em>both</em> </strong> <em>it</em></p>',

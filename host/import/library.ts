@@ -6,11 +6,11 @@ import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import { getDocumentById, getDocuments } from '../database/documents/read';
 import { logDocumentActivity } from '../database/history/activity';
 import { getProjectById } from '../database/projects';
-import { titleFromFilePath } from '../database/textHtml';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { convertBesideHost } from './besideHost';
 import type { ConvertedFile } from './libraryFile';
 import { importBookManuscript } from './manuscript';
+import { titleFromFilePath } from './textHtml';
 
 /** Makes one library document of each file; files of other kinds are passed over. */
 async function importDocuments(

@@ -1,8 +1,8 @@
 import { basename, extname } from 'node:path';
-import { markdownToHtml, textToHtml } from '../database/textHtml';
 import { docxToHtml } from './docx';
 import { pdfToHtml } from './pdf';
 import { readTextFile, withoutFrontMatter } from './textFile';
+import { markdownToHtml, textToHtml } from './textHtml';
 
 interface FileKind {
   sourceType: string;

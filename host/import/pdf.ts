@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { extractTextItems } from 'unpdf';
 import { escapePrintHtml } from '../../shared/publication/xml';
-import { textToHtml } from '../database/textHtml';
+import { textToHtml } from './textHtml';
 
 type TextItem = Awaited<ReturnType<typeof extractTextItems>>['items'][number][number];
 

@@ -1,5 +1,6 @@
 import { parse } from 'node:path';
 import { escapeHtml } from '../../shared/text/plainText';
+import { sceneBreakOfText } from './htmlBlocks';
 
 /** The few marks of Markdown that library documents know; everything else stays text. */
 export function markdownToHtml(markdown: string): string {
@@ -13,6 +14,12 @@ export function markdownToHtml(markdown: string): string {
     items = [];
   };
   for (const line of markdown.split(/\r\n?|\n/).map((text) => text.trim())) {
+    const sceneBreak = sceneBreakOfText(line);
+    if (sceneBreak) {
+      close();
+      blocks.push(sceneBreak.html);
+      continue;
+    }
     const [, marks = '', title = ''] = /^(#{1,3})\s+(.+)$/.exec(line) ?? [];
     const [, item] = /^[-*]\s+(.+)$/.exec(line) ?? [];
     const isText = line !== '' && !marks && !item;
@@ -25,7 +32,7 @@ export function markdownToHtml(markdown: string): string {
   return blocks.join('\n');
 }
 
-export const formatInlineMarkdown = (line: string): string =>
+const formatInlineMarkdown = (line: string): string =>
   escapeHtml(line)
     .replace(/\*\*(.+?)\*\*/g, '<strong>$1</strong>')
     .replace(/\*(.+?)\*/g, '<em>$1</em>');
