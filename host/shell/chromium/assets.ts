@@ -65,11 +65,21 @@ const bridgePath = '/bridge.js';
 async function interfaceFile(url: URL, options: AssetOptions): Promise<Answer> {
   if (url.pathname === bridgePath && options.bridge)
     return { status: 200, type: script, body: Buffer.from(await options.bridge()) };
-  if (options.developmentUrl) {
-    const response = await fetch(new URL(url.pathname + url.search, options.developmentUrl));
-    const type = response.headers.get('content-type') ?? 'text/plain';
-    return { status: response.status, type, body: Buffer.from(await response.arrayBuffer()) };
-  }
+  const { developmentUrl } = options;
+  const file = developmentUrl ? await developedFile(url, developmentUrl) : builtFile(url, options);
+  if (!file.type.startsWith('text/html')) return file;
+  // Before the page's own scripts, which wait for it.
+  const page = file.body.toString().replace('<head>', `<head><script src="${bridgePath}"></script>`);
+  return { ...file, body: Buffer.from(page) };
+}
+
+async function developedFile({ pathname, search }: URL, developmentUrl: string): Promise<Answer> {
+  const response = await fetch(new URL(pathname + search, developmentUrl));
+  const type = response.headers.get('content-type') ?? 'text/plain';
+  return { status: response.status, type, body: Buffer.from(await response.arrayBuffer()) };
+}
+
+function builtFile(url: URL, options: AssetOptions): Answer {
   const isIcon = url.pathname === '/favicon.ico' && options.icon !== undefined;
   if (!isIcon && options.interfaceFolder === undefined) return notFound;
   const path = isIcon
@@ -77,11 +87,8 @@ async function interfaceFile(url: URL, options: AssetOptions): Promise<Answer> {
     : join(options.interfaceFolder as string, normalize(decodeURIComponent(url.pathname)));
   // At once: a busy host would come back to a finished read only later, and the page waits.
   const body = readFileSync(path);
-  const type = types[extname(path)] ?? 'application/octet-stream';
-  if (!path.endsWith('.html')) return { status: 200, type, body };
-  // Before the page's own scripts, which wait for it.
-  const page = body.toString().replace('<head>', `<head><script src="${bridgePath}"></script>`);
-  return { status: 200, type, body: Buffer.from(page), headers: { 'content-security-policy': policy } };
+  const headers = path.endsWith('.html') ? { 'content-security-policy': policy } : undefined;
+  return { status: 200, type: types[extname(path)] ?? 'application/octet-stream', body, headers };
 }
 
 async function mediaFile(address: string, media: MediaSource): Promise<Answer> {
