@@ -13,13 +13,17 @@ import type {
 import { createStore, type Store, useStore } from './observable';
 import { type Loaded, useLoaded } from './useLoaded';
 
-interface Listed {
+/** What a story consists of. */
+export interface StoryRecords {
   character: CharacterRecord;
   location: LocationRecord;
   timeline_event: TimelineEventRecord;
   secret: SecretRecord;
   organization: OrganizationRecord;
   item: ItemRecord;
+}
+
+interface Listed extends StoryRecords {
   link: LinkRecord;
   media: MediaAssetRecord;
 }

@@ -1,6 +1,6 @@
 import type { LocationRecord } from '../../../shared/records';
 import type { Translator } from '../../i18n';
-import type { StoryRecords } from '../../storybible/links/storyKinds';
+import type { StoryRecords } from '../../session/storyLists';
 import type { StoryDetail } from './storyRecord';
 
 const LONGEST_ITEM_DESCRIPTION = 1200;

@@ -10,9 +10,9 @@ import {
   characterLinkTarget,
   isCharacterConnectionTargetInScope,
 } from '../../../shared/storybible/connectionScopes';
-import { readStoryList } from '../../session/storyLists';
+import { readStoryList, type StoryRecords } from '../../session/storyLists';
 import { linkedDocumentIds } from '../../storybible/links/linkedDocuments';
-import { type StoryEntityType, type StoryRecords, storyKinds } from '../../storybible/links/storyKinds';
+import { type StoryEntityType, storyKinds } from '../../storybible/links/storyKinds';
 
 type StoryRecord = {
   [Type in StoryEntityType]: { type: Type; record: StoryRecords[Type] };

@@ -5,14 +5,8 @@ import type {
   ItemRecord,
   LinkRecord,
 } from '../../../shared/records';
-import { readStoryList, useStoryList } from '../../session/storyLists';
-import {
-  connectionDocumentTargets,
-  type StoryEntityType,
-  type StoryRecords,
-  storyKinds,
-  useLoaded,
-} from '../links';
+import { readStoryList, type StoryRecords, useStoryList } from '../../session/storyLists';
+import { connectionDocumentTargets, type StoryEntityType, storyKinds, useLoaded } from '../links';
 
 export interface ItemConnections {
   isLoading: boolean;

@@ -9,12 +9,12 @@ import {
   type LinkRelation,
 } from '../../../shared/records';
 import { type Translator, useTranslation } from '../../i18n';
-import { changeLinks } from '../../session/storyLists';
+import { changeLinks, type StoryRecords } from '../../session/storyLists';
 import { Button, Select, TextField } from '../../ui';
 import type { LinksPanelProps } from './LinksPanel';
 import styles from './links.module.css';
 import { type StoryBibleTargetOption, StoryBibleTargetPicker } from './StoryBibleTargetPicker';
-import { linkTypeLabel, type StoryRecords, storyKinds } from './storyKinds';
+import { linkTypeLabel, storyKinds } from './storyKinds';
 import { type LinkTargets, otherEnd } from './useLinkTargets';
 
 interface LinkFormProps {

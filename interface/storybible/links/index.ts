@@ -24,4 +24,4 @@ export { StoryBibleLinkRowActions } from './StoryBibleLinkRowActions';
 /** A field that finds one of many records. */
 export { StoryBibleTargetPicker } from './StoryBibleTargetPicker';
 /** Each kind of record: its icon, its texts, its list, its name. */
-export { type StoryEntityType, type StoryRecords, storyKinds } from './storyKinds';
+export { type StoryEntityType, storyKinds } from './storyKinds';

@@ -1,23 +1,8 @@
 import { Box, Calendar, FileText, type LucideIcon, MapPin, Shield, Users } from 'lucide-react';
-import type {
-  CharacterRecord,
-  ItemRecord,
-  LinkEntityType,
-  LocationRecord,
-  OrganizationRecord,
-  SecretRecord,
-  TimelineEventRecord,
-} from '../../../shared/records';
+import type { LinkEntityType } from '../../../shared/records';
 import type { Translator } from '../../i18n';
+import type { StoryRecords } from '../../session/storyLists';
 
-export interface StoryRecords {
-  character: CharacterRecord;
-  location: LocationRecord;
-  timeline_event: TimelineEventRecord;
-  secret: SecretRecord;
-  organization: OrganizationRecord;
-  item: ItemRecord;
-}
 export type StoryEntityType = keyof StoryRecords;
 
 interface StoryKind<Stored> {

@@ -1,9 +1,9 @@
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord, LinkEntityType, LinkRecord } from '../../../shared/records';
 import { resolveEffectiveConnectionBookScopes } from '../../../shared/storybible/connectionScopes';
-import { useStoryList } from '../../session/storyLists';
+import { type StoryRecords, useStoryList } from '../../session/storyLists';
 import { isDocumentInLinkScope, isRecordInLinkScope, type LinkScope } from './linkScope';
-import type { StoryEntityType, StoryRecords } from './storyKinds';
+import type { StoryEntityType } from './storyKinds';
 
 export interface LinkSource {
   workspaceProjectId: string;
