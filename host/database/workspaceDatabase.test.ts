@@ -142,6 +142,15 @@ describe('what somebody else wrote into the file', () => {
     expect((await kept()).length).toBe(2); // the other one has found this one's file
   });
 
+  test('by a program that leaves no mark is kept each time', async () => {
+    await change('desktop');
+    for (const word of ['monday', 'tuesday']) {
+      execFileSync('sqlite3', [ws.databasePath, `INSERT INTO words VALUES ('${word}')`]);
+      await change(`after ${word}`);
+    }
+    expect((await kept()).map(wordsIn)).toEqual(['desktop\nmonday\n', 'desktop\nafter monday\ntuesday\n']);
+  });
+
   test('is nothing when the file was only touched', async () => {
     await change('ink');
     await utimes(ws.databasePath, 1, 1);

@@ -198,7 +198,10 @@ export class WorkspaceDatabase {
     if (isKnown && !isHalfChanged) return;
     const found = await readFile(path);
     if (this.persistedImage && found.equals(this.persistedImage) && !isHalfChanged) return;
-    const kept = await keepDatabaseFile(path, CHANGED_ELSEWHERE_PREFIX + markIn(found));
+    const mark = markIn(found);
+    // A program that leaves no mark has kept ours, and says nothing about what its next version will hold.
+    const name = mark && mark !== this.#mark ? mark.toString(36) : timestampSlug();
+    const kept = await keepDatabaseFile(path, CHANGED_ELSEWHERE_PREFIX + name);
     this.onNotice({ kind: 'changed-elsewhere', path: kept });
   }
 
@@ -277,8 +280,7 @@ export class WorkspaceDatabase {
 
 /** The mark that a workspace leaves in its file, where SQLite keeps the id of an application. */
 const newMark = (): number => randomInt(1, 2 ** 31);
-const markIn = (file: Buffer): string =>
-  file.length > 100 && file.readUInt32BE(68) ? file.readUInt32BE(68).toString(36) : timestampSlug();
+const markIn = (file: Buffer): number => (file.length > 100 ? file.readUInt32BE(68) : 0);
 
 /** What a full or write-protected disk answers. */
 const TAKES_NOTHING = ['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM'];
