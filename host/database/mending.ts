@@ -42,10 +42,10 @@ export const TEXTS_LOST = 'The library has lost a part of its texts.';
 export function rebuilt(damaged: MemoryDatabase, mayLose?: readonly string[]): MemoryDatabase {
   const whole = MemoryDatabase.empty();
   try {
-    // Tables first: what belongs to them would run with every row, or slow it down.
-    const parts = damaged.rows(
-      "SELECT type, name, sql FROM sqlite_master WHERE sql <> '' ORDER BY type <> 'table', rowid",
-    );
+    // Tables first: what belongs to them would run with every row, or slow it down. SQLite's own can't be created.
+    const parts = damaged.rows(`
+      SELECT type, name, sql FROM sqlite_master WHERE sql <> '' AND name NOT GLOB 'sqlite_*'
+      ORDER BY type <> 'table', rowid`);
     whole.savepoint(() => {
       for (const { type, name, sql } of parts) {
         whole.run(String(sql));

@@ -152,6 +152,7 @@ test('a library that lost a part of its history opens with every text, and the a
     LONG_BOOK,
     `INSERT INTO document_revisions (id, document_id, project_id, title, content, word_count, created_at)
        SELECT id, id, 'p', 'A', 'It was later than ever.', 5, '2024' FROM documents;`,
+    'ANALYZE;', // leaves tables of SQLite's own
   );
   loseBlock(file, "dbstat WHERE name = 'document_revisions' AND pagetype = 'leaf'");
   const ws = new LorewickDatabase(folder);
