@@ -156,7 +156,7 @@ export class WorkspaceDatabase {
     };
     // A workspace that was moved away, or whose disk was unplugged, is not begun anew in its old place.
     if (this.#image || existsSync(this.workspacePath))
-      await replaceFile(this.databasePath, write, () => this.#keepWhatOthersWrote());
+      await replaceFile(this.databasePath, write, () => this.keepWhatOthersWrote());
     else await this.#writeNewFolder(write);
     await dropUnfinishedChanges(this.databasePath);
     this.#fileVersion = await fileVersion(this.databasePath).catch(() => null);
@@ -183,8 +183,8 @@ export class WorkspaceDatabase {
     }
   }
 
-  /** The file is about to be replaced by what was read when it was opened, and by the author's changes since. */
-  async #keepWhatOthersWrote(): Promise<void> {
+  /** For a file that is about to be replaced by what knows nothing of their work. */
+  async keepWhatOthersWrote(): Promise<void> {
     const path = this.databasePath;
     const version = await fileVersion(path).catch(() => null);
     if (version === null) return;

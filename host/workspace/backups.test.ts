@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import {
   appendFileSync,
   cpSync,
@@ -258,6 +259,22 @@ test('The list shows whole backups only, with all that they hold', async ({ ws }
     .reduce((sum, bytes) => sum + bytes);
   expect(await ws.listBackups()).toEqual({ backups: [{ ...backup, sizeBytes: size }] });
   expect(await ws.deleteBackup({ backupPath: backup.path })).toEqual({ backups: [] });
+});
+
+test('What another program writes during a restore lies among the backups', async ({ ws }) => {
+  const { backup } = await ws.createBackup();
+  const restored = ws.restoreBackup({ backupPath: backup.path });
+  await vi.waitUntil(
+    () => readdirSync(ws.workspacePath).some((name) => name.startsWith('.restore-staging-')),
+    {
+      interval: 1,
+    },
+  );
+  execFileSync('sqlite3', [ws.databasePath, "INSERT INTO projects VALUES ('p', 'Sea', '', '', '', 'novel')"]);
+  await restored;
+  const [copy = ''] = backupsOf(ws).filter((name) => name.startsWith('changed-elsewhere-'));
+  const kept = join(ws.workspacePath, 'backups', copy);
+  expect(execFileSync('sqlite3', [kept, 'SELECT name FROM projects'], { encoding: 'utf8' })).toBe('Sea\n');
 });
 
 test('A restore takes nothing from a change that another program left unfinished', async ({ ws }) => {

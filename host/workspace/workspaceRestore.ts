@@ -54,6 +54,8 @@ export async function restoreWorkspace(
       { backupPath, workspacePath: ws.workspacePath, snapshotPath: preRestoreSnapshotPath },
       prepareRestore,
     );
+    // In a large library that took a while, and the safety copy is from before it.
+    if (isOpen) await ws.keepWhatOthersWrote();
     const snapshot = await commitStagedRestore(staged, async () => {
       await ws.openFromFile();
       return getWorkspaceSnapshot(ws);
