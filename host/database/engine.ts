@@ -56,7 +56,7 @@ export class MemoryDatabase implements Database {
     return MemoryDatabase.open(emptyImage);
   }
 
-  /** Opens a copy of `image`, never the image that `writeImage` hands out: the copy may move it. */
+  /** Opens a copy of `image`, never the image that `withImage` hands out: the copy may move it. */
   static open(image: Uint8Array): MemoryDatabase {
     // Without room to grow, the first new page would copy the whole database to a larger place.
     return new MemoryDatabase(image, 2 ** 20 + Math.min(image.length, 2 ** 26));

@@ -4,8 +4,8 @@
  */
 import { readFileSync } from 'node:fs';
 import { basename } from 'node:path';
-import { type HtmlNode, mapImageSources } from '../../shared/publication/tree';
 import { toAuthorMediaUrl } from '../../shared/text/authorImage';
+import { type HtmlNode, mapImageSources } from '../../shared/text/tree';
 import { type BookCoverImage, missingCover, readBookCoverImage } from '../database/media/images';
 import { findInWorkspace, findPicture, imageFilePath, type PictureFile } from '../database/media/pictureFile';
 import type { Media } from '../shell';

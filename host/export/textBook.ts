@@ -1,4 +1,4 @@
-import { isCustomTitlePageContent } from '../../shared/publication/bookMatter';
+import { isCustomTitlePageContent } from '../../shared/books/bookMatter';
 import type { PreviewBook, PreviewSection } from '../../shared/publication/previewBook';
 import { printedTitlePages, type TitlePageMode } from '../../shared/publication/printUnits';
 

@@ -1,6 +1,6 @@
-import { escapePrintHtml } from '../../shared/publication/xml';
 import type { SectionKind } from '../../shared/records';
 import { normalizeEditorLinkHref } from '../../shared/text/links';
+import { escapePrintHtml } from '../../shared/text/xml';
 import type { AtticusElement, AtticusNode } from './atticusRead';
 
 /** What an element of a book becomes. */

@@ -1,4 +1,3 @@
-import { escapePrintHtml } from '../../shared/publication/xml';
 import {
   type HtmlElement,
   type HtmlNode,
@@ -14,6 +13,7 @@ import {
   type SceneBreakStyle,
   sceneBreakStyles,
 } from '../../shared/text/sceneBreaks';
+import { escapePrintHtml } from '../../shared/text/xml';
 
 /** What the Markdown of an exported book tells about the part whose heading follows. */
 export interface PartMetadata {

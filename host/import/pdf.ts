@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { extractTextItems } from 'unpdf';
-import { escapePrintHtml } from '../../shared/publication/xml';
+import { escapePrintHtml } from '../../shared/text/xml';
 import { textToHtml } from './textHtml';
 
 type TextItem = Awaited<ReturnType<typeof extractTextItems>>['items'][number][number];

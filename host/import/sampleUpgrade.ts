@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { escapePrintHtml } from '../../shared/publication/xml';
 import type { CharacterRecord, DocumentRecord } from '../../shared/records';
 import {
   assertLocationHierarchy,
   type LocationHierarchyRow,
 } from '../../shared/storybible/locationHierarchy';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
+import { escapePrintHtml } from '../../shared/text/xml';
 import type { Value } from '../database/engine';
 import {
   CAST,

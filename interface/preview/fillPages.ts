@@ -1,4 +1,4 @@
-import type { PrintLayout } from '../../shared/publication/bookMatter';
+import type { PrintLayout } from '../../shared/books/bookMatter';
 import { splitOversizedBlock } from './cut';
 import type { MeasuringPage } from './measure';
 import { serialize } from './paragraphs';

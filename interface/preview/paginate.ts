@@ -1,5 +1,5 @@
 /** Lays a book out as the pages that a printer would deliver. */
-import type { PrintLayout, PrintRole } from '../../shared/publication/bookMatter';
+import type { PrintLayout, PrintRole } from '../../shared/books/bookMatter';
 import { shouldSuppressFolio, toRomanNumeral } from '../../shared/publication/folios';
 import type { PreviewPreset } from '../../shared/publication/presets';
 import type { PreviewBook } from '../../shared/publication/previewBook';

@@ -1,7 +1,7 @@
 /** A book as one column, the way phones and e-readers show it. */
 import type { PreviewBook } from '../../shared/publication/previewBook';
 import { buildPrintUnits, type PrintUnit, renderPrintUnitHtml } from '../../shared/publication/printUnits';
-import { escapePrintHtml } from '../../shared/publication/xml';
+import { escapePrintHtml } from '../../shared/text/xml';
 import { prepareForDrawing, type ShownImage } from './images';
 import { parseInertly, setParagraphs, setParagraphsOfUnit } from './paragraphs';
 import type { Breathe } from './slices';

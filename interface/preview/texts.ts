@@ -1,8 +1,8 @@
 /** The texts of a book, cleaned for the preview. Each version of a text is read once. */
 import type { PreviewBook } from '../../shared/publication/previewBook';
 import { parsePublicationHtml, wrapLooseText } from '../../shared/publication/sanitise';
-import { imageSources } from '../../shared/publication/tree';
-import { writeXhtml } from '../../shared/publication/xml';
+import { imageSources } from '../../shared/text/tree';
+import { writeXhtml } from '../../shared/text/xml';
 import { applyCachedAuthorImagesInHtml } from '../editor/images/previewImages';
 import { parseInertly } from './paragraphs';
 import type { Breathe } from './slices';

@@ -3,7 +3,7 @@ import type { BookLayoutSettings } from '../../shared/publication/layoutSettings
 import type { PreviewPreset } from '../../shared/publication/presets';
 import type { PreviewBook } from '../../shared/publication/previewBook';
 import type { TitlePageMode } from '../../shared/publication/printUnits';
-import { escapePrintHtml } from '../../shared/publication/xml';
+import { escapePrintHtml } from '../../shared/text/xml';
 import type { BookCoverImages } from './covers/loaders';
 import { findImages, type ShownImage } from './images';
 import { loadFonts } from './measure';

@@ -3,7 +3,7 @@ import { useLocale } from '../i18n';
 import { createSessionContext, type Surroundings } from '../session/context';
 import { useStore } from '../session/observable';
 import { completeRecovery } from '../session/snapshot';
-import { getReleaseNotesSince } from '../settings/onboarding/releaseNotes';
+import { getReleaseNotesSince } from '../settings/about/releaseNotes';
 import { RecoveryPage } from '../settings/RecoveryPage';
 import { useTheme } from '../ui/theme/ThemeProvider';
 import { useToast } from '../ui/toasts';

@@ -8,7 +8,7 @@ import { lazy } from './pages/fetchedPages';
 export const pages = {
   DashboardPage: lazy(async () => ({ default: (await import('../books/home/DashboardPage')).DashboardPage })),
   SettingsPage: lazy(async () => ({
-    default: (await import('../settings/general/SettingsPage')).SettingsPage,
+    default: (await import('../settings/SettingsPage')).SettingsPage,
   })),
   ProjectPage: lazy(async () => ({ default: (await import('../books/bookPage/ProjectPage')).ProjectPage })),
   ManuscriptsPage: lazy(async () => ({

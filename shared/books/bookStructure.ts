@@ -1,5 +1,5 @@
-import { escapePrintHtml } from '../publication/xml';
 import type { DocumentRecord } from '../records';
+import { escapePrintHtml } from '../text/xml';
 
 export interface BookStructureNode {
   id: string;

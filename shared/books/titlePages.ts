@@ -5,7 +5,7 @@ export {
   isCustomTitlePageContent,
   isCustomTitlePageDocument,
   listCustomTitlePageDocuments,
-} from '../publication/bookMatter';
+} from './bookMatter';
 
 export function resolveManuscriptForTitlePage(
   activeDocument: DocumentRecord | null,

@@ -1,9 +1,5 @@
-import {
-  type BookMatterRegion,
-  isEmptyTitlePageDocument,
-  resolveBookMatterRegion,
-} from '../publication/bookMatter';
 import type { DocumentRecord } from '../records';
+import { type BookMatterRegion, isEmptyTitlePageDocument, resolveBookMatterRegion } from './bookMatter';
 import { type BookStructureNode, buildBookStructure } from './bookStructure';
 
 export {
@@ -12,7 +8,7 @@ export {
   isCopyrightSectionKind,
   isFrontMatterSectionKind,
   resolveBookMatterRegion,
-} from '../publication/bookMatter';
+} from './bookMatter';
 
 type BookWritingRegions = Record<BookMatterRegion, BookStructureNode[]>;
 

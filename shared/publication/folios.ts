@@ -1,6 +1,7 @@
 /** The small rules of a printed page: its number and its margins. */
+
+import type { PrintLayout } from '../books/bookMatter';
 import { toRoman } from '../books/bookStructure';
-import type { PrintLayout } from './bookMatter';
 
 const WITHOUT_FOLIO: readonly PrintLayout[] = ['blank', 'title', 'full_page_image'];
 

@@ -1,8 +1,5 @@
 /** A book in reading order, as the preview and every export show it. */
-import { type BookStructureNode, buildBookStructure, getPartPresentation } from '../books/bookStructure';
-import { documentIndex, resolveManuscriptId } from '../books/documentBooks';
-import type { BookCoverRole, DocumentRecord } from '../records';
-import { htmlToText } from '../text/htmlToText';
+
 import {
   type PrintBreak,
   type PrintLayout,
@@ -11,7 +8,11 @@ import {
   resolveBreakBefore,
   resolvePrintLayout,
   resolvePrintRole,
-} from './bookMatter';
+} from '../books/bookMatter';
+import { type BookStructureNode, buildBookStructure, getPartPresentation } from '../books/bookStructure';
+import { documentIndex, resolveManuscriptId } from '../books/documentBooks';
+import type { BookCoverRole, DocumentRecord } from '../records';
+import { htmlToText } from '../text/htmlToText';
 
 export type BookCoverPaths = Record<BookCoverRole, string | null>;
 

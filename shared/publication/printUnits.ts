@@ -1,11 +1,12 @@
 /** The pieces of a printed book that start on a page of their own, and the HTML of each. */
+
+import { isCustomTitlePageContent, type PrintLayout, type PrintRole } from '../books/bookMatter';
 import { languageOfCapitals } from '../locales';
 import { type HtmlElement, type HtmlNode, parseHtmlFragment } from '../text/htmlFragment';
-import { isCustomTitlePageContent, type PrintLayout, type PrintRole } from './bookMatter';
+import { classNames, isElement, isSceneBreak, textContent } from '../text/tree';
+import { escapePrintHtml, writeXhtml } from '../text/xml';
 import type { PreviewBook, PreviewSection } from './previewBook';
 import { buildTitlePageInnerHtml, type TitlePageBook } from './titlePage';
-import { classNames, isElement, isSceneBreak, textContent } from './tree';
-import { escapePrintHtml, writeXhtml } from './xml';
 
 /** "force-generated" puts the generated title page in the place of the author's own. */
 export type TitlePageMode = 'auto' | 'force-generated';

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { describe, expect, test } from 'vitest';
+import { escapeHtml, writeXhtml } from '../text/xml';
 import { parsePublicationHtml } from './sanitise';
-import { escapeHtml, writeXhtml } from './xml';
 
 const asShown = (stored: string) => writeXhtml(parsePublicationHtml(stored));
 

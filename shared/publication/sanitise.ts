@@ -14,7 +14,7 @@ import {
   isElement,
   isSceneBreak,
   textContent,
-} from './tree';
+} from '../text/tree';
 
 /** A text of a document as books show it. */
 export const parsePublicationHtml = (html: string): HtmlNode[] =>

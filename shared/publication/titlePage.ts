@@ -1,4 +1,4 @@
-import { escapePrintHtml } from './xml';
+import { escapePrintHtml } from '../text/xml';
 
 export interface TitlePageBook {
   title: string;

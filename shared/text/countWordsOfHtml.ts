@@ -1,4 +1,3 @@
-import { isSceneBreak } from '../publication/tree';
 import { countWords } from './countWords';
 import {
   DROPPED_ELEMENTS,
@@ -7,6 +6,7 @@ import {
   INLINE_ELEMENTS,
   parseHtmlFragment,
 } from './htmlFragment';
+import { isSceneBreak } from './tree';
 
 /**
  * The words of a stored text, as the editor counts them: else the first key in an imported chapter would change its

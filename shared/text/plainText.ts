@@ -1,5 +1,5 @@
 /** Plain text as document HTML. */
-import { escapeHtml } from '../publication/xml';
+import { escapeHtml } from './xml';
 
 export { escapeHtml };
 

@@ -11,7 +11,7 @@ import {
   hasClass,
   isElement,
   textContent,
-} from '../../../shared/publication/tree';
+} from '../../../shared/text/tree';
 import { CODE, inlineDocx, linesDocx } from './inline';
 import { type ImageResolver, imageRun, imageWidthPercent } from './pictures';
 

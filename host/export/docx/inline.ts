@@ -1,9 +1,9 @@
 import { ExternalHyperlink, type IRunOptions, type ParagraphChild, TextRun } from 'docx';
 import { isBlock, wrapLooseText } from '../../../shared/publication/sanitise';
-import { classNames, type HtmlElement, type HtmlNode, isElement } from '../../../shared/publication/tree';
-import { legalText } from '../../../shared/publication/xml';
 import { getEditorColorOption, isEditorColorId } from '../../../shared/text/editorColors';
 import { normalizeEditorLinkHref } from '../../../shared/text/links';
+import { classNames, type HtmlElement, type HtmlNode, isElement } from '../../../shared/text/tree';
+import { legalText } from '../../../shared/text/xml';
 import { type ImageResolver, imageRun } from './pictures';
 
 export type DocxRunFormat = Pick<

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import { ImageRun } from 'docx';
-import type { HtmlElement } from '../../../shared/publication/tree';
+import type { HtmlElement } from '../../../shared/text/tree';
 import { type DocxImage, missingCover, type Size } from '../../database/media/images';
 import { imageFilePath } from '../../database/media/pictureFile';
 import { isDataUrl } from '../bookImages';

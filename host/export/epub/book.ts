@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { getPreviewPreset } from '../../../shared/publication/presets';
 import { buildTitlePageInnerHtml } from '../../../shared/publication/titlePage';
-import { escapeHtml } from '../../../shared/publication/xml';
+import { escapeHtml } from '../../../shared/text/xml';
 import { typeOfBytes } from '../../database/media/pictureFile';
 import { readBookCover } from '../bookImages';
 import { type ExportOptions, exportedSections, findCustomTitlePage, type TextExportBook } from '../textBook';

@@ -1,7 +1,7 @@
-import { isCopyrightSectionKind } from '../../../shared/publication/bookMatter';
+import { isCopyrightSectionKind } from '../../../shared/books/bookMatter';
 import type { PreviewSection } from '../../../shared/publication/previewBook';
 import { languageOfLabel } from '../../../shared/publication/printUnits';
-import { escapeHtml } from '../../../shared/publication/xml';
+import { escapeHtml } from '../../../shared/text/xml';
 
 export const XHTML_TYPE = 'application/xhtml+xml';
 

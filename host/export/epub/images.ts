@@ -1,6 +1,6 @@
 import { parsePublicationHtml } from '../../../shared/publication/sanitise';
-import { type HtmlNode, isElement, mapImageSources } from '../../../shared/publication/tree';
-import { writeXhtml } from '../../../shared/publication/xml';
+import { type HtmlNode, isElement, mapImageSources } from '../../../shared/text/tree';
+import { writeXhtml } from '../../../shared/text/xml';
 import { imageFilePath } from '../../database/media/pictureFile';
 import { isDataUrl, readBookImage } from '../bookImages';
 import type { ZipEntry } from '../zip';

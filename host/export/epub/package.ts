@@ -1,5 +1,5 @@
 /** The files of a package that tell reading systems what is in it. */
-import { escapeHtml } from '../../../shared/publication/xml';
+import { escapeHtml } from '../../../shared/text/xml';
 import { type EpubContentItem, XHTML_TYPE, xhtmlPage } from './content';
 
 export interface ManifestItem {

@@ -2,9 +2,9 @@ import { getBookFontCss, parseBookLayoutSettings } from '../../../shared/publica
 import { getPreviewPreset, inchToMicrons, type PreviewPreset } from '../../../shared/publication/presets';
 import { printExportSections } from '../../../shared/publication/printUnits';
 import { parsePublicationHtml } from '../../../shared/publication/sanitise';
-import { escapeHtml, writeXhtml } from '../../../shared/publication/xml';
 import type { DocumentRecord } from '../../../shared/records';
 import { toAuthorMediaUrl } from '../../../shared/text/authorImage';
+import { escapeHtml, writeXhtml } from '../../../shared/text/xml';
 import { replaceFile, writeWhole } from '../../database/atomicFile';
 import { embedImages, readBookCover, withMediaAddresses } from '../bookImages';
 import type { ExportOptions, TextExportBook } from '../textBook';

@@ -7,7 +7,7 @@ import {
   isElement,
   mapImageSources,
   textContent,
-} from '../../../shared/publication/tree';
+} from '../../../shared/text/tree';
 import { inlineMarkdown } from './inline';
 import { codeBlock, escapeLineStarts, HARD_BREAK, withMarks } from './text';
 

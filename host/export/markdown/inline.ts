@@ -1,5 +1,5 @@
-import { type HtmlElement, type HtmlNode, isElement, textContent } from '../../../shared/publication/tree';
 import { normalizeEditorLinkHref } from '../../../shared/text/links';
+import { type HtmlElement, type HtmlNode, isElement, textContent } from '../../../shared/text/tree';
 import { escapeMarkdownText, HARD_BREAK, inlineCode, type Mark, withMarks } from './text';
 
 /** The names of a mark, of one meaning. */

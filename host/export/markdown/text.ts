@@ -1,5 +1,5 @@
-import { type HtmlElement, textContent } from '../../../shared/publication/tree';
-import { legalText } from '../../../shared/publication/xml';
+import { type HtmlElement, textContent } from '../../../shared/text/tree';
+import { legalText } from '../../../shared/text/xml';
 
 /** Two blanks at the end of a line: the next line belongs to the same paragraph. */
 export const HARD_BREAK = '  \n';

@@ -10,8 +10,8 @@ import {
   type SceneType,
 } from '../../../shared/records';
 import type { ToolProperties } from '../../editor/panel/tools';
+import { useDocumentField } from '../../editor/panel/useSaveSession';
 import type { SaveSession } from '../../editor/saving/saveSession';
-import { useDocumentField } from '../../editor/saving/useSaveSession';
 import {
   getLocalizedArticlePublicationOptions,
   getLocalizedParagraphStyleOptions,

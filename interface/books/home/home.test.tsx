@@ -9,10 +9,10 @@ import { rememberWritingDestination } from '../../session/writingDestination';
 import { newDocument } from '../../standIn/sample';
 import { createStandIn } from '../../standIn/standIn';
 import { button, click, drawPage, redraw } from '../../standIn/testPage';
+import { sortManuscripts } from '../library/manuscriptOrder';
 import { DashboardPage, type DashboardPageProperties } from './DashboardPage';
 import { getDailyQuote } from './dailyQuotes';
 import { getHomePrefsStorageKey, readHomePreferences, writeHomePreferences } from './homePreferences';
-import { sortManuscripts } from './manuscriptOrder';
 import { countHomeBooksThatFit } from './shelfFit';
 
 beforeEach(() => localStorage.clear());

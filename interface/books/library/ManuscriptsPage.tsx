@@ -7,7 +7,6 @@ import { getDateLocale, useTranslation } from '../../i18n';
 import type { Gets } from '../../session/pageProperties';
 import { Button, EmptyState, PageHead, SegmentedControl } from '../../ui';
 import page from '../../ui/pages.module.css';
-import { type ManuscriptOrder, sortManuscripts } from '../home/manuscriptOrder';
 import { CreateBookDialog } from '../kinds/CreateBookDialog';
 import { ManageBookTypesDialog } from '../kinds/ManageBookTypesDialog';
 import { useManuscriptKinds } from '../kinds/useManuscriptKinds';
@@ -19,6 +18,7 @@ import shelf from './BookShelfCard.module.css';
 import { ALL_KINDS, buildBookStats, matchesKindFilter, NO_STATS } from './bookStats';
 import { ManuscriptKindFilterMenu } from './ManuscriptKindFilterMenu';
 import styles from './ManuscriptsPage.module.css';
+import { type ManuscriptOrder, sortManuscripts } from './manuscriptOrder';
 import { useBookChanges } from './useBookChanges';
 import { type BooksView, booksOrder, readBooksView, writeBooksView } from './viewPreferences';
 

@@ -11,7 +11,7 @@ import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { htmlToText } from '../../../shared/text/htmlToText';
 import type { Translator } from '../../i18n';
-import type { ManuscriptOrder } from '../home/manuscriptOrder';
+import type { ManuscriptOrder } from '../library/manuscriptOrder';
 
 export type PostsVariant = 'blog' | 'newsletter';
 

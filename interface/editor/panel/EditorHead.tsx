@@ -5,12 +5,12 @@ import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { StatusCallout } from '../../ui';
 import type { SaveSession } from '../saving/saveSession';
-import { useOpenDocument } from '../saving/useSaveSession';
 import { EditorMetaBar } from './EditorMetaBar';
 import type { EditorPanelProperties } from './EditorPanel';
 import styles from './EditorPanel.module.css';
 import { FocusButton } from './FocusButton';
 import { HeadField } from './HeadField';
+import { useOpenDocument } from './useSaveSession';
 
 interface EditorHeadProperties {
   panel: EditorPanelProperties;

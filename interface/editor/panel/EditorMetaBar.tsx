@@ -5,8 +5,8 @@ import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { IconButton, tooltip, useTurner } from '../../ui';
 import type { SaveSession } from '../saving/saveSession';
-import { useOpenDocument } from '../saving/useSaveSession';
 import styles from './EditorPanel.module.css';
+import { useOpenDocument } from './useSaveSession';
 
 interface EditorMetaBarProperties {
   saving: SaveSession;

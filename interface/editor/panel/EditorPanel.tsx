@@ -11,7 +11,6 @@ import { EditorComments } from '../comments/EditorComments';
 import { ImageSelectionToolbar } from '../images/ImageSelectionToolbar';
 import { EditorMentions } from '../mentions/EditorMentions';
 import type { SaveSession } from '../saving/saveSession';
-import { useDocumentField, useOpenDocument, useSaveSession } from '../saving/useSaveSession';
 import { commentDocumentTypes, entityMentionDocumentTypes } from '../schema/documentExtensions';
 import {
   EDITOR_FULL_WIDTH_CHANGED_EVENT,
@@ -25,6 +24,7 @@ import { TextToolbar } from './TextToolbar';
 import type { EditorTools } from './tools';
 import { useFocusMode } from './useFocusMode';
 import { usePendingTexts } from './usePendingTexts';
+import { useDocumentField, useOpenDocument, useSaveSession } from './useSaveSession';
 
 export interface EditorPanelProperties
   extends Gets<

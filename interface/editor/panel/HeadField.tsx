@@ -1,8 +1,8 @@
 import { type KeyboardEvent, useState } from 'react';
 import { classes } from '../../ui';
 import type { SaveSession } from '../saving/saveSession';
-import { useDocumentField } from '../saving/useSaveSession';
 import styles from './EditorPanel.module.css';
+import { useDocumentField } from './useSaveSession';
 
 /** One line above the text that grows with its words. It is saved while one types and when it is left. */
 export function HeadField({

@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useLocale } from '../../i18n';
 import { tooltip } from '../../ui';
-import { buildLivingBookshelfBooks } from '../stats/books';
+import { buildLivingBookshelfBooks } from '../books';
 import styles from './LivingBookshelfPanel.module.css';
 import { Panel } from './Panel';
 

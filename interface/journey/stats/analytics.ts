@@ -8,9 +8,9 @@ import {
   parseLocalDateKey,
   startOfWeek,
 } from '../../session/dates';
+import { getBookChapters, getBookManuscripts, getBookScenes } from '../books';
 import type { DailyWritingStats, WritingHistoryTotals, WritingSession } from '../history';
 import { percentOf } from '../percent';
-import { getBookChapters, getBookManuscripts, getBookScenes } from './books';
 import { getWritingGoalProgress, type WritingGoal } from './goals';
 import { computeGraphStats } from './graphFigures';
 import { buildHeatmap } from './heatmap';

@@ -2,9 +2,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DocumentRecord, GraphSnapshot } from '../../../shared/records';
 import { addDays, getLocalDateKey } from '../../session/dates';
+import { buildLivingBookshelfBooks } from '../books';
 import { storageKey } from '../entry';
 import { computeWritingAnalytics } from './analytics';
-import { buildLivingBookshelfBooks } from './books';
 import { computeWritingScore, getWritingGoalProgress } from './goals';
 import { computeGraphStats } from './graphFigures';
 import { buildHeatmap, rateAmong } from './heatmap';

@@ -1,6 +1,6 @@
 /** The word goals of books and chapters, and how today's writing does. */
 import type { DocumentRecord, Terminology } from '../../../shared/records';
-import { getDocumentWordCount, isBookManuscript, resolveBookManuscriptId } from './books';
+import { getDocumentWordCount, isBookManuscript, resolveBookManuscriptId } from '../books';
 
 export interface WritingGoal {
   /** The book or the chapter that has the goal. */

@@ -2,7 +2,7 @@ import { EditorContent } from '@tiptap/react';
 import { Save } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
-import { useDocumentField } from '../../editor/saving/useSaveSession';
+import { useDocumentField } from '../../editor/panel/useSaveSession';
 import { useTranslation } from '../../i18n';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button } from '../../ui';

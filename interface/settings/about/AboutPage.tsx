@@ -14,11 +14,11 @@ import { openHelpArticle } from '../../session/helpRequest';
 import { Button, ButtonLink } from '../../ui';
 import appLogo from '../../ui/icon.svg';
 import page from '../../ui/pages.module.css';
-import { getLocalizedReleaseHighlights, getReleaseNotesForVersion } from '../onboarding/releaseNotes';
 import styles from './AboutPage.module.css';
 import { AppUpdatesSection } from './AppUpdatesSection';
 import { CopyDiagnosticsButton } from './CopyDiagnosticsButton';
 import { PrivacyPolicyAccess } from './PrivacyPolicyAccess';
+import { getLocalizedReleaseHighlights, getReleaseNotesForVersion } from './releaseNotes';
 import { SocialIconLinks } from './SocialIconLinks';
 import { EARLY_SUPPORTERS, formatSupporterAmount, formatSupporterTotals } from './supporters';
 

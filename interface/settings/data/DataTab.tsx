@@ -1,9 +1,9 @@
 import { useRef } from 'react';
 import { useTranslation } from '../../i18n';
 import { Button, useKeptFocus } from '../../ui';
-import type { SettingsPageProperties } from '../general/SettingsPage';
 import { SettingsSection } from '../general/settingsParts';
 import { PortableBackupPanel } from '../portable/PortableBackupPanel';
+import type { SettingsPageProperties } from '../SettingsPage';
 import { BackupsSection } from './BackupsSection';
 import styles from './data.module.css';
 import type { Backups } from './useBackups';

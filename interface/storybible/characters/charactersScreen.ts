@@ -3,7 +3,6 @@ import type { Translator } from '../../i18n';
 import { createStore } from '../../session/observable';
 import { storyList } from '../../session/storyLists';
 import type { ToastContextValue } from '../../ui/toasts';
-import { buildCharacterSheetHtml, characterSheetFilename } from '../export/characterSheet';
 import { downloadPrintableHtml, downloadStoryBible } from '../export/download';
 import { buildStoryBibleExportBundle } from '../export/storyBibleBundle';
 import { readStoryBibleCustomFieldDefinitions } from '../fields';
@@ -20,6 +19,7 @@ import {
   resolveCharacterInitialScope,
   startBrowsing,
 } from './characterFilter';
+import { buildCharacterSheetHtml, characterSheetFilename } from './characterSheet';
 import type { CharacterDraftEditor } from './useCharacterWorkspaceDraft';
 import type { useListPlace } from './useListPlace';
 

@@ -3,12 +3,12 @@ import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
 import { useToast } from '../../ui/toasts';
-import { DocumentEditor } from '../panel/documentEditor';
-import { authorJourney } from './authorJourney';
-import type { OpenDocument, SaveSession } from './saveSession';
-import type { DocumentFields } from './saveSnapshot';
-import { workspaceSession } from './workspaceSession';
-import { countWritingMinutes } from './writingMinutes';
+import { authorJourney } from '../saving/authorJourney';
+import type { OpenDocument, SaveSession } from '../saving/saveSession';
+import type { DocumentFields } from '../saving/saveSnapshot';
+import { workspaceSession } from '../saving/workspaceSession';
+import { countWritingMinutes } from '../saving/writingMinutes';
+import { DocumentEditor } from './documentEditor';
 
 interface SaveSessionProperties {
   /** The workspace. It never changes for a panel: another one gets panels of its own. */

@@ -1,8 +1,8 @@
 /** Questions to the parsed text of a book. Whoever writes a book out walks this tree, never the HTML text. */
-import type { HtmlElement, HtmlNode } from '../text/htmlFragment';
-import { isEditorSceneBreakLike } from '../text/sceneBreaks';
+import type { HtmlElement, HtmlNode } from './htmlFragment';
+import { isEditorSceneBreakLike } from './sceneBreaks';
 
-export type { HtmlElement, HtmlNode } from '../text/htmlFragment';
+export type { HtmlElement, HtmlNode } from './htmlFragment';
 
 export const isElement = (node: HtmlNode): node is HtmlElement => typeof node !== 'string';
 

@@ -1,7 +1,8 @@
 /** What a document of a book is in print: its layout, and whether it opens, is or closes the book. */
-import { bookSectionDefinitions } from '../books/bookSections';
-import { getBookChildren } from '../books/bookStructure';
+
 import type { DocumentRecord } from '../records';
+import { bookSectionDefinitions } from './bookSections';
+import { getBookChildren } from './bookStructure';
 
 export type PrintLayout =
   | 'title'

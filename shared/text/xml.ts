@@ -1,4 +1,4 @@
-import type { HtmlElement, HtmlNode } from '../text/htmlFragment';
+import type { HtmlElement, HtmlNode } from './htmlFragment';
 
 // Imported PDFs and pasted texts hold such characters; a single one makes a whole book unreadable.
 const ILLEGAL = /[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu;

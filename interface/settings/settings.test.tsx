@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { THEME_UNLOCKED_EVENT, writeStore } from '../../journey/themes/unlocks';
-import { openSettingsTab } from '../../session/settingsTabs';
-import { createStandIn, type StandInOperations } from '../../standIn/standIn';
-import { button, click, drawPage, press } from '../../standIn/testPage';
-import { AnalyticsConsentPrompt } from './AnalyticsConsentPrompt';
+import { THEME_UNLOCKED_EVENT, writeStore } from '../journey/themes/unlocks';
+import { openSettingsTab } from '../session/settingsTabs';
+import { createStandIn, type StandInOperations } from '../standIn/standIn';
+import { button, click, drawPage, press } from '../standIn/testPage';
+import { AnalyticsConsentPrompt } from './general/AnalyticsConsentPrompt';
 import { SettingsPage } from './SettingsPage';
 
 const TAB = 'lorewick.settings.tab';

@@ -1,9 +1,9 @@
 /** What counts as a book in the figures: newsletters don't, nor does anything that stands outside a book. */
-import { flattenBookChapters, sumWords } from '../../../shared/books/bookStructure';
-import { matchesManuscriptSectionVariant } from '../../../shared/books/classification';
-import { documentIndex, resolveManuscriptId } from '../../../shared/books/documentBooks';
-import type { DocumentRecord } from '../../../shared/records';
-import { percentOf } from '../percent';
+import { flattenBookChapters, sumWords } from '../../shared/books/bookStructure';
+import { matchesManuscriptSectionVariant } from '../../shared/books/classification';
+import { documentIndex, resolveManuscriptId } from '../../shared/books/documentBooks';
+import type { DocumentRecord } from '../../shared/records';
+import { percentOf } from './percent';
 
 type Documents = readonly DocumentRecord[];
 

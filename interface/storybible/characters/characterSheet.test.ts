@@ -2,12 +2,12 @@
 import { expect, test } from 'vitest';
 import type { EntityRichResolution } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
-import { person } from '../characters/testCharacter';
 import {
   buildCharacterSheetHtml,
   type CharacterSheetOptions,
   characterSheetFilename,
 } from './characterSheet';
+import { person } from './testCharacter';
 
 const sheet = (change: Parameters<typeof person>[1], options?: Partial<CharacterSheetOptions>) => {
   const all = { translate: createTranslator('en'), ...options };

@@ -1,10 +1,10 @@
-import { escapePrintHtml } from '../../../shared/publication/xml';
 import type { CharacterRecord, EntityRichAnswer } from '../../../shared/records';
 import { type CharacterText, textsInBands } from '../../../shared/storybible/recordFields';
 import { canonicalEntityRichHtml, entityRichPlainText } from '../../../shared/text/richText';
+import { escapePrintHtml } from '../../../shared/text/xml';
 import type { Translator } from '../../i18n';
-import { splitCharacterValues } from '../characters/characterForm';
 import { type CustomFieldDef, storyBibleFieldLabel } from '../fields';
+import { splitCharacterValues } from './characterForm';
 import { characterSheetStyle } from './characterSheetStyle';
 
 export interface CharacterSheetOptions {
