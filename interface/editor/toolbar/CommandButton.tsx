@@ -20,7 +20,6 @@ export function CommandButton({ editor, command, disabled }: CommandProps & { di
       label={t(command.label)}
       pressed={useIsActive({ editor, command })}
       disabled={!editor || disabled}
-      onMouseDown={(event) => event.preventDefault()} // the author goes on typing
       onClick={() => editor && command.run(editor)}
     />
   );

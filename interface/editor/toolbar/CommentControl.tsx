@@ -19,7 +19,6 @@ export function CommentControl({
       icon={MessageSquarePlus}
       label={label}
       disabled={disabled}
-      onMouseDown={(event) => event.preventDefault()}
       onClick={onAddComment}
     />
   ) : (

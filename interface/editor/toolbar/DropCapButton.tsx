@@ -17,7 +17,6 @@ export function DropCapButton({ editor }: { editor: Editor | null }) {
       aria-pressed={isActive}
       {...tooltip(t(`editor.panel.dropCap.${isActive ? 'enabled' : 'disabled'}`))}
       disabled={!editor}
-      onMouseDown={(event) => event.preventDefault()}
       onClick={() => editor && dropCap.run(editor)}
       className={`${styles.trigger} ${isActive ? styles.active : ''}`}
     />

@@ -90,18 +90,18 @@ function LinkFields({
   const [error, setError] = useState<string | null>(null);
   useEffect(() => showLinkedWords(editor, range), [editor, range]);
 
-  // It ends with the caret alone: the next key would replace the words.
-  const change = () => editor.chain().focus().setTextSelection(range);
+  const change = (stored: string | null) => {
+    const words = editor.chain().setTextSelection(range);
+    const changed = stored === null ? words.unsetLink() : words.setLink({ href: stored });
+    changed.setTextSelection(caret).run();
+    editor.view.focus(); // at once: the next key goes on behind the words
+    onClose();
+  };
   const save = (event: FormEvent) => {
     event.preventDefault();
     const stored = normalizeEditorLinkHref(asTyped(address));
-    if (!stored) return setError('invalid');
-    change().setLink({ href: stored }).setTextSelection(caret).run();
-    onClose();
-  };
-  const remove = () => {
-    change().unsetLink().setTextSelection(caret).run();
-    onClose();
+    if (stored) change(stored);
+    else setError('invalid');
   };
   const follow = async () => {
     if (!(await openEditorLink(asTyped(address)))) setError('openFailed');
@@ -121,7 +121,7 @@ function LinkFields({
       />
       {hasLink && (
         <div className={styles.actions}>
-          <Button tone="plain" size="small" onClick={remove}>
+          <Button tone="plain" size="small" onClick={() => change(null)}>
             {t('editor.toolbar.link.remove')}
           </Button>
           <Button tone="plain" size="small" onClick={follow}>

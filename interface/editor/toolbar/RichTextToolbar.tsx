@@ -9,6 +9,7 @@ import * as commands from './commands';
 import { DropCapButton } from './DropCapButton';
 import { EditorColorMenu } from './EditorColorMenu';
 import { EditorToolsMenu } from './EditorToolsMenu';
+import { keepWriting } from './keepWriting';
 import { LinkButton } from './LinkButton';
 import { MoreFormattingMenu } from './MoreFormattingMenu';
 import type { ToolbarOffers } from './offers';
@@ -58,7 +59,13 @@ function Bar({ preset = 'full', compact = false, ...offers }: Omit<RichTextToolb
 
   const isCompact = compact || isNarrow;
   return (
-    <div ref={bar} role="toolbar" onKeyDown={walkButtons} className={styles.toolbar}>
+    <div
+      ref={bar}
+      role="toolbar"
+      onKeyDown={walkButtons}
+      onMouseDown={keepWriting}
+      className={styles.toolbar}
+    >
       {formatting && (
         <>
           <BlockTypeSelect editor={editor} />

@@ -10,6 +10,7 @@ import { followLink } from '../../editor/panel/textHandlers';
 import '../../editor/richField/richField.css';
 import { CommandButton } from '../../editor/toolbar/CommandButton';
 import * as commands from '../../editor/toolbar/commands';
+import { keepWriting } from '../../editor/toolbar/keepWriting';
 import { LinkButton } from '../../editor/toolbar/LinkButton';
 import { useTranslation } from '../../i18n';
 import { classes } from '../../ui';
@@ -169,7 +170,12 @@ function Toolbar({ editor, disabled }: { editor: Editor | null; disabled: boolea
     selector: (now) => ({ canUndo: now.editor?.can().undo(), canRedo: now.editor?.can().redo() }),
   });
   return (
-    <fieldset aria-label={t('references.formatting')} disabled={disabled} className={styles.bar}>
+    <fieldset
+      aria-label={t('references.formatting')}
+      disabled={disabled}
+      onMouseDown={keepWriting}
+      className={styles.bar}
+    >
       {FORMATS.map((command) => (
         <CommandButton key={command.label} editor={editor} command={command} />
       ))}
