@@ -120,8 +120,9 @@ export function scrollEditorToComment(editor: Editor, commentId: string): boolea
   if (!target) return false;
   const { view } = editor;
   const { tr, doc } = editor.state;
+  // Were the passage selected, the next key would replace it.
   const selection =
-    target.kind === 'image' ? NodeSelection.create(doc, target.pos) : TextSelection.create(doc, target.to); // were the passage selected, the next key would replace it
+    target.kind === 'image' ? NodeSelection.create(doc, target.pos) : TextSelection.create(doc, target.to);
   view.focus();
   view.dispatch(tr.setSelection(selection).scrollIntoView());
   requestAnimationFrame(() => {

@@ -15,12 +15,7 @@ export function CommentControl({
   const disabled = !editor || !canAddComment;
   const label = t(`editor.comments.${disabled ? 'selectText' : 'add'}`);
   return variant === 'toolbar' ? (
-    <IconButton
-      icon={MessageSquarePlus}
-      label={label}
-      disabled={disabled}
-      onClick={onAddComment}
-    />
+    <IconButton icon={MessageSquarePlus} label={label} disabled={disabled} onClick={onAddComment} />
   ) : (
     <MenuItem icon={MessageSquarePlus} disabled={disabled} onSelect={() => onAddComment?.()}>
       {label}
