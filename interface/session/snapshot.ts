@@ -87,6 +87,7 @@ export async function completeRecovery(ctx: SessionContext, snapshot?: Workspace
 
 /** After every switch of workspace or project that a view made through the host. */
 export function restoreWorkspace(ctx: SessionContext, snapshot: WorkspaceSnapshot): void {
+  forgetStoryLists(); // a restored backup has the same folder and project, with other records
   const failure = applyWorkspaceSnapshot(ctx, snapshot, {
     activeBookId: null,
     selectedDocumentId: null,
