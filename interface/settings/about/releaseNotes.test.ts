@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { version } from '../../../package.json';
-import { RELEASE_NOTES } from '../onboarding/releaseNotesTable';
 import { getLocalizedReleaseHighlights, getReleaseNotesSince } from './releaseNotes';
+import { RELEASE_NOTES } from './releaseNotesTable';
 
 test.each([
   ['a version without notes between them', '0.1.21', '0.1.24', ['0.1.24', '0.1.23']],

@@ -1,6 +1,6 @@
 import { compareVersions } from '../../../shared/versions';
 import type { ReleaseNoteEntry } from '../../session/store';
-import { RELEASE_NOTES } from '../onboarding/releaseNotesTable';
+import { RELEASE_NOTES } from './releaseNotesTable';
 
 export const getReleaseNotesForVersion = (version: string): ReleaseNoteEntry | null =>
   RELEASE_NOTES.find((entry) => entry.version === version) ?? null;
