@@ -32,13 +32,11 @@ test.each([
   ['Aux', 'aux-workspace'],
 ])('the workspace "%s" gets the folder "%s"', (name, slug) => expect(slugifyWorkspaceName(name)).toBe(slug));
 
-test('the first start lists the default workspace and makes its folder only when it is used', async () => {
+test('the first start lists the default workspace without making its folder', async () => {
   const { activePath, recent } = await manager.listWorkspaces();
   expect(activePath).toBe(join(data, 'workspaces', 'default'));
   expect(recent).toEqual([{ path: activePath, name: 'default', isActive: true }]);
   expect(existsSync(activePath)).toBe(false);
-  await manager.getActiveWorkspacePath();
-  expect(existsSync(activePath)).toBe(true);
 });
 
 test('workspaces of one name get folders of their own, and a new name keeps the folder', async () => {

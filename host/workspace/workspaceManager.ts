@@ -46,12 +46,6 @@ export class WorkspaceManager {
     return pathsMatch(left, right);
   }
 
-  async getActiveWorkspacePath(): Promise<string> {
-    const { activeWorkspacePath } = await this.#readExisting();
-    await mkdir(activeWorkspacePath, { recursive: true });
-    return activeWorkspacePath;
-  }
-
   async setActiveWorkspacePath(path: string): Promise<WorkspaceRegistry> {
     return changeRegistry(async () => {
       const written = activated(await this.#read(), normalizeWorkspacePath(path));

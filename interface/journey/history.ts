@@ -150,7 +150,6 @@ export class WritingSession {
   getWordsWrittenToday = (): number => this.read().store.wordsWrittenToday;
   getWritingMinutesToday = (): number => this.read().store.writingMinutesToday;
   getDailyWordCount = (dateKey: string): number => this.getDailyWritingStats(dateKey).words;
-  getDailyWritingMinutes = (dateKey: string): number => this.getDailyWritingStats(dateKey).minutes;
   getDailySessionCount = (dateKey: string): number => this.getDailyWritingStats(dateKey).sessions;
 
   getDailyWritingStats = (dateKey: string): DailyWritingStats =>
