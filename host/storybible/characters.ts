@@ -3,11 +3,14 @@ import { CHARACTER_TEXTS } from '../../shared/storybible/recordFields';
 import { mapCharacter } from '../database/rows/mappers';
 import { TagStore } from '../database/tags/store';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
-import { removeLinksOf } from './links';
 import { getCharacters } from './lists';
-import { removeEntityRichSidecarRows } from './richText/sidecar';
 import { fieldsOf, recordReaders, writeRow } from './rows';
-import { checkChangedLocationPointer, persistEntityMutation, writeRichEntity } from './saveFrame';
+import {
+  checkChangedLocationPointer,
+  persistEntityMutation,
+  removeRichEntity,
+  writeRichEntity,
+} from './saveFrame';
 
 const readers = recordReaders('characters', 'Character', mapCharacter);
 
@@ -78,9 +81,7 @@ const saveCharacter = (ws: WorkspaceDatabase, input: CharacterSaveInput) =>
 const deleteCharacter = (ws: WorkspaceDatabase, { characterId }: { characterId: string }) =>
   persistEntityMutation(ws, () => {
     const { id, projectId } = readers.byId(ws, characterId);
-    removeEntityRichSidecarRows(ws.database, { entityType: 'character', entityId: id });
-    ws.database.run('DELETE FROM characters WHERE id = :id', { ':id': id });
-    removeLinksOf(ws.database, 'character', id);
+    removeRichEntity(ws, 'characters', 'character', id);
     return getCharacters(ws, projectId);
   });
 

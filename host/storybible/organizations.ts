@@ -1,11 +1,9 @@
 import type { OrganizationSaveInput } from '../../shared/records';
 import { mapOrganization } from '../database/rows/mappers';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
-import { removeLinksOf } from './links';
 import { getOrganizations } from './lists';
-import { removeEntityRichSidecarRows } from './richText/sidecar';
 import { fieldsOf, recordReaders, writeRow } from './rows';
-import { persistEntityMutation, writeRichEntity } from './saveFrame';
+import { persistEntityMutation, removeRichEntity, writeRichEntity } from './saveFrame';
 
 const { byId: getOrganizationById, latest: getLatestOrganization } = recordReaders(
   'organizations',
@@ -36,9 +34,7 @@ const saveOrganization = (ws: WorkspaceDatabase, input: OrganizationSaveInput) =
 const deleteOrganization = (ws: WorkspaceDatabase, { organizationId }: { organizationId: string }) =>
   persistEntityMutation(ws, () => {
     const { id, projectId } = getOrganizationById(ws, organizationId);
-    removeEntityRichSidecarRows(ws.database, { entityType: 'organization', entityId: id });
-    ws.database.run('DELETE FROM organizations WHERE id = :id', { ':id': id });
-    removeLinksOf(ws.database, 'organization', id);
+    removeRichEntity(ws, 'organizations', 'organization', id);
     return getOrganizations(ws, projectId);
   });
 

@@ -2,11 +2,14 @@ import type { TimelineEventRecord, TimelineEventSaveInput } from '../../shared/r
 import { validateEntityImage } from '../database/media/assets';
 import { mapTimelineEvent } from '../database/rows/mappers';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
-import { removeLinksOf } from './links';
 import { getTimelineEvents } from './lists';
-import { removeEntityRichSidecarRows } from './richText/sidecar';
 import { fieldsOf, recordReaders, writeRow } from './rows';
-import { checkChangedLocationPointer, persistEntityMutation, writeRichEntity } from './saveFrame';
+import {
+  checkChangedLocationPointer,
+  persistEntityMutation,
+  removeRichEntity,
+  writeRichEntity,
+} from './saveFrame';
 
 const { byId: getTimelineEventById, latest: getLatestTimelineEvent } = recordReaders(
   'timeline_events',
@@ -76,9 +79,7 @@ const saveTimelineEvent = (ws: WorkspaceDatabase, input: TimelineEventSaveInput)
 const deleteTimelineEvent = (ws: WorkspaceDatabase, { eventId }: { eventId: string }) =>
   persistEntityMutation(ws, () => {
     const { id, projectId } = getTimelineEventById(ws, eventId);
-    removeEntityRichSidecarRows(ws.database, { entityType: 'timeline_event', entityId: id });
-    ws.database.run('DELETE FROM timeline_events WHERE id = :id', { ':id': id });
-    removeLinksOf(ws.database, 'timeline_event', id);
+    removeRichEntity(ws, 'timeline_events', 'timeline_event', id);
     return getTimelineEvents(ws, projectId);
   });
 

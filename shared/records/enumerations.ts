@@ -2,7 +2,7 @@
  * The fixed vocabularies of stored records. Every value is the exact stored text; what a column holds
  * otherwise (an older version, a foreign writer) reads as the vocabulary's default.
  */
-const PROJECT_TYPES = ['novel', 'nonfiction', 'blog', 'newsletter', 'serial', 'other'] as const;
+export const PROJECT_TYPES = ['novel', 'nonfiction', 'blog', 'newsletter', 'serial', 'other'] as const;
 export type ProjectType = (typeof PROJECT_TYPES)[number];
 
 export const DOCUMENT_TYPES = [

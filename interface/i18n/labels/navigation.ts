@@ -1,5 +1,11 @@
 /** Words of the frame: the navigation menu, the search, and the project's own words for books and chapters. */
-import type { GraphEntityType, ProjectType, Terminology } from '../../../shared/records';
+import {
+  DOCUMENT_TYPES,
+  type GraphEntityType,
+  PROJECT_TYPES,
+  type ProjectType,
+  type Terminology,
+} from '../../../shared/records';
 import type { Translator } from '../translate';
 
 const navKeyToTranslation: Record<string, string> = {
@@ -25,17 +31,8 @@ const navKeyToTranslation: Record<string, string> = {
   'writing-stats': 'nav.writingStats',
 };
 
-const PROJECT_TYPES = new Set(['novel', 'nonfiction', 'blog', 'newsletter', 'serial', 'other']);
-const LABELLED_DOCUMENTS = new Set([
-  'manuscript',
-  'chapter',
-  'note',
-  'research',
-  'scene',
-  'article',
-  'part',
-  'section',
-]);
+const projectTypes = new Set<string>(PROJECT_TYPES);
+const documentTypes = new Set<string>(DOCUMENT_TYPES);
 
 export const translateNavLabel = (key: string, t: Translator): string =>
   Object.hasOwn(navKeyToTranslation, key) ? t(navKeyToTranslation[key] ?? key) : key;
@@ -44,7 +41,7 @@ export function getLocalizedTerminology(
   projectType: ProjectType | string | null | undefined,
   t: Translator,
 ): Terminology {
-  const type = projectType && PROJECT_TYPES.has(projectType) ? projectType : 'other';
+  const type = projectType && projectTypes.has(projectType) ? projectType : 'other';
   const word = (name: keyof Terminology) => t(`terminology.${type}.${name}`);
   return {
     projectLabel: word('projectLabel'),
@@ -64,7 +61,7 @@ export function getSearchPlaceholder(terms: Pick<Terminology, 'manuscripts'>, t:
 }
 
 export const getLocalizedDocumentTypeLabel = (type: string, t: Translator): string =>
-  t(`documentLabels.${LABELLED_DOCUMENTS.has(type) ? type : 'document'}`);
+  t(`documentLabels.${documentTypes.has(type) ? type : 'document'}`);
 
 export function getLocalizedSearchResultLabel(
   result: { kind: string; documentType?: string | null },

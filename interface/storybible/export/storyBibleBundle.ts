@@ -32,20 +32,8 @@ export const buildStoryBibleExportBundle = (
   locations: readonly LocationRecord[],
 ): StoryBibleExportBundle => ({ version: 1, exportedAt: now(), characters, locations });
 
-export const buildStoryBibleExportBundleV2 = ({
-  characters,
-  locations,
-  timelineEvents,
-  secrets,
-  organizations,
-  links,
-}: WholeStory): StoryBibleExportBundle => ({
+export const buildStoryBibleExportBundleV2 = (story: WholeStory): StoryBibleExportBundle => ({
   version: 2,
   exportedAt: now(),
-  characters,
-  locations,
-  timelineEvents,
-  secrets,
-  organizations,
-  links,
+  ...story,
 });
