@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { imageType } from '../../../shared/library/imageFiles';
 import { findPicture, typeOfBytes } from './pictureFile';
 
@@ -28,9 +28,9 @@ export const missingCover = (): Error => new Error('The assigned book cover is m
 
 export async function readBookCoverImage(filePath: string, bounds?: Size): Promise<BookCoverImage> {
   if (!imageType(filePath)) throw new Error('The selected cover uses an unsupported image format.');
-  const data = await readFile(filePath).catch(() => {
-    throw missingCover();
-  });
+  const found = await stat(filePath).catch(() => null);
+  const data = found?.isFile() && (await readFile(filePath).catch(() => null));
+  if (!data) throw missingCover();
   const size = await measure(data);
   const side = LONGEST_PREVIEW_SIDE;
   // A page shows dozens of covers on cards, and a photo as PNG is ten times as large.

@@ -4,13 +4,14 @@ import { parseAuthorMediaFilePath } from '../../../shared/text/authorImage';
 
 /**
  * The real place of a file in a workspace, null for any other: dots in the path or a link inside the workspace may
- * lead out of it. Whoever opens the file takes the answer, not the path asked for.
+ * lead out of it, and reading a pipe would never end. Whoever opens the file takes the answer, not the path asked for.
  */
 export function findInWorkspace(workspacePath: string, filePath: string): string | null {
   try {
     const file = realpathSync(filePath);
     const way = relative(realpathSync(workspacePath), file);
-    return way !== '' && !isAbsolute(way) && way.split(sep)[0] !== '..' ? file : null;
+    const isInside = way !== '' && !isAbsolute(way) && way.split(sep)[0] !== '..';
+    return isInside && statSync(file).isFile() ? file : null;
   } catch {
     return null;
   }
@@ -40,7 +41,6 @@ export function findPicture(workspacePath: string, source: string): PictureFile 
 function typeOfFile(path: string): string | null {
   const start = Buffer.alloc(12);
   try {
-    if (!statSync(path).isFile()) return null;
     const file = openSync(path, 'r');
     try {
       readSync(file, start);
