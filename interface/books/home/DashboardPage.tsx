@@ -150,11 +150,11 @@ function ResumeButton({
 }
 
 function Saying() {
-  const { locale } = useLocale();
+  const { locale, t } = useLocale();
   const { text, attribution } = useMemo(() => getDailyQuote(locale), [locale]);
   return (
     <blockquote className={styles.saying}>
-      <p>{locale === 'el' ? `«${text}»` : `“${text}”`}</p>
+      <p>{t('common.quoted', { text })}</p>
       <footer className="meta">— {attribution}</footer>
     </blockquote>
   );

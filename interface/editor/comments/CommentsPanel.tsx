@@ -130,7 +130,7 @@ function CommentCard({ comment, isFocused, onFocus, onChanged, onDelete }: Comme
   useEffect(() => {
     if (isFocused) card.current?.scrollIntoView({ block: 'nearest' });
   }, [isFocused]);
-  const excerpt = `“${comment.excerpt}”`;
+  const excerpt = t('common.quoted', { text: comment.excerpt });
   return (
     <article ref={card} aria-current={isFocused || undefined} className={styles.comment}>
       {draft === null ? (

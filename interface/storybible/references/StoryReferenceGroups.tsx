@@ -141,7 +141,7 @@ const Place = memo(function Place({
         <button type="button" onClick={() => actions.current.onOpenDocument(documentId)}>
           {documentTitle}
         </button>
-        <p>“{excerpt}”</p>
+        <p>{t('common.quoted', { text: excerpt })}</p>
         <small>{text(matchedByAlias ? 'aliasMatch' : 'nameMatch')}</small>
       </div>
       <Button

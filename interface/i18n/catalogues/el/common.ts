@@ -52,6 +52,7 @@ export const elCommon: typeof enCommon = {
   daysAgo: 'πριν από {days} ημ.',
   noContentYet: 'Χωρίς περιεχόμενο ακόμη',
   emptyNote: 'Κενή σημείωση',
+  quoted: '«{text}»',
   newNote: 'Νέα σημείωση',
   createFirstNote: 'Γράψτε την πρώτη σας σημείωση',
   noNotesYet: 'Δεν υπάρχουν ακόμη σημειώσεις.',

@@ -49,6 +49,7 @@ export const enCommon = {
   daysAgo: '{days}d ago',
   noContentYet: 'No content yet',
   emptyNote: 'Empty note',
+  quoted: '“{text}”',
   newNote: 'New note',
   createFirstNote: 'Create your first note',
   noNotesYet: 'No notes yet.',
