@@ -4,13 +4,9 @@ import { mapCharacter } from '../database/rows/mappers';
 import { TagStore } from '../database/tags/store';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { getCharacters } from './lists';
+import { removeRecord } from './removeRecord';
 import { fieldsOf, recordReaders, writeRow } from './rows';
-import {
-  checkChangedLocationPointer,
-  persistEntityMutation,
-  removeRichEntity,
-  writeRichEntity,
-} from './saveFrame';
+import { checkChangedLocationPointer, persistEntityMutation, writeRichEntity } from './saveFrame';
 
 const readers = recordReaders('characters', 'Character', mapCharacter);
 
@@ -81,7 +77,7 @@ const saveCharacter = (ws: WorkspaceDatabase, input: CharacterSaveInput) =>
 const deleteCharacter = (ws: WorkspaceDatabase, { characterId }: { characterId: string }) =>
   persistEntityMutation(ws, () => {
     const { id, projectId } = readers.byId(ws, characterId);
-    removeRichEntity(ws, 'characters', 'character', id);
+    removeRecord(ws, 'character', id);
     return getCharacters(ws, projectId);
   });
 

@@ -2,8 +2,8 @@ import type { ItemRecord, ItemSaveInput, ItemScope } from '../../shared/records'
 import { hasBookManuscript } from '../database/documents/read';
 import { validateEntityImage } from '../database/media/assets';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
-import { removeLinksOf } from './links';
 import { getItems } from './lists';
+import { removeRecord } from './removeRecord';
 import { givenFields, writeRow } from './rows';
 import { applyTagEdit, isUpdate, persistEntityMutation } from './saveFrame';
 
@@ -79,8 +79,7 @@ const saveItem = (ws: WorkspaceDatabase, input: ItemSaveInput) =>
 const deleteItem = (ws: WorkspaceDatabase, lookup: ItemLookup) =>
   persistEntityMutation(ws, () => {
     const { id } = requireItem(ws, lookup);
-    removeLinksOf(ws.database, 'item', id);
-    ws.database.run('DELETE FROM items WHERE id = :id', { ':id': id });
+    removeRecord(ws, 'item', id);
   });
 
 export const itemOperations = {

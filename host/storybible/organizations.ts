@@ -2,8 +2,9 @@ import type { OrganizationSaveInput } from '../../shared/records';
 import { mapOrganization } from '../database/rows/mappers';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { getOrganizations } from './lists';
+import { removeRecord } from './removeRecord';
 import { fieldsOf, recordReaders, writeRow } from './rows';
-import { persistEntityMutation, removeRichEntity, writeRichEntity } from './saveFrame';
+import { persistEntityMutation, writeRichEntity } from './saveFrame';
 
 const { byId: getOrganizationById, latest: getLatestOrganization } = recordReaders(
   'organizations',
@@ -34,7 +35,7 @@ const saveOrganization = (ws: WorkspaceDatabase, input: OrganizationSaveInput) =
 const deleteOrganization = (ws: WorkspaceDatabase, { organizationId }: { organizationId: string }) =>
   persistEntityMutation(ws, () => {
     const { id, projectId } = getOrganizationById(ws, organizationId);
-    removeRichEntity(ws, 'organizations', 'organization', id);
+    removeRecord(ws, 'organization', id);
     return getOrganizations(ws, projectId);
   });
 

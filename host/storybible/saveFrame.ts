@@ -2,9 +2,8 @@ import type { RichEntityType, RichFieldEdit, TagAssignmentEdit, TagEntityType } 
 import { hasBookManuscript } from '../database/documents/read';
 import { TagStore } from '../database/tags/store';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
-import { removeLinksOf } from './links';
 import { applyEntityRichEdit, currentPlainValue, validateRichEntityEdit } from './richText/edit';
-import { ENTITY_RICH_FIELDS, removeEntityRichSidecarRows } from './richText/sidecar';
+import { ENTITY_RICH_FIELDS } from './richText/sidecar';
 
 /** Makes a change whole or not at all, and writes it to disk. `operation` must not wait for anything. */
 export async function persistEntityMutation<T>(ws: WorkspaceDatabase, operation: () => T): Promise<T> {
@@ -103,16 +102,4 @@ export function writeRichEntity<Input extends RichInput, Stored extends Scope & 
   applyTagEdit(ws, input, entityType, id);
   if (richField) applyEntityRichEdit(ws, richField, entityType, read(ws, id));
   return read(ws, id);
-}
-
-/** Removes such a record with its formatted field and its links. */
-export function removeRichEntity(
-  { database }: WorkspaceDatabase,
-  table: string,
-  entityType: RichEntityType,
-  entityId: string,
-): void {
-  removeEntityRichSidecarRows(database, { entityType, entityId });
-  database.run(`DELETE FROM ${table} WHERE id = :id`, { ':id': entityId });
-  removeLinksOf(database, entityType, entityId);
 }

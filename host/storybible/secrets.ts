@@ -1,8 +1,8 @@
 import type { SecretSaveInput } from '../../shared/records';
 import { mapSecret } from '../database/rows/mappers';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
-import { removeLinksOf } from './links';
 import { getSecrets } from './lists';
+import { removeRecord } from './removeRecord';
 import { fieldsOf, recordReaders, writeRow } from './rows';
 import { applyTagEdit, checkChangedBook, isUpdate, persistEntityMutation } from './saveFrame';
 
@@ -25,8 +25,7 @@ const saveSecret = (ws: WorkspaceDatabase, input: SecretSaveInput) =>
 const deleteSecret = (ws: WorkspaceDatabase, { secretId }: { secretId: string }) =>
   persistEntityMutation(ws, () => {
     const { id, projectId } = getSecretById(ws, secretId);
-    ws.database.run('DELETE FROM secrets WHERE id = :id', { ':id': id });
-    removeLinksOf(ws.database, 'secret', id);
+    removeRecord(ws, 'secret', id);
     return getSecrets(ws, projectId);
   });
 

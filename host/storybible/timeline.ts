@@ -3,13 +3,9 @@ import { validateEntityImage } from '../database/media/assets';
 import { mapTimelineEvent } from '../database/rows/mappers';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { getTimelineEvents } from './lists';
+import { removeRecord } from './removeRecord';
 import { fieldsOf, recordReaders, writeRow } from './rows';
-import {
-  checkChangedLocationPointer,
-  persistEntityMutation,
-  removeRichEntity,
-  writeRichEntity,
-} from './saveFrame';
+import { checkChangedLocationPointer, persistEntityMutation, writeRichEntity } from './saveFrame';
 
 const { byId: getTimelineEventById, latest: getLatestTimelineEvent } = recordReaders(
   'timeline_events',
@@ -79,7 +75,7 @@ const saveTimelineEvent = (ws: WorkspaceDatabase, input: TimelineEventSaveInput)
 const deleteTimelineEvent = (ws: WorkspaceDatabase, { eventId }: { eventId: string }) =>
   persistEntityMutation(ws, () => {
     const { id, projectId } = getTimelineEventById(ws, eventId);
-    removeRichEntity(ws, 'timeline_events', 'timeline_event', id);
+    removeRecord(ws, 'timeline_event', id);
     return getTimelineEvents(ws, projectId);
   });
 

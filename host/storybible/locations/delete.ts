@@ -1,8 +1,8 @@
 import type { LocationDeleteInput } from '../../../shared/records';
 import { assertLocationHierarchy } from '../../../shared/storybible/locationHierarchy';
 import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
-import { removeLinksOf } from '../links';
 import { getLocations } from '../lists';
+import { removeRecord } from '../removeRecord';
 import { persistEntityMutation } from '../saveFrame';
 import { allHierarchyLocations, getLocationById } from './tree';
 
@@ -25,8 +25,7 @@ export const deleteLocation = (ws: WorkspaceDatabase, { locationId, childStrateg
       'UPDATE locations SET parent_location_id = :parent, updated_at = :now WHERE parent_location_id = :id',
       { ':parent': newParentId, ':now': new Date().toISOString(), ':id': id },
     );
-    ws.database.run('DELETE FROM locations WHERE id = :id', { ':id': id });
-    removeLinksOf(ws.database, 'location', id);
+    removeRecord(ws, 'location', id);
     return getLocations(ws, projectId);
   });
 
