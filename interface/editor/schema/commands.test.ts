@@ -103,6 +103,12 @@ test.each<[name: string, command: Command, before: string, after: string]>([
     `<p>a</p>${TILDE.replace('~', '[~')}<p>Then ]she</p>`,
     '<p>a</p><p>|she</p>',
   ],
+  [
+    'a scene break that is deleted in part leaves no signs in the sentence',
+    key('Delete'),
+    `<p>a[</p>${TILDE.replace('~ ~', '~] ~')}`,
+    '<p>a|</p>',
+  ],
   ['a page break takes the place of the selection', pageBreak, '<p>a[b]c</p>', '<p>a</p><page><p>|c</p>'],
   ['a page break leaves a paragraph to write in', pageBreak, '<p>a|</p>', '<p>a</p><page><p>|</p>'],
   ['an image leaves a paragraph to write in', image, '<p>|</p>', '<image><p>|</p>'],

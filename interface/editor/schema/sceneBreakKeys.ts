@@ -1,6 +1,7 @@
 import { type Command, Extension } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
-import { Plugin, TextSelection } from '@tiptap/pm/state';
+import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { Mapping } from '@tiptap/pm/transform';
 import { resolveEditorSceneBreakStyle } from '../../../shared/text/sceneBreaks';
 
 /** A break that still holds its own text. One with the author's words is edited as any paragraph. */
@@ -40,6 +41,16 @@ const leaveSceneBreak: Command = ({ tr, state }) => {
   return true;
 };
 
+/** Of a break that a change has opened neither its dashes stay nor its form. */
+function clearRest(tr: Transaction, from: number, to: number): void {
+  const $from = tr.doc.resolve(from);
+  const { parent } = $from;
+  if (!parent.isTextblock || isWholeSceneBreak(parent)) return;
+  tr.delete(from, to);
+  if (parent.attrs.sceneBreak)
+    tr.setNodeMarkup($from.before(), null, { ...parent.attrs, sceneBreak: false, sceneBreakStyle: null });
+}
+
 /** Without these a break is joined with the author's sentence, which is then neither counted nor exported. */
 export const SceneBreakKeys = Extension.create({
   name: 'sceneBreakKeys',
@@ -60,19 +71,13 @@ export const SceneBreakKeys = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       // With a selection that reaches into it, a break is joined with the author's sentence all the same.
-      appendTransaction(transactions, { selection: { $from: $before } }, { selection: { $from }, tr }) {
-        const isOpened =
-          transactions.some(({ docChanged }) => docChanged) &&
-          isWholeSceneBreak($before.parent) &&
-          $from.parent.attrs.sceneBreak &&
-          !isWholeSceneBreak($from.parent);
-        return isOpened
-          ? tr.setNodeMarkup($from.before(), null, {
-              ...$from.parent.attrs,
-              sceneBreak: false,
-              sceneBreakStyle: null,
-            })
-          : null;
+      appendTransaction(transactions, { selection: { $from, $to } }, { tr }) {
+        if (!transactions.some(({ docChanged }) => docChanged)) return null;
+        const mapping = new Mapping(transactions.flatMap((change) => change.mapping.maps));
+        if (isWholeSceneBreak($to.parent)) clearRest(tr, mapping.map($to.pos), mapping.map($to.end()));
+        if (isWholeSceneBreak($from.parent))
+          clearRest(tr, mapping.map($from.start(), -1), mapping.map($from.pos, -1));
+        return tr.docChanged ? tr : null;
       },
     }),
   ],
