@@ -1,3 +1,4 @@
+import { flattenBookChapters } from '../../shared/books/bookStructure';
 import { isNewsletterManuscript } from '../../shared/books/classification';
 import type { DocumentAnswer, DocumentRecord, FirstBookInput, Terminology } from '../../shared/records';
 import { hostSentence } from '../i18n';
@@ -93,7 +94,10 @@ async function openFirstChapter(
   });
 }
 
-/** "Chapter 4" for the fourth chapter beside those of the book and of the part that it joins. */
+/**
+ * "Chapter 4" for the fourth chapter beside those of the book and of the part that it joins. Where an earlier one has
+ * moved into a part with that name, the next free number.
+ */
 export function getNextChapterTitle(
   documents: readonly DocumentRecord[],
   terms: Terminology,
@@ -103,7 +107,10 @@ export function getNextChapterTitle(
   const beside = documents.filter(
     ({ type, parentId }) => type === 'chapter' && parentId && [bookId, partId].includes(parentId),
   );
-  return `${terms.chapter} ${beside.length + 1}`;
+  const taken = new Set(flattenBookChapters(bookId, documents).map(({ title }) => title));
+  let number = beside.length + 1;
+  while (taken.has(`${terms.chapter} ${number}`)) number += 1;
+  return `${terms.chapter} ${number}`;
 }
 
 export function createChapter(ctx: SessionContext, bookId: string, parentId?: string | null): Promise<void> {

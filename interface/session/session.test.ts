@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { DocumentAnswer, WorkspaceSnapshot } from '../../shared/records';
+import type { DocumentAnswer, DocumentRecord, WorkspaceSnapshot } from '../../shared/records';
 import { createSessionCallbacks } from '../shell/callbacks';
 import { createStandInState } from '../standIn/standIn';
-import { createChapter, createManuscript } from './create';
+import { createChapter, createManuscript, getNextChapterTitle } from './create';
 import { refreshWorkspaceData } from './refresh';
 import { loadWorkspace } from './snapshot';
 import { checkWhatsNew, createFirstBook, dismissWhatsNew } from './startupDialogs';
@@ -134,6 +134,15 @@ describe('creating', () => {
       'Book 3',
       'Chapter 1',
     ]);
+  });
+
+  test('a chapter gets no name that one in a part has', () => {
+    const pages = [
+      { id: 'one', type: 'chapter', parentId: 'book', title: 'Chapter 1' },
+      { id: 'part', type: 'part', parentId: 'book', title: 'Part I' },
+      { id: 'two', type: 'chapter', parentId: 'part', title: 'Chapter 2' },
+    ].map((page, sortOrder) => ({ ...page, sortOrder, createdAt: '' }) as DocumentRecord);
+    expect(getNextChapterTitle(pages, openTestSession().ctx.terms(), 'book')).toBe('Chapter 3');
   });
 
   test('a chapter that arrives after a switch of the project stays out of the list', async () => {
