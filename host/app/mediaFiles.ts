@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { extname } from 'node:path';
-import { findInWorkspace, findPicture } from '../database/media/pictureFile';
+import { findInWorkspace, typeOfPicture } from '../database/media/pictureFile';
 import type { Media } from '../shell';
 import { session } from './session';
 
@@ -41,10 +41,10 @@ export async function readMedia(address: string): Promise<Media | null> {
 /** An image of the open workspace as a data address, with which it also goes into the clipboard. */
 export async function readImageDataUrl(filePath: unknown): Promise<string | null> {
   const file = findOwnFile(filePath);
-  const picture = session.database && file && findPicture(session.database.workspacePath, file);
-  if (!picture) return null;
-  return readFile(picture.path, 'base64').then(
-    (bytes) => `data:${picture.type};base64,${bytes}`,
+  const type = file && typeOfPicture(file);
+  if (!type) return null;
+  return readFile(file, 'base64').then(
+    (bytes) => `data:${type};base64,${bytes}`,
     () => null,
   );
 }

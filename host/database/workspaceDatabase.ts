@@ -142,7 +142,7 @@ export class WorkspaceDatabase {
       const live = this.#requireLive();
       stopEnforcingKeys(live);
       this.#keepImageOf(live);
-      this.onNotice({ kind: 'not-writable' });
+      this.onNotice({ kind: 'not-writable', path: this.databasePath });
     }
   }
 

@@ -358,7 +358,7 @@ describe('a disk that takes nothing', () => {
     const notices: unknown[] = [];
     ws.onNotice = (notice) => notices.push(notice);
     await ws.initialize();
-    expect(notices).toEqual([{ kind: 'not-writable' }]);
+    expect(notices).toEqual([{ kind: 'not-writable', path: file }]);
     await expect(ws.createProject({ name: 'Lost' })).rejects.toThrow('ENOSPC');
     expect((await ws.getWorkspaceSnapshot()).documents).toHaveLength(400);
     expect(ws.listActivities('p')).toEqual([]);

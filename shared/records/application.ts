@@ -50,13 +50,14 @@ export interface DiscoveryDiagnostics {
 }
 
 /** What an author has to know about the file of the open library. */
-export type LibraryNotice =
-  /** Somebody else changed it; what was found is kept at `path`. */
-  | { kind: 'changed-elsewhere'; path: string }
-  /** Its disk has lost older versions of texts; the damaged file is kept at `path`. */
-  | { kind: 'history-lost'; path: string }
-  /** The disk takes nothing at the moment. */
-  | { kind: 'not-writable' };
+export interface LibraryNotice {
+  /**
+   * Somebody else changed it, or its disk has lost older versions of texts: what was found is kept at `path`. Or the disk
+   * takes nothing at the moment, and `path` is the library itself.
+   */
+  kind: 'changed-elsewhere' | 'history-lost' | 'not-writable';
+  path: string;
+}
 
 export interface RecoveryCandidate {
   id: string;

@@ -34,11 +34,12 @@ export interface PictureFile {
  */
 export function findPicture(workspacePath: string, source: string): PictureFile | null {
   const path = findInWorkspace(workspacePath, imageFilePath(source));
-  const type = path && typeOfFile(path);
+  const type = path && typeOfPicture(path);
   return type ? { path, type } : null;
 }
 
-function typeOfFile(path: string): string | null {
+/** Null for a file that is no picture. */
+export function typeOfPicture(path: string): string | null {
   const start = Buffer.alloc(12);
   try {
     const file = openSync(path, 'r');

@@ -6,7 +6,7 @@ import { drawPage } from '../../standIn/testPage';
 import { useLibraryNotices } from './useLibraryNotices';
 
 test('what happened to the file is told, also what happened before there was a page', async () => {
-  let waiting: LibraryNotice[] = [{ kind: 'not-writable' }];
+  let waiting: LibraryNotice[] = [{ kind: 'not-writable', path: '/books/lorewick.db' }];
   let tell = () => {};
   const workspace = {
     takeNotices: async () => waiting.splice(0),

@@ -15,11 +15,8 @@ export function useLibraryNotices(): void {
   const { showToast } = useToast();
   useEffect(() => {
     const { workspace } = window.lorewick;
-    const show = (notice: LibraryNotice) => {
-      const isHandled = notice.kind !== 'not-writable';
-      const message = t(TEXTS[notice.kind], { path: isHandled ? notice.path : '' });
-      showToast(message, isHandled ? 'info' : 'error', { lasting: true });
-    };
+    const show = ({ kind, path }: LibraryNotice) =>
+      showToast(t(TEXTS[kind], { path }), kind === 'not-writable' ? 'error' : 'info', { lasting: true });
     const tell = () => workspace.takeNotices().then((notices) => notices.forEach(show), console.error);
     void tell();
     return workspace.onNotice(() => void tell());
