@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { resolveAIBookScope } from '../../shared/books/bookStory';
 import type { DocumentRecord, StoryMemoryRecord, StyleProfileRecord } from '../../shared/records';
 import { newDocument } from '../standIn/sample';
+import { buildBlogPlatformStylePrompt } from './assistant/taskPrompts';
 import { canUseBookScope } from './context';
 import { truncateText } from './contextBlocks';
 import { selectRelevantAIMemories } from './memory';
@@ -10,7 +11,6 @@ import {
   buildEditorAssistantPrompt,
   buildWorkspaceAssistantPrompt,
 } from './prompts';
-import { buildBlogPlatformStylePrompt } from './taskPrompts';
 
 const page = (change: Partial<DocumentRecord> & Pick<DocumentRecord, 'id' | 'type'>) =>
   newDocument({ projectId: 'p', parentId: 'book', title: change.id, ...change });

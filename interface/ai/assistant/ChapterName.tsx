@@ -1,9 +1,9 @@
 import { Sparkles, X } from 'lucide-react';
 import { useTranslation } from '../../i18n';
 import { Button, Card, IconButton } from '../../ui';
-import { isCompleteChapterMetadata } from '../chapterMetadata';
 import styles from './AssistantPanel.module.css';
 import { acceptName, offersName, suggestName } from './actions';
+import { isCompleteChapterMetadata } from './chapterMetadata';
 import type { SectionProps } from './section';
 
 /** Offers a title and a description for a chapter that nobody has named. */

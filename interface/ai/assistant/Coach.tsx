@@ -1,11 +1,11 @@
 import { Sparkles } from 'lucide-react';
 import { useTranslation } from '../../i18n';
 import { List, Row } from '../../ui';
-import type { StatsJourneyQuickPrompt } from '../taskPrompts';
 import styles from './AssistantPanel.module.css';
 import { send } from './ask';
 import type { StatsJourneyBrief } from './coachAdvice';
 import type { SectionProps } from './section';
+import type { StatsJourneyQuickPrompt } from './taskPrompts';
 
 const QUICK_PROMPTS: [StatsJourneyQuickPrompt, label: string][] = [
   ['explainStats', 'ai.assistant.statsJourneyExplainStats'],

@@ -1,17 +1,17 @@
 /** What the assistant does for the open document. Nothing changes in it before the author says so. */
 import { countWords } from '../../../shared/text/countWords';
+import { isSameAIRequestOrigin } from '../context';
+import { selectRelevantAIMemories } from '../memory';
+import { buildContinueScenePrompt, type ContinueSceneMode } from '../prompts';
+import { ask, generate } from './ask';
+import type { Answer, Assistant } from './assistant';
 import {
   chapterNeedsMetadata,
   isCompleteChapterMetadata,
   parseChapterMetadataResponse,
-} from '../chapterMetadata';
-import { isSameAIRequestOrigin } from '../context';
-import { selectRelevantAIMemories } from '../memory';
-import { buildContinueScenePrompt, type ContinueSceneMode } from '../prompts';
-import { type BlogPlatform, buildBlogPlatformStylePrompt, buildChapterMetadataPrompt } from '../taskPrompts';
-import { ask, generate } from './ask';
-import type { Answer, Assistant } from './assistant';
+} from './chapterMetadata';
 import { canContinueScene, type Place } from './place';
+import { type BlogPlatform, buildBlogPlatformStylePrompt, buildChapterMetadataPrompt } from './taskPrompts';
 
 export async function continueScene(
   assistant: Assistant,

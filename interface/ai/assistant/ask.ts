@@ -3,10 +3,10 @@ import { buildItemAIContext, withItemContext } from '../../../shared/ai/itemCont
 import { detectStoryEntityLinkIntent } from '../../storybible/links';
 import { selectRelevantAIMemories } from '../memory';
 import { buildEditorAssistantPrompt, buildWorkspaceAssistantPrompt } from '../prompts';
-import { buildStatsJourneyAssistantPrompt, type StatsJourneyQuickPrompt } from '../taskPrompts';
 import type { Assistant, AssistantState, Surroundings } from './assistant';
 import { findEntityLinks } from './links';
 import { effectiveScope, type Place, takesText, usesBookContext } from './place';
+import { buildStatsJourneyAssistantPrompt, type StatsJourneyQuickPrompt } from './taskPrompts';
 
 /** Of a long text only the beginning is searched for what it touches. */
 const SEARCHED_CHARACTERS = 4000;

@@ -5,11 +5,11 @@ import { createStore, type Store } from '../../session/observable';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import type { AIRequestOrigin } from '../../session/store';
 import type { ToastContextValue } from '../../ui/toasts';
-import type { ChapterMetadataSuggestion } from '../chapterMetadata';
 import type { AIEditorScope } from '../prompts';
-import type { StatsJourneyPromptContext } from '../taskPrompts';
+import type { ChapterMetadataSuggestion } from './chapterMetadata';
 import type { EntityLinkReview } from './links';
 import { isSamePlace, type Place } from './place';
+import type { StatsJourneyPromptContext } from './taskPrompts';
 
 export interface Answer {
   title: string;

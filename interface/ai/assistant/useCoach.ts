@@ -4,7 +4,6 @@ import { useAuthorJourneyOptional } from '../../journey/context';
 import { computeWritingAnalytics, computeWritingScore } from '../../journey/stats';
 import { STATS_JOURNEY_TAB_CHANGED_EVENT, statsJourneyTab } from '../../journey/statsTab';
 import { useOpenWorkspace } from '../../session/openWorkspace';
-import type { StatsJourneyPromptContext } from '../taskPrompts';
 import {
   greetingKey,
   type StatsJourneyBrief,
@@ -13,6 +12,7 @@ import {
   summarizeStats,
 } from './coachAdvice';
 import type { Place } from './place';
+import type { StatsJourneyPromptContext } from './taskPrompts';
 
 /** The coach's knowledge while the statistics are open, else null. It is worked out for nobody else. */
 export function useCoach(

@@ -1,11 +1,11 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type ReactNode, useMemo } from 'react';
-import { getBookEditorSiblings } from '../../../shared/books/editorSiblings';
 import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { IconButton, tooltip, useTurner } from '../../ui';
 import type { SaveSession } from '../saving/saveSession';
 import styles from './EditorPanel.module.css';
+import { getBookEditorSiblings } from './editorSiblings';
 import { useOpenDocument } from './useSaveSession';
 
 interface EditorMetaBarProperties {

@@ -1,10 +1,10 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { getBookNotes } from '../../../shared/books/bookNotes';
 import type { DocumentRecord } from '../../../shared/records';
 import { registerPendingSaves } from '../../editor/saving/pageHooks';
 import { useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
 import { Chip, Select, TextField } from '../../ui';
+import { getBookNotes } from './bookNotes';
 import styles from './NoteEditor.module.css';
 import { NoteTagField } from './noteTagField';
 import { collectNoteTags, parseNoteTags } from './noteTagTexts';

@@ -1,6 +1,6 @@
-import { getBookNotes, resolveEditorNoteLink } from '../../../shared/books/bookNotes';
 import type { DocumentRecord } from '../../../shared/records';
 import { resolveCharacterConnectionNote } from '../../../shared/storybible/connectionScopes';
+import { getBookNotes, resolveEditorNoteLink } from './bookNotes';
 
 /** What the rail's notes stand beside. */
 export interface NotesPlace {

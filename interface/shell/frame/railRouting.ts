@@ -1,7 +1,8 @@
 /** Where links lead that are followed inside a page: beside it where that can be shown, else to a page of its own. */
-import { resolveEditorNoteLink } from '../../../shared/books/bookNotes';
+
 import { resolveCharacterConnectionNote } from '../../../shared/storybible/connectionScopes';
 import type { EditorRailMode } from '../../editor/viewPreferences';
+import { resolveEditorNoteLink } from '../../library/notes/bookNotes';
 import { LEAVE_ORDER, mayLeave } from '../../session/navigation/guards';
 import type { ConnectionSource, SessionCallbacks } from '../../session/pageProperties';
 import { findDocument, type SectionId, selectedDocument } from '../../session/store';

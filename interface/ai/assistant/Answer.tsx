@@ -1,7 +1,7 @@
 import { Copy } from 'lucide-react';
-import { Button } from '../ui';
+import { Button } from '../../ui';
+import { inlineRuns, markdownBlocks } from '../markdown';
 import styles from './Answer.module.css';
-import { inlineRuns, markdownBlocks } from './markdown';
 
 const TAGS = { bold: 'strong', italic: 'em' } as const;
 

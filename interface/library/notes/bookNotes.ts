@@ -1,4 +1,4 @@
-import { documentIndex, type PlacedDocument, resolveManuscriptId } from './documentBooks';
+import { documentIndex, type PlacedDocument, resolveManuscriptId } from '../../../shared/books/documentBooks';
 
 const isWritten = ({ type }: PlacedDocument) => type === 'chapter' || type === 'scene';
 

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
-import { newDocument } from '../standIn/sample';
-import { drawPage } from '../standIn/testPage';
+import { newDocument } from '../../standIn/sample';
+import { drawPage } from '../../standIn/testPage';
 import { MarkdownBody } from './Answer';
 import { chapterNeedsMetadata, parseChapterMetadataResponse } from './chapterMetadata';
 

@@ -1,11 +1,11 @@
 /** Prompts for one narrow task each. */
-import type { AIBookScope } from '../../shared/books/bookStory';
-import { APP_NAME } from '../../shared/identity';
-import type { DocumentRecord, StyleProfileRecord } from '../../shared/records';
-import { htmlToText } from '../../shared/text/htmlToText';
-import type { StatsJourneyTab } from '../journey/statsTab';
-import { getBookScopedStyleProfile, isDocumentInAIBookScope } from './context';
-import { BOOK_CANON_RULES, NO_BOOK_CONTEXT } from './prompts';
+import type { AIBookScope } from '../../../shared/books/bookStory';
+import { APP_NAME } from '../../../shared/identity';
+import type { DocumentRecord, StyleProfileRecord } from '../../../shared/records';
+import { htmlToText } from '../../../shared/text/htmlToText';
+import type { StatsJourneyTab } from '../../journey/statsTab';
+import { getBookScopedStyleProfile, isDocumentInAIBookScope } from '../context';
+import { BOOK_CANON_RULES, NO_BOOK_CONTEXT } from '../prompts';
 
 /** Asks for a title and one sentence; `parseChapterMetadataResponse` reads the answer. */
 export function buildChapterMetadataPrompt(request: {

@@ -1,6 +1,6 @@
-import type { DocumentRecord } from '../records';
-import { getBookChildren } from './bookStructure';
-import { resolveManuscriptId } from './documentBooks';
+import { getBookChildren } from '../../../shared/books/bookStructure';
+import { resolveManuscriptId } from '../../../shared/books/documentBooks';
+import type { DocumentRecord } from '../../../shared/records';
 
 /** The documents among which the editor goes to the previous and the next one. */
 export function getBookEditorSiblings(

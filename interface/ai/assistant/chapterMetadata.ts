@@ -1,4 +1,4 @@
-import type { DocumentRecord } from '../../shared/records';
+import type { DocumentRecord } from '../../../shared/records';
 
 /** What a chapter is called before its author has named it. */
 const PLACEHOLDER_TITLE = /^(?:|untitled|untitled chapter|chapter\s+\d+)$/i;
