@@ -22,8 +22,7 @@ export function EditorComments({ editor, text, saving, document, panel }: ToolPr
     records.listeners = { onChanged: panel.onCommentsRefresh, onFailed: showFailure };
   });
 
-  // Set by a comment chosen in the text: the author is there already, and selecting the passage under the caret
-  // would have the next key replace it.
+  // Set by a comment chosen in the text: the author is there already, and the caret stays where it was put.
   const isThere = useRef(false);
   const activate = (commentId: string) => {
     isThere.current = true;
