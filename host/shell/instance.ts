@@ -10,12 +10,16 @@ const patienceMs = 30_000;
 /** Systems take 103 bytes, and `removeLeftAddress` needs room for more. */
 const LONGEST_SOCKET_PATH = 90;
 
-/** An address that only hosts of this data folder use: in the folder itself, where nobody else can take it. */
-function addressOf(folder: string): string {
+/**
+ * Addresses that only hosts of this data folder use, the best first: in the folder itself nobody else can take it, but
+ * some disks take no sockets.
+ */
+function addressesOf(folder: string): [best: string, otherwise?: string] {
   const id = `lorewick-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`;
-  if (process.platform === 'win32') return `\\\\.\\pipe\\${id}`;
+  if (process.platform === 'win32') return [`\\\\.\\pipe\\${id}`];
   const socket = join(folder, 'instance.sock');
-  return Buffer.byteLength(socket) <= LONGEST_SOCKET_PATH ? socket : join(tmpdir(), `${id}.sock`);
+  const elsewhere = join(tmpdir(), `${id}.sock`);
+  return Buffer.byteLength(socket) <= LONGEST_SOCKET_PATH ? [socket, elsewhere] : [elsewhere];
 }
 
 /** Other users of the machine have no business in a library, nor in one from an earlier version. */
@@ -79,7 +83,17 @@ async function removeLeftAddress(address: string, version: string): Promise<void
 export async function claimFolder(folder: string, version: string, onCall: OnCall): Promise<boolean> {
   mkdirSync(folder, { recursive: true });
   closeToOthers(folder);
-  const address = addressOf(realPath(folder));
+  const [best, otherwise] = addressesOf(realPath(folder));
+  return claimAddress(best, version, onCall).catch((error) => {
+    if (otherwise === undefined || !TAKES_NO_SOCKETS.includes(error.code)) throw error;
+    return claimAddress(otherwise, version, onCall);
+  });
+}
+
+/** What a disk answers that knows no sockets. */
+const TAKES_NO_SOCKETS = ['EPERM', 'ENOTSUP', 'EOPNOTSUPP'];
+
+async function claimAddress(address: string, version: string, onCall: OnCall): Promise<boolean> {
   const deadline = Date.now() + patienceMs;
   while (Date.now() < deadline) {
     if (await listen(address, onCall)) return true;
