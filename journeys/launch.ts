@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import puppeteer, { type Browser, type Page } from 'puppeteer-core';
 import type {} from '../interface/bridge/window';
 
-export interface DialogAnswer {
+interface DialogAnswer {
   title?: string;
   answer: string | string[] | number | null;
 }
@@ -61,7 +61,7 @@ function freePort(): Promise<number> {
 }
 
 /** How a test reaches an application that runs. */
-export interface Address {
+interface Address {
   builtFolder: string;
   dataFolder: string;
   standInFile: string;

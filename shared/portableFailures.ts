@@ -83,7 +83,7 @@ export const portableValidationEntities = [
   'membership',
 ] as const;
 
-export const portableValidationRules = [
+const portableValidationRules = [
   'record-shape',
   'duplicate-id',
   'required-id',
@@ -104,7 +104,7 @@ export const portableValidationRules = [
   'reference-format',
 ] as const;
 
-export const portableValidationStates = [
+const portableValidationStates = [
   'missing',
   'malformed',
   'unsupported',

@@ -7,7 +7,7 @@ import { asObject, asText } from './http';
 
 const EXCERPT_LENGTH = 1200;
 
-export class AnalysisParseError extends Error {
+class AnalysisParseError extends Error {
   override name = 'AnalysisParseError';
   constructor() {
     super('The AI response could not be parsed as JSON. Try again or switch models.');
@@ -37,7 +37,7 @@ export function buildScopedAnalysisRequest(input: {
   return { manuscript, chapters, prompt: withItemContext(buildAnalysisPrompt(manuscript, chapters), items) };
 }
 
-export function buildAnalysisPrompt(manuscript: DocumentRecord, chapters: readonly DocumentRecord[]): string {
+function buildAnalysisPrompt(manuscript: DocumentRecord, chapters: readonly DocumentRecord[]): string {
   const words = chapters.reduce((sum, { wordCount }) => sum + wordCount, 0);
   const excerpts = chapters.map(
     (chapter, index) =>

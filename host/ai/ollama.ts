@@ -2,7 +2,7 @@
 import { type ConnectionTest, modelNames, testConnection } from './connectionTest';
 import { ANSWER_LIMITS, asText, LIST_LIMITS, requestJson } from './http';
 
-export async function listOllamaModels(baseUrl: string): Promise<string[]> {
+async function listOllamaModels(baseUrl: string): Promise<string[]> {
   const { models } = await requestJson({ service: 'Ollama', baseUrl, path: '/api/tags', ...LIST_LIMITS });
   return modelNames(models, ({ name, model }) => name || model);
 }

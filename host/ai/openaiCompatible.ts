@@ -5,7 +5,7 @@ import { ANSWER_LIMITS, asObject, asText, LIST_LIMITS, requestJson } from './htt
 /** Services print their address with the version, which every path begins with. */
 const withoutVersion = (baseUrl: string): string => baseUrl.trim().replace(/\/v1\/?$/, '');
 
-export async function listApiModels(baseUrl: string, key: string | null): Promise<string[]> {
+async function listApiModels(baseUrl: string, key: string | null): Promise<string[]> {
   const headers = headersWith(key);
   const { data } = await requestJson({
     ...{ service: 'API', baseUrl: withoutVersion(baseUrl), path: '/v1/models', headers },

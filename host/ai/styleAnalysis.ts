@@ -3,7 +3,7 @@
 import type { DocumentRecord, StyleProfileRecord } from '../../shared/records';
 import { htmlToText } from '../../shared/text/htmlToText';
 
-export type StyleAnalysis = Omit<
+type StyleAnalysis = Omit<
   StyleProfileRecord,
   'id' | 'projectId' | 'name' | 'sourceDocumentIds' | 'createdAt' | 'updatedAt' | 'summary' | 'tone'
 > & { summary: string; tone: Tone };
@@ -11,7 +11,7 @@ type Tone = 'atmospheric' | 'direct' | 'expansive' | 'balanced';
 
 const words = (text: string) => text.split(' ');
 
-export const stopWords = new Set(
+const stopWords = new Set(
   words(
     'a an and are as at be but by for from had has have he her his i in is it its of on or she that the their they this to was were with you',
   ),
@@ -48,8 +48,7 @@ export function analyzeDocuments(documents: readonly Pick<DocumentRecord, 'conte
 const countPieces = (text: string, border: RegExp): number =>
   text.split(border).filter((piece) => piece.trim() !== '').length;
 
-export const extractWords = (text: string): string[] =>
-  text.toLowerCase().match(/[a-z0-9]+(?:'[a-z0-9]+)?/g) ?? [];
+const extractWords = (text: string): string[] => text.toLowerCase().match(/[a-z0-9]+(?:'[a-z0-9]+)?/g) ?? [];
 
 function countEach(entries: readonly string[]): Map<string, number> {
   const counts = new Map<string, number>();

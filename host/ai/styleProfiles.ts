@@ -12,7 +12,7 @@ interface StyleAnalysisInput {
   documentIds?: string[];
 }
 
-export function selectStyleAnalysisDocuments(
+function selectStyleAnalysisDocuments(
   documents: readonly DocumentRecord[],
   { documentIds }: Pick<StyleAnalysisInput, 'documentIds'>,
 ): DocumentRecord[] {

@@ -3,7 +3,7 @@ import type { ShellWindow } from '../shell';
 
 const longestText = 500;
 
-export function parseFindRequest(value: unknown): FindRequest {
+function parseFindRequest(value: unknown): FindRequest {
   const request = (value ?? {}) as Record<keyof FindRequest, unknown>;
   const { text, forward, findNext, generation } = request;
   const isValid =

@@ -27,7 +27,7 @@ export function requireExportFormatEntitled(database: WorkspaceFeatures, format:
   if (pluginId) requireExtensionPlugin(database, pluginId);
 }
 
-export const hasAiGenerationPluginEnabled = (ids: readonly string[]): boolean =>
+const hasAiGenerationPluginEnabled = (ids: readonly string[]): boolean =>
   AI_GENERATION_PLUGIN_IDS.some((id) => ids.includes(id));
 
 export function requireAiGenerationPlugin(database: WorkspaceFeatures): void {

@@ -31,7 +31,7 @@ interface LegacySettings {
 }
 
 /** The known folders, then every managed one, each once. */
-export const collectWorkspacePaths = (userDataPath: string, knownPaths: readonly string[]): string[] => [
+const collectWorkspacePaths = (userDataPath: string, knownPaths: readonly string[]): string[] => [
   ...new Set([...knownPaths.filter(Boolean), ...managedPlaces(userDataPath).map(({ path }) => path)]),
 ];
 

@@ -29,7 +29,7 @@ interface EnabledFeatures {
   enabledPluginIds: string[];
 }
 
-export const effectiveEnabledPluginIds = mergeWorkspaceAndAppPluginIds;
+const effectiveEnabledPluginIds = mergeWorkspaceAndAppPluginIds;
 
 export const getMergedPluginPreferences = (database: WorkspaceFeatures): EnabledFeatures => ({
   enabledPluginIds: getEffectiveEnabledPluginIds(database),

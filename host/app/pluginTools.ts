@@ -8,7 +8,7 @@ import {
 import { JsonFileStore } from '../database/jsonFileStore';
 
 /** The tools that are switched for the whole installation; the other features belong to each workspace. */
-export interface PluginToolsState {
+interface PluginToolsState {
   /** The author has chosen: from then on an empty list means that every tool is off. */
   configured: boolean;
   enabledToolIds: string[];

@@ -3,7 +3,7 @@ import { type AppThemeMode, isAppThemeMode } from '../../shared/themes';
 import { JsonFileStore } from '../database/jsonFileStore';
 
 /** What stays the same whichever workspace is open. */
-export interface AppPreferences {
+interface AppPreferences {
   theme: AppThemeMode | null;
   locale: AppLocale | null;
   anonymousAnalyticsEnabled: boolean;

@@ -5,7 +5,7 @@ import { session } from './session';
 const flushLimitMs = 30_000;
 
 /** Has the page write what the author typed last; never fails. True when the page said so in time. */
-export async function flushRendererPendingSave(window: ShellWindow): Promise<boolean> {
+async function flushRendererPendingSave(window: ShellWindow): Promise<boolean> {
   if (!window.alive) return true;
   try {
     await window.call('__lorewickFlushPendingSave', [], { timeoutMs: flushLimitMs });

@@ -1,6 +1,6 @@
 import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 
-export interface TestDocument {
+interface TestDocument {
   type: string;
   title: string;
   content?: string;

@@ -19,7 +19,7 @@ export const atticusNodeToHtml = ({ children }: Pick<AtticusElement, 'children'>
 const renderChildren = ({ children }: AtticusNode): string =>
   children.map((child) => (child.type ? renderAtticusBlock(child) : renderAtticusInline(child))).join('');
 
-export function renderAtticusBlock(node: AtticusNode): string {
+function renderAtticusBlock(node: AtticusNode): string {
   const { type, children } = node;
   switch (type) {
     case 'p':
@@ -55,7 +55,7 @@ function renderImage({ source = '', alternativeText }: AtticusNode): string {
   return `<p><img src="${escapePrintHtml(source)}" alt="${escapePrintHtml(alternativeText)}" /></p>`;
 }
 
-export function renderAtticusInline(node: AtticusNode): string {
+function renderAtticusInline(node: AtticusNode): string {
   if (!node.text) return renderChildren(node);
   const text = withMarks(node, escapePrintHtml(node.text));
   const href = normalizeEditorLinkHref(node.address ?? '');

@@ -12,7 +12,7 @@ export interface FileJob<Name extends keyof FileWork = keyof FileWork> {
 }
 
 /** A failure has a message for the author; a thread that ended has none. */
-export type FileAnswer<Name extends keyof FileWork = keyof FileWork> =
+type FileAnswer<Name extends keyof FileWork = keyof FileWork> =
   { result: Awaited<ReturnType<FileWork[Name]>> } | { failure: string };
 
 export const doFileWork = <Name extends keyof FileWork>({

@@ -6,7 +6,7 @@ import { markdownBlocks } from './markdownBlocks';
 import { withoutFrontMatter } from './textFile';
 import { readWordFile } from './wordFile';
 
-export type ManuscriptFormat = 'docx' | 'md';
+type ManuscriptFormat = 'docx' | 'md';
 
 /** Whatever was wrong with a file, the author can only choose another one. */
 export const UNREADABLE: Record<ManuscriptFormat, string> = {

@@ -22,7 +22,7 @@ export class PortableValidationError extends Error {
   }
 }
 
-export class PortableExportError extends Error {
+class PortableExportError extends Error {
   constructor(
     readonly stage: PortableExportStage,
     readonly code: PortableExportCode,
@@ -89,7 +89,7 @@ function importCodeOf(stage: PortableImportStage, cause: unknown): PortableImpor
 }
 
 /** For developers, who see it on the console of a source run. */
-export interface PortableExportDiagnostic extends Partial<PortableValidationDetails> {
+interface PortableExportDiagnostic extends Partial<PortableValidationDetails> {
   stage: PortableExportStage;
   code: PortableExportCode;
   sourceException: 'Error' | 'TypeError' | 'SyntaxError' | 'RangeError';

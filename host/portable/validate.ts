@@ -295,7 +295,7 @@ class RecordRules {
   }
 }
 
-export const collectDataValidation = (data: PortableData, allowDeletedRevisions = false): Issue[] =>
+const collectDataValidation = (data: PortableData, allowDeletedRevisions = false): Issue[] =>
   new RecordRules(data, allowDeletedRevisions).run();
 
 export function validateData(data: PortableData, allowDeletedRevisions = false): void {

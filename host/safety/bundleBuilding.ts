@@ -118,7 +118,7 @@ async function lostAssets(workspacePath: string, databasePath: string): Promise<
 }
 
 /** The real form of a path that need not exist yet. */
-export async function canonicalRequested(path: string): Promise<string> {
+async function canonicalRequested(path: string): Promise<string> {
   const absolute = resolve(path);
   try {
     return await realpath(absolute);

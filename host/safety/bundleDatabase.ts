@@ -44,7 +44,7 @@ const IMAGE_COLUMNS = [
 ] as const;
 
 /** Every file that the database names, as it names it. */
-export function assetReferences(db: Database): string[] {
+function assetReferences(db: Database): string[] {
   assertImagesExist(db);
   return [
     ...textsOf(db, 'media_assets', 'file_path'),

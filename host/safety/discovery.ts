@@ -76,7 +76,7 @@ function isFolder(path: string): boolean {
  * Keeps the first of each folder: behind a linked data folder one library would otherwise count as two. What has
  * no path is a remark about the registry and stays.
  */
-export function dedupeCandidates<T extends { path: string }>(candidates: readonly T[]): T[] {
+function dedupeCandidates<T extends { path: string }>(candidates: readonly T[]): T[] {
   const seen = new Set<string>();
   return candidates.filter(({ path }) => {
     if (!path) return true;
@@ -135,7 +135,7 @@ export const firstInstallAllowed = (candidates: WorkspaceCandidate[], configPres
  * Chooses the library to open. It never chooses between two that hold writing, and never creates an empty one
  * while anything hints at another.
  */
-export function decideWorkspaceDiscovery(
+function decideWorkspaceDiscovery(
   scan: Omit<WorkspaceScan, 'activePath'> & { userDataPath: string },
 ): WorkspaceDiscoveryDecision {
   const { candidates, configPresent, configReadable } = scan;

@@ -1,6 +1,6 @@
 import type { RecoveryCandidate } from '../../shared/records';
 
-export interface EmptyLibraryGuardResult {
+interface EmptyLibraryGuardResult {
   allowed: boolean;
   blockers: string[];
 }

@@ -9,7 +9,7 @@ import { NATIVE_ENTRIES } from './bundleRules';
  * Backups follow no links: a link could lead out of the workspace, and a restore through it would write there.
  */
 
-export interface NativeFileRecord {
+interface NativeFileRecord {
   bytes: number;
   /** Lower-case hexadecimal. */
   sha256: string;

@@ -35,7 +35,7 @@ const REFUSALS: [text: string, reason: string][] = [
   ['Writing is still waiting to be saved.', 'pending-save'],
 ];
 
-export const preparationReason = (error: unknown): string =>
+const preparationReason = (error: unknown): string =>
   REFUSALS.find(([text]) => error instanceof Error && error.message.includes(text))?.[1] ??
   'renderer-call-failed';
 

@@ -7,7 +7,7 @@ import type { NativeBackupManifest } from './bundle';
 import { BACKUP_EXT } from './places';
 
 /** The record of a restore under way. While it lies in a workspace folder, the folder's files are not to be trusted. */
-export const RESTORE_JOURNAL_FILENAME = '.restore-journal.json';
+const RESTORE_JOURNAL_FILENAME = '.restore-journal.json';
 export const STAGING_DIR_PREFIX = '.restore-staging-';
 export const OLD_DIR_PREFIX = '.restore-old-';
 export const SNAPSHOT_DIR_PREFIX = 'pre-restore-';

@@ -227,7 +227,7 @@ export async function openBackupsFolder(
 
 const answerOf = (problem: string): ActionAnswer => (problem ? { ok: false, error: problem } : { ok: true });
 
-export function resolvePreviousDownloadUrl(manifest: VersionManifest, platform: string): string | null {
+function resolvePreviousDownloadUrl(manifest: VersionManifest, platform: string): string | null {
   const { previousDownloadUrl, downloads } = manifest;
   const entry = { darwin: 'mac', win32: 'win' }[platform] ?? 'linux';
   return previousDownloadUrl || downloads?.[entry]?.previous || null;

@@ -8,7 +8,7 @@ import { hasRestoreJournal, RESTORE_UNFINISHED } from './journal';
 import { BACKUP_EXT, databaseFilePath } from './places';
 
 /** Written by the sample content, never by an author. */
-export const SEED_SETTING_KEYS: readonly string[] = ['professional_demo_v1', 'professional_demo_v1_cleanup'];
+const SEED_SETTING_KEYS: readonly string[] = ['professional_demo_v1', 'professional_demo_v1_cleanup'];
 
 const TABLES = {
   references: 'reference_entries',
@@ -67,7 +67,7 @@ export interface WorkspaceDataEvaluation {
   error?: string;
 }
 
-export const signalsIndicateUserData = (signals: Readonly<Partial<WorkspaceDataSignals>>): boolean =>
+const signalsIndicateUserData = (signals: Readonly<Partial<WorkspaceDataSignals>>): boolean =>
   Object.values(signals).some((count) => count > 0);
 
 /** Whether a folder holds an author's work. It reads a private copy of the database and changes nothing. */
@@ -127,7 +127,7 @@ function readCounts(db: MemoryDatabase): Partial<WorkspaceDataSignals> {
   };
 }
 
-export function integrityOk(db: MemoryDatabase): boolean {
+function integrityOk(db: MemoryDatabase): boolean {
   try {
     const required = db.number(
       `SELECT COUNT(*) FROM sqlite_master
@@ -148,13 +148,13 @@ function countOrNothing(db: Database, sql: string): number {
   }
 }
 
-export const countTable = (db: Database, table: string): number =>
+const countTable = (db: Database, table: string): number =>
   countOrNothing(db, `SELECT COUNT(*) AS c FROM ${table}`);
 
 export const sumWords = (db: Database): number =>
   countOrNothing(db, 'SELECT COALESCE(SUM(word_count), 0) FROM documents');
 
-export function countMeaningfulSettings(db: Database): number {
+function countMeaningfulSettings(db: Database): number {
   const seeded = SEED_SETTING_KEYS.map((key) => `'${key}'`).join(', ');
   return countOrNothing(
     db,
@@ -162,7 +162,7 @@ export function countMeaningfulSettings(db: Database): number {
   );
 }
 
-export const collectFsSignals = (workspacePath: string): FileSignals => ({
+const collectFsSignals = (workspacePath: string): FileSignals => ({
   attachmentFiles: countFilesRecursive(join(workspacePath, 'attachments')),
   mediaFiles: countFilesRecursive(join(workspacePath, 'media')),
   coverFiles: countFilesRecursive(join(workspacePath, 'covers')),
@@ -173,7 +173,7 @@ export const collectFsSignals = (workspacePath: string): FileSignals => ({
 const DEEPEST_LEVEL = 6;
 
 /** Files that hold something, in the folder and at most six levels below it. */
-export function countFilesRecursive(folder: string, depth = 0): number {
+function countFilesRecursive(folder: string, depth = 0): number {
   if (depth > DEEPEST_LEVEL) return 0;
   return entriesOf(folder).reduce((count, name) => {
     const path = join(folder, name);
@@ -189,7 +189,7 @@ export function countFilesRecursive(folder: string, depth = 0): number {
 
 export const isBackupName = (name: string): boolean => name.endsWith('.db') || name.endsWith(BACKUP_EXT);
 
-export const countBackupArtifacts = (workspacePath: string): number =>
+const countBackupArtifacts = (workspacePath: string): number =>
   entriesOf(join(workspacePath, 'backups')).filter(isBackupName).length;
 
 /** Nothing for a folder that is absent or cannot be listed. */

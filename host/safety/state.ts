@@ -4,7 +4,7 @@ let lastFailedChecks: readonly string[] = [];
 let acknowledgeEmptyLibrary = false;
 let startupFailure: StartupFailure = { failed: false, error: null };
 
-export interface StartupFailure {
+interface StartupFailure {
   failed: boolean;
   error: string | null;
 }

@@ -4,7 +4,7 @@ import { assertDatabase, openNativeDatabase } from './bundleDatabase';
 import { databaseFilePath } from './places';
 import { evaluateWorkspaceDataSignals } from './signals';
 
-export interface BackupVerificationInput {
+interface BackupVerificationInput {
   backupPath: string;
   /** The workspace that the backup belongs to or would replace. */
   sourceWorkspacePath: string;
@@ -14,7 +14,7 @@ export interface BackupVerificationInput {
   sourceHasUserData?: boolean;
 }
 
-export type BackupVerificationResult = { backupPath: string } & ({ ok: true } | { ok: false; error: string });
+type BackupVerificationResult = { backupPath: string } & ({ ok: true } | { ok: false; error: string });
 
 /** Whether a backup can be relied on: a bundle's folder, or the single database file of an older version. */
 export async function verifyLorewickBackupBundle(

@@ -53,7 +53,7 @@ async function getDirectorySize(folder: string): Promise<number> {
 }
 
 /** The real path of one backup: strictly inside the folder, or deleting it could remove every backup. */
-export function resolveManagedBackupPath(ws: WorkspaceDatabase, backupPath: string): string {
+function resolveManagedBackupPath(ws: WorkspaceDatabase, backupPath: string): string {
   const path = realPath(backupPath);
   const root = realPath(backupsFolder(ws));
   const inside = path && root && relative(root, path);

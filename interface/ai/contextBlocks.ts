@@ -17,10 +17,10 @@ export function truncateText(value: string, maxChars: number): string {
   return text.length <= maxChars ? text : `${text.slice(0, maxChars).trimEnd()}…`;
 }
 
-export const excerptFromDocument = ({ content }: DocumentRecord, maxChars: number): string =>
+const excerptFromDocument = ({ content }: DocumentRecord, maxChars: number): string =>
   truncateText(htmlToText(content), maxChars) || '(empty)';
 
-export const formatDocumentLine = ({ title, type, wordCount, status }: DocumentRecord): string =>
+const formatDocumentLine = ({ title, type, wordCount, status }: DocumentRecord): string =>
   `- ${title} (${type}, ${grouped(wordCount)} words${status ? ` · ${status}` : ''})`;
 
 export const buildChapterContextBlock = (document: DocumentRecord): string =>
@@ -56,7 +56,7 @@ export function buildBookContextBlock(scope: AIBookScope, activeDocument: Docume
 }
 
 /** What the assistant is told of a book that is active but not open. */
-export interface AIWorkspaceSnapshot {
+interface AIWorkspaceSnapshot {
   projectName: string;
   totals: { words: number; chapters: number };
   manuscripts: string;

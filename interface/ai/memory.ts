@@ -26,7 +26,7 @@ const STOP_WORDS = new Set(
     .split(' '),
 );
 
-export const tokenizeForMemory = (value: string): Set<string> =>
+const tokenizeForMemory = (value: string): Set<string> =>
   new Set(
     value
       .toLowerCase()
@@ -34,7 +34,7 @@ export const tokenizeForMemory = (value: string): Set<string> =>
       ?.filter((term) => !STOP_WORDS.has(term)),
   );
 
-export function scoreMemory({ content, category }: StoryMemoryRecord, terms: ReadonlySet<string>): number {
+function scoreMemory({ content, category }: StoryMemoryRecord, terms: ReadonlySet<string>): number {
   const text = content.toLowerCase();
   const holdsAlways = category === 'preference' || category === 'continuity';
   return [...terms].reduce(

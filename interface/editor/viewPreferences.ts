@@ -2,7 +2,7 @@
 import type { DocumentRecord, ParagraphStyle } from '../../shared/records';
 import { readRemembered, remember } from '../session/remembered';
 
-export const FULL_WIDTH_STORAGE_KEY = 'lorewick.editor.full-width';
+const FULL_WIDTH_STORAGE_KEY = 'lorewick.editor.full-width';
 const RAIL_KEY = 'lorewick.editor-rail-preferences';
 const PARAGRAPH_STYLE_KEY = 'lorewick.editor.default-paragraph-style';
 
@@ -48,7 +48,7 @@ export const resolveEditorRailTab = (
 const isParagraphStyle = (value: unknown): value is ParagraphStyle =>
   value === 'indented' || value === 'spaced';
 
-export function loadDefaultParagraphStyle(): ParagraphStyle {
+function loadDefaultParagraphStyle(): ParagraphStyle {
   const stored = readRemembered(PARAGRAPH_STYLE_KEY);
   return isParagraphStyle(stored) ? stored : 'spaced';
 }

@@ -16,7 +16,7 @@ const ZOOM_PER_PRESS = 1.3;
 const LABEL_SIZES = { minCssPx: 14, maxCssPx: 18 };
 const NO_EDGES: GraphEdge[] = [];
 
-export interface GraphCanvasProperties {
+interface GraphCanvasProperties {
   snapshot: GraphSnapshot;
   /** Drawn as the selected one. */
   focusHighlightKey: string | null;

@@ -8,7 +8,7 @@ import { Disclosure } from './Disclosure';
 import { DEFAULT_GRAPH_ENTITY_TYPES, GRAPH_ENTITY_TYPES } from './filter';
 import styles from './GraphViewPage.module.css';
 
-export interface TypeFilterProperties {
+interface TypeFilterProperties {
   enabledTypes: ReadonlySet<GraphEntityType>;
   onChange(types: ReadonlySet<GraphEntityType>): void;
   tagsEnabled: boolean;
@@ -62,7 +62,7 @@ export function TypeFilter({ enabledTypes, onChange, tagsEnabled, nodes }: TypeF
   );
 }
 
-export interface GraphSettingsProperties {
+interface GraphSettingsProperties {
   showLabels: boolean;
   onShowLabelsChange(showLabels: boolean): void;
   linkThickness: number;

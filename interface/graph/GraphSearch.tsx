@@ -8,7 +8,7 @@ import styles from './GraphViewPage.module.css';
 
 const MOST_RESULTS = 12;
 
-export interface GraphSearchProperties {
+interface GraphSearchProperties {
   query: string;
   onChange(query: string): void;
   matches: GraphNode[];

@@ -11,7 +11,7 @@ const MOST_CONNECTIONS = 50;
 /** How many links away from the selected node the graph reaches; 0 shows all of it. */
 export type ConnectionDepth = 0 | 1 | 2 | 3;
 
-export interface GraphSelectionBarProperties {
+interface GraphSelectionBarProperties {
   node: GraphNode;
   describePlace(node: GraphNode): string;
   connections: GraphNodeConnection[];

@@ -24,7 +24,7 @@ import styles from './GraphViewPage.module.css';
 import { NOTHING_SELECTED, useGraphSelection } from './useGraphSelection';
 import { useGraphSnapshot } from './useGraphSnapshot';
 
-export interface GraphViewPageProperties extends Gets<'onGraphNodeNavigate'> {
+interface GraphViewPageProperties extends Gets<'onGraphNodeNavigate'> {
   /** The workspace's folder. */
   workspacePath: string;
   tagsEnabled: boolean;

@@ -12,10 +12,10 @@ export interface GraphView extends Point {
   k: number;
 }
 
-export type LabelTier = 'selected' | 'hover' | 'nearby' | 'hub' | 'visible';
+type LabelTier = 'selected' | 'hover' | 'nearby' | 'hub' | 'visible';
 
 /** Sizes in pixels of the canvas. */
-export interface GraphLabelMetrics {
+interface GraphLabelMetrics {
   main: number;
   subtitle: number;
   charWidth: number;
@@ -33,7 +33,7 @@ interface LabelPlace {
   subtitle?: string;
 }
 
-export interface GraphLabelCandidate extends LabelPlace {
+interface GraphLabelCandidate extends LabelPlace {
   /** The baseline above the disc, for when there is no room below it. */
   aboveY?: number;
   priority: number;
@@ -70,7 +70,7 @@ export interface GraphFrame {
   labelMetrics: GraphLabelMetrics;
 }
 
-export interface LabelSizes {
+interface LabelSizes {
   minCssPx: number;
   maxCssPx: number;
 }
@@ -113,19 +113,19 @@ const FEW_DISCS = 300;
 const FEW_EDGES = 200;
 
 /** Rises from 0 at `start` to 1 at `end`. */
-export const zoomRamp = (zoom: number, start: number, end: number): number =>
+const zoomRamp = (zoom: number, start: number, end: number): number =>
   Math.min(1, Math.max(0, (zoom - start) / (end - start)));
 
-export type ZoomBand = 'galaxy' | 'cluster' | 'navigation' | 'reading' | 'detail';
+type ZoomBand = 'galaxy' | 'cluster' | 'navigation' | 'reading' | 'detail';
 
-export function getZoomBand(zoom: number): ZoomBand {
+function getZoomBand(zoom: number): ZoomBand {
   if (zoom < 0.5) return 'galaxy';
   if (zoom < 1) return 'cluster';
   if (zoom < 1.7) return 'navigation';
   return zoom < 3 ? 'reading' : 'detail';
 }
 
-export function readableGraphLodVisuals(zoom: number) {
+function readableGraphLodVisuals(zoom: number) {
   const detail = zoomRamp(zoom, 0.35, 2.4);
   return {
     band: getZoomBand(zoom),
@@ -137,7 +137,7 @@ export function readableGraphLodVisuals(zoom: number) {
   };
 }
 
-export const readableGraphNodeRadius = (degree: number): number =>
+const readableGraphNodeRadius = (degree: number): number =>
   degree === 0 ? 4 : Math.min(10, 5 + Math.sqrt(degree) * 1.3);
 
 /** On the screen discs keep nearly the same size, and shrink only far out. */
@@ -153,7 +153,7 @@ export function readableGraphLabelOpacity(zoom: number, tier: LabelTier): number
   return tier === 'visible' ? zoomRamp(zoom, 0.85, 1.8) : 1;
 }
 
-export function computeGraphLabelMetrics(
+function computeGraphLabelMetrics(
   _zoom: number,
   displayHeightPx: number,
   canvasHeight: number,
@@ -179,7 +179,7 @@ export interface Bounds {
 }
 
 /** What lies on the canvas or a little outside it, in coordinates of the layout. */
-export function getViewportBounds({ x, y, k }: GraphView, width: number, height: number): Bounds {
+function getViewportBounds({ x, y, k }: GraphView, width: number, height: number): Bounds {
   const margin = VIEWPORT_MARGIN;
   const more = (0.1 * margin) / Math.max(k, 0.05);
   return {
@@ -190,20 +190,14 @@ export function getViewportBounds({ x, y, k }: GraphView, width: number, height:
   };
 }
 
-export const isInViewport = (x: number, y: number, radius: number, bounds: Bounds): boolean =>
+const isInViewport = (x: number, y: number, radius: number, bounds: Bounds): boolean =>
   x + radius >= bounds.minX &&
   x - radius <= bounds.maxX &&
   y + radius >= bounds.minY &&
   y - radius <= bounds.maxY;
 
 /** Unless an end lies inside, cuts the segment at each side in turn (Liang-Barsky) until nothing is left of it. */
-export function segmentIntersectsViewport(
-  x1: number,
-  y1: number,
-  x2: number,
-  y2: number,
-  bounds: Bounds,
-): boolean {
+function segmentIntersectsViewport(x1: number, y1: number, x2: number, y2: number, bounds: Bounds): boolean {
   if (isInViewport(x1, y1, 0, bounds) || isInViewport(x2, y2, 0, bounds)) return true;
   let from = 0;
   let to = 1;
@@ -231,7 +225,7 @@ export function truncateLabel(label: string, maxLength: number): string {
   return `${isLongEnough ? start.slice(0, end) : start.trimEnd()}…`;
 }
 
-export interface LabelBox {
+interface LabelBox {
   left: number;
   right: number;
   top: number;
@@ -241,7 +235,7 @@ export interface LabelBox {
 const textWidth = (text: string, subtitle: string | undefined, { charWidth }: GraphLabelMetrics): number =>
   Math.max(text.length * charWidth, (subtitle?.length ?? 0) * charWidth * 0.85);
 
-export function labelRect(
+function labelRect(
   screenX: number,
   screenY: number,
   text: string,
@@ -259,10 +253,10 @@ export function labelRect(
   };
 }
 
-export const rectsOverlap = (a: LabelBox, b: LabelBox): boolean =>
+const rectsOverlap = (a: LabelBox, b: LabelBox): boolean =>
   a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
 
-export function placeLabelsWithoutCollision(
+function placeLabelsWithoutCollision(
   candidates: readonly GraphLabelCandidate[],
   metrics: GraphLabelMetrics,
   { maxLabels, discs = [] }: { maxLabels: number; discs?: readonly LabelBox[] },

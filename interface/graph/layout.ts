@@ -17,13 +17,13 @@ export interface GraphLayout {
   degrees: ReadonlyMap<string, number>;
 }
 
-export interface LayoutFrame {
+interface LayoutFrame {
   targetWidth: number;
   targetHeight: number;
 }
 
-export type LayoutNode = Pick<GraphNode, 'type' | 'id'>;
-export type LayoutEdge = Pick<GraphEdge, 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
+type LayoutNode = Pick<GraphNode, 'type' | 'id'>;
+type LayoutEdge = Pick<GraphEdge, 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
 
 /** Which nodes are linked, by their places in their list. It goes to a worker in no time: it has no names. */
 export interface GraphShape {
@@ -50,7 +50,7 @@ const MANY_NODES = 800;
 const clampRadius = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
 
 /** The room that a disc takes while overlaps are removed; discs are drawn by the rules of the frame. */
-export const graphNodeRadius = (degree: number): number => clampRadius(3 + Math.sqrt(degree) * 1.8, 3, 14);
+const graphNodeRadius = (degree: number): number => clampRadius(3 + Math.sqrt(degree) * 1.8, 3, 14);
 
 export function computeGraphLayout(
   nodes: readonly LayoutNode[],

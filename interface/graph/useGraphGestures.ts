@@ -25,7 +25,7 @@ interface Press {
   hasMoved: boolean;
 }
 
-export interface GestureTargets {
+interface GestureTargets {
   view: GraphView;
   moveTo(x: number, y: number): void;
   zoom(factor: number, x: number, y: number): void;

@@ -2,10 +2,10 @@ import { startTransition, useCallback, useEffect, useState } from 'react';
 import type { GraphSnapshot, ReferenceBookRecord, WorkspaceGraphSnapshot } from '../../shared/records';
 import { hostSentence, useTranslation } from '../i18n';
 
-export const EMPTY_GRAPH: GraphSnapshot = { nodes: [], edges: [] };
+const EMPTY_GRAPH: GraphSnapshot = { nodes: [], edges: [] };
 const NO_BOOKS: ReferenceBookRecord[] = [];
 
-export interface GraphRequest {
+interface GraphRequest {
   workspacePath: string;
   /** "" for the whole workspace. */
   bookId: string;

@@ -39,7 +39,7 @@ export function storeLocale(locale: AppLocale): void {
 }
 
 /** Language tag for formatting dates and numbers. */
-export const getLocaleDateLocale = (locale: string): string => (locale === 'el' ? 'el-GR' : 'en-US');
+const getLocaleDateLocale = (locale: string): string => (locale === 'el' ? 'el-GR' : 'en-US');
 
 /** The same for the language that the interface shows. */
 export const getDateLocale = (): string => getLocaleDateLocale(getStoredLocale());
@@ -47,14 +47,14 @@ export const getDateLocale = (): string => getLocaleDateLocale(getStoredLocale()
 /** Texts for what no component draws. */
 export const getTranslator = (): Translator => createTranslator(getStoredLocale());
 
-export interface LocaleContextValue {
+interface LocaleContextValue {
   locale: AppLocale;
   dateLocale: string;
   setLocale: (next: AppLocale) => void;
   t: Translator;
 }
 
-export const LocaleContext = createContext<LocaleContextValue | null>(null);
+const LocaleContext = createContext<LocaleContextValue | null>(null);
 
 export function LocaleProvider({ children }: { children: ReactNode }) {
   const [locale, changeLocale] = useState(getStoredLocale);

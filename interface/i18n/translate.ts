@@ -16,7 +16,7 @@ export async function loadLocale(locale: AppLocale): Promise<void> {
 }
 
 /** The text at a dotted key. Names the author typed become parts of keys, so inherited properties don't count. */
-export function getNestedValue(tree: Catalogue | undefined, key: string): string | undefined {
+function getNestedValue(tree: Catalogue | undefined, key: string): string | undefined {
   let node: Catalogue | string | undefined = tree;
   for (const name of key.split('.')) {
     if (typeof node !== 'object' || !Object.hasOwn(node, name)) return undefined;

@@ -35,7 +35,7 @@ export const getBookScenes = (documents: Documents): DocumentRecord[] =>
 export const getDocumentWordCount = (document: DocumentRecord, documents: Documents): number =>
   document.type === 'manuscript' ? sumWords(flattenBookChapters(document.id, documents)) : document.wordCount;
 
-export interface LivingBookshelfBook {
+interface LivingBookshelfBook {
   id: string;
   title: string;
   words: number;

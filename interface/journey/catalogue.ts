@@ -27,21 +27,21 @@ export interface MilestoneDefinition {
 }
 
 /** Milestones in an order of their own: a chain opens them one after another, an evolution track counts them. */
-export interface MilestoneChain {
+interface MilestoneChain {
   id: string;
   labelKey: string;
   milestoneIds: readonly string[];
 }
-export type EvolutionTrack = MilestoneChain;
+type EvolutionTrack = MilestoneChain;
 
-export interface MilestoneCollection extends MilestoneChain {
+interface MilestoneCollection extends MilestoneChain {
   category: string;
   rewardBadgeKey: string;
   rewardXp: number;
 }
 
 export type MapColumn = 'left' | 'center' | 'right';
-export interface JourneyMapNode {
+interface JourneyMapNode {
   milestoneId: string;
   column: MapColumn;
 }
@@ -65,7 +65,7 @@ export const COLLECTION_DEFINITIONS: readonly MilestoneCollection[] = data.colle
 export const EVOLUTION_TRACKS: readonly EvolutionTrack[] = data.tracks;
 export const JOURNEY_MAP_REGIONS: readonly JourneyMapRegion[] = data.regions;
 
-export const getChainForMilestone = (milestoneId: string): MilestoneChain | null =>
+const getChainForMilestone = (milestoneId: string): MilestoneChain | null =>
   MILESTONE_CHAINS.find((chain) => chain.milestoneIds.includes(milestoneId)) ?? null;
 
 /** Null outside chains and for the first of a chain. */

@@ -4,7 +4,7 @@ import { getLocalDateKey } from '../session/dates';
 export const DAILY_FORTUNE_XP = 25;
 
 /** Under "authorJourney.fortune". */
-export const FORTUNE_QUOTES = [
+const FORTUNE_QUOTES = [
   'fortune1',
   'fortune2',
   'fortune3',

@@ -34,24 +34,24 @@ export interface WritingHistoryTotals {
 }
 
 /** Words this long after the last ones begin another writing session. */
-export const SESSION_GAP_MS = 30 * 60 * 1000;
+const SESSION_GAP_MS = 30 * 60 * 1000;
 const LEGACY_HISTORY_KEY = 'lorewick-writing-session';
 const COUNTER_KEY = 'lorewick-writing-session.global-words-v2';
 export const WRITING_HISTORY_CHANGED_EVENT = 'lorewick:writing-history-changed';
 
 /** Minutes count for the journey only on days with enough words: an open editor alone earns nothing. */
-export const getMinWordsForMinutesTarget = (minutes: number): number =>
+const getMinWordsForMinutesTarget = (minutes: number): number =>
   minutes <= 0 ? 0 : Math.min(500, Math.max(25, Math.floor(2 * minutes)));
-export const dayMinutesQualifyForMilestones = (words: number, minutes: number): boolean =>
+const dayMinutesQualifyForMilestones = (words: number, minutes: number): boolean =>
   words >= getMinWordsForMinutesTarget(minutes);
 export const getQualifyingMinutesForDay = (words: number, minutes: number): number =>
   minutes > 0 && dayMinutesQualifyForMilestones(words, minutes) ? minutes : 0;
 
 const qualifyingMinutes = (days: readonly DailyWritingStats[]) =>
   days.map(({ words, minutes }) => getQualifyingMinutesForDay(words, minutes));
-export const getQualifyingTotalMinutes = (days: readonly DailyWritingStats[]): number =>
+const getQualifyingTotalMinutes = (days: readonly DailyWritingStats[]): number =>
   qualifyingMinutes(days).reduce((sum, minutes) => sum + minutes, 0);
-export const getQualifyingLongestDayMinutes = (days: readonly DailyWritingStats[]): number =>
+const getQualifyingLongestDayMinutes = (days: readonly DailyWritingStats[]): number =>
   qualifyingMinutes(days).reduce((most, minutes) => Math.max(most, minutes), 0);
 
 const finite = (value: unknown): number => (Number.isFinite(value) ? (value as number) : 0);

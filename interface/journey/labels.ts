@@ -9,7 +9,7 @@ interface Labelled {
 }
 
 /** Numbers as the language writes them, and a rank by its title. */
-export function formatMilestoneLabelParams(
+function formatMilestoneLabelParams(
   labelParams: LabelParams | undefined,
   dateLocale: string,
   translateRank?: (titleKey: string) => string,

@@ -1,7 +1,7 @@
 import { percentOf } from './percent';
 
 /** Experience at which each level begins, counted within one prestige cycle. */
-export const LEVEL_XP_THRESHOLDS = [
+const LEVEL_XP_THRESHOLDS = [
   0, 100, 250, 450, 700, 1000, 1400, 1900, 2500, 3200, 4000, 5000, 6200, 7600, 9200, 11_000, 13_000, 15_500,
   18_500, 22_000, 26_000,
 ] as const;
@@ -92,8 +92,8 @@ export function getRankStripProgress(
   };
 }
 
-export const WORDS_PER_ACTIVITY_XP = 100;
-export const XP_PER_WORD_CHUNK = 10;
+const WORDS_PER_ACTIVITY_XP = 100;
+const XP_PER_WORD_CHUNK = 10;
 
 /** Words become experience by the hundred; the rest waits for the next words. */
 export function addWordActivityXp(

@@ -48,7 +48,7 @@ export const rememberedStatus = rememberedChoice(
 
 const isAchievement = (rarity: string) => ['epic', 'legendary', 'secret'].includes(rarity);
 
-export function matchesPathFilter(category: string, rarity: string, path: string): boolean {
+function matchesPathFilter(category: string, rarity: string, path: string): boolean {
   if (path === 'achievements') return isAchievement(rarity);
   return path === 'all' || category === path || !MAP_PATH_FILTERS.some((known) => known === path);
 }
@@ -119,10 +119,10 @@ const BAR_RULES = new Set([
   ...['chapters_completed', 'project_count', 'manuscript_count'],
 ]);
 
-export const getProgressValue = (rule: MilestoneRule, context: MilestoneContext): number =>
+const getProgressValue = (rule: MilestoneRule, context: MilestoneContext): number =>
   BAR_RULES.has(rule.type) ? getRuleProgress(rule, context).progress : 0;
 
-export interface NextMilestoneProgress {
+interface NextMilestoneProgress {
   id: string;
   labelKey: string;
   labelParams?: LabelParams;

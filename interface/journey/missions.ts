@@ -106,7 +106,7 @@ export function findNearUnlockHints(
 }
 
 /** Null when there is nothing to do for it, or nothing may be told. */
-export function buildMilestoneMission(milestone: EvaluatedMilestone): JourneyMission | null {
+function buildMilestoneMission(milestone: EvaluatedMilestone): JourneyMission | null {
   const { definition, progress, target } = milestone;
   const remaining = Math.max(0, target - progress);
   const isClosed = milestone.unlocked || milestone.chainLocked || milestone.prestigeLocked;
@@ -205,7 +205,7 @@ function collectionMissions(profile: AuthorJourneyProfile): JourneyMission[] {
 }
 
 /** Milestones first, nearest first; the others fill what the limit leaves free. */
-export function buildMissionList(
+function buildMissionList(
   milestones: readonly EvaluatedMilestone[],
   context: MilestoneContext,
   profile: AuthorJourneyProfile,

@@ -1,20 +1,20 @@
 import { percentOf } from './percent';
 
 /** Words written at night, in all workspaces together: they earn the Midnight Writer theme. */
-export interface MidnightWriterStore {
+interface MidnightWriterStore {
   nightWindowWords: number;
   unlocked: boolean;
   /** ISO time. */
   unlockedAt: string | null;
 }
 
-export const MIDNIGHT_WRITER_UNLOCK_WORDS = 10_000;
-export const MIDNIGHT_WINDOW_START_HOUR = 0;
-export const MIDNIGHT_WINDOW_END_HOUR = 8;
+const MIDNIGHT_WRITER_UNLOCK_WORDS = 10_000;
+const MIDNIGHT_WINDOW_START_HOUR = 0;
+const MIDNIGHT_WINDOW_END_HOUR = 8;
 export const MIDNIGHT_WRITER_UNLOCKED_EVENT = 'tessarin:midnight-writer-unlocked';
 const STORAGE_KEY = 'lorewick-midnight-writer';
 
-export const emptyMidnightWriterStore = (): MidnightWriterStore => ({
+const emptyMidnightWriterStore = (): MidnightWriterStore => ({
   nightWindowWords: 0,
   unlocked: false,
   unlockedAt: null,
@@ -34,16 +34,16 @@ export function readMidnightWriterStore(): MidnightWriterStore {
   }
 }
 
-export const writeMidnightWriterStore = (store: MidnightWriterStore): void =>
+const writeMidnightWriterStore = (store: MidnightWriterStore): void =>
   localStorage.setItem(STORAGE_KEY, JSON.stringify(store));
 
-export function isNightWritingWindow(date = new Date()): boolean {
+function isNightWritingWindow(date = new Date()): boolean {
   const hour = date.getHours();
   return hour >= MIDNIGHT_WINDOW_START_HOUR && hour < MIDNIGHT_WINDOW_END_HOUR;
 }
 
 export const isMidnightWriterUnlocked = (): boolean => readMidnightWriterStore().unlocked;
-export const getNightWindowWords = (): number => readMidnightWriterStore().nightWindowWords;
+const getNightWindowWords = (): number => readMidnightWriterStore().nightWindowWords;
 
 export function getMidnightWriterUnlockProgress() {
   const words = getNightWindowWords();

@@ -2,7 +2,7 @@
 import { changeEntry, readEntry } from './entry';
 import type { WritingHistoryStore } from './history';
 
-export interface MilestoneUnlockRecord {
+interface MilestoneUnlockRecord {
   milestoneId: string;
   /** ISO time. */
   unlockedAt: string;
@@ -73,7 +73,7 @@ export interface AuthorJourneyProfile {
 export const AUTHOR_JOURNEY_CHANGED_EVENT = 'lorewick:author-journey-changed';
 export const notifyAuthorJourneyChanged = () => window.dispatchEvent(new Event(AUTHOR_JOURNEY_CHANGED_EVENT));
 
-export const emptyPersonalBests = (): PersonalBests => ({
+const emptyPersonalBests = (): PersonalBests => ({
   longestSessionMinutes: 0,
   bestDayWords: 0,
   longestStreak: 0,

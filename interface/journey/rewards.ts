@@ -13,9 +13,9 @@ import {
 import { type MilestoneContext, type MilestoneUnlockReward, unlockedIdsOf } from './rules';
 
 /** All experience that isn't for words shares this much in one prestige cycle. */
-export const MAX_BONUS_XP_PER_CYCLE = Math.floor(MAX_LEVEL_XP * 0.3);
-export const PERSONAL_BEST_XP = 150;
-export const MIN_BEST_DAY_RECORD_WORDS = 100;
+const MAX_BONUS_XP_PER_CYCLE = Math.floor(MAX_LEVEL_XP * 0.3);
+const PERSONAL_BEST_XP = 150;
+const MIN_BEST_DAY_RECORD_WORDS = 100;
 
 export const getRemainingBonusXp = ({ cycleBonusXp }: AuthorJourneyProfile): number =>
   Math.max(0, MAX_BONUS_XP_PER_CYCLE - cycleBonusXp);
@@ -42,7 +42,7 @@ export const applyWordXp = (
     : { ...profile, wordXpRemainder };
 
 /** Pays as much as the cycle has room for. */
-export function applyBonusXp(
+function applyBonusXp(
   profile: AuthorJourneyProfile,
   requestedXp: number,
 ): { profile: AuthorJourneyProfile; xpApplied: number } {
@@ -75,7 +75,7 @@ export interface PersonalBestEvent {
   rewardXp: number;
 }
 
-export function getPersonalBestRewardXp(kind: PersonalBestKind, previous: number, current: number): number {
+function getPersonalBestRewardXp(kind: PersonalBestKind, previous: number, current: number): number {
   const isTooSmall = kind === 'bestDayWords' && current < MIN_BEST_DAY_RECORD_WORDS;
   return current > previous && !isTooSmall ? PERSONAL_BEST_XP : 0;
 }
@@ -129,7 +129,7 @@ export function applyPersonalBestEvents(
 }
 
 /** The label of a milestone that lends its name to the author for some days; null for the others. */
-export const getDynamicTitleForMilestone = (milestone: MilestoneDefinition): string | null =>
+const getDynamicTitleForMilestone = (milestone: MilestoneDefinition): string | null =>
   milestone.hidden ||
   milestone.rarity === 'epic' ||
   milestone.rarity === 'legendary' ||
@@ -138,8 +138,7 @@ export const getDynamicTitleForMilestone = (milestone: MilestoneDefinition): str
     : null;
 
 const TITLE_DAYS: Partial<Record<MilestoneRarity, number>> = { legendary: 14, epic: 7 };
-export const getDynamicTitleDurationDays = ({ rarity }: MilestoneDefinition): number =>
-  TITLE_DAYS[rarity] ?? 3;
+const getDynamicTitleDurationDays = ({ rarity }: MilestoneDefinition): number => TITLE_DAYS[rarity] ?? 3;
 
 export function getActiveDynamicTitleId(
   { dynamicTitleId, dynamicTitleExpiresAt }: AuthorJourneyProfile,

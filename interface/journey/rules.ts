@@ -47,7 +47,7 @@ export interface MilestoneContext {
   daysSinceLastWriteBeforeToday: number | null;
 }
 
-export interface RuleProgress {
+interface RuleProgress {
   progress: number;
   target: number;
   satisfied: boolean;
@@ -87,12 +87,12 @@ const isCompleted = ({ status }: JourneyDocument): boolean => isArticleCompleted
 
 const BOOK_WORDS: readonly string[] = ['chapter', 'scene', 'part', 'section'];
 const PROSE: readonly string[] = ['chapter', 'scene', 'article'];
-export const LEGACY_MIN_WORDS = 10_000;
+const LEGACY_MIN_WORDS = 10_000;
 
-export const getProseWordTotal = (documents: readonly JourneyDocument[]): number =>
+const getProseWordTotal = (documents: readonly JourneyDocument[]): number =>
   sumWords(documents.filter(({ type }) => PROSE.includes(type)));
 
-export const countChaptersRevised = (documents: readonly JourneyDocument[]): number =>
+const countChaptersRevised = (documents: readonly JourneyDocument[]): number =>
   documents.filter(({ type, status }) => type === 'chapter' && (status === 'revision' || status === 'final'))
     .length;
 
@@ -121,7 +121,7 @@ export function measureBooks(documents: readonly JourneyDocument[]): BookFigures
 }
 
 /** Null while the book isn't finished. */
-export function getManuscriptStatusKey(
+function getManuscriptStatusKey(
   manuscript: Pick<DocumentRecord, 'status' | 'manuscriptStatus'>,
   wordCount: number,
   completedChapters: number,
@@ -136,26 +136,26 @@ export function getManuscriptStatusKey(
 export const getBookStatusKey = ({ book, words, completedChapters, chapters }: BookFigures) =>
   getManuscriptStatusKey(book, words, completedChapters, chapters);
 
-export const getMaxManuscriptWords = (documents: readonly JourneyDocument[]): number =>
+const getMaxManuscriptWords = (documents: readonly JourneyDocument[]): number =>
   measureBooks(documents).reduce((most, { words }) => Math.max(most, words), 0);
 
-export const countManuscriptsFinished = (documents: readonly JourneyDocument[]): number =>
+const countManuscriptsFinished = (documents: readonly JourneyDocument[]): number =>
   measureBooks(documents).filter(getBookStatusKey).length;
 
 /** Parts with a chapter directly in them that has words. */
-export function countPartsCompleted(documents: readonly JourneyDocument[]): number {
+function countPartsCompleted(documents: readonly JourneyDocument[]): number {
   const drafted = new Set(
     documents.filter(({ type, wordCount }) => type === 'chapter' && wordCount > 0).map((one) => one.parentId),
   );
   return documents.filter(({ type, id }) => type === 'part' && drafted.has(id)).length;
 }
 
-export const getMaxDayWords = (databasePath: string | null): number =>
+const getMaxDayWords = (databasePath: string | null): number =>
   createWritingSession(databasePath)
     .getAllDailyWritingStats()
     .reduce((most, { words }) => Math.max(most, words), 0);
 
-export function getDaysSinceLastWriteBeforeToday(databasePath: string | null): number | null {
+function getDaysSinceLastWriteBeforeToday(databasePath: string | null): number | null {
   const [last, before] = createWritingSession(databasePath)
     .getAllDailyWritingStats()
     .filter(({ words }) => words > 0)
@@ -246,7 +246,7 @@ export function getRuleProgress({ type, min = 0 }: MilestoneRule, context: Miles
   return { progress: satisfied ? 1 : 0, target: 1, satisfied };
 }
 
-export const isMilestoneSatisfied = ({ rule }: MilestoneDefinition, context: MilestoneContext): boolean =>
+const isMilestoneSatisfied = ({ rule }: MilestoneDefinition, context: MilestoneContext): boolean =>
   getRuleProgress(rule, context).satisfied;
 
 export const isUnlocked = ({ unlocks }: AuthorJourneyProfile, milestoneId: string): boolean =>
@@ -266,7 +266,7 @@ export const isPrestigeRequirementMet = (
 ): boolean => prestigeLevel >= requiresPrestige;
 
 /** Once a day. */
-export function isRepeatableUnlockDue(
+function isRepeatableUnlockDue(
   { id, repeatable }: MilestoneDefinition,
   { milestoneStats }: AuthorJourneyProfile,
   { now }: MilestoneContext,
@@ -278,7 +278,7 @@ export function isRepeatableUnlockDue(
 export const unlockedIdsOf = ({ unlocks }: AuthorJourneyProfile): ReadonlySet<string> =>
   new Set(unlocks.map(({ milestoneId }) => milestoneId));
 
-export function evaluateMilestone(
+function evaluateMilestone(
   definition: MilestoneDefinition,
   context: MilestoneContext,
   profile: AuthorJourneyProfile,

@@ -2,7 +2,7 @@
 import type { Translator } from '../i18n';
 
 /** 2026-Q1 */
-export const getCurrentSeasonId = (date = new Date()): string =>
+const getCurrentSeasonId = (date = new Date()): string =>
   `${String(date.getFullYear()).padStart(4, '0')}-Q${Math.floor(date.getMonth() / 3) + 1}`;
 
 /** A new season begins with what was gained in it. */

@@ -42,7 +42,7 @@ import type { StoryBibleCounts } from './storyBibleCounts';
 import { syncWordCreditPeaks } from './wordCredit';
 
 /** Experience that was really paid. */
-export interface XpBreakdown {
+interface XpBreakdown {
   wordXp: number;
   milestoneXp: number;
   collectionXp: number;
@@ -50,7 +50,7 @@ export interface XpBreakdown {
   bonusXpCapRemaining: number;
 }
 
-export interface JourneySyncExtras {
+interface JourneySyncExtras {
   collectionRewardIds: string[];
   personalBestEvents: PersonalBestEvent[];
   /** The title changed, not only the level. */

@@ -12,7 +12,7 @@ export interface Teller {
 }
 
 /** A milestone can be reached when the cycle has no room left for its reward. */
-export const getMilestoneUnlockToastKind = (xpAwarded: number): 'unlocked' | 'bonusCap' =>
+const getMilestoneUnlockToastKind = (xpAwarded: number): 'unlocked' | 'bonusCap' =>
   xpAwarded > 0 ? 'unlocked' : 'bonusCap';
 
 const MILESTONE_TEXTS = {

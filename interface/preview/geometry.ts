@@ -2,10 +2,10 @@
 import { getMirroredPrintPadding } from '../../shared/publication/folios';
 import type { PreviewPreset } from '../../shared/publication/presets';
 
-export const PREVIEW_PRINT_DPI = 96;
+const PREVIEW_PRINT_DPI = 96;
 /** The frame of a page of the reference width, and of a screen without a width of its own. */
-export const PREVIEW_MAX_FRAME_WIDTH = 300;
-export const PRINT_REFERENCE_WIDTH_PX = 6 * PREVIEW_PRINT_DPI;
+const PREVIEW_MAX_FRAME_WIDTH = 300;
+const PRINT_REFERENCE_WIDTH_PX = 6 * PREVIEW_PRINT_DPI;
 
 const MICRONS_PER_INCH = 25_400;
 const POINTS_PER_INCH = 72;
@@ -21,7 +21,7 @@ export function parsePreviewAspectRatio(text: string | undefined): number {
   return width && height ? height / width : DEFAULT_PROPORTION;
 }
 
-export function parseCssLength(text: string): { value: number; unit: string } | null {
+function parseCssLength(text: string): { value: number; unit: string } | null {
   const [, value, unit] = /^(-?(?:\d+\.?\d*|\.\d+))([a-z]+|%)?$/i.exec(text.trim()) ?? [];
   return value ? { value: Number(value), unit: unit ?? 'px' } : null;
 }
@@ -44,7 +44,7 @@ const pageLengthToPx = (text: string, dpi = PREVIEW_PRINT_DPI): number =>
 const typeLengthToPx = (text: string, basePx = DEFAULT_TYPE_PX): number =>
   toPx(text, { perInch: PREVIEW_PRINT_DPI, perEm: basePx });
 
-export function getPreviewPageDimensionsPx(preset: PreviewPreset): { width: number; height: number } {
+function getPreviewPageDimensionsPx(preset: PreviewPreset): { width: number; height: number } {
   if (preset.pdfPageSize) {
     const toPixels = (microns: number) => (microns / MICRONS_PER_INCH) * PREVIEW_PRINT_DPI;
     const { widthMicrons, heightMicrons } = preset.pdfPageSize;
@@ -60,18 +60,18 @@ export function getPreviewFrameWidth(preset: PreviewPreset): number {
   return Math.round((PREVIEW_MAX_FRAME_WIDTH * width) / PRINT_REFERENCE_WIDTH_PX);
 }
 
-export function getPreviewScale(preset: PreviewPreset, frameWidth = getPreviewFrameWidth(preset)): number {
+function getPreviewScale(preset: PreviewPreset, frameWidth = getPreviewFrameWidth(preset)): number {
   if (preset.pageMode === 'paginated') return frameWidth / getPreviewPageDimensionsPx(preset).width;
   const column = parseCssLength(preset.maxWidth) ?? parseCssLength(preset.width);
   return frameWidth / (column?.value ?? PREVIEW_MAX_FRAME_WIDTH);
 }
 
-export function scaleCssLength(text: string, scale: number): string {
+function scaleCssLength(text: string, scale: number): string {
   const length = parseCssLength(text);
   return length ? `${Math.round(length.value * scale * 100) / 100}${length.unit}` : text;
 }
 
-export const scalePadding = (text: string, scale: number): string =>
+const scalePadding = (text: string, scale: number): string =>
   text
     .trim()
     .split(/\s+/)

@@ -108,7 +108,7 @@ const blankPage = (role: PrintRole): UnnumberedPage => ({
 });
 
 /** Front matter is counted i, ii, iii on the pages that show it; the text from 1 on every page. */
-export function assignPreviewFolios(pages: readonly UnnumberedPage[]): PreviewPage[] {
+function assignPreviewFolios(pages: readonly UnnumberedPage[]): PreviewPage[] {
   let front = 0;
   let body = 0;
   return pages.map((page, index) => {
@@ -130,7 +130,7 @@ export function assignPreviewFolios(pages: readonly UnnumberedPage[]): PreviewPa
 const TOC_FOLIO = new RegExp(`(data-toc-folio="([^"]*)">)${TOC_FOLIO_PLACEHOLDER}`, 'g');
 
 /** Writes the page of each part and chapter into the table of contents. */
-export function fillTocFolios(pages: readonly PreviewPage[]): PreviewPage[] {
+function fillTocFolios(pages: readonly PreviewPage[]): PreviewPage[] {
   const folios = new Map(
     pages.filter(({ isOpener }) => isOpener).map(({ unitId, tocFolio }) => [unitId, tocFolio]),
   );

@@ -16,7 +16,7 @@ export function serialize(content: DocumentFragment): string {
 const FLUSH_AFTER = 'h1, h2, h3, h4, h5, h6, figure, blockquote, hr, ul, ol, pre, table, p:has(img)';
 
 /** A paragraph after anything that isn't running text starts flush with the column. */
-export const shouldSkipParagraphIndent = (previousBlock: Element | null): boolean =>
+const shouldSkipParagraphIndent = (previousBlock: Element | null): boolean =>
   !previousBlock || previousBlock.matches(FLUSH_AFTER);
 
 interface ParagraphSetting {

@@ -23,7 +23,7 @@ const COMPARED = [
   'manuscriptStatus',
 ] as const satisfies (keyof DocumentRecord)[];
 
-export const documentRecordsShallowEqual = (left: DocumentRecord, right: DocumentRecord): boolean =>
+const documentRecordsShallowEqual = (left: DocumentRecord, right: DocumentRecord): boolean =>
   COMPARED.every((field) => left[field] === right[field]);
 
 /** A saved record comes without its tags: those that are held stay. */

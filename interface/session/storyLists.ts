@@ -27,7 +27,7 @@ interface Listed extends StoryRecords {
   link: LinkRecord;
   media: MediaAssetRecord;
 }
-export type ListKind = keyof Listed;
+type ListKind = keyof Listed;
 
 /** Reads a list for those who need it once. */
 export const readStoryList: { [Kind in ListKind]: (projectId: string) => Promise<Listed[Kind][]> } = {

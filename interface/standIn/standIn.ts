@@ -10,7 +10,7 @@ import { NOW, newDocument, sampleDocuments, sampleProjects } from './sample';
 type Namespaces = Omit<Lorewick, 'platform' | 'phase'>;
 export type StandInOperations = { [Name in keyof Namespaces]?: Partial<Namespaces[Name]> };
 
-export interface StandInState {
+interface StandInState {
   snapshot: WorkspaceSnapshot;
   /** Documents of every project. */
   documents: DocumentRecord[];

@@ -5,7 +5,7 @@ import { classes } from './classes';
 import { tooltip } from './tooltip';
 import { Spinner } from './Waiting';
 
-export interface ButtonProps extends ComponentProps<'button'> {
+interface ButtonProps extends ComponentProps<'button'> {
   /** Ghost by default; one "accent" in a view; "plain" inside bars and cards; "danger" for what cannot be undone. */
   tone?: 'ghost' | 'accent' | 'plain' | 'danger';
   /** 28, 32 or 40 px high; "large" is for the buttons of a dialog. */
@@ -68,7 +68,7 @@ export function ButtonLink({
   );
 }
 
-export interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children' | 'aria-label'> {
+interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children' | 'aria-label'> {
   /** Its name, and its tooltip. */
   label: string;
   icon: LucideIcon;

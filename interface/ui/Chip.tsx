@@ -4,7 +4,7 @@ import styles from './Chip.module.css';
 import { classes } from './classes';
 import { tooltip } from './tooltip';
 
-export interface ChipProps {
+interface ChipProps {
   icon?: LucideIcon;
   /** Makes it a button: a filter or a choice. */
   onClick?: () => void;

@@ -2,7 +2,7 @@ import { Grid2x2, List } from 'lucide-react';
 import { useTranslation } from '../i18n';
 import { SegmentedControl } from './';
 
-export type ContentView = 'grid' | 'list';
+type ContentView = 'grid' | 'list';
 
 export function ContentViewToggle({
   value,

@@ -10,7 +10,7 @@ import { keepTabInside, useKeptFocus, useReturnFocus } from './focus';
 import { PopupLayer } from './Popup';
 import { useOwnPresses } from './presses';
 
-export interface DialogProps {
+interface DialogProps {
   title: ReactNode;
   /** A grey line under the title. */
   line?: ReactNode;
@@ -110,7 +110,7 @@ export function Dialog({
   );
 }
 
-export interface ConfirmDialogProps {
+interface ConfirmDialogProps {
   title: ReactNode;
   /** What will happen. */
   message?: ReactNode;

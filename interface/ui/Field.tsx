@@ -62,7 +62,7 @@ export function Field({
 type Control<Tag extends 'input' | 'textarea' | 'select'> = FieldFrame &
   Omit<ComponentProps<Tag>, 'value' | 'onChange' | 'id' | 'className'>;
 
-export interface TextFieldProps extends Control<'input'> {
+interface TextFieldProps extends Control<'input'> {
   value: string;
   onChange: (value: string) => void;
   /** Stands inside the field: a search field takes lucide's Search. */
@@ -112,7 +112,7 @@ export const SearchField = ({
   <TextField hideLabel type="search" icon={Search} {...{ label, placeholder }} {...rest} />
 );
 
-export interface TextAreaProps extends Control<'textarea'> {
+interface TextAreaProps extends Control<'textarea'> {
   value: string;
   onChange: (value: string) => void;
 }
@@ -207,8 +207,7 @@ export function Select<Value extends string>({
   );
 }
 
-export interface CheckboxProps
-  extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange' | 'checked'> {
+interface CheckboxProps extends Omit<ComponentProps<'input'>, 'type' | 'value' | 'onChange' | 'checked'> {
   label: ReactNode;
   /** A grey line under the label. */
   hint?: ReactNode;

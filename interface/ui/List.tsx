@@ -22,7 +22,7 @@ export function List({
   );
 }
 
-export interface RowProps extends Omit<ComponentProps<'div'>, 'onClick'> {
+interface RowProps extends Omit<ComponentProps<'div'>, 'onClick'> {
   icon?: ComponentType;
   /** Stands before the row's own button: a toggle or a number. */
   start?: ReactNode;

@@ -50,7 +50,7 @@ interface MenuFrame {
   children: ReactNode;
 }
 
-export interface PopupMenuProps extends MenuFrame {
+interface PopupMenuProps extends MenuFrame {
   anchor: Anchor;
   onClose: () => void;
 }
@@ -94,7 +94,7 @@ export function Menu({ trigger, ...menu }: MenuFrame & { trigger: Trigger }) {
   );
 }
 
-export interface MenuItemProps {
+interface MenuItemProps {
   icon?: LucideIcon;
   onSelect: () => void;
   danger?: boolean;

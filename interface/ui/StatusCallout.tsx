@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { classes } from './classes';
 import styles from './StatusCallout.module.css';
 
-export type StatusTone = 'success' | 'warning' | 'error' | 'info';
+type StatusTone = 'success' | 'warning' | 'error' | 'info';
 
 export const STATUS_ICONS: Record<StatusTone, LucideIcon> = {
   success: CircleCheck,
@@ -15,7 +15,7 @@ export const STATUS_ICONS: Record<StatusTone, LucideIcon> = {
 const isStatusTone = (value: string): value is StatusTone => Object.hasOwn(STATUS_ICONS, value);
 
 /** Border, ground and text of a tone, for views that draw their own notices; an unknown tone is neutral. */
-export const getStatusCalloutClasses = (variant: string, isLight: boolean): string =>
+const getStatusCalloutClasses = (variant: string, isLight: boolean): string =>
   classes(
     styles.tone,
     styles[isStatusTone(variant) ? variant : 'info'],

@@ -29,7 +29,7 @@ function moveWithArrows(event: KeyboardEvent<HTMLElement>): void {
   next?.click();
 }
 
-export interface TabsProps<Value extends string> {
+interface TabsProps<Value extends string> {
   /** Names the row of tabs for assistive technology. */
   label: string;
   /** null while none is chosen: each is then reached with the Tab key. */
@@ -110,7 +110,7 @@ export function Tabs<Value extends string>({
   );
 }
 
-export interface SegmentedControlProps<Value extends string> {
+interface SegmentedControlProps<Value extends string> {
   /** Names the group for assistive technology. */
   label: string;
   value: Value;

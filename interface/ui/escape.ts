@@ -16,7 +16,7 @@ function onKeyDown(event: KeyboardEvent): void {
 }
 
 /** Puts a layer on top; the answer takes it away again. */
-export function claimEscape(close: () => void): () => void {
+function claimEscape(close: () => void): () => void {
   const layer = { close };
   if (layers.length === 0) window.addEventListener('keydown', onKeyDown);
   layers.push(layer);

@@ -29,7 +29,7 @@ export const isCopyrightSectionKind = (kind: Kind): boolean =>
 export const COPYRIGHT_KINDS: readonly string[] = bookSectionDefinitions
   .map(({ kind }) => kind)
   .filter(isCopyrightSectionKind);
-export const BACK_MATTER_KINDS: readonly string[] = [
+const BACK_MATTER_KINDS: readonly string[] = [
   'epilogue',
   'afterword',
   'acknowledgements',
@@ -73,7 +73,7 @@ export function resolveBookMatterRegion({
   return role === 'body' ? 'manuscript' : role;
 }
 
-export const isTitlePageSection = (document: DocumentRecord): boolean =>
+const isTitlePageSection = (document: DocumentRecord): boolean =>
   document.type === 'section' && document.sectionKind === 'title_page';
 
 /** One paragraph with nothing in it but blanks and line breaks is still an empty page. */

@@ -43,7 +43,7 @@ export const getPackDefaultFeatureIds = (packId: string): string[] => {
   return unique(keys.flatMap((key) => resolveFeatureIdFromPluginId(key) ?? []));
 };
 
-export interface PluginKeyParts {
+interface PluginKeyParts {
   packId: string;
   subFeatureId?: string;
 }
@@ -83,7 +83,7 @@ export const isAppLevelToolPluginId = (pluginId: string): boolean =>
 export const getDefaultAppToolPluginIds = (): string[] =>
   getDefaultEnabledPluginIds().filter(isAppLevelToolPluginId);
 
-export interface PluginIdScopes {
+interface PluginIdScopes {
   tools: string[];
   workspace: string[];
 }

@@ -34,7 +34,7 @@ export const navIcons = {
 type RegistryNavKey = keyof typeof navIcons;
 export type NavIconName = (typeof navIcons)[RegistryNavKey];
 
-export interface EnabledNavItem {
+interface EnabledNavItem {
   key: RegistryNavKey;
   label: string;
   icon: NavIconName;
@@ -73,7 +73,7 @@ export function buildEnabledPluginIdsFromSelection(selectedPackAndToolIds: reado
 export const isWorkspaceFeatureEnabled = (featureId: string, ids: readonly string[]): boolean =>
   normalizeEnabledPluginIds(ids).includes(featureId);
 
-export function getEnabledWorkspaceFeatures(ids: readonly string[]): WorkspaceFeature[] {
+function getEnabledWorkspaceFeatures(ids: readonly string[]): WorkspaceFeature[] {
   const enabled = new Set(normalizeEnabledPluginIds(ids));
   return workspaceFeatures.filter((feature) => enabled.has(feature.id));
 }

@@ -27,7 +27,7 @@ export interface PluginSubFeature {
 }
 
 /** A kind of writing: marks the workflow of a workspace and brings the features it needs. */
-export interface PluginPack {
+interface PluginPack {
   id: string;
   name: string;
   description: string;
@@ -38,7 +38,7 @@ export interface PluginPack {
 }
 
 /** A plugin that adds a whole section. */
-export interface StandalonePlugin {
+interface StandalonePlugin {
   id: string;
   name: string;
   description: string;
@@ -49,7 +49,7 @@ export interface StandalonePlugin {
 }
 
 /** A plugin that adds tools to existing screens. */
-export interface ExtensionPlugin {
+interface ExtensionPlugin {
   id: string;
   name: string;
   description: string;

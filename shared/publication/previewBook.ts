@@ -46,7 +46,7 @@ export interface BookLabels {
   part: string;
 }
 
-export const ENGLISH_BOOK_LABELS: BookLabels = { contents: 'Contents', part: 'Part' };
+const ENGLISH_BOOK_LABELS: BookLabels = { contents: 'Contents', part: 'Part' };
 
 export interface PreviewBook {
   title: string;
@@ -67,7 +67,7 @@ export const getBookCoverPaths = (
   back: book.bookCoverPaths?.back ?? null,
 });
 
-export function toPreviewSection(document: DocumentRecord): PreviewSection {
+function toPreviewSection(document: DocumentRecord): PreviewSection {
   const layout = resolvePrintLayout(document.type, document.sectionKind);
   return {
     id: document.id,

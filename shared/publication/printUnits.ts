@@ -134,7 +134,7 @@ function sectionUnit(section: PreviewSection, book: PreviewBook, dropCap: boolea
 /** The text that stands in a row until the page of its chapter is known. */
 export const TOC_FOLIO_PLACEHOLDER = '—';
 
-export const buildTocUnit = (
+const buildTocUnit = (
   entries: readonly Pick<PreviewSection, 'id' | 'title' | 'layout'>[],
   title: string,
 ): PrintUnit =>
@@ -164,7 +164,7 @@ const tocRowClass = (layout: PrintLayout): string =>
 const wrapToc = (title: string, rows: string): string =>
   `<div class="print-toc"><h2 class="print-section-heading">${escapePrintHtml(title)}</h2>${rows}</div>`;
 
-export const wrapCenteredMatter = (className: string, html: string): string =>
+const wrapCenteredMatter = (className: string, html: string): string =>
   `<div class="${className}">${html}</div>`;
 
 /** Says in classes how the paragraphs of a text are set. The preview has its own way: it knows what stands before each. */
@@ -278,7 +278,7 @@ export function* printExportSections(
 }
 
 /** A table of contents whose rows are links. */
-export function buildStaticExportTocHtml(
+function buildStaticExportTocHtml(
   title: string,
   units: readonly PrintUnit[],
   anchorByUnitId: ReadonlyMap<string, string>,

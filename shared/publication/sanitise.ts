@@ -21,12 +21,12 @@ export const parsePublicationHtml = (html: string): HtmlNode[] =>
   placeChildren('div', sanitizeNodes(parseHtmlFragment(normalizeAuthorImageBlocksInHtml(html))));
 
 /** Removed with everything inside. */
-export const droppedElements: ReadonlySet<string> = new Set(
+const droppedElements: ReadonlySet<string> = new Set(
   'button embed form iframe input object option script select style textarea'.split(' '),
 );
 
 /** Every other element is replaced by what stands in it. */
-export const publicationElements: ReadonlySet<string> = new Set(
+const publicationElements: ReadonlySet<string> = new Set(
   (
     'a b blockquote br code del div em figcaption figure h1 h2 h3 h4 h5 h6 hr i img li ol p pre s span strike ' +
     'strong sub sup u ul'
@@ -49,7 +49,7 @@ const FOREIGN_BLOCKS: ReadonlySet<string> = new Set(
 
 export const isBlock = (node: HtmlNode): boolean => isElement(node) && BLOCKS.has(node.name);
 
-export const sanitizeNodes = (nodes: readonly HtmlNode[]): HtmlNode[] => nodes.flatMap(sanitizeNode);
+const sanitizeNodes = (nodes: readonly HtmlNode[]): HtmlNode[] => nodes.flatMap(sanitizeNode);
 
 function sanitizeNode(node: HtmlNode): HtmlNode[] {
   if (!isElement(node)) return [node];
@@ -148,21 +148,18 @@ function wrapLoose(nodes: readonly HtmlNode[], wrapper: HtmlElement): HtmlNode[]
 }
 
 const COLORS = editorColorOptions.map(({ id }) => id).join('|');
-export const publicationClassPatterns: readonly RegExp[] = [
+const publicationClassPatterns: readonly RegExp[] = [
   /^publication-page-break$/,
   /^author-image-block(--(left|center|right|full|wrap))?$/,
   /^book-full-page-image$/,
   new RegExp(`^editor-(text-color|highlight)--(${COLORS})$`),
 ];
 
-export const publicationClasses = (value: string): string[] =>
+const publicationClasses = (value: string): string[] =>
   value.split(/\s+/).filter((name) => publicationClassPatterns.some((pattern) => pattern.test(name)));
 
 /** What an element keeps of its attributes. */
-export function sanitizeElementAttributes(
-  element: HtmlElement,
-  isScene: boolean,
-): Readonly<Record<string, string>> {
+function sanitizeElementAttributes(element: HtmlElement, isScene: boolean): Readonly<Record<string, string>> {
   const kept = Object.entries(element.attributes).flatMap(([name, value]) => {
     const written = keptValue(element.name, name, value, isScene);
     return written === null ? [] : [[name, written]];
@@ -220,7 +217,7 @@ const IMAGE_PROPERTIES = ['height', 'max-height', 'max-width', 'width'];
 const IMAGE_LENGTH = /^(auto|\d+(\.\d+)?(%|px|em|rem|in|pt))$/;
 
 /** The sizes that an image may keep. */
-export function sanitizeInlineStyle(style: string): string | null {
+function sanitizeInlineStyle(style: string): string | null {
   const kept = declarations(style).filter(
     ({ property, value }) => IMAGE_PROPERTIES.includes(property) && IMAGE_LENGTH.test(value),
   );

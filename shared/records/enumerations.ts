@@ -30,7 +30,7 @@ export const SCENE_TYPES = [
 ] as const;
 export type SceneType = (typeof SCENE_TYPES)[number];
 
-export const SECTION_KINDS = [
+const SECTION_KINDS = [
   'title_page',
   'copyright',
   'copyright_simple',
@@ -55,10 +55,10 @@ export const SECTION_KINDS = [
 ] as const;
 export type SectionKind = (typeof SECTION_KINDS)[number];
 
-export const PARAGRAPH_STYLES = ['indented', 'spaced'] as const;
+const PARAGRAPH_STYLES = ['indented', 'spaced'] as const;
 export type ParagraphStyle = (typeof PARAGRAPH_STYLES)[number];
 
-export const PUBLICATION_TARGETS = ['none', 'medium', 'personal_blog', 'guest_post'] as const;
+const PUBLICATION_TARGETS = ['none', 'medium', 'personal_blog', 'guest_post'] as const;
 export type PublicationTarget = (typeof PUBLICATION_TARGETS)[number];
 
 export const MANUSCRIPT_STATUSES = ['idea', 'draft', 'writing', 'published'] as const;

@@ -1,7 +1,6 @@
 export type RichEntityType = 'character' | 'timeline_event' | 'organization';
 
-export type EntityRichStatus =
-  'plain-only' | 'malformed' | 'unsupported-version' | 'rich-stale' | 'rich-valid';
+type EntityRichStatus = 'plain-only' | 'malformed' | 'unsupported-version' | 'rich-stale' | 'rich-valid';
 
 /** What a formatted field was when its editor opened it; a save over anything else is refused. */
 export interface EntityRichExpectation {

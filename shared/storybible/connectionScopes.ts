@@ -4,7 +4,7 @@ import type { LinkEntityType, LinkRecord } from '../records';
 type LinkEnds = Pick<LinkRecord, 'projectId' | 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
 
 /** Whether a note that is linked to the document may be connected with everything in it. */
-export const isConnectionBookAnchor = (document: PlacedDocument, projectId: string): boolean =>
+const isConnectionBookAnchor = (document: PlacedDocument, projectId: string): boolean =>
   document.projectId === projectId && document.type === 'manuscript';
 
 /**

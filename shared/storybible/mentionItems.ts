@@ -25,7 +25,7 @@ export interface StoryEntityMentionItem {
   isCreate?: true;
 }
 
-export interface StoryEntityMentionOptions {
+interface StoryEntityMentionOptions {
   projectId?: string;
   manuscriptId?: string | null;
   items?: readonly ItemRecord[];
@@ -53,7 +53,7 @@ export const parseAliasList = (text: string): string[] =>
     .map((alias) => alias.trim())
     .filter(Boolean);
 
-export const matchesEntityQuery = (name: string, query: string): boolean =>
+const matchesEntityQuery = (name: string, query: string): boolean =>
   foldText(name).includes(foldText(query.trim()));
 
 export const characterMatchesQuery = (

@@ -86,7 +86,7 @@ type TextOf<Fields> = {
   [Name in keyof Fields]: Fields[Name] extends { control: number } ? Name : never;
 }[keyof Fields];
 export type CharacterText = TextOf<typeof CHARACTER_FIELDS>;
-export type LocationText = TextOf<typeof LOCATION_FIELDS>;
+type LocationText = TextOf<typeof LOCATION_FIELDS>;
 
 const textsIn = (fields: Record<string, StoryField>) =>
   Object.keys(fields).filter((name) => typeof fields[name]?.control === 'number');

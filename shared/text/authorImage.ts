@@ -77,12 +77,12 @@ const ANY_TAG = new RegExp(`<[a-z](${TAG_TEXT})>`, 'gi');
 const ATTRIBUTE = /\s*([^\s"'<>/=]+)(?:\s*=\s*("[^"]*"|'[^']*'|[^\s"'=<>`]+))?/g;
 
 /** Every author image of a text: the figure's attribute text, then its inner HTML. */
-export const authorImageFigurePattern = new RegExp(
+const authorImageFigurePattern = new RegExp(
   `<figure\\b(${TAG_TEXT}?\\bdata-author-image${TAG_TEXT})>([\\s\\S]*?)</figure>`,
   'gi',
 );
 
-export function parseAuthorImageAlignFromMarkup(attrs: string, inner = ''): AuthorImageAlign {
+function parseAuthorImageAlignFromMarkup(attrs: string, inner = ''): AuthorImageAlign {
   const align = readAttribute(attrs, 'data-align');
   if (isAuthorImageAlign(align)) return align;
   const classes = readAttribute(attrs, 'class') ?? '';
@@ -92,14 +92,14 @@ export function parseAuthorImageAlignFromMarkup(attrs: string, inner = ''): Auth
   return inner.includes('data-full-page-image') ? 'full' : 'center';
 }
 
-export function parseAuthorImageWrapFromMarkup(attrs: string, align: AuthorImageAlign): AuthorImageWrap {
+function parseAuthorImageWrapFromMarkup(attrs: string, align: AuthorImageAlign): AuthorImageWrap {
   if (!canImageWrapText(align)) return 'none';
   const wrap = readAttribute(attrs, 'data-wrap');
   if (wrap === 'text' || wrap === 'none') return wrap;
   return readAttribute(attrs, 'class')?.includes('author-image-block--wrap') ? 'text' : 'none';
 }
 
-export function parseAuthorImageWidthFromMarkup(attrs: string, inner = ''): number {
+function parseAuthorImageWidthFromMarkup(attrs: string, inner = ''): number {
   const stored = readAttribute(attrs, 'data-width-percent');
   if (stored && /^\d+(\.\d+)?$/.test(stored)) return clampImageWidthPercent(Number(stored));
   const images = [...inner.matchAll(IMAGE_TAG)].map(([, imageAttrs]) => lastStyleWidth(imageAttrs ?? ''));
@@ -113,10 +113,10 @@ function lastStyleWidth(attrs: string): number | null {
   return last === undefined ? null : Number(last);
 }
 
-export const stripAuthorImageLayoutAttrs = (attrs: string): string =>
+const stripAuthorImageLayoutAttrs = (attrs: string): string =>
   removeAttributes(attrs, ['class', 'style', 'data-align', 'data-width-percent', 'data-wrap']);
 
-export const normalizeAuthorImageInnerHtml = (inner: string): string =>
+const normalizeAuthorImageInnerHtml = (inner: string): string =>
   inner.replace(IMAGE_TAG, (_tag, attrs: string) => {
     const [, kept = '', slash = ''] = /^(.*?)((?<=["'\s]|^)\/)?$/s.exec(attrs.trim()) ?? [];
     const rest = removeAttributes(` ${kept}`, ['style']).trim();
@@ -124,7 +124,7 @@ export const normalizeAuthorImageInnerHtml = (inner: string): string =>
   });
 
 /** The figure as previews and exports want it: same image, layout written out in one canonical form. */
-export function rebuildAuthorImageFigure(attrs: string, inner: string): string {
+function rebuildAuthorImageFigure(attrs: string, inner: string): string {
   const align = parseAuthorImageAlignFromMarkup(attrs, inner);
   const wrap = parseAuthorImageWrapFromMarkup(attrs, align);
   const isFullPage = /\bbook-full-page-image\b/i.test(attrs) || inner.includes('data-full-page-image');

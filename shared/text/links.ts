@@ -8,7 +8,7 @@ declare const URL: new (
   href: string;
 };
 
-export const allowedEditorLinkProtocols = ['http:', 'https:', 'mailto:'];
+const allowedEditorLinkProtocols = ['http:', 'https:', 'mailto:'];
 
 const SCHEME = /^[a-z][a-z0-9+.-]*:/i;
 

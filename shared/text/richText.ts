@@ -83,7 +83,7 @@ const COLOR = /^(?:#[\da-f]{3,8}|[a-z]+|(?:rgb|hsl)a?\([\d.,%\s]+\))$/i;
 const NO_COLOR = /^(?:inherit|initial|unset|revert)$/i;
 
 /** Whether a value says a colour and nothing else. */
-export const safeColor = (value: string): boolean => COLOR.test(value) && !NO_COLOR.test(value);
+const safeColor = (value: string): boolean => COLOR.test(value) && !NO_COLOR.test(value);
 
 /** What a formatted field says, as its record's ordinary column holds it. */
 export const entityRichPlainText = (html: string): string =>

@@ -15,7 +15,7 @@ export const lineSeparatorStyles = ['line', 'dotted', 'thick'] as const;
 export const isEditorSceneBreakStyle = (value: unknown): value is SceneBreakStyle =>
   (sceneBreakStyles as unknown[]).includes(value);
 
-export const isEditorLineSeparatorStyle = (value: unknown): value is LineSeparatorStyle =>
+const isEditorLineSeparatorStyle = (value: unknown): value is LineSeparatorStyle =>
   (lineSeparatorStyles as readonly unknown[]).includes(value);
 
 export const parseEditorLineSeparatorStyle = (value: unknown): LineSeparatorStyle =>

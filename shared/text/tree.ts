@@ -6,7 +6,7 @@ export type { HtmlElement, HtmlNode } from './htmlFragment';
 
 export const isElement = (node: HtmlNode): node is HtmlElement => typeof node !== 'string';
 
-export const isTextNode = (node: HtmlNode): node is string => typeof node === 'string';
+const isTextNode = (node: HtmlNode): node is string => typeof node === 'string';
 
 export const classNames = ({ attributes }: HtmlElement): string[] =>
   (attributes.class ?? '').split(/\s+/).filter(Boolean);

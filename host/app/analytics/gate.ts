@@ -2,7 +2,7 @@ import { exportFormats } from '../../../shared/publication/exportFormats';
 import type { AnalyticsEvent } from '../../../shared/records';
 import { isVersionText } from '../preferences';
 
-export const ANALYTICS_FEATURES = [
+const ANALYTICS_FEATURES = [
   'editor',
   'characters',
   'locations',
@@ -17,7 +17,7 @@ export const ANALYTICS_FEATURES = [
   'journey',
   'settings',
 ];
-export const ANALYTICS_EXPORT_ERROR_CODES = ['invalid_book', 'operation_failed'];
+const ANALYTICS_EXPORT_ERROR_CODES = ['invalid_book', 'operation_failed'];
 
 const oneOf = (values: readonly string[]) => (value: unknown) => values.includes(value as string);
 
@@ -35,7 +35,7 @@ const EVENTS: Record<AnalyticsEvent['name'], Record<string, Check>> = {
 };
 
 /** The event with nothing but its listed keys, or null for anything else. */
-export function validateAnalyticsEvent(value: unknown): AnalyticsEvent | null {
+function validateAnalyticsEvent(value: unknown): AnalyticsEvent | null {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return null;
   const { name, ...properties } = value as Record<string, unknown>;
   if (typeof name !== 'string' || !Object.hasOwn(EVENTS, name)) return null;
@@ -48,10 +48,7 @@ export function validateAnalyticsEvent(value: unknown): AnalyticsEvent | null {
 
 export type AnalyticsProperties = Record<string, string>;
 
-export function analyticsProperties({
-  name,
-  ...properties
-}: AnalyticsEvent): AnalyticsProperties | undefined {
+function analyticsProperties({ name, ...properties }: AnalyticsEvent): AnalyticsProperties | undefined {
   return Object.keys(properties).length > 0 ? properties : undefined;
 }
 

@@ -7,7 +7,7 @@ import { say } from '../../shell/language';
 import { getDatabase, session } from '../session';
 import type { Sender } from './sender';
 
-export const portableBackups = new PortableBackupService({
+const portableBackups = new PortableBackupService({
   current: getDatabase,
   manager() {
     if (!session.workspaceManager) throw new Error('Workspace manager is not ready.');

@@ -15,12 +15,12 @@ const booleanPresentation = words(
 );
 const listValues = words('Categories Keywords OnlyShowIn NotShowIn');
 
-export const trimSpace = (text: string): string => text.replace(/^[ \t]+|[ \t]+$/g, '');
+const trimSpace = (text: string): string => text.replace(/^[ \t]+|[ \t]+$/g, '');
 
 const ESCAPES: Record<string, string> = { s: ' ', n: '\n', t: '\t', r: '\r', '\\': '\\' };
 
 /** Null when the value has an escape that means nothing. */
-export function decodeValue(raw: string, isList = false): string | null {
+function decodeValue(raw: string, isList = false): string | null {
   let isValid = true;
   const text = raw.replace(/\\([\s\S]?)/g, (_, character: string) => {
     if (isList && character === ';') return ';';

@@ -39,7 +39,7 @@ interface ManagedPaths {
   launcher: string;
 }
 
-export function managedPaths(home: string, dataHome?: string): ManagedPaths {
+function managedPaths(home: string, dataHome?: string): ManagedPaths {
   const dataFolder = resolve(dataHome && isAbsolute(dataHome) ? dataHome : join(home, '.local/share'));
   const folder = join(dataFolder, 'the-lorewick');
   return {

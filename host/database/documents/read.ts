@@ -146,7 +146,7 @@ export function withProjectList(ws: WorkspaceDatabase, id: string): DocumentAnsw
   return { document, documents: getDocuments(ws, document.projectId) };
 }
 
-export const getDocumentsForDocument = (ws: WorkspaceDatabase, id: string): DocumentRecord[] =>
+const getDocumentsForDocument = (ws: WorkspaceDatabase, id: string): DocumentRecord[] =>
   getDocuments(ws, getDocumentById(ws, id).projectId);
 
 export const hasBookManuscript = (ws: WorkspaceDatabase, projectId: string, manuscriptId: string): boolean =>

@@ -21,7 +21,7 @@ export function getMediaAssetById(ws: WorkspaceDatabase, id: string): MediaAsset
   return asset;
 }
 
-export function getMediaAssetByFilePath(
+function getMediaAssetByFilePath(
   ws: WorkspaceDatabase,
   projectId: string,
   filePath: string,

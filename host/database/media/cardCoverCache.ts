@@ -15,7 +15,7 @@ interface CacheOptions {
   entryBudget?: number;
 }
 
-export const BOOK_CARD_COVER_BOUNDS = { width: 480, height: 660 };
+const BOOK_CARD_COVER_BOUNDS = { width: 480, height: 660 };
 const MOST_LOADS_AT_ONCE = 3;
 
 /** Small pictures of books' covers, so that a page of books shows without reading every cover again. */

@@ -109,7 +109,7 @@ async function sectionDocx(section: PreviewSection, state: DocxBuildState): Prom
   return paragraphs;
 }
 
-export async function buildDocxBookBuffer(book: TextExportBook): Promise<Buffer> {
+async function buildDocxBookBuffer(book: TextExportBook): Promise<Buffer> {
   const resolveImage: ImageResolver = (...picture) => resolveDocxImage(book.workspacePath, ...picture);
   const state = new DocxBuildState(resolveImage);
   const { front, back } = book.covers;

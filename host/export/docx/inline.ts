@@ -6,7 +6,7 @@ import { classNames, type HtmlElement, type HtmlNode, isElement } from '../../..
 import { legalText } from '../../../shared/text/xml';
 import { type ImageResolver, imageRun } from './pictures';
 
-export type DocxRunFormat = Pick<
+type DocxRunFormat = Pick<
   IRunOptions,
   'bold' | 'italics' | 'underline' | 'strike' | 'font' | 'subScript' | 'superScript' | 'color' | 'shading'
 >;

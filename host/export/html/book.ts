@@ -12,7 +12,7 @@ import { shippedFontFaces } from './shippedFonts';
 import { buildHtmlScreenCss, buildPrintCss } from './styles';
 
 /** A file to read on a screen and to print from, or only what is printed. */
-export type Presentation = 'browser' | 'print';
+type Presentation = 'browser' | 'print';
 
 const LETTER_HEIGHT_INCHES = 11;
 const MARGINS_INCHES = 1.12;

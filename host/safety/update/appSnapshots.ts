@@ -4,14 +4,14 @@ import { basename, dirname, join } from 'node:path';
 import { entriesOf } from '../signals';
 
 /** A copy of the application from before an update, kept to go back to. */
-export interface AppSnapshotManifest {
+interface AppSnapshotManifest {
   version: string;
   createdAt: string;
   platform: string;
   bundlePath: string;
 }
 
-export const getAppSnapshotRoot = (userDataPath: string): string => join(userDataPath, 'app-snapshots');
+const getAppSnapshotRoot = (userDataPath: string): string => join(userDataPath, 'app-snapshots');
 
 export function readLatestAppSnapshot(userDataPath: string): AppSnapshotManifest | null {
   const root = getAppSnapshotRoot(userDataPath);
@@ -34,7 +34,7 @@ function readManifest(path: string): AppSnapshotManifest | null {
 }
 
 /** The application's own folder on macOS, found from its running program. */
-export function resolveMacAppBundlePath({ platform, programPath }: RunningApp): string | null {
+function resolveMacAppBundlePath({ platform, programPath }: RunningApp): string | null {
   if (platform !== 'darwin') return null;
   let folder = dirname(programPath);
   while (!folder.endsWith('.app')) {

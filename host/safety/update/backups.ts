@@ -28,7 +28,7 @@ export interface PreUpdateBackupResult {
 }
 
 /** The folders that may hold an author's work, each once. */
-export const selectProtectedCandidatePaths = (candidates: readonly WorkspaceCandidate[]): string[] => [
+const selectProtectedCandidatePaths = (candidates: readonly WorkspaceCandidate[]): string[] => [
   ...new Set(
     candidates.filter(({ path }) => path && existsSync(path)).map(({ path }) => normalizeWorkspacePath(path)),
   ),

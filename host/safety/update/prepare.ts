@@ -48,7 +48,7 @@ const refusal = ({ error }: PreUpdateBackupResult): ActionAnswer => ({
 });
 
 /** For whoever helps an author after an update that went wrong. */
-export async function writePreUpdateBackupManifest(
+async function writePreUpdateBackupManifest(
   userDataPath: string,
   version: string,
   { backups, skipped }: Pick<PreUpdateBackupResult, 'backups' | 'skipped'>,

@@ -9,7 +9,7 @@ import type { Database } from '../../database/engine';
 import { parseJson } from '../../database/rows/readers';
 
 /** Formatted fields lie in the workspace settings, under keys that name the record and the field. */
-export const ENTITY_RICH_TEXT_NAMESPACE = 'entity_rich_text:';
+const ENTITY_RICH_TEXT_NAMESPACE = 'entity_rich_text:';
 export const ENTITY_RICH_TEXT_RECOVERY_NAMESPACE = 'entity_rich_text_recovery:';
 
 /** The field of each kind of record that may be formatted, and the column that holds its plain text. */

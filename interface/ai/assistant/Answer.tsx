@@ -36,7 +36,7 @@ export const MarkdownBody = ({ body }: { body: string }) => (
   </div>
 );
 
-export interface AIResponseCardProps {
+interface AIResponseCardProps {
   title: string;
   body: string;
   actionLabel?: string;

@@ -3,7 +3,7 @@ import type { DocumentRecord } from '../../../shared/records';
 /** What a chapter is called before its author has named it. */
 const PLACEHOLDER_TITLE = /^(?:|untitled|untitled chapter|chapter\s+\d+)$/i;
 
-export const isDefaultChapterTitle = (title: string): boolean => PLACEHOLDER_TITLE.test(title.trim());
+const isDefaultChapterTitle = (title: string): boolean => PLACEHOLDER_TITLE.test(title.trim());
 
 export const chapterNeedsMetadata = (document?: DocumentRecord | null): boolean =>
   (document?.type === 'chapter' || document?.type === 'scene') &&

@@ -1,7 +1,7 @@
 /** The services that an author can choose for the assistant, and what their addresses say about where text goes. */
 import type { AIProviderRecord } from '../../../shared/records';
 
-export interface AIProviderPreset {
+interface AIProviderPreset {
   id: string;
   /** Its name is the text `settings.apiPresets.<labelKey>`. */
   labelKey: string;
@@ -51,7 +51,7 @@ export const API_PROVIDER_PRESETS: readonly AIProviderPreset[] = [...KNOWN_PRESE
 export const getApiProviderPreset = (id: string): AIProviderPreset =>
   KNOWN_PRESETS.find((preset) => preset.id === id) ?? CUSTOM;
 
-export const normalizeProviderBaseUrl = (baseUrl: string): string =>
+const normalizeProviderBaseUrl = (baseUrl: string): string =>
   baseUrl.trim().replace(/\/+$/, '').toLowerCase();
 
 const withScheme = (address: string, scheme: string): string =>
@@ -81,13 +81,13 @@ export function matchApiProviderPreset(baseUrl: string): string {
 
 const OWN_COMPUTER: readonly string[] = ['localhost', '127.0.0.1', '0.0.0.0', '::1', '[::1]'];
 
-export function isLocalAIEndpoint(baseUrl: string): boolean {
+function isLocalAIEndpoint(baseUrl: string): boolean {
   const url = withScheme(baseUrl.trim(), 'http');
   return URL.canParse(url) && OWN_COMPUTER.includes(new URL(url).hostname.toLowerCase());
 }
 
 /** Where the selected writing goes, as the author is told. */
-export interface AIProviderDisclosure {
+interface AIProviderDisclosure {
   kind: 'local' | 'cloud' | 'custom';
   presetId: string;
   isLocalEndpoint: boolean;

@@ -18,7 +18,7 @@ import { BookOverview } from './BookOverview';
 import { resolveBookContext } from './bookContext';
 import styles from './header.module.css';
 
-export interface ProjectPageProperties
+interface ProjectPageProperties
   extends Gets<
     | 'onCreateChapter'
     | 'onDocumentsChanged'

@@ -5,7 +5,7 @@ import { Button, CardButton, classes, Dialog, StatusCallout, tooltip, Waiting } 
 import styles from './ImportManuscriptDialog.module.css';
 import { type ImportMode, useManuscriptImport } from './useManuscriptImport';
 
-export interface ImportManuscriptDialogProperties {
+interface ImportManuscriptDialogProperties {
   open: boolean;
   onClose(): void;
   projectId: string;

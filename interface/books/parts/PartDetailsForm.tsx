@@ -29,7 +29,7 @@ function readDetails(part: DocumentRecord): PartDetails {
 const sameDetails = (left: PartDetails, right: PartDetails) =>
   (Object.keys(left) as (keyof PartDetails)[]).every((name) => left[name] === right[name]);
 
-export interface PartDetailsFormProps {
+interface PartDetailsFormProps {
   part: DocumentRecord;
   projectId: string;
   /** The part's book. */

@@ -6,7 +6,7 @@ import { PageHead } from '../../ui';
 import { PartDetailsForm } from './PartDetailsForm';
 import styles from './PartEditorPanel.module.css';
 
-export interface PartEditorPanelProperties extends Gets<'onDocumentsChanged'> {
+interface PartEditorPanelProperties extends Gets<'onDocumentsChanged'> {
   part: DocumentRecord;
   projectId: string;
   manuscriptId: string;

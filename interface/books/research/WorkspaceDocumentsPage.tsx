@@ -5,7 +5,7 @@ import { PageHead } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { DocumentsTab } from './DocumentsTab';
 
-export interface WorkspaceDocumentsPageProperties
+interface WorkspaceDocumentsPageProperties
   extends Gets<'onDocumentsChanged' | 'onDocumentDeleted' | 'onOpenDocument'> {
   icon: LucideIcon;
   eyebrow: string;

@@ -7,7 +7,7 @@ import type { TitlePageMode } from '../../session/pageProperties';
 import { Button, classes, PageHead } from '../../ui';
 import styles from './GeneratedTitlePagePanel.module.css';
 
-export interface GeneratedTitlePagePanelProperties {
+interface GeneratedTitlePagePanelProperties {
   manuscript: DocumentRecord;
   authorName: string | null;
   customTitlePages: DocumentRecord[];

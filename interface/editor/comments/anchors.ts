@@ -4,7 +4,7 @@ import type { Mark, Node } from '@tiptap/pm/model';
 import { NodeSelection, TextSelection } from '@tiptap/pm/state';
 import type { AuthorImageAttributes } from '../images/imageAttributes';
 
-export type CommentTarget = { kind: 'image'; pos: number } | { kind: 'text'; from: number; to: number };
+type CommentTarget = { kind: 'image'; pos: number } | { kind: 'text'; from: number; to: number };
 
 /** What a selection would be commented as. */
 export interface CommentSelection {
@@ -21,10 +21,7 @@ export function excerptFromSelection(text: string, maxLength = 140): string {
   return line.length > maxLength ? `${line.slice(0, maxLength - 1)}…` : line;
 }
 
-export const getImageCommentExcerpt = ({
-  caption,
-  alt,
-}: Pick<AuthorImageAttributes, 'caption' | 'alt'>): string =>
+const getImageCommentExcerpt = ({ caption, alt }: Pick<AuthorImageAttributes, 'caption' | 'alt'>): string =>
   excerptFromSelection(caption) || excerptFromSelection(alt) || 'Image';
 
 export const isAuthorImage = (node: Node | null): boolean => node?.type.name === 'authorImage';

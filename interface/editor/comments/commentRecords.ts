@@ -2,13 +2,13 @@ import type { DocumentCommentRecord, DocumentRecord } from '../../../shared/reco
 import { extractCommentIdsFromHtml } from '../../../shared/text/comments';
 import type { SaveSession, StoredContent } from '../saving/saveSession';
 
-export interface CommentHistoryChange {
+interface CommentHistoryChange {
   commentId: string;
   action: 'delete' | 'restore';
 }
 
 /** What becomes of the known comments when a text with some anchors takes the place of one with others. */
-export const createdCommentHistoryChanges = (
+const createdCommentHistoryChanges = (
   trackedIds: Iterable<string>,
   before: ReadonlySet<string>,
   after: ReadonlySet<string>,

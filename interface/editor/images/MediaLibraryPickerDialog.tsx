@@ -8,7 +8,7 @@ import { MediaAssetThumbnail } from './MediaAssetThumbnail';
 import styles from './MediaLibraryPickerDialog.module.css';
 import { pickImages } from './pickImages';
 
-export interface MediaLibraryPickerProps {
+interface MediaLibraryPickerProps {
   projectId: string;
   open: boolean;
   title: string;

@@ -31,7 +31,7 @@ export function changeImage(
   if (isSelected) tr.setSelection(NodeSelection.create(tr.doc, position));
 }
 
-export function parseAuthorImageAlign({ dataset, classList }: HTMLElement): AuthorImageAlign {
+function parseAuthorImageAlign({ dataset, classList }: HTMLElement): AuthorImageAlign {
   if (isAuthorImageAlign(dataset.align)) return dataset.align;
   if (classList.contains('author-image-block--left')) return 'left';
   if (classList.contains('author-image-block--right')) return 'right';
@@ -39,14 +39,14 @@ export function parseAuthorImageAlign({ dataset, classList }: HTMLElement): Auth
   return isFull ? 'full' : 'center';
 }
 
-export function parseAuthorImageWrap(figure: HTMLElement): AuthorImageWrap {
+function parseAuthorImageWrap(figure: HTMLElement): AuthorImageWrap {
   if (!canImageWrapText(parseAuthorImageAlign(figure))) return 'none';
   const { wrap } = figure.dataset;
   if (wrap === 'text' || wrap === 'none') return wrap;
   return figure.classList.contains('author-image-block--wrap') ? 'text' : 'none';
 }
 
-export function getAuthorImageFigureWidthPercent(figure: HTMLElement): number {
+function getAuthorImageFigureWidthPercent(figure: HTMLElement): number {
   const stored = Number(figure.dataset.widthPercent);
   if (Number.isFinite(stored) && stored > 0) return clampImageWidthPercent(stored);
   const imageStyle = figure.querySelector('img')?.getAttribute('style') ?? '';

@@ -10,7 +10,7 @@ import { MENTION_LIST_ID, mentionOptionId } from './useEntityMentionMenu';
 
 const WINDOW_MARGIN = 8;
 
-export interface EntityMentionMenuProps {
+interface EntityMentionMenuProps {
   query: string;
   /** In the window, under the line that is being written. */
   top: number;

@@ -5,7 +5,7 @@ interface EntityIdentity {
   id: string;
 }
 
-export const readEditorEntityIdentity = (entityType: unknown, entityId: unknown): EntityIdentity | null =>
+const readEditorEntityIdentity = (entityType: unknown, entityId: unknown): EntityIdentity | null =>
   isLinkEntityType(entityType) && typeof entityId === 'string' && entityId !== ''
     ? { type: entityType, id: entityId }
     : null;

@@ -33,7 +33,7 @@ export const linkEntityToDocument = (
   });
 
 /** A character that an earlier try has `created` without linking it is linked now, not made a second time. */
-export async function createCharacterAndLink({
+async function createCharacterAndLink({
   created,
   onCreated,
   ...input
@@ -67,7 +67,7 @@ async function saveCharacter({
 }
 
 /** The host links the document within the same save; a place of this name in the same book is taken instead. */
-export async function createLocationAndLink({
+async function createLocationAndLink({
   projectId,
   documentId,
   manuscriptId,

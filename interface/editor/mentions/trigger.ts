@@ -23,7 +23,7 @@ const MOST_WORDS = 6;
 const MENU_GAP = 6;
 
 /** Words as names have them, one space between them and at most one at the end. */
-export const mentionText = /^(?:[\p{L}\p{M}\p{N}_'’.-]+(?: [\p{L}\p{M}\p{N}_'’.-]+)* ?)?$/u;
+const mentionText = /^(?:[\p{L}\p{M}\p{N}_'’.-]+(?: [\p{L}\p{M}\p{N}_'’.-]+)* ?)?$/u;
 
 /** The name after the last "@" before the caret, unless that "@" belongs to a word such as an address. */
 export function parseEntityMention(textBeforeCaret: string): { query: string; rawLength: number } | null {

@@ -15,7 +15,7 @@ import './richField.css';
 import styles from './RichTextField.module.css';
 import { useFieldFocus } from './useFieldFocus';
 
-export interface RichTextFieldProps {
+interface RichTextFieldProps {
   value: string;
   inputFormat: RichTextInputFormat;
   /** Names the text for assistive technology. */

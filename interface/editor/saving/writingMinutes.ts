@@ -1,5 +1,5 @@
-export const WRITING_MINUTE_INTERVAL_MS = 60_000;
-export const WRITING_ACTIVITY_WINDOW_MS = 120_000;
+const WRITING_MINUTE_INTERVAL_MS = 60_000;
+const WRITING_ACTIVITY_WINDOW_MS = 120_000;
 
 /** Records a minute for every minute in which the author was at work. Answers how to stop. */
 export function countWritingMinutes(recordMinutes: (minutes: number) => void): () => void {

@@ -14,7 +14,7 @@ declare module '@tiptap/core' {
 type ColorMarkName = 'editorTextColor' | 'editorHighlightColor';
 
 /** What a colour is applied to: the selection, else the text of the block that holds the cursor. */
-export function getApplicableTextRange({ state }: Pick<Editor, 'state'>): { from: number; to: number } {
+function getApplicableTextRange({ state }: Pick<Editor, 'state'>): { from: number; to: number } {
   const { empty, from, to, $from } = state.selection;
   return empty && $from.parent.isTextblock ? { from: $from.start(), to: $from.end() } : { from, to };
 }

@@ -16,7 +16,7 @@ import type { ToolbarOffers } from './offers';
 import styles from './RichTextToolbar.module.css';
 import { SeparatorSelect } from './SeparatorSelect';
 
-export const EDITOR_TOOLBAR_COMPACT_WIDTH = 760;
+const EDITOR_TOOLBAR_COMPACT_WIDTH = 760;
 
 export interface RichTextToolbarProps extends ToolbarOffers {
   preset?: RichTextPreset;

@@ -11,7 +11,7 @@ export const getLocalizedThemeOptions = (t: Translator): ThemeOption[] =>
     return { ...option, label: t(`themes.${name}`), description: t(`themes.${name}Desc`) };
   });
 
-export const HOME_WIDGETS = ['authorRank', 'compactStats', 'momentum', 'yourBooks'] as const;
+const HOME_WIDGETS = ['authorRank', 'compactStats', 'momentum', 'yourBooks'] as const;
 
 export const getLocalizedHomeWidgets = (
   t: Translator,

@@ -1,6 +1,6 @@
 import type { Translator } from '../translate';
 
-export interface TermsSection {
+interface TermsSection {
   id: string;
   title: string;
   paragraphs: string[];

@@ -26,7 +26,7 @@ import {
 } from './RewardPanels';
 import { UnlockableThemesPanel } from './UnlockableThemesPanel';
 
-export interface AuthorJourneyPanelProperties {
+interface AuthorJourneyPanelProperties {
   documents: DocumentRecord[];
   projects: ProjectRecord[];
   /** 0 without a daily goal. */

@@ -29,14 +29,14 @@ export function JourneyMapAssistantPanel() {
   );
 }
 
-export const SidebarSection = ({ title, children }: { title: string; children: ReactNode }) => (
+const SidebarSection = ({ title, children }: { title: string; children: ReactNode }) => (
   <section className={styles.section}>
     <h3 className={classes('caps', styles.title)}>{title}</h3>
     {children}
   </section>
 );
 
-export function NodeDetailCard({
+function NodeDetailCard({
   milestone,
   milestoneById,
 }: {

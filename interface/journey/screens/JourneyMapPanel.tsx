@@ -118,7 +118,7 @@ function Controls() {
   );
 }
 
-export const LegendChip = ({
+const LegendChip = ({
   tone,
   label,
 }: {

@@ -8,7 +8,7 @@ import { MapOrbitNode } from './MapOrbitNode';
 import styles from './MapRegionPath.module.css';
 
 /** Where a column lies in a map that is 100 wide. */
-export const columnPosition = (column: MapColumn = 'center'): number =>
+const columnPosition = (column: MapColumn = 'center'): number =>
   ({ left: 18, center: 50, right: 82 })[column] ?? 50;
 
 interface Properties {
@@ -81,7 +81,7 @@ export function MapRegionPath({
 }
 
 /** The way from one place down to the next. */
-export function MapPathConnector({
+function MapPathConnector({
   fromColumn,
   toColumn,
   lit,

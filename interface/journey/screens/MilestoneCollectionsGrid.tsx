@@ -10,14 +10,7 @@ import { Panel } from './Panel';
 import rarities from './rarity.module.css';
 
 /** The kinds of milestones in the order in which they are shown. */
-export const CATEGORY_ORDER = [
-  'writing',
-  'consistency',
-  'sessions',
-  'chapters',
-  'project',
-  'finisher',
-] as const;
+const CATEGORY_ORDER = ['writing', 'consistency', 'sessions', 'chapters', 'project', 'finisher'] as const;
 
 const CATEGORY_ICONS: Record<MilestoneCategory, LucideIcon> = {
   writing: PenLine,
@@ -65,7 +58,7 @@ export function MilestoneCollectionsGrid({
   });
 }
 
-export function MilestoneCard({ milestone, stat }: { milestone: EvaluatedMilestone; stat?: MilestoneStat }) {
+function MilestoneCard({ milestone, stat }: { milestone: EvaluatedMilestone; stat?: MilestoneStat }) {
   const { t, dateLocale } = useLocale();
   const { definition, unlocked, unlockedAt, progress, target, chainLocked } = milestone;
   const isSecret = definition.hidden && !unlocked;

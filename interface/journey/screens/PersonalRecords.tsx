@@ -4,7 +4,7 @@ import { createWritingSession } from '../history';
 import type { PersonalBests } from '../profile';
 import styles from './PersonalRecords.module.css';
 
-export const RecordStat = ({ label, value }: { label: string; value: string }) => (
+const RecordStat = ({ label, value }: { label: string; value: string }) => (
   <div className={styles.record}>
     <dt>{label}</dt>
     <dd>{value}</dd>

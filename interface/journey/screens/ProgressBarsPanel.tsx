@@ -7,7 +7,7 @@ import type { JourneyProgressBar } from '../mapRules';
 import { percentOf } from '../percent';
 import styles from './ProgressBarsPanel.module.css';
 
-export type StatCardVariant = 'rank' | 'chapters' | 'daily' | 'streak' | 'words' | 'default';
+type StatCardVariant = 'rank' | 'chapters' | 'daily' | 'streak' | 'words' | 'default';
 
 const ICONS: Record<StatCardVariant, LucideIcon> = {
   rank: Crown,
@@ -17,7 +17,7 @@ const ICONS: Record<StatCardVariant, LucideIcon> = {
   words: PenLine,
   default: Sparkles,
 };
-export const statIcon = (variant: StatCardVariant): LucideIcon => ICONS[variant];
+const statIcon = (variant: StatCardVariant): LucideIcon => ICONS[variant];
 
 /** By the bar's id or its label; the first that fits. */
 const VARIANTS: readonly [StatCardVariant, ids: readonly string[]][] = [
@@ -27,7 +27,7 @@ const VARIANTS: readonly [StatCardVariant, ids: readonly string[]][] = [
   ['streak', ['streak', 'streakCurrent', 'streakLongest']],
   ['words', ['lifetime-words', 'wordMilestone']],
 ];
-export const resolveStatVariant = ({ id, labelKey }: Pick<JourneyProgressBar, 'id' | 'labelKey'>) =>
+const resolveStatVariant = ({ id, labelKey }: Pick<JourneyProgressBar, 'id' | 'labelKey'>) =>
   VARIANTS.find(([, names]) => names.includes(id) || names.includes(labelKey))?.[0] ?? 'default';
 
 /** The goals that are nearest. */
@@ -67,7 +67,7 @@ interface Figures {
   target: number;
 }
 
-export function JourneyStatCard({
+function JourneyStatCard({
   title,
   percent,
   current,
@@ -100,7 +100,7 @@ const RADIUS = 38;
 const CIRCUMFERENCE = 2 * Math.PI * RADIUS;
 
 /** How much of the level is behind the author. */
-export function RankStatCard({ title, percent, current, target }: Figures) {
+function RankStatCard({ title, percent, current, target }: Figures) {
   const { dateLocale } = useLocale();
   const gradient = useId();
   return (

@@ -8,7 +8,7 @@ import {
 import { percentOf } from '../percent';
 
 /** The figures of the rank card. Its ring is filled by the whole cycle, up to where the next level begins. */
-export interface JourneyRankDisplay extends RankStripProgress {
+interface JourneyRankDisplay extends RankStripProgress {
   targetXp: number;
   /** A whole number up to 100. */
   percent: number;

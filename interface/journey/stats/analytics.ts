@@ -17,13 +17,13 @@ import { buildHeatmap } from './heatmap';
 import { buildInsights } from './insights';
 import { openHistory } from './openHistory';
 
-export const WORDS_PER_PAGE = 250;
-export const CHARS_PER_WORD = 5.5;
+const WORDS_PER_PAGE = 250;
+const CHARS_PER_WORD = 5.5;
 /** A shorter day says nothing about speed: a pasted page would set the record. */
 const MIN_MINUTES_FOR_SPEED = 5;
 const LISTED_WORDS = 8;
 
-export interface WritingAnalyticsInput {
+interface WritingAnalyticsInput {
   documents: readonly DocumentRecord[];
   styleProfile: StyleProfileRecord | null;
   terms: Pick<Terminology, 'manuscript' | 'chapter'>;

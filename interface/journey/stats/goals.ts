@@ -34,7 +34,7 @@ export function getWritingGoalProgress(
     );
 }
 
-export interface WritingScoreInput {
+interface WritingScoreInput {
   wordsToday: number;
   dailyGoalWords: number | null;
   currentStreak: number;

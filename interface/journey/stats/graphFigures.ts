@@ -1,6 +1,6 @@
 import type { GraphSnapshot } from '../../../shared/records';
 
-export interface GraphStats {
+interface GraphStats {
   totalNodes: number;
   totalConnections: number;
   mostConnectedLabel: string | null;

@@ -15,7 +15,7 @@ export interface WritingHistoryBucket {
   endDate: string;
 }
 
-export interface WritingHistorySummary {
+interface WritingHistorySummary {
   totalWords: number;
   totalMinutes: number;
   /** Of the buckets with any writing. */

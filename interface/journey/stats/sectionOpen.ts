@@ -1,7 +1,7 @@
 /** Which sections of the statistics the author has opened or closed, for all workspaces alike. */
 const STORAGE_KEY = 'lorewick.stats-journey.section-open';
 
-export function readAll(): Record<string, boolean> {
+function readAll(): Record<string, boolean> {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) || '{}');
     if (typeof stored !== 'object' || stored === null || Array.isArray(stored)) return {};

@@ -19,14 +19,14 @@ const AMOUNTS: Record<string, { locked: string; how: string }> = {
 };
 
 /** Null when nothing is missing. */
-export function formatChecklistMissing(t: Translator, progress: ThemeUnlockProgress | null): string | null {
+function formatChecklistMissing(t: Translator, progress: ThemeUnlockProgress | null): string | null {
   if (progress?.kind !== 'checklist') return null;
   const missing = progress.items.filter((item) => !item.met);
   const items = missing.map(({ key }) => (CHECKLIST[key] ? t(CHECKLIST[key]) : key)).join(', ');
   return items ? t('themes.goldleafMissing', { items }) : null;
 }
 
-export const getLevelLockedDescription = (
+const getLevelLockedDescription = (
   t: Translator,
   progress: ThemeUnlockProgress | null,
   descriptionKey: string,

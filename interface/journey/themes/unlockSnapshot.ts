@@ -21,7 +21,7 @@ function filterTimelineEventsForBook(
   );
 }
 
-export function buildThemeUnlockSnapshot(input: {
+function buildThemeUnlockSnapshot(input: {
   documents: readonly DocumentRecord[];
   characterCount: number;
   locationCount: number;

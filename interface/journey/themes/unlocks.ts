@@ -28,7 +28,7 @@ export const THEME_UNLOCKED_EVENT = 'tessarin:theme-unlocked';
 export const THEME_UNLOCK_REFRESH_EVENT = 'tessarin:theme-unlock-refresh';
 const STORAGE_KEY = 'lorewick-theme-unlocks';
 
-export function levelProgress(current: number, goal: number): ThemeUnlockProgress {
+function levelProgress(current: number, goal: number): ThemeUnlockProgress {
   const least = Math.max(goal, 1);
   return {
     kind: 'level',
@@ -39,7 +39,7 @@ export function levelProgress(current: number, goal: number): ThemeUnlockProgres
   };
 }
 
-export function fractionProgress(current: number, goal: number): ThemeUnlockProgress {
+function fractionProgress(current: number, goal: number): ThemeUnlockProgress {
   const least = Math.max(goal, 1);
   const reached = Math.min(current, least);
   return {
@@ -51,7 +51,7 @@ export function fractionProgress(current: number, goal: number): ThemeUnlockProg
   };
 }
 
-export function checklistProgress(items: readonly { key: string; met: boolean }[]): ThemeUnlockProgress {
+function checklistProgress(items: readonly { key: string; met: boolean }[]): ThemeUnlockProgress {
   const metCount = items.filter((item) => item.met).length;
   const percent = items.length > 0 ? Math.round((metCount / items.length) * 100) : 0;
   return { kind: 'checklist', items, metCount, goal: items.length, percent };
@@ -101,11 +101,11 @@ const criteria = new Map<string, Criterion>([
   ['gruvbox', level(16)],
 ]);
 
-export const UNLOCKABLE_THEME_MODES: readonly AppThemeMode[] = themeOptions
+const UNLOCKABLE_THEME_MODES: readonly AppThemeMode[] = themeOptions
   .filter((option) => option.unlockable)
   .map((option) => option.value);
 
-export const LEVEL_UNLOCKABLE_THEME_MODES: readonly AppThemeMode[] = [
+const LEVEL_UNLOCKABLE_THEME_MODES: readonly AppThemeMode[] = [
   'modernTypewriter',
   'nordLight',
   'nordDark',
@@ -119,7 +119,7 @@ export const isUnlockableTheme = (mode: string): boolean => UNLOCKABLE_THEME_MOD
 export const isLevelUnlockableTheme = (mode: string): boolean =>
   LEVEL_UNLOCKABLE_THEME_MODES.some((id) => id === mode);
 
-export interface ThemeUnlockStore {
+interface ThemeUnlockStore {
   unlocked: AppThemeMode[];
 }
 
@@ -136,14 +136,14 @@ export const writeStore = (store: ThemeUnlockStore): void =>
   localStorage.setItem(STORAGE_KEY, JSON.stringify(store));
 
 /** A theme once earned stays earned. Answers false when it was already there. */
-export function persistThemeUnlock(mode: AppThemeMode): boolean {
+function persistThemeUnlock(mode: AppThemeMode): boolean {
   const { unlocked } = readStore();
   if (unlocked.includes(mode)) return false;
   writeStore({ unlocked: [...unlocked, mode] });
   return true;
 }
 
-export const isThemeCriteriaMet = (mode: string, snapshot: ThemeUnlockSnapshot): boolean =>
+const isThemeCriteriaMet = (mode: string, snapshot: ThemeUnlockSnapshot): boolean =>
   mode === 'midnightWriter' ? isMidnightWriterUnlocked() : (criteria.get(mode)?.isMet(snapshot) ?? false);
 
 /** Without a snapshot only what was recorded counts. */

@@ -16,7 +16,7 @@ import {
   getDocumentTypeLabel,
 } from './activityEntries';
 
-export interface ActivityPageProperties extends Gets<'onSelectDocument' | 'onDocumentsChanged'> {
+interface ActivityPageProperties extends Gets<'onSelectDocument' | 'onDocumentsChanged'> {
   projectId: string | null;
   documents: DocumentRecord[];
   terms: Terminology;

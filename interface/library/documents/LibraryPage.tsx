@@ -16,7 +16,7 @@ import {
 } from './documentSections';
 import styles from './LibraryPage.module.css';
 
-export interface LibraryPageProperties extends Gets<'onImportDocuments' | 'onSelectDocument'> {
+interface LibraryPageProperties extends Gets<'onImportDocuments' | 'onSelectDocument'> {
   documents: DocumentRecord[];
   terms: Terminology;
   selectedDocumentId: string | null;

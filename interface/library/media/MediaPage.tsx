@@ -13,7 +13,7 @@ import styles from './MediaPage.module.css';
 import { MediaRenameDialog } from './MediaRenameDialog';
 import { MediaLibrary } from './mediaLibrary';
 
-export interface MediaPageProperties {
+interface MediaPageProperties {
   databasePath: string | null;
   projectId: string;
   /** Something changed the documents of the project in the host; ends when the list is read again. */

@@ -7,7 +7,7 @@ import { EmptyState, PageHead } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { NotesPanel } from './NotesPanel';
 
-export interface NotesPageProperties
+interface NotesPageProperties
   extends Gets<'onDocumentsChanged' | 'onDocumentDeleted' | 'onOpenDocument' | 'onLinkNavigate'> {
   /** "" in a workspace without documents. */
   projectId: string;

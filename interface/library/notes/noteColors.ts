@@ -5,13 +5,13 @@ import type { NotesViewMode } from './notesViewMode';
 /** Older versions kept the notes' colours here, by the notes' ids. It is only read. */
 const LEGACY_COLORS_KEY = 'lorewick.note-colors';
 
-export const isNoteColorId = (value: unknown): value is NoteColorId => parseNoteColorId(value) !== null;
+const isNoteColorId = (value: unknown): value is NoteColorId => parseNoteColorId(value) !== null;
 
 /** What the colourful view gives to notes that nobody coloured. */
 const colorfulPaletteIds = NOTE_COLOR_IDS.filter((id) => id !== 'default');
 
 /** Always the same one for a note, on every machine. */
-export function getDefaultColorfulNoteColorId(noteId: string): NoteColorId {
+function getDefaultColorfulNoteColorId(noteId: string): NoteColorId {
   let sum = 0;
   for (let at = 0; at < noteId.length; at += 1)
     sum = (sum + noteId.charCodeAt(at) * (at + 1)) % colorfulPaletteIds.length;
@@ -28,7 +28,7 @@ export function resolveNoteColorId(
   return colorfulView ? getDefaultColorfulNoteColorId(noteId) : 'default';
 }
 
-export const noteHasExplicitColor = (persistedColorId: string | null | undefined): boolean =>
+const noteHasExplicitColor = (persistedColorId: string | null | undefined): boolean =>
   Boolean(persistedColorId) && persistedColorId !== 'default';
 
 /** Whether a note is drawn in its colour, not like the list around it. */

@@ -38,9 +38,9 @@ const CATEGORIES: Partial<Record<DocumentType, DocumentCategory>> = {
   chapter: 'chapter',
   article: 'article',
 };
-export const documentCategory = (type: DocumentType): DocumentCategory => CATEGORIES[type] ?? 'standalone';
+const documentCategory = (type: DocumentType): DocumentCategory => CATEGORIES[type] ?? 'standalone';
 
-export function documentKindLabel(
+function documentKindLabel(
   { type }: Pick<Place, 'type'>,
   terms: Words,
   projectType: string,
@@ -52,10 +52,10 @@ export function documentKindLabel(
   return t(`documentLabels.${type === 'research' || type === 'note' ? type : 'document'}`);
 }
 
-export const entityKindLabel = (type: RecordType, t: Translator): string =>
+const entityKindLabel = (type: RecordType, t: Translator): string =>
   t(type === 'timeline_event' ? 'documentLabels.timeline' : `book.quickView.${type}`);
 
-export const connectionFromDocument = (
+const connectionFromDocument = (
   document: Place,
   terms: Words,
   projectType: string,

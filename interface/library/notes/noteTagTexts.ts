@@ -16,7 +16,7 @@ export const formatNoteTags = (tags: readonly string[]): string =>
     .join(', ');
 
 /** The names of the workspace's tags that a note carries. */
-export const canonicalNoteTags = ({ canonicalTags }: Tagged): string[] =>
+const canonicalNoteTags = ({ canonicalTags }: Tagged): string[] =>
   (canonicalTags ?? []).map(({ name }) => name);
 
 export const collectNoteTags = (notes: readonly Tagged[]): string[] =>

@@ -30,7 +30,7 @@ export const notesViewOptions = [
 
 export type NotesViewMode = (typeof notesViewOptions)[number]['value'];
 
-export const DEFAULT_NOTES_VIEW_MODE: NotesViewMode = 'comfortable';
+const DEFAULT_NOTES_VIEW_MODE: NotesViewMode = 'comfortable';
 const VIEW_KEY = 'lorewick.notes-view';
 
 export function loadNotesViewMode(): NotesViewMode {

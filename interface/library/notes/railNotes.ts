@@ -15,7 +15,7 @@ export interface NotesPlace {
 export type NotesListScope = 'all' | 'chapter';
 
 /** The notes written for a chapter or scene. */
-export const getChapterNotes = (
+const getChapterNotes = (
   documents: readonly DocumentRecord[],
   chapter: DocumentRecord | null,
 ): DocumentRecord[] =>

@@ -8,7 +8,7 @@ import styles from './ReferenceBookChooser.module.css';
 
 const STEP = 30;
 
-export interface ReferenceBookChooserProps {
+interface ReferenceBookChooserProps {
   books: readonly ReferenceBookRecord[];
   /** Ids of the chosen books; one may be of a book that is gone. */
   value: readonly string[];

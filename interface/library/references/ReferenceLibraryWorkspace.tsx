@@ -14,7 +14,7 @@ import { ReferenceList } from './ReferenceList';
 import type { ReferenceRichEditorHandle } from './ReferenceRichEditor';
 import { ReferencesScreen } from './referencesScreen';
 
-export interface ReferenceLibraryWorkspaceProperties {
+interface ReferenceLibraryWorkspaceProperties {
   workspacePath: string;
   /** The entry to reveal; then `onFocusHandled` is called. */
   focusId: string | null;

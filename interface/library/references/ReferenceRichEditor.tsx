@@ -29,7 +29,7 @@ export interface ReferenceRichEditorHandle {
   focus(): void;
 }
 
-export interface ReferenceRichEditorProps extends MentionScope {
+interface ReferenceRichEditorProps extends MentionScope {
   value: string;
   format?: ReferenceContent['format'];
   /** Changes whenever the entry reaches another saved state. */

@@ -16,7 +16,7 @@ export const LEAVE_ORDER = {
   graph: ['tags', 'story', 'reference', 'item', 'part'],
 } as const satisfies Record<string, readonly LeaveStep[]>;
 
-export const confirmCharacterLeave = (resume: () => void): boolean =>
+const confirmCharacterLeave = (resume: () => void): boolean =>
   confirmLocationLeave(resume) && confirmCharacterDraftLeave(resume);
 
 const askStep: Record<LeaveStep, (resume: () => void) => boolean> = {

@@ -130,7 +130,7 @@ function graphOrigin(state: SessionState, type: string, id: string, characterTab
   return { entityOrigin: { workspacePath, projectId: project.id, type, id, ...tab } };
 }
 
-export function graphNodeDestination({ type, documentType }: GraphNode): SectionId {
+function graphNodeDestination({ type, documentType }: GraphNode): SectionId {
   if (type === 'tag') return 'tags';
   if (type === 'reference') return 'reference-library';
   if (type === 'document') return documentType === 'manuscript' ? 'project' : 'editor';

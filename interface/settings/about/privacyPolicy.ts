@@ -1,13 +1,13 @@
 import { APP_CONTACT_URL, APP_MAKER } from '../../../shared/identity';
 
 /** One part of the policy. Its id is the same in every language. */
-export interface PolicySection {
+interface PolicySection {
   id: string;
   title: string;
   paragraphs: string[];
 }
 
-export interface PolicyDocument {
+interface PolicyDocument {
   title: string;
   intro: string;
   sections: PolicySection[];

@@ -1,6 +1,6 @@
 type Currency = 'USD' | 'EUR';
 
-export interface Supporter {
+interface Supporter {
   id: string;
   name: string;
   amount: number;

@@ -1,7 +1,7 @@
 import type { Translator } from '../../i18n';
 
 /** What the host says about updates, and the text that the author reads. */
-export const UPDATE_ERROR_MESSAGE_KEYS: Record<string, string> = {
+const UPDATE_ERROR_MESSAGE_KEYS: Record<string, string> = {
   'Could not reach update server.': 'settings.updateCouldNotReachServer',
   'Could not check for updates.': 'settings.updateCheckFailed',
   'In-app updates install only in the packaged app.': 'settings.updatePackagedOnly',

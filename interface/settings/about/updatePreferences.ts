@@ -1,6 +1,6 @@
 const KEY = 'lorewick.app-update-preferences';
 
-export interface AppUpdatePreferences {
+interface AppUpdatePreferences {
   dismissedVersion: string | null;
   /** The author wants the update of this run installed on quitting. */
   installOnQuit: boolean;

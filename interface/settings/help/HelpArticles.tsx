@@ -86,7 +86,7 @@ const Box = ({ title, body, isMarked }: { title: string; body: string; isMarked?
   </section>
 );
 
-export function OllamaHelpArticle({ t }: { t: Translator }) {
+function OllamaHelpArticle({ t }: { t: Translator }) {
   return (
     <>
       <header className={styles.head}>
@@ -167,7 +167,7 @@ function Models({ t }: { t: Translator }) {
   );
 }
 
-export function BookFormattingHelp() {
+function BookFormattingHelp() {
   const t = useTranslation();
   const fonts = getLocalizedBookFontOptions(t);
   const backgrounds = ['None', 'Classic', 'FullBleed'].map((name) => t(`book.layout.background${name}`));

@@ -11,7 +11,7 @@ export const OLLAMA_SETUP_STEPS = [
   'test',
 ] as const;
 
-export interface OllamaHelpModel {
+interface OllamaHelpModel {
   /** Its note is the text `help.ollama.modelNotes.<noteKey>`. */
   noteKey: string;
   /** What Ollama calls it. */

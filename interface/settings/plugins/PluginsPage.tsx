@@ -30,7 +30,7 @@ import page from '../../ui/pages.module.css';
 import { OnOffSwitch, SettingsSection } from '../general/settingsParts';
 import styles from './PluginsPage.module.css';
 
-export interface PluginsPageProperties extends Gets<'onPluginsChanged'> {
+interface PluginsPageProperties extends Gets<'onPluginsChanged'> {
   pluginStatus: SessionState['pluginStatus'];
   enabledPluginIds: string[];
 }

@@ -10,7 +10,7 @@ import {
 export type PortableOperation = 'export' | 'import' | 'open';
 
 /** What the panel says about a failure. */
-export interface PortableFailureNotice {
+interface PortableFailureNotice {
   /** Below "settings.portable." in the catalogue. */
   key: string;
   /** For support: where it failed and why, without a name from the author's work. */

@@ -1,5 +1,5 @@
-export const FIND_ALL = 'lorewick-find-all';
-export const FIND_ACTIVE = 'lorewick-find-active';
+const FIND_ALL = 'lorewick-find-all';
+const FIND_ACTIVE = 'lorewick-find-active';
 
 export type FindHighlights = ReturnType<typeof createFindHighlights>;
 

@@ -1,9 +1,9 @@
 import type { FrameStore } from './frameStore';
 
 /** The rail's copy of the text is at most this old while the author types. */
-export const EDITOR_STATS_DEBOUNCE_MS = 250;
+const EDITOR_STATS_DEBOUNCE_MS = 250;
 /** The live preview is made anew after this pause in typing. */
-export const PREVIEW_DEBOUNCE_MS = 1250;
+const PREVIEW_DEBOUNCE_MS = 1250;
 
 /**
  * Carries the open editor's text to the rail. Words and analysis follow while one types; the preview needs HTML,

@@ -12,7 +12,7 @@ import { Placeholder } from './Placeholder';
 import { show } from './show';
 import { focusOf, useEntryContext } from './storyPages';
 
-export const WORLDBUILDING_TABS: WorldbuildingTab[] = ['locations', 'organizations', 'secrets'];
+const WORLDBUILDING_TABS: WorldbuildingTab[] = ['locations', 'organizations', 'secrets'];
 
 /** Places, organizations and secrets: one section with three pages. */
 export function Worldbuilding() {

@@ -3,7 +3,7 @@ import { useTranslation } from '../../i18n';
 import { classes } from '../../ui';
 import styles from './PanelResizeHandle.module.css';
 
-export interface PanelResizeHandleProps {
+interface PanelResizeHandleProps {
   /** The distance moved since the last report, in pixels. */
   onDrag: (delta: number) => void;
   onDragEnd?: () => void;

@@ -23,21 +23,16 @@ const NEST_COLUMN_OFFSET_PX = 18;
 /** How far below a row the pointer may still mean "into it". */
 const NEST_EXTENSION_PX = 24;
 
-export const nestColumnX = ({ left }: Pick<Rect, 'left'>, depth: number): number =>
+const nestColumnX = ({ left }: Pick<Rect, 'left'>, depth: number): number =>
   left + ROW_PADDING_PX + INDENT_PX * depth + NEST_COLUMN_OFFSET_PX;
 
-export const rowRectOverlapsClientY = ({ top, bottom }: Pick<Rect, 'top' | 'bottom'>, clientY: number) =>
+const rowRectOverlapsClientY = ({ top, bottom }: Pick<Rect, 'top' | 'bottom'>, clientY: number) =>
   top <= clientY && clientY <= bottom;
 
-export const isNestExtensionZone = (clientY: number, clientX: number, rect: Rect, depth: number): boolean =>
+const isNestExtensionZone = (clientY: number, clientX: number, rect: Rect, depth: number): boolean =>
   clientX >= nestColumnX(rect, depth) && clientY > rect.bottom && clientY <= rect.bottom + NEST_EXTENSION_PX;
 
-export function resolveDropPosition(
-  clientY: number,
-  clientX: number,
-  rect: Rect,
-  depth: number,
-): NavDropPosition {
+function resolveDropPosition(clientY: number, clientX: number, rect: Rect, depth: number): NavDropPosition {
   if (clientX >= nestColumnX(rect, depth)) return 'child';
   return (clientY - rect.top) / Math.max(rect.height, 1) < 0.5 ? 'before' : 'after';
 }

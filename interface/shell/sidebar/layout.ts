@@ -8,25 +8,24 @@ export interface SidebarLayout {
   rightCollapsed: boolean;
 }
 
-export const DEFAULT_LEFT_SIDEBAR_WIDTH = 268;
-export const DEFAULT_RIGHT_SIDEBAR_WIDTH = 360;
-export const MIN_LEFT_SIDEBAR_WIDTH = 200;
-export const MAX_LEFT_SIDEBAR_WIDTH = 420;
-export const MIN_RIGHT_SIDEBAR_WIDTH = 280;
-export const MAX_RIGHT_SIDEBAR_WIDTH = 560;
+const DEFAULT_LEFT_SIDEBAR_WIDTH = 268;
+const DEFAULT_RIGHT_SIDEBAR_WIDTH = 360;
+const MIN_LEFT_SIDEBAR_WIDTH = 200;
+const MAX_LEFT_SIDEBAR_WIDTH = 420;
+const MIN_RIGHT_SIDEBAR_WIDTH = 280;
+const MAX_RIGHT_SIDEBAR_WIDTH = 560;
 /** What the main column keeps, as long as the sidebars can give way. */
-export const MIN_EDITOR_WIDTH = 520;
-export const RESIZE_HANDLE_WIDTH = 4;
+const MIN_EDITOR_WIDTH = 520;
+const RESIZE_HANDLE_WIDTH = 4;
 
 const STORAGE_KEY = 'lorewick.sidebar-layout';
 
 const clamp = (width: number, min: number, max: number) => Math.min(max, Math.max(min, width));
-export const clampLeftSidebarWidth = (width: number) =>
-  clamp(width, MIN_LEFT_SIDEBAR_WIDTH, MAX_LEFT_SIDEBAR_WIDTH);
-export const clampRightSidebarWidth = (width: number) =>
+const clampLeftSidebarWidth = (width: number) => clamp(width, MIN_LEFT_SIDEBAR_WIDTH, MAX_LEFT_SIDEBAR_WIDTH);
+const clampRightSidebarWidth = (width: number) =>
   clamp(width, MIN_RIGHT_SIDEBAR_WIDTH, MAX_RIGHT_SIDEBAR_WIDTH);
 
-export function loadSidebarLayout(): SidebarLayout {
+function loadSidebarLayout(): SidebarLayout {
   const stored = readStored();
   const width = (value: unknown, otherwise: number) =>
     Number.isFinite(value) ? (value as number) : otherwise;
@@ -46,7 +45,7 @@ function readStored(): Partial<Record<keyof SidebarLayout, unknown>> | null {
   }
 }
 
-export function saveSidebarLayout({ left, right, leftCollapsed, rightCollapsed }: SidebarLayout): void {
+function saveSidebarLayout({ left, right, leftCollapsed, rightCollapsed }: SidebarLayout): void {
   const layout = {
     left: clampLeftSidebarWidth(left),
     right: clampRightSidebarWidth(right),

@@ -38,7 +38,7 @@ export function findNode(layout: NavLayout, key: string): NavLayoutNode | null {
   return null;
 }
 
-export const isKeyInSubtree = (root: NavLayoutNode, key: string): boolean => findNode([root], key) !== null;
+const isKeyInSubtree = (root: NavLayoutNode, key: string): boolean => findNode([root], key) !== null;
 
 export const cloneNode = ({ key, children }: NavLayoutNode): NavLayoutNode => ({
   key,
@@ -67,7 +67,7 @@ export function removeNode(
   return { layout: replaceNode(layout, key, () => []) ?? layout, removed: found && cloneNode(found) };
 }
 
-export const insertRelative = (
+const insertRelative = (
   layout: NavLayout,
   targetKey: string,
   position: 'before' | 'after',
@@ -75,7 +75,7 @@ export const insertRelative = (
 ): NavLayout | null =>
   replaceNode(layout, targetKey, (target) => (position === 'before' ? [added, target] : [target, added]));
 
-export const insertChild = (layout: NavLayout, parentKey: string, added: NavLayoutNode): NavLayout | null =>
+const insertChild = (layout: NavLayout, parentKey: string, added: NavLayoutNode): NavLayout | null =>
   replaceNode(layout, parentKey, (parent) => [{ ...parent, children: [...parent.children, added] }]);
 
 /** Any entry may go anywhere but into itself. A move that is refused answers the layout as it was given. */

@@ -49,7 +49,7 @@ const ICONS: Record<NavIconName, LucideIcon> = {
 };
 
 /** Always there, whatever is switched on. */
-export const getCoreNavigationItems = (t: Translator): NavigationItem[] =>
+const getCoreNavigationItems = (t: Translator): NavigationItem[] =>
   [
     { key: 'home', icon: House },
     { key: 'activity', icon: History },
@@ -57,10 +57,7 @@ export const getCoreNavigationItems = (t: Translator): NavigationItem[] =>
     { key: 'settings', icon: Settings },
   ].map((item) => ({ ...item, label: translateNavLabel(item.key, t) }));
 
-export const buildPluginNavigationItems = (
-  enabledPluginIds: readonly string[],
-  t: Translator,
-): NavigationItem[] =>
+const buildPluginNavigationItems = (enabledPluginIds: readonly string[], t: Translator): NavigationItem[] =>
   getEnabledNavItems(enabledPluginIds).map(({ key, icon }) => ({
     key,
     icon: ICONS[icon],

@@ -42,7 +42,7 @@ export interface SearchSources {
 const REFERENCE_DELAY_MS = 180;
 const REFERENCE_LIMIT = 12;
 
-export const buildReferenceSearchScope = (
+const buildReferenceSearchScope = (
   workspacePath: string | null,
   scope: SearchScope,
   projectId: string | null,

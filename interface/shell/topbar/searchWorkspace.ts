@@ -55,7 +55,7 @@ export interface WorkspaceSearchInput {
 }
 
 /** Parts and sections are places in a book, not texts that one looks for. */
-export const searchableDocumentTypes: readonly DocumentType[] = [
+const searchableDocumentTypes: readonly DocumentType[] = [
   'manuscript',
   'chapter',
   'note',
@@ -69,7 +69,7 @@ export const includesQuery = (value: string, query: string): boolean => foldText
 export const buildProjectNameMap = (projects: readonly ProjectRecord[]): ProjectNames =>
   new Map(projects.map(({ id, name }) => [id, name]));
 
-export const resolveProjectName = (projectId: string, projectNames?: ProjectNames): string | undefined =>
+const resolveProjectName = (projectId: string, projectNames?: ProjectNames): string | undefined =>
   projectNames?.get(projectId);
 
 type Match = Pick<WorkspaceSearchResult, 'titleMatch' | 'matchHint'>;
@@ -100,7 +100,7 @@ const projectOf = ({ projectId }: { projectId: string }, projectNames?: ProjectN
   projectName: resolveProjectName(projectId, projectNames),
 });
 
-export function searchDocuments(
+function searchDocuments(
   documents: readonly DocumentRecord[],
   query: string,
   projectNames?: ProjectNames,
@@ -117,7 +117,7 @@ export function searchDocuments(
   });
 }
 
-export const searchCharacters = (
+const searchCharacters = (
   characters: readonly CharacterRecord[],
   query: string,
   projectNames?: ProjectNames,
@@ -179,7 +179,7 @@ export const searchLocations = (
     ];
   });
 
-export const searchTimelineEvents = (
+const searchTimelineEvents = (
   events: readonly TimelineEventRecord[],
   query: string,
   projectNames?: ProjectNames,

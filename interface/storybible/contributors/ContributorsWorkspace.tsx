@@ -14,7 +14,7 @@ import { ContributorCard, ContributorRow } from './ContributorItems';
 import { linkBookTitles, matchesContributorRole, searchContributors } from './contributors';
 import styles from './contributors.module.css';
 
-export interface ContributorsWorkspaceProperties {
+interface ContributorsWorkspaceProperties {
   projectId: string;
   documents: DocumentRecord[];
   focusId: string | null;

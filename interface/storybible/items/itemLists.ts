@@ -10,7 +10,7 @@ import { byName } from '../fields';
 import { onceFor } from '../locations/tree';
 
 /** The texts of an item. "tags" is an older field that no form shows; every save gives it back as it was. */
-export const ITEM_FIELDS = [
+const ITEM_FIELDS = [
   'name',
   'aliases',
   'category',

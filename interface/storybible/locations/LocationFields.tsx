@@ -7,7 +7,7 @@ import styles from './LocationFields.module.css';
 import { locationTypeOptions } from './LocationType';
 import type { LocationForm } from './locationForm';
 
-export interface LocationFieldsProps {
+interface LocationFieldsProps {
   form: LocationForm;
   update<Field extends keyof LocationForm>(field: Field, value: LocationForm[Field]): void;
 }

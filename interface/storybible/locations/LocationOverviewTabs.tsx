@@ -87,7 +87,7 @@ function Children({ screen, state, lists, location }: SelectedLocationProps) {
   );
 }
 
-export function OverviewField({ label, value }: { label: string; value?: string }) {
+function OverviewField({ label, value }: { label: string; value?: string }) {
   const t = useTranslation();
   const isEmpty = !value?.trim();
   return (

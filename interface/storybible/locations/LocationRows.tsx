@@ -10,7 +10,7 @@ import { type LocationsScreen, type LocationsState, PAGE_SIZE, toggleSetValue } 
 import { countImmediateChildren, getLocationBreadcrumb } from './tree';
 import type { LocationLists } from './useLocationLists';
 
-export function EmptyLocations({ onAdd }: { onAdd(): void }) {
+function EmptyLocations({ onAdd }: { onAdd(): void }) {
   const t = useTranslation();
   return (
     <EmptyState

@@ -58,7 +58,7 @@ const childrenIn = onceFor((locations: Locations): ReadonlyMap<string, LocationR
   return children;
 });
 
-export interface LocationTreeNode {
+interface LocationTreeNode {
   location: LocationRecord;
   /** 0 at the top. */
   depth: number;
@@ -111,7 +111,7 @@ export function flattenVisibleLocationTree(
 }
 
 /** From the top down to the parent. */
-export function getLocationAncestors(locationId: string, locations: Locations): LocationRecord[] {
+function getLocationAncestors(locationId: string, locations: Locations): LocationRecord[] {
   const known = locationIndex(locations);
   const met = new Set([locationId]);
   const ancestors: LocationRecord[] = [];
@@ -159,13 +159,13 @@ export const getLocationBreadcrumb = (location: LocationRecord, locations: Locat
     .map(({ name }) => name)
     .join(' › ');
 
-export const getLocationAliases = (location: LocationRecord): string[] =>
+const getLocationAliases = (location: LocationRecord): string[] =>
   aliasesText(location)
     .split(',')
     .map((alias) => alias.trim())
     .filter(Boolean);
 
-export const getLocationTypeSearchText = (location: LocationRecord): string =>
+const getLocationTypeSearchText = (location: LocationRecord): string =>
   location.locationType === 'custom'
     ? `custom ${customTypeLabel(location)}`
     : location.locationType.replaceAll('_', ' ');
@@ -195,7 +195,7 @@ export function findDuplicateLocationName(
   return locations.find((location) => location.id !== excludeId && comparable(location.name) === wanted);
 }
 
-export type LocationDropPlan =
+type LocationDropPlan =
   | { kind: 'invalid' }
   | { kind: 'unchanged' }
   | {

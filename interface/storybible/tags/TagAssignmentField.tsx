@@ -20,7 +20,7 @@ export function TagAssignmentField(properties: TagAssignmentFieldProperties) {
 }
 
 /** Another record or workspace gets a field of its own: an answer to the old one has nowhere to go. */
-export function TagAssignmentBody(properties: TagAssignmentFieldProperties) {
+function TagAssignmentBody(properties: TagAssignmentFieldProperties) {
   const { workspacePath } = useOpenWorkspace();
   const { projectId, entityType, entityId } = properties.owner;
   if (!workspacePath) return null;

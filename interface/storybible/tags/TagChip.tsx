@@ -53,7 +53,7 @@ function ShownTagChip({
   );
 }
 
-export function RemoveTagButton({
+function RemoveTagButton({
   name,
   onRemove,
   disabled,

@@ -35,7 +35,7 @@ import { GROUP_OF_TYPE, TAG_SORTS, visibleTags } from './tagLists';
 
 const rememberedSort = rememberedChoice('lorewick.tags-sort', TAG_SORTS, 'name');
 
-export interface TagsWorkspaceProperties extends Gets<'onOpenTag' | 'onTagDeleted'> {
+interface TagsWorkspaceProperties extends Gets<'onOpenTag' | 'onTagDeleted'> {
   workspacePath: string;
   tagId: string | null;
   onBack(): void;

@@ -41,12 +41,7 @@ export type TagSwatchMap = Record<
 >;
 
 /** The seed itself where it is readable, else moved towards the text colour until it is. */
-export function readableTone(
-  seed: RgbColor,
-  surface: RgbColor,
-  foreground: RgbColor,
-  minimum: number,
-): RgbColor {
+function readableTone(seed: RgbColor, surface: RgbColor, foreground: RgbColor, minimum: number): RgbColor {
   for (let step = 0; step <= 100; step++) {
     const candidate = blendOver(foreground, seed, step / 100);
     if (contrastRatio(candidate, surface) >= minimum) return candidate;

@@ -3,7 +3,7 @@ import type { TagEntityType, TaggedEntity, TagListEntry } from '../../../shared/
 import { foldText } from '../../../shared/text/fold';
 
 /** The kinds under which a tag's page shows what carries it, in this order. The host says which is whose. */
-export const TAG_GROUPS = [
+const TAG_GROUPS = [
   'books',
   'characters',
   'locations',

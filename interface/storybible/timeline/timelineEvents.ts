@@ -104,11 +104,7 @@ export const importanceOptions = (events: readonly TimelineEventRecord[]): strin
   [...new Set(events.map(({ importance }) => importance))].filter(Boolean).sort();
 
 /** The dragged event goes right before the target. */
-export function reorderEventIds(
-  ids: readonly string[],
-  draggedId: string,
-  targetId: string,
-): readonly string[] {
+function reorderEventIds(ids: readonly string[], draggedId: string, targetId: string): readonly string[] {
   const rest = ids.filter((id) => id !== draggedId);
   const place = rest.indexOf(targetId);
   return place < 0 ? ids : rest.toSpliced(place, 0, draggedId);

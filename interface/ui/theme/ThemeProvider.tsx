@@ -27,7 +27,7 @@ function followSystem(onChange: () => void): () => void {
   return () => query.removeEventListener('change', onChange);
 }
 
-export function resolveThemeAppearance(mode: string): ThemeAppearance {
+function resolveThemeAppearance(mode: string): ThemeAppearance {
   const isLight =
     mode === 'system' ? systemPrefersLight() : LIGHT_APPEARANCE_THEMES.some((id) => id === mode);
   return isLight ? 'light' : 'dark';
@@ -56,7 +56,7 @@ interface ThemeContextValue {
   setMode: (next: string) => void;
 }
 
-export const ThemeContext = createContext<ThemeContextValue | null>(null);
+const ThemeContext = createContext<ThemeContextValue | null>(null);
 
 export function useTheme(): ThemeContextValue {
   const context = useContext(ThemeContext);

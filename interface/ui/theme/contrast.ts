@@ -44,7 +44,7 @@ const toChannel = (value: number) => Math.min(255, Math.max(0, Math.round(value)
 export const rgbToCssTriple = ({ r, g, b }: RgbColor): string => [r, g, b].map(toChannel).join(' ');
 
 /** Luminance and contrast as WCAG 2 defines them. */
-export function relativeLuminance({ r, g, b }: RgbColor): number {
+function relativeLuminance({ r, g, b }: RgbColor): number {
   const linear = (channel: number) => {
     const value = channel / 255;
     return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4;
@@ -69,7 +69,7 @@ export function blendOver(foreground: RgbColor, background: RgbColor, alpha: num
 }
 
 /** The first candidate that can be read on the background; else white or black, whichever is clearer. */
-export function pickContrastingForeground(
+function pickContrastingForeground(
   background: RgbColor,
   candidates: readonly RgbColor[],
   minimum = BUTTON_CONTRAST_MIN,
@@ -106,10 +106,10 @@ const PALETTE_PROPERTIES = {
   colorWhite: '--color-white',
 } as const;
 
-export type ThemeSurfacePalette = { appearance: string } & Record<keyof typeof PALETTE_PROPERTIES, RgbColor>;
+type ThemeSurfacePalette = { appearance: string } & Record<keyof typeof PALETTE_PROPERTIES, RgbColor>;
 
 /** Null when a colour of the palette is missing or unreadable. */
-export function readThemeSurfacePalette(
+function readThemeSurfacePalette(
   computed: CSSStyleDeclaration,
   appearance: string,
 ): ThemeSurfacePalette | null {
@@ -135,10 +135,10 @@ const TOKEN_PROPERTIES = {
   fillBlack: ['--color-fill-black'],
 } as const;
 
-export type ThemeButtonTokens = Record<keyof typeof TOKEN_PROPERTIES, RgbColor>;
+type ThemeButtonTokens = Record<keyof typeof TOKEN_PROPERTIES, RgbColor>;
 
 /** The text colour of every kind of button, each readable on the ground that the button is drawn on. */
-export function deriveThemeButtonTokens(palette: ThemeSurfacePalette): ThemeButtonTokens {
+function deriveThemeButtonTokens(palette: ThemeSurfacePalette): ThemeButtonTokens {
   const { ink900: surface, ink800, slate100, slate200, slate300, aurora500, aurora400, aurora300 } = palette;
   const isLight = palette.appearance === 'light';
   const pick = pickContrastingForeground;
@@ -173,7 +173,7 @@ export function deriveThemeButtonTokens(palette: ThemeSurfacePalette): ThemeButt
   };
 }
 
-export function applyThemeButtonTokens(element: HTMLElement, tokens: ThemeButtonTokens): void {
+function applyThemeButtonTokens(element: HTMLElement, tokens: ThemeButtonTokens): void {
   for (const [token, properties] of Object.entries(TOKEN_PROPERTIES))
     for (const property of properties)
       element.style.setProperty(property, rgbToCssTriple(tokens[token as keyof ThemeButtonTokens]));

@@ -1,4 +1,4 @@
-export interface WorkspaceFontOption {
+interface WorkspaceFontOption {
   id: WorkspaceFontId;
   label: string;
   /** The stack written to the root. */
@@ -10,7 +10,7 @@ type WorkspaceFontId = 'default' | 'jetbrains-mono' | 'roboto' | 'roboto-mono' |
 const SANS = 'ui-sans-serif, system-ui, -apple-system, BlinkMacSystemFont, "Segoe UI", sans-serif';
 const MONO = 'ui-monospace, SFMono-Regular, Menlo, Monaco, Consolas, monospace';
 
-export const APP_DEFAULT_FONT_STACK = `Inter, ${SANS}`;
+const APP_DEFAULT_FONT_STACK = `Inter, ${SANS}`;
 
 export const workspaceFontOptions: readonly WorkspaceFontOption[] = [
   { id: 'default', label: 'Default Font', css: APP_DEFAULT_FONT_STACK },
@@ -39,7 +39,7 @@ const legacyFontMap = new Map<string | null, WorkspaceFontId>([
   ['yuyu', 'excalidraw'],
 ]);
 
-export const isWorkspaceFontId = (value: unknown): value is WorkspaceFontId =>
+const isWorkspaceFontId = (value: unknown): value is WorkspaceFontId =>
   workspaceFontOptions.some((option) => option.id === value);
 
 /** The font the author chose, moved over from the keys and names of earlier versions; null for none. */
@@ -59,7 +59,7 @@ export function readStoredFontId(): WorkspaceFontId | null {
 
 export const readWorkspaceFontId = (): WorkspaceFontId => readStoredFontId() ?? 'default';
 
-export const getWorkspaceFontCss = (id: string = readWorkspaceFontId()): string =>
+const getWorkspaceFontCss = (id: string = readWorkspaceFontId()): string =>
   workspaceFontOptions.find((option) => option.id === id)?.css ?? APP_DEFAULT_FONT_STACK;
 
 export function applyWorkspaceFontToDocument(id: string = readWorkspaceFontId()): void {

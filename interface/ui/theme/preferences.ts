@@ -1,7 +1,7 @@
 import { blendOver, parseCssRgbTriple, type RgbColor, readableText, rgbToCssTriple } from './contrast';
 
 /** What makes the interface easier to read; kept for the installation, not for a workspace. */
-export interface UiPreferences {
+interface UiPreferences {
   /** The navigation list fades with the distance from the current page. */
   sidebarNavHierarchy: boolean;
   /** Has no effect while the contrast is increased. */
@@ -39,7 +39,7 @@ const SOFT_TEXT_BLEND = 0.12;
 const INCREASED_SURFACE_BLEND = 0.06;
 
 /** A text colour as the author's reading preferences want it; `backgrounds` begins with the page. */
-export function preferenceText(
+function preferenceText(
   color: RgbColor,
   primary: RgbColor,
   backgrounds: readonly [RgbColor, ...RgbColor[]],

@@ -8,7 +8,7 @@ import { type LegacySourceType, targetKey } from './state';
 type Action = 'CREATE_NEW' | 'REUSE_EXISTING' | 'ALREADY_ASSIGNED';
 
 /** The order of the fields matters here and below: fingerprints are taken over the JSON. */
-export interface LegacyTagTarget
+interface LegacyTagTarget
   extends Pick<
     LegacyTagSource,
     'entityType' | 'entityId' | 'displayName' | 'documentType' | 'projectId' | 'bookId' | 'bookName'
@@ -19,7 +19,7 @@ export interface LegacyTagTarget
   occurrences: number;
 }
 
-export interface LegacyTagCandidate {
+interface LegacyTagCandidate {
   normalizedName: string;
   proposedName: string;
   /** Every way in which the name was written. */
@@ -166,7 +166,7 @@ export const isConflict = ({ action }: LegacyTagIssue): boolean =>
   action === 'CONFLICT' || action === 'UNSUPPORTED_TARGET';
 
 /** What the plan means to do, whatever tags were made since. */
-export const legacyPlanIntent = (plan: LegacyMigrationPlan): string =>
+const legacyPlanIntent = (plan: LegacyMigrationPlan): string =>
   digest({
     version: plan.version,
     workspacePath: plan.workspacePath,

@@ -2,7 +2,7 @@ import { hasControlCharacters } from '../../../../shared/library/tagNames';
 import type { TagEntityType } from '../../../../shared/records/tags';
 import type { Database } from '../../engine';
 
-export const LEGACY_TAG_UPGRADE_KEY = 'tags_legacy_upgrade_v1';
+const LEGACY_TAG_UPGRADE_KEY = 'tags_legacy_upgrade_v1';
 
 const LEGACY_SOURCE_TYPES = [
   'document',

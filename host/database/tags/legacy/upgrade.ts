@@ -50,7 +50,7 @@ function upgradePlan(db: Database, workspacePath: string, state: LegacyUpgradeSt
   return { plan: buildLegacyMigrationPlan({ workspacePath }, sources, tags, assignments), sources };
 }
 
-export function applyLegacyMigration(db: Database, plan: LegacyMigrationPlan) {
+function applyLegacyMigration(db: Database, plan: LegacyMigrationPlan) {
   const now = new Date().toISOString();
   const result = { created: 0, reused: 0, assignmentsAdded: 0 };
   for (const { assignmentsToAdd, canonicalTag, proposedName, targets } of plan.candidates) {
@@ -68,7 +68,7 @@ export function applyLegacyMigration(db: Database, plan: LegacyMigrationPlan) {
 }
 
 /** Every entity with a value that could not be converted, and what was converted of it so far. */
-export function nextLegacyUpgradeState(
+function nextLegacyUpgradeState(
   plan: LegacyMigrationPlan,
   previous: LegacyUpgradeState | null,
 ): LegacyUpgradeState {

@@ -4,7 +4,7 @@ import type { DocumentRecord, Terminology } from '../../../../shared/records';
 const GROUPS = ['manuscript', 'chapter', 'article'] as const;
 
 /** A document that a note can hang under. */
-export interface NoteLinkTarget {
+interface NoteLinkTarget {
   id: string;
   label: string;
   group: (typeof GROUPS)[number];
