@@ -64,7 +64,7 @@ function copyRows(
   damaged: MemoryDatabase,
   whole: MemoryDatabase,
   table: string,
-  mayLose = [table] as readonly string[],
+  mayLose: readonly string[] = [table],
 ): void {
   const isWhole = isSound(damaged, table);
   if (!isWhole && !mayLose.includes(table)) throw new Error(`${table} has lost rows.`);

@@ -1,7 +1,7 @@
 import type { AppLocale } from '../../shared/locales';
 import { systemLocale } from './folders';
 
-/** The host's own questions and titles in Greek; everything else that an author reads stands in the catalogues. */
+/** The host's own questions, titles and names in Greek; everything else that an author reads stands in the catalogues. */
 const greek = {
   Cancel: 'Ακύρωση',
   Choose: 'Επιλογή',
@@ -20,6 +20,7 @@ const greek = {
     'Αν κλείσετε τώρα, δεν θα ολοκληρωθεί. Ο χώρος εργασίας σας μένει όπως είναι.',
   'Keep open': 'Να μείνει ανοιχτό',
   'Close anyway': 'Κλείσιμο έτσι κι αλλιώς',
+  Recovered: 'Ανακτημένο',
 
   'Choose cover image': 'Επιλογή εξωφύλλου',
   'Save exported book': 'Αποθήκευση του βιβλίου',
