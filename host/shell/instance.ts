@@ -41,7 +41,11 @@ function listen(address: string, onCall: OnCall): Promise<boolean> {
     server.once('error', (error: NodeJS.ErrnoException) =>
       error.code === 'EADDRINUSE' ? resolve(false) : reject(error),
     );
-    server.listen(address, () => resolve(true));
+    server.listen(address, () => {
+      // Left behind, it would hold up the next start, which has to find out that nobody is there.
+      process.once('exit', () => server.close());
+      resolve(true);
+    });
     server.unref();
   });
 }
