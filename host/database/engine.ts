@@ -38,6 +38,9 @@ function memory(): Buffer {
  */
 const LARGEST = 960 * 2 ** 20;
 
+/** Its pages lie in memory anyway: a larger cache would be a second copy of the whole library, made at each opening. */
+const CACHE_KB = 1000;
+
 /** A database that lives in memory and is read from and written to files as one image. */
 export class MemoryDatabase implements Database {
   readonly #connection = new sqlite.oo1.DB(':memory:', 'c');
@@ -45,6 +48,7 @@ export class MemoryDatabase implements Database {
   private constructor(image: Uint8Array, room: number) {
     try {
       this.#load(image, room);
+      this.run(`PRAGMA cache_size = -${CACHE_KB}`);
       this.number('PRAGMA schema_version'); // the first read is what finds a damaged image
     } catch (error) {
       this.close();
