@@ -109,7 +109,7 @@ async function openLibrary(
 
 interface BridgedPage {
   __lorewickRequest(text: string): void;
-  __lorewickReceive(text: string): void;
+  __lorewickReceiveFile(file: File): Promise<void>;
   snapshotMs?: number;
 }
 
@@ -118,27 +118,26 @@ async function readSnapshots(page: Page): Promise<{ firstMs: number; againMs: nu
   await page.evaluateOnNewDocument(() => {
     const bridged = window as unknown as BridgedPage;
     let askedAt = 0;
-    const watch = (
-      name: '__lorewickRequest' | '__lorewickReceive',
-      pass: (text: string, on: (text: string) => void) => void,
+    /** The host and the bridge set their functions only later. */
+    const watch = <Name extends '__lorewickRequest' | '__lorewickReceiveFile'>(
+      name: Name,
+      around: (given: BridgedPage[Name]) => BridgedPage[Name],
     ) => {
       let given = bridged[name];
-      const watched = (text: string) => pass(text, given);
-      // The page and the host set theirs only now.
       Object.defineProperty(bridged, name, {
-        get: () => watched,
+        get: () => around(given),
         set: (next) => {
           given = next;
         },
       });
     };
-    watch('__lorewickRequest', (text, send) => {
+    watch('__lorewickRequest', (send) => (text) => {
       if (text.includes('get-initial-document')) askedAt ||= performance.now();
       send(text);
     });
-    watch('__lorewickReceive', (text, receive) => {
-      receive(text);
-      if (text.length > 10_000_000) bridged.snapshotMs ??= performance.now() - askedAt;
+    watch('__lorewickReceiveFile', (receive) => async (file) => {
+      await receive(file);
+      bridged.snapshotMs ??= performance.now() - askedAt;
     });
   });
   await page.reload();

@@ -6,7 +6,7 @@ import { installFiles } from './files';
 import { installFind } from './find';
 import { installFrame } from './frame';
 import { drawQuestion } from './questions';
-import { lorewick, receive } from './requests';
+import { lorewick, receive, receiveFile } from './requests';
 
 // The window's first picture comes before the interface's own code, and would be dark for everybody.
 document.documentElement.dataset.theme = getStoredTheme() ?? '';
@@ -15,6 +15,9 @@ const settings = globalThis.__lorewickShell;
 
 Object.defineProperty(window, 'lorewick', { value: lorewick(settings.platform), enumerable: true });
 globalThis.__lorewickReceive = receive;
+globalThis.__lorewickReceiveFile = receiveFile;
+globalThis.__lorewickLibrary = window.lorewick.documents.getInitialDocument();
+globalThis.__lorewickLibrary.catch(() => {}); // for whoever takes it
 globalThis.__lorewickAsk = drawQuestion;
 globalThis.__lorewickIsAnswering = () => true;
 installClosing();

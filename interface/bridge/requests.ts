@@ -1,7 +1,7 @@
 import type { Lorewick } from '../../shared/bridge';
 import { bridge } from '../../shared/bridge';
 import type { BridgeTree } from '../../shared/bridge/define';
-import { HeldDocuments } from '../../shared/bridge/documentLists';
+import { HeldDocuments, PiecedText } from '../../shared/bridge/documentLists';
 import { decode, encode, type HostMessage, isEvent, isRequest } from '../../shared/bridge/wire';
 
 interface Waiting {
@@ -24,8 +24,9 @@ export function ask(channel: string, args: unknown[]): Promise<unknown> {
   });
 }
 
-export function receive(text: string): void {
-  const message = decode(text) as HostMessage;
+export function receive(pieces: string[]): void {
+  const text = new PiecedText(pieces);
+  const message = decode(text.takeLine()) as HostMessage;
   if ('event' in message) {
     for (const listener of [...(listeners.get(message.event) ?? [])]) listener(message.payload);
     return;
@@ -34,11 +35,26 @@ export function receive(text: string): void {
   const answer =
     'failure' in message || !message.documentsAt
       ? undefined
-      : documents.unpack(message.answer, message.documentsAt);
+      : documents.unpack(message.answer, message.documentsAt, (length) => text.take(length));
   const request = waiting.get(message.id);
   waiting.delete(message.id);
   if ('failure' in message) request?.reject(new Error(message.failure));
   else request?.resolve(answer ?? message.answer);
+}
+
+/** Through one small buffer: fresh memory for all the bytes of a library costs more than reading them. */
+export async function receiveFile(file: File): Promise<void> {
+  const reader = file.stream().getReader({ mode: 'byob' });
+  const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
+  const pieces: string[] = [];
+  let buffer = new ArrayBuffer(2 ** 19);
+  for (;;) {
+    const { done, value } = await reader.read(new Uint8Array(buffer));
+    if (done) break;
+    pieces.push(decoder.decode(value, { stream: true }));
+    buffer = value.buffer;
+  }
+  receive(pieces);
 }
 
 function subscribe(event: string, callback: (payload: unknown) => void): () => void {

@@ -1,5 +1,7 @@
 // What the host puts into the page before the bridge script, and the functions that it calls there.
 
+import type { WorkspaceSnapshot } from '../../shared/records';
+
 export interface ShellSettings {
   platform: 'darwin' | 'win32' | 'linux';
   title: string;
@@ -12,7 +14,11 @@ declare global {
   var __lorewickShell: ShellSettings;
   /** The binding to the host: it exists in every frame, but the host listens only to this page's top frame. */
   var __lorewickRequest: (message: string) => void;
-  var __lorewickReceive: (message: string) => void;
+  /** Takes one message, which may come in pieces. */
+  var __lorewickReceive: (pieces: string[]) => void;
+  var __lorewickReceiveFile: (file: File) => Promise<void>;
+  /** The library, asked for before the interface's own code is loaded: the host reads it meanwhile. */
+  var __lorewickLibrary: Promise<WorkspaceSnapshot> | undefined;
   var __lorewickUnloadRefused: (ask: boolean) => boolean;
   var __lorewickTakeInput: (isTaken: boolean) => void;
   var __lorewickFind: (text: string, forward: boolean) => FindOutcome;

@@ -1,12 +1,8 @@
 import type { WorkspaceSnapshot } from '../../shared/records';
 
-/** The library is asked for before the rest of the interface runs: the host reads it meanwhile. */
-let request: Promise<WorkspaceSnapshot> | undefined = window.lorewick?.documents.getInitialDocument();
-request?.catch(() => {}); // for whoever takes it
-
-/** Undefined once taken, and where no host was there yet. */
+/** The library, which the bridge has already asked for. Undefined once taken, and where no host was there yet. */
 export function takeFirstRequest(): Promise<WorkspaceSnapshot> | undefined {
-  const taken = request;
-  request = undefined;
+  const taken = globalThis.__lorewickLibrary;
+  globalThis.__lorewickLibrary = undefined;
   return taken;
 }

@@ -1,5 +1,4 @@
 import '../ui/theme/index.css';
-import '../session/firstRequest';
 import { createRoot } from 'react-dom/client';
 import { getStoredLocale, LocaleProvider, loadLocale } from '../i18n';
 import { isThemeModeSelectable } from '../journey/themes/unlocks';

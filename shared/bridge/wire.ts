@@ -6,7 +6,7 @@ export type RequestMessage = [id: number, channel: string, args: unknown[]];
 
 /** What the host sends: the answer or failure of a request, or an event of its own. */
 export type HostMessage =
-  /** With `documentsAt` the answer holds a packed list of documents there. */
+  /** With `documentsAt` the answer holds a packed list of documents there, and their texts follow the message. */
   | { id: number; answer?: unknown; documentsAt?: ListPlace }
   | { id: number; failure: string }
   | { event: string; payload?: unknown };
@@ -39,30 +39,6 @@ function restore(value: unknown): unknown {
 }
 
 export const encode = (value: RequestMessage | HostMessage): string => JSON.stringify(value, mark);
-
-/**
- * The same in pieces, each document of a list alone: the text of a whole library in one costs the host six times as much
- * as these, made and let go one after the other. They can be gone through again.
- */
-export function encodeInPieces(message: HostMessage): Iterable<string> {
-  const place = 'documentsAt' in message && message.documentsAt;
-  if (!place) return [encode(message)];
-  return { [Symbol.iterator]: () => listInPieces(message, ['answer', ...place]) };
-}
-
-function* listInPieces(value: unknown, [key, ...rest]: ListPlace): Generator<string> {
-  if (key === undefined) {
-    for (const [index, item] of (value as unknown[]).entries())
-      yield `${index === 0 ? '[' : ','}${JSON.stringify(item, mark)}`;
-    yield ']';
-    return;
-  }
-  const { [key]: inner, ...others } = value as Record<string, unknown>;
-  const start = JSON.stringify(others, mark).slice(0, -1);
-  yield `${start}${start === '{' ? '' : ','}${JSON.stringify(key)}:`;
-  yield* listInPieces(inner, rest);
-  yield '}';
-}
 
 export function decode(text: string): unknown {
   const value: unknown = JSON.parse(text);

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { findDocuments, type ListPlace, SentDocuments } from '../../../shared/bridge/documentLists';
 import {
   decode,
-  encodeInPieces,
+  encode,
   failureText,
   type HostMessage,
   type RequestMessage,
@@ -116,8 +116,8 @@ export class PageConnection {
     const delivery = this.lastList.then(async () => {
       const { documents } = this;
       try {
-        const packed = documents.pack(answer, place);
-        await this.deliver({ id, answer: packed, documentsAt: place }, context);
+        const { packed, texts } = documents.pack(answer, place);
+        await this.deliver({ id, answer: packed, documentsAt: place }, context, texts);
       } catch (error) {
         // Whether the page has got it is unknown: the next list goes whole.
         if (this.documents === documents) this.documents = new SentDocuments();
@@ -133,15 +133,15 @@ export class PageConnection {
     if (this.context !== null) await this.deliver(message, this.context);
   }
 
-  private async deliver(message: HostMessage, context: number): Promise<void> {
-    const pieces = encodeInPieces(message);
+  private async deliver(message: HostMessage, context: number, texts: string[] = []): Promise<void> {
+    const pieces = [encode(message), '\n', ...texts];
     let text = '';
     for (const piece of pieces) {
       text += piece;
       if (text.length > longestMessage) return this.deliverLong(pieces, context);
     }
     const { exceptionDetails } = await this.cdp.send('Runtime.callFunctionOn', {
-      functionDeclaration: 'function (text) { __lorewickReceive(text) }',
+      functionDeclaration: 'function (text) { __lorewickReceive([text]) }',
       executionContextId: context,
       arguments: [{ value: text }],
     });
@@ -172,7 +172,7 @@ export class PageConnection {
   private async deliverFile(path: string, input: string): Promise<void> {
     await Promise.all([
       this.cdp.send('DOM.setFileInputFiles', { files: [path], objectId: input }),
-      this.callOn(input, 'async function () { __lorewickReceive(await this.files[0].text()) }'),
+      this.callOn(input, 'function () { return __lorewickReceiveFile(this.files[0]) }'),
     ]);
     await this.cdp.send('Runtime.releaseObject', { objectId: input });
   }
@@ -181,7 +181,7 @@ export class PageConnection {
     const pieces = await this.make('function () { return [] }', context);
     for (const piece of piecesOf(text, longestMessage))
       await this.callOn(pieces, 'function (piece) { this.push(piece) }', piece);
-    await this.callOn(pieces, 'function () { __lorewickReceive(this.join("")) }');
+    await this.callOn(pieces, 'function () { __lorewickReceive(this) }');
     await this.cdp.send('Runtime.releaseObject', { objectId: pieces });
   }
 
