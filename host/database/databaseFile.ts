@@ -16,12 +16,14 @@ export const imageOf = (size: number): DatabaseImage => ({
   length: 0,
 });
 
+/** SQLite would take it for a new database, which would then be filled and written over. */
+const FILE_EMPTY = 'Database file is empty.';
+
 export async function readDatabaseFile(path: string): Promise<DatabaseImage> {
   const file = await open(path, 'r');
   try {
     const { size } = await file.stat();
-    // SQLite would take it for a new database, which would then be filled and written over.
-    if (size === 0) throw new Error('Database file is empty.');
+    if (size === 0) throw new Error(FILE_EMPTY);
     const image = imageOf(size);
     while (image.length < size) {
       const { bytesRead } = await file.read(image.buffer, image.length, size - image.length, image.length);
@@ -35,7 +37,6 @@ export async function readDatabaseFile(path: string): Promise<DatabaseImage> {
 }
 
 interface LoadedFile {
-  image: DatabaseImage;
   database: MemoryDatabase;
   version: string;
   /** Of the file: `database` is free of it. */
@@ -44,20 +45,32 @@ interface LoadedFile {
 
 async function load(path: string): Promise<LoadedFile> {
   const version = await fileVersion(path);
-  const image = await readDatabaseFile(path);
-  const file = image.buffer.subarray(0, image.length);
   const [first] = await unfinishedChanges(path);
   if (first && (await isOutlived(path, first))) await dropUnfinishedChanges(path);
   const endings = await unfinishedChanges(path);
-  if (endings.includes('-wal') && file[18] === 2)
-    throw new Error(
-      `Another program left changes to this database in "${basename(path)}-wal". Close it there, then open it again.`,
-    );
-  const journal = endings.includes('-journal') && (await readFile(`${path}-journal`));
-  const found = MemoryDatabase.open(journal ? undoUnfinishedChange(file, journal) : file);
+  const isHalfChanged = endings.includes('-journal');
+  const found = await (isHalfChanged ? openHalfChanged(path) : openWhole(path, endings.includes('-wal')));
   const { database, damage } = mend(found);
-  return { image, database, version, damage: journal && damage === 'none' ? 'mended' : damage };
+  return { database, version, damage: isHalfChanged && damage === 'none' ? 'mended' : damage };
 }
+
+async function openWhole(path: string, hasLog: boolean): Promise<MemoryDatabase> {
+  const file = await open(path, 'r');
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(20), 0, 20, 0);
+    if (bytesRead === 0) throw new Error(FILE_EMPTY);
+    if (hasLog && buffer[18] === 2)
+      throw new Error(
+        `Another program left changes to this database in "${basename(path)}-wal". Close it there, then open it again.`,
+      );
+    return await MemoryDatabase.openFile(file);
+  } finally {
+    await file.close();
+  }
+}
+
+const openHalfChanged = async (path: string): Promise<MemoryDatabase> =>
+  MemoryDatabase.open(undoUnfinishedChange(await readFile(path), await readFile(`${path}-journal`)));
 
 /** Says whether a file is still the one that was looked at. A second name for it is no change. */
 export async function fileVersion(path: string): Promise<string> {

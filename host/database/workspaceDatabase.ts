@@ -40,9 +40,15 @@ export class WorkspaceDatabase {
   #live: MemoryDatabase | null = null;
   /** The live database as it was when it was last equal to the file. */
   #persistedStamp: string | null = null;
-  /** What the file holds, in a buffer that is kept: fresh memory for each save would cost more than the save. */
+  /**
+   * What the file holds, in a buffer that is kept: fresh memory for each save would cost more than the save. Null until
+   * the first change of an opened library: up to then the live database says it.
+   */
   #image: DatabaseImage | null = null;
-  /** Of the file as last read or written: any other in its place is the work of somebody else. */
+  /**
+   * Of the file as last read or written: any other in its place is the work of somebody else. Null while there is none
+   * of this workspace.
+   */
   #fileVersion: string | null = null;
   /**
    * Written with every save. A later file with one mark holds all that the earlier one did, so that two computers that
@@ -87,10 +93,11 @@ export class WorkspaceDatabase {
   async coordinateWorkspaceMutation<T>(operation: () => Promise<T>): Promise<T> {
     if (this.#writer.ownsContext) return operation();
     return this.#writer.run(async () => {
+      if (this.#live && !this.#image && this.#fileVersion !== null) this.#keepImageOf(this.#live);
       try {
         return await operation();
       } catch (error) {
-        this.#reopenFromImage();
+        await this.#returnToFile();
         for (const path of this.#newFiles) await rm(path, { force: true }).catch(() => {});
         throw error;
       } finally {
@@ -105,13 +112,13 @@ export class WorkspaceDatabase {
     if (!existsSync(path)) this.#newFiles.push(path);
   }
 
-  #reopenFromImage(): void {
-    const image = this.persistedImage;
-    if (this.recoveryRequired || !image) return;
+  async #returnToFile(): Promise<void> {
+    if (this.recoveryRequired || this.#fileVersion === null) return;
     if (this.#live?.inTransaction === false && this.#live.stamp === this.#persistedStamp) return;
     this.#live?.close();
     this.#live = null; // a closed database must not stay when there is no memory for the new one
-    this.#live = MemoryDatabase.open(image);
+    const image = this.persistedImage;
+    this.#live = image ? MemoryDatabase.open(image) : (await openDatabaseFile(this.databasePath)).database;
     this.#persistedStamp = this.#live.stamp;
   }
 
@@ -138,10 +145,15 @@ export class WorkspaceDatabase {
     try {
       await this.persistChanges();
     } catch (error) {
-      if (!this.#image || !TAKES_NOTHING.includes(String((error as NodeJS.ErrnoException).code))) throw error;
+      if (
+        this.#fileVersion === null ||
+        !TAKES_NOTHING.includes(String((error as NodeJS.ErrnoException).code))
+      )
+        throw error;
       const live = this.#requireLive();
       stopEnforcingKeys(live);
       this.#keepImageOf(live);
+      this.#persistedStamp = live.stamp;
       this.onNotice({ kind: 'not-writable', path: this.databasePath });
     }
   }
@@ -155,11 +167,11 @@ export class WorkspaceDatabase {
       live.withImage((image) => writeWhole(descriptor, image));
     };
     // A workspace that was moved away, or whose disk was unplugged, is not begun anew in its old place.
-    if (this.#image || existsSync(this.workspacePath))
+    if (this.#fileVersion !== null || existsSync(this.workspacePath))
       await replaceFile(this.databasePath, write, () => this.keepWhatOthersWrote());
     else await this.#writeNewFolder(write);
     await dropUnfinishedChanges(this.databasePath);
-    this.#fileVersion = await fileVersion(this.databasePath).catch(() => null);
+    this.#fileVersion = await fileVersion(this.databasePath).catch(() => UNKNOWN);
     this.#damage = 'none';
     this.#newFiles = [];
     stopEnforcingKeys(live);
@@ -222,7 +234,6 @@ export class WorkspaceDatabase {
       this.#image.buffer.set(image);
       this.#image.length = image.length;
     });
-    this.#persistedStamp = live.stamp;
   }
 
   #dropReadCopy(): void {
@@ -232,15 +243,14 @@ export class WorkspaceDatabase {
 
   /** Replaces the database in memory by what the file holds now. */
   async openFromFile(): Promise<void> {
-    const { image, database, version, damage } = await openDatabaseFile(this.databasePath);
+    const { database, version, damage } = await openDatabaseFile(this.databasePath);
     this.#live?.close();
     this.#live = database;
-    this.#image = image;
+    this.#image = null;
     this.#fileVersion = version;
     this.#mark = newMark();
     this.#damage = damage;
     this.#persistedStamp = database.stamp;
-    if (damage !== 'none') this.#keepImageOf(database);
     this.#dropReadCopy();
   }
 
@@ -277,6 +287,9 @@ export class WorkspaceDatabase {
     return this.workspacePath;
   }
 }
+
+/** The version of a file that went away at once. */
+const UNKNOWN = '';
 
 /** The mark that a workspace leaves in its file, where SQLite keeps the id of an application. */
 const newMark = (): number => randomInt(1, 2 ** 31);
