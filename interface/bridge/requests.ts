@@ -1,7 +1,7 @@
 import type { Lorewick } from '../../shared/bridge';
 import { bridge } from '../../shared/bridge';
 import type { BridgeTree } from '../../shared/bridge/define';
-import { HeldDocuments, PiecedText } from '../../shared/bridge/documentLists';
+import { HeldDocuments, type TakeText } from '../../shared/bridge/documentLists';
 import { decode, encode, type HostMessage, isEvent, isRequest } from '../../shared/bridge/wire';
 
 interface Waiting {
@@ -24,9 +24,21 @@ export function ask(channel: string, args: unknown[]): Promise<unknown> {
   });
 }
 
-export function receive(pieces: string[]): void {
-  const text = new PiecedText(pieces);
-  const message = decode(text.takeLine()) as HostMessage;
+/** Most chapters are not opened in a sitting: their texts stay the bytes that they came as. */
+function textsIn(bytes: Uint8Array): TakeText {
+  let at = 0;
+  return (byteLength) => {
+    const own = bytes.subarray(at, at + byteLength);
+    if (own.length < byteLength) throw new Error('The texts of this answer are not whole.');
+    at += byteLength;
+    let text: string | undefined;
+    return () => (text ??= new TextDecoder('utf-8', { ignoreBOM: true }).decode(own));
+  };
+}
+
+/** `texts` are what followed the message. */
+export function receive(text: string, texts = new Uint8Array()): void {
+  const message = decode(text) as HostMessage;
   if ('event' in message) {
     for (const listener of [...(listeners.get(message.event) ?? [])]) listener(message.payload);
     return;
@@ -35,26 +47,18 @@ export function receive(pieces: string[]): void {
   const answer =
     'failure' in message || !message.documentsAt
       ? undefined
-      : documents.unpack(message.answer, message.documentsAt, (length) => text.take(length));
+      : documents.unpack(message.answer, message.documentsAt, textsIn(texts));
   const request = waiting.get(message.id);
   waiting.delete(message.id);
   if ('failure' in message) request?.reject(new Error(message.failure));
   else request?.resolve(answer ?? message.answer);
 }
 
-/** Through one small buffer: fresh memory for all the bytes of a library costs more than reading them. */
-export async function receiveFile(file: File): Promise<void> {
-  const reader = file.stream().getReader({ mode: 'byob' });
-  const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
-  const pieces: string[] = [];
-  let buffer = new ArrayBuffer(2 ** 19);
-  for (;;) {
-    const { done, value } = await reader.read(new Uint8Array(buffer));
-    if (done) break;
-    pieces.push(decoder.decode(value, { stream: true }));
-    buffer = value.buffer;
-  }
-  receive(pieces);
+/** One message on the first line, and what belongs to it behind. */
+export async function receiveFile(file: Blob): Promise<void> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const end = bytes.indexOf(10);
+  receive(new TextDecoder().decode(bytes.subarray(0, end)), bytes.subarray(end + 1));
 }
 
 function subscribe(event: string, callback: (payload: unknown) => void): () => void {

@@ -14,9 +14,8 @@ declare global {
   var __lorewickShell: ShellSettings;
   /** The binding to the host: it exists in every frame, but the host listens only to this page's top frame. */
   var __lorewickRequest: (message: string) => void;
-  /** Takes one message, which may come in pieces. */
-  var __lorewickReceive: (pieces: string[]) => void;
-  var __lorewickReceiveFile: (file: File) => Promise<void>;
+  var __lorewickReceive: (message: string) => void;
+  var __lorewickReceiveFile: (file: Blob) => Promise<void>;
   /** The library, asked for before the interface's own code is loaded: the host reads it meanwhile. */
   var __lorewickLibrary: Promise<WorkspaceSnapshot> | undefined;
   var __lorewickUnloadRefused: (ask: boolean) => boolean;

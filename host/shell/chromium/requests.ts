@@ -1,7 +1,12 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { findDocuments, type ListPlace, SentDocuments } from '../../../shared/bridge/documentLists';
+import {
+  findDocuments,
+  type ListPlace,
+  SentDocuments,
+  setTextsApart,
+} from '../../../shared/bridge/documentLists';
 import {
   decode,
   encode,
@@ -116,8 +121,13 @@ export class PageConnection {
     const delivery = this.lastList.then(async () => {
       const { documents } = this;
       try {
-        const { packed, texts } = documents.pack(answer, place);
-        await this.deliver({ id, answer: packed, documentsAt: place }, context, texts);
+        const packed = documents.pack(answer, place);
+        const { outline, texts } = setTextsApart(packed, place, Buffer.byteLength);
+        const isLong = texts.reduce((sum, { length }) => sum + length, 0) > longestMessage;
+        const message = { id, answer: isLong ? outline : packed, documentsAt: place };
+        await (isLong
+          ? this.deliverLong([encode(message), '\n', ...texts], context)
+          : this.deliver(message, context));
       } catch (error) {
         // Whether the page has got it is unknown: the next list goes whole.
         if (this.documents === documents) this.documents = new SentDocuments();
@@ -133,22 +143,18 @@ export class PageConnection {
     if (this.context !== null) await this.deliver(message, this.context);
   }
 
-  private async deliver(message: HostMessage, context: number, texts: string[] = []): Promise<void> {
-    const pieces = [encode(message), '\n', ...texts];
-    let text = '';
-    for (const piece of pieces) {
-      text += piece;
-      if (text.length > longestMessage) return this.deliverLong(pieces, context);
-    }
+  private async deliver(message: HostMessage, context: number): Promise<void> {
+    const text = encode(message);
+    if (text.length > longestMessage) return this.deliverLong([text], context);
     const { exceptionDetails } = await this.cdp.send('Runtime.callFunctionOn', {
-      functionDeclaration: 'function (text) { __lorewickReceive([text]) }',
+      functionDeclaration: 'function (text) { __lorewickReceive(text) }',
       executionContextId: context,
       arguments: [{ value: text }],
     });
     if (exceptionDetails) throw new Error(notReceived);
   }
 
-  private async deliverLong(text: Iterable<string>, context: number): Promise<void> {
+  private async deliverLong(text: string[], context: number): Promise<void> {
     this.lastFile += 1;
     const path = join(this.folder, String(this.lastFile));
     // Meanwhile: a page that starts is slow to answer.
@@ -177,11 +183,11 @@ export class PageConnection {
     await this.cdp.send('Runtime.releaseObject', { objectId: input });
   }
 
-  private async deliverPieces(text: Iterable<string>, context: number): Promise<void> {
+  private async deliverPieces(text: string[], context: number): Promise<void> {
     const pieces = await this.make('function () { return [] }', context);
     for (const piece of piecesOf(text, longestMessage))
       await this.callOn(pieces, 'function (piece) { this.push(piece) }', piece);
-    await this.callOn(pieces, 'function () { __lorewickReceive(this) }');
+    await this.callOn(pieces, 'function () { return __lorewickReceiveFile(new Blob(this)) }');
     await this.cdp.send('Runtime.releaseObject', { objectId: pieces });
   }
 
