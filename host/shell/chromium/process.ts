@@ -34,7 +34,9 @@ const flags = [
   '--disable-hang-monitor',
   '--disable-prompt-on-repost',
   '--disable-search-engine-choice-screen',
-  '--disable-features=Translate,MediaRouter,OptimizationHints,AcceptCHFrame',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,AcceptCHFrame,SpareRendererForSitePerProcess',
+  // Each process of the browser's own makes the window wait, and nothing of ours comes from the network.
+  '--enable-features=NetworkServiceInProcess2',
   // Text is saved by timers that must also run behind another window.
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
