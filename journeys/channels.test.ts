@@ -9,6 +9,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeAll, describe, expect, test } from 'vitest';
+import type {} from '../interface/bridge/shell';
 import { ownApplication, sharedApplication } from './application';
 import { type Application, readDatabase, removeFolder, temporaryFolder } from './launch';
 
@@ -283,10 +284,31 @@ test('a long text comes back whole, also where no file can be written', async ()
       },
       content.replace('stayed', word),
     );
+  /** What a page that opens reads in the moment in which its list arrives, before the texts do. */
+  const open = async () => {
+    const script = await page.evaluateOnNewDocument(() => {
+      let library: typeof globalThis.__lorewickLibrary;
+      Object.defineProperty(globalThis, '__lorewickLibrary', {
+        get: () => library,
+        set(asked: typeof library) {
+          library = asked;
+          asked?.then(({ documents }) => {
+            Object.assign(globalThis, { readAtOnce: documents.map(({ content: text }) => text) });
+          });
+        },
+      });
+    });
+    await page.reload({ waitUntil: 'load' });
+    await page.removeScriptToEvaluateOnNewDocument(script.identifier);
+    const read = await page.waitForFunction(() => (globalThis as { readAtOnce?: string[] }).readAtOnce);
+    return (await read.jsonValue()) as string[];
+  };
   expect(await readBack('was')).toBe(true);
+  expect(await open()).toContain(content.replace('stayed', 'was'));
   const answers = join(application.address.dataFolder, 'browser/answers');
   renameSync(answers, `${answers}-away`);
   expect(await readBack('is')).toBe(true);
+  expect(await open()).toContain(content.replace('stayed', 'is'));
   renameSync(`${answers}-away`, answers);
 });
 

@@ -109,7 +109,7 @@ async function openLibrary(
 
 interface BridgedPage {
   __lorewickRequest(text: string): void;
-  __lorewickReceiveFile(file: File): Promise<void>;
+  __lorewickReceiveFile(file: Blob, length: number): Promise<void>;
   snapshotMs?: number;
 }
 
@@ -135,8 +135,8 @@ async function readSnapshots(page: Page): Promise<{ firstMs: number; againMs: nu
       if (text.includes('get-initial-document')) askedAt ||= performance.now();
       send(text);
     });
-    watch('__lorewickReceiveFile', (receive) => async (file) => {
-      await receive(file);
+    watch('__lorewickReceiveFile', (receive) => async (file, length) => {
+      await receive(file, length);
       bridged.snapshotMs ??= performance.now() - askedAt;
     });
   });

@@ -1,8 +1,9 @@
 import type { Lorewick } from '../../shared/bridge';
 import { bridge } from '../../shared/bridge';
 import type { BridgeTree } from '../../shared/bridge/define';
-import { HeldDocuments, type TakeText } from '../../shared/bridge/documentLists';
+import { HeldDocuments } from '../../shared/bridge/documentLists';
 import { decode, encode, type HostMessage, isEvent, isRequest } from '../../shared/bridge/wire';
+import { FollowingTexts } from './followingTexts';
 
 interface Waiting {
   resolve(answer: unknown): void;
@@ -24,20 +25,8 @@ export function ask(channel: string, args: unknown[]): Promise<unknown> {
   });
 }
 
-/** Most chapters are not opened in a sitting: their texts stay the bytes that they came as. */
-function textsIn(bytes: Uint8Array): TakeText {
-  let at = 0;
-  return (byteLength) => {
-    const own = bytes.subarray(at, at + byteLength);
-    if (own.length < byteLength) throw new Error('The texts of this answer are not whole.');
-    at += byteLength;
-    let text: string | undefined;
-    return () => (text ??= new TextDecoder('utf-8', { ignoreBOM: true }).decode(own));
-  };
-}
-
-/** `texts` are what followed the message. */
-export function receive(text: string, texts = new Uint8Array()): void {
+/** `texts` are those of its documents, unless they stand within the message. */
+export function receive(text: string, texts = new FollowingTexts(new Blob())): void {
   const message = decode(text) as HostMessage;
   if ('event' in message) {
     for (const listener of [...(listeners.get(message.event) ?? [])]) listener(message.payload);
@@ -47,18 +36,18 @@ export function receive(text: string, texts = new Uint8Array()): void {
   const answer =
     'failure' in message || !message.documentsAt
       ? undefined
-      : documents.unpack(message.answer, message.documentsAt, textsIn(texts));
+      : documents.unpack(message.answer, message.documentsAt, texts.take);
   const request = waiting.get(message.id);
   waiting.delete(message.id);
   if ('failure' in message) request?.reject(new Error(message.failure));
   else request?.resolve(answer ?? message.answer);
 }
 
-/** One message on the first line, and what belongs to it behind. */
-export async function receiveFile(file: Blob): Promise<void> {
-  const bytes = new Uint8Array(await file.arrayBuffer());
-  const end = bytes.indexOf(10);
-  receive(new TextDecoder().decode(bytes.subarray(0, end)), bytes.subarray(end + 1));
+/** Settled when the page no longer needs the file. */
+export async function receiveFile(file: Blob, length: number): Promise<void> {
+  const texts = new FollowingTexts(file.slice(length));
+  receive(await file.slice(0, length).text(), texts);
+  await texts.load();
 }
 
 function subscribe(event: string, callback: (payload: unknown) => void): () => void {

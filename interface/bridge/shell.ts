@@ -15,7 +15,8 @@ declare global {
   /** The binding to the host: it exists in every frame, but the host listens only to this page's top frame. */
   var __lorewickRequest: (message: string) => void;
   var __lorewickReceive: (message: string) => void;
-  var __lorewickReceiveFile: (file: Blob) => Promise<void>;
+  /** The file begins with a message of so many bytes. */
+  var __lorewickReceiveFile: (file: Blob, length: number) => Promise<void>;
   /** The library, asked for before the interface's own code is loaded: the host reads it meanwhile. */
   var __lorewickLibrary: Promise<WorkspaceSnapshot> | undefined;
   var __lorewickUnloadRefused: (ask: boolean) => boolean;

@@ -125,9 +125,7 @@ export class PageConnection {
         const { outline, texts } = setTextsApart(packed, place, Buffer.byteLength);
         const isLong = texts.reduce((sum, { length }) => sum + length, 0) > longestMessage;
         const message = { id, answer: isLong ? outline : packed, documentsAt: place };
-        await (isLong
-          ? this.deliverLong([encode(message), '\n', ...texts], context)
-          : this.deliver(message, context));
+        await (isLong ? this.deliverLong(encode(message), texts, context) : this.deliver(message, context));
       } catch (error) {
         // Whether the page has got it is unknown: the next list goes whole.
         if (this.documents === documents) this.documents = new SentDocuments();
@@ -145,7 +143,7 @@ export class PageConnection {
 
   private async deliver(message: HostMessage, context: number): Promise<void> {
     const text = encode(message);
-    if (text.length > longestMessage) return this.deliverLong([text], context);
+    if (text.length > longestMessage) return this.deliverLong(text, [], context);
     const { exceptionDetails } = await this.cdp.send('Runtime.callFunctionOn', {
       functionDeclaration: 'function (text) { __lorewickReceive(text) }',
       executionContextId: context,
@@ -154,9 +152,12 @@ export class PageConnection {
     if (exceptionDetails) throw new Error(notReceived);
   }
 
-  private async deliverLong(text: string[], context: number): Promise<void> {
+  /** `texts` belong to the message, and follow it. */
+  private async deliverLong(message: string, texts: string[], context: number): Promise<void> {
     this.lastFile += 1;
     const path = join(this.folder, String(this.lastFile));
+    const content = [message, ...texts];
+    const length = Buffer.byteLength(message);
     // Meanwhile: a page that starts is slow to answer.
     const input = this.make(
       'function () { const i = document.createElement("input"); i.type = "file"; return i }',
@@ -164,30 +165,34 @@ export class PageConnection {
     );
     input.catch(() => {}); // awaited below, unless the disk is full
     try {
-      const isWritten = await writeText(path, text).then(
+      const isWritten = await writeText(path, content).then(
         () => true,
         () => false,
       );
       // Slowly, but a full disk must not keep the author from the library.
-      await (isWritten ? this.deliverFile(path, await input) : this.deliverPieces(text, context));
+      await (isWritten
+        ? this.deliverFile(path, length, await input)
+        : this.deliverPieces(content, length, context));
     } finally {
       await rm(path, { force: true });
     }
   }
 
-  private async deliverFile(path: string, input: string): Promise<void> {
+  private async deliverFile(path: string, length: number, input: string): Promise<void> {
+    const take = 'function (length) { return __lorewickReceiveFile(this.files[0], length) }';
     await Promise.all([
       this.cdp.send('DOM.setFileInputFiles', { files: [path], objectId: input }),
-      this.callOn(input, 'function () { return __lorewickReceiveFile(this.files[0]) }'),
+      this.callOn(input, take, length),
     ]);
     await this.cdp.send('Runtime.releaseObject', { objectId: input });
   }
 
-  private async deliverPieces(text: string[], context: number): Promise<void> {
+  private async deliverPieces(content: string[], length: number, context: number): Promise<void> {
     const pieces = await this.make('function () { return [] }', context);
-    for (const piece of piecesOf(text, longestMessage))
+    for (const piece of piecesOf(content, longestMessage))
       await this.callOn(pieces, 'function (piece) { this.push(piece) }', piece);
-    await this.callOn(pieces, 'function () { return __lorewickReceiveFile(new Blob(this)) }');
+    const take = 'function (length) { return __lorewickReceiveFile(new Blob(this), length) }';
+    await this.callOn(pieces, take, length);
     await this.cdp.send('Runtime.releaseObject', { objectId: pieces });
   }
 
@@ -200,7 +205,11 @@ export class PageConnection {
     return result.objectId as string;
   }
 
-  private async callOn(objectId: string, functionDeclaration: string, ...values: string[]): Promise<void> {
+  private async callOn(
+    objectId: string,
+    functionDeclaration: string,
+    ...values: (string | number)[]
+  ): Promise<void> {
     const { exceptionDetails } = await this.cdp.send('Runtime.callFunctionOn', {
       functionDeclaration,
       objectId,
