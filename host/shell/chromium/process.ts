@@ -34,8 +34,9 @@ const flags = [
   '--disable-hang-monitor',
   '--disable-prompt-on-repost',
   '--disable-search-engine-choice-screen',
+  // The last one keeps a process ready for a second page, and the next line saves one for the network. Each of them
+  // would make the window wait, and we need neither.
   '--disable-features=Translate,MediaRouter,OptimizationHints,AcceptCHFrame,SpareRendererForSitePerProcess',
-  // Each process of the browser's own makes the window wait, and nothing of ours comes from the network.
   '--enable-features=NetworkServiceInProcess2',
   // Text is saved by timers that must also run behind another window.
   '--disable-background-timer-throttling',
