@@ -24,10 +24,12 @@ function createWorld() {
   const held: (() => void)[] = [];
   let timers: { at: number; work: () => void }[] = [];
   let now = 0;
+  let clock = 0;
   let isFailing = false;
   let isHolding = false;
   let guard: Promise<DeletionGuard> | undefined;
 
+  let opened: DocumentRecord | null = null;
   let text = { html: '' };
   let isEditable = true;
   const editor: TextEditor = {
@@ -48,7 +50,12 @@ function createWorld() {
     const record = records.get(input.id);
     if (!record) throw new Error('Document not found');
     const title = input.title?.trim() || 'Untitled Chapter';
-    const saved = { ...record, ...input, title, updatedAt: String(now).padStart(9) } as DocumentRecord;
+    const saved = {
+      ...record,
+      ...input,
+      title,
+      updatedAt: new Date(clock + now).toISOString(),
+    } as DocumentRecord;
     records.set(input.id, saved);
     return saved;
   };
@@ -74,7 +81,10 @@ function createWorld() {
 
   const settle = () => new Promise((resolve) => setTimeout(resolve));
   const steps: Record<string, (argument: string) => unknown> = {
-    open: (id) => session.show(records.get(id) ?? null),
+    open(id) {
+      opened = records.get(id) ?? null;
+      session.show(opened);
+    },
     type(more) {
       if (!isEditable) return;
       text = { html: `${text.html} ${more}`.trim() };
@@ -121,6 +131,11 @@ function createWorld() {
       const record = store({ ...(records.get(id) as DocumentRecord), [field]: value });
       if (session.document?.id === id) session.show(record);
     },
+    clock: (time) => {
+      clock = Number(time);
+    },
+    /** A list that was read before the last save arrives after it. */
+    late: () => session.show(opened),
     /** A word disappears from every text. */
     strip: (word) => session.changeDrafts((html) => html.replace(` ${word}`, '')),
     /** The panel goes, and another comes. */
@@ -224,6 +239,13 @@ test.each([
     'open A, type x, elsewhere A content new, wait 550',
     ['A A: a x'],
     'A: a x',
+  ],
+  ['a list from before a save is not shown', 'open A, type x, wait 550, late', ['A A: a x'], 'A: a x'],
+  [
+    'text changed elsewhere is shown also after the clock was set back',
+    'clock 9e12, elsewhere A content old, clock 0, open A, elsewhere A content new',
+    [],
+    'A: new',
   ],
   [
     'a name given elsewhere is not taken back',

@@ -248,7 +248,7 @@ export class SaveSession {
 
   private takeUpChanges(record: DocumentRecord): void {
     const { document, stored } = this;
-    if (!document || !stored || record.updatedAt < stored.record.updatedAt) return;
+    if (!document || !stored || isOutdated(record, stored.record)) return;
     if (record.content !== stored.record.content && !this.hasPendingSave()) {
       this.load(record);
       return;
@@ -341,3 +341,7 @@ export class SaveSession {
     this.ports.onSaved(record, snapshot.wordCount);
   }
 }
+
+/** A long list may arrive after a later save. Once the clock was set back, the times tell nothing of that. */
+const isOutdated = (arrived: DocumentRecord, held: DocumentRecord): boolean =>
+  arrived.updatedAt < held.updatedAt && Date.parse(held.updatedAt) <= Date.now();
