@@ -1,6 +1,6 @@
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, stat } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -36,7 +36,7 @@ if (process.env[FOLDER] && process.send) {
   await ws.initialize();
   await ws.getWorkspaceSnapshot();
   for (let i = 0; i < 10; i++) await saveChapter(ws, i);
-  const size = (ws.persistedImage?.length ?? 0) / MEGABYTE;
+  const size = (await stat(ws.databasePath)).size / MEGABYTE;
   process.send({ used: process.memoryUsage().rss / MEGABYTE, size });
   process.disconnect();
 }

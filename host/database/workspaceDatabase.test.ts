@@ -51,18 +51,22 @@ test('a change is in the file when its call answers, and outside readers see it 
   expect(wordsInFile()).toEqual(['ink']);
 });
 
-test('a failed change leaves memory and file as before, and the changes behind it run', async () => {
-  await change('ink');
-  const failing = ws.coordinateWorkspaceMutation(async () => {
-    add('half');
-    add('ink');
-  });
-  const next = change('quill');
-  await expect(failing).rejects.toThrow('UNIQUE constraint failed: words.word');
-  await next;
-  expect(words()).toEqual(['ink', 'quill']);
-  expect(wordsInFile()).toEqual(['ink', 'quill']);
-});
+test.each(['after a save', 'after the opening'])(
+  'a change that fails %s leaves memory and file as before, and the changes behind it run',
+  async (when) => {
+    await change('ink');
+    if (when === 'after the opening') await ws.openFromFile();
+    const failing = ws.coordinateWorkspaceMutation(async () => {
+      add('half');
+      add('ink');
+    });
+    const next = change('quill');
+    await expect(failing).rejects.toThrow('UNIQUE constraint failed: words.word');
+    await next;
+    expect(words()).toEqual(['ink', 'quill']);
+    expect(wordsInFile()).toEqual(['ink', 'quill']);
+  },
+);
 
 test('a change made of changes does not wait for itself', async () => {
   await ws.coordinateWorkspaceMutation(async () => {
@@ -109,6 +113,7 @@ test('closing waits for the changes asked for before it and refuses those after 
   const late = change('late');
   await expect(late).rejects.toThrow('The Lorewick database has not been initialized.');
   await Promise.all([first, closed]);
+  await expect(change('later')).rejects.toThrow('The Lorewick database has not been initialized.');
   expect(wordsInFile()).toEqual(['ink']);
 });
 

@@ -70,7 +70,7 @@ export class WorkspaceDatabase {
   get database(): Database {
     const live = this.#requireLive();
     // Readers never see a change that is still being made.
-    const saved = this.writesArePending && this.persistedImage;
+    const saved = this.writesArePending && this.#persistedImage;
     if (!saved || live.stamp === this.#persistedStamp) return live;
     this.#readCopy ??= MemoryDatabase.openForReading(saved);
     return this.#readCopy;
@@ -81,8 +81,11 @@ export class WorkspaceDatabase {
     return this.#writer.busy && !this.#writer.ownsContext;
   }
 
-  /** The bytes of the database file as last read or written. */
-  get persistedImage(): Uint8Array | null {
+  get isOpen(): boolean {
+    return this.#live !== null;
+  }
+
+  get #persistedImage(): Uint8Array | null {
     return this.#image?.buffer.subarray(0, this.#image.length) ?? null;
   }
 
@@ -97,7 +100,7 @@ export class WorkspaceDatabase {
       try {
         return await operation();
       } catch (error) {
-        await this.#returnToFile();
+        this.#returnToFile();
         for (const path of this.#newFiles) await rm(path, { force: true }).catch(() => {});
         throw error;
       } finally {
@@ -112,13 +115,14 @@ export class WorkspaceDatabase {
     if (!existsSync(path)) this.#newFiles.push(path);
   }
 
-  async #returnToFile(): Promise<void> {
-    if (this.recoveryRequired || this.#fileVersion === null) return;
+  #returnToFile(): void {
+    if (this.recoveryRequired) return;
     if (this.#live?.inTransaction === false && this.#live.stamp === this.#persistedStamp) return;
     this.#live?.close();
     this.#live = null; // a closed database must not stay when there is no memory for the new one
-    const image = this.persistedImage;
-    this.#live = image ? MemoryDatabase.open(image) : (await openDatabaseFile(this.databasePath)).database;
+    const image = this.#persistedImage;
+    if (!image) return; // it was closed before this change, or could not be opened by it
+    this.#live = MemoryDatabase.open(image);
     this.#persistedStamp = this.#live.stamp;
   }
 
@@ -209,7 +213,7 @@ export class WorkspaceDatabase {
     const isHalfChanged = (await unfinishedChanges(path)).length > 0;
     if (isKnown && !isHalfChanged) return;
     const found = await readFile(path);
-    if (this.persistedImage && found.equals(this.persistedImage) && !isHalfChanged) return;
+    if (this.#persistedImage && found.equals(this.#persistedImage) && !isHalfChanged) return;
     const mark = markIn(found);
     // A program that leaves no mark has kept ours, and says nothing about what its next version will hold.
     const name = mark && mark !== this.#mark ? mark.toString(36) : timestampSlug();

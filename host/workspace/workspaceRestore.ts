@@ -42,7 +42,7 @@ export async function restoreWorkspace(
   backupPath: string,
   authorState?: NativeAuthorState | null,
 ): Promise<RestoredWorkspace> {
-  const isOpen = ws.persistedImage !== null;
+  const { isOpen } = ws;
   if (!isOpen) await recoverInterruptedRestore(ws.workspacePath);
   await assertWorkspaceBackup(backupPath, ws.workspacePath);
   if (isOpen) await ws.persist();
