@@ -2,6 +2,9 @@ import type { TakeText } from '../../shared/bridge/documentLists';
 
 const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
 
+/** One takes about 10 ms, and all of a large library 0.5 s. */
+const MOST_READ_ALONE = 20;
+
 /**
  * The texts of a library, which follow its list in one file. The page can draw before they are here, and most are not
  * read in a sitting; whoever reads one gets it, from the file if need be.
@@ -9,6 +12,7 @@ const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
 export class FollowingTexts {
   private at = 0;
   private bytes: Uint8Array | null = null;
+  private readAlone = 0;
 
   constructor(private readonly file: Blob) {}
 
@@ -18,12 +22,20 @@ export class FollowingTexts {
     if (end > this.file.size) throw new Error('The texts of this list are not whole.');
     this.at = end;
     let text: string | undefined;
-    return () =>
-      (text ??= decoder.decode(this.bytes?.subarray(start, end) ?? readNow(this.file.slice(start, end))));
+    return () => (text ??= decoder.decode(this.read(start, end)));
   };
 
   async load(): Promise<void> {
     this.bytes = new Uint8Array(await this.file.arrayBuffer());
+  }
+
+  private read(start: number, end: number): Uint8Array {
+    if (!this.bytes && this.readAlone < MOST_READ_ALONE) {
+      this.readAlone += 1;
+      return readNow(this.file.slice(start, end));
+    }
+    this.bytes ??= readNow(this.file);
+    return this.bytes.subarray(start, end);
   }
 }
 
@@ -35,7 +47,10 @@ function readNow(file: Blob): Uint8Array {
     request.open('GET', address, false);
     request.overrideMimeType('text/plain; charset=x-user-defined'); // each byte as a letter
     request.send();
-    return Uint8Array.from(request.responseText, (letter) => letter.charCodeAt(0));
+    const letters = request.responseText;
+    const bytes = new Uint8Array(letters.length);
+    for (let at = 0; at < bytes.length; at += 1) bytes[at] = letters.charCodeAt(at);
+    return bytes;
   } finally {
     URL.revokeObjectURL(address);
   }
