@@ -106,12 +106,16 @@ static int remove_entry(const char *path, const struct stat *status, int kind, s
   return remove(path);
 }
 
-/* In a session of its own: Ctrl+C in a terminal is the application's to answer, which still needs its files. */
+/*
+ * Only the application's end is answered, which the system tells by an alarm. Ctrl+C in a terminal reaches a session of
+ * its own not at all, and who logs out tells every process to end: the application still needs its files to save.
+ */
 static void keep_files(pid_t application, const char *image, size_t offset, const char *folder, int ready) {
   const struct sigaction action = {.sa_handler = end};
-  sigaction(SIGTERM, &action, NULL);
   sigaction(SIGALRM, &action, NULL);
-  prctl(PR_SET_PDEATHSIG, SIGTERM);
+  prctl(PR_SET_PDEATHSIG, SIGALRM);
+  signal(SIGTERM, SIG_IGN);
+  signal(SIGHUP, SIG_IGN);
   if (getppid() != application) is_over = 1;
   setsid();
   for (int file = 0; file < 3; file++) dup2(open("/dev/null", O_RDWR | O_CLOEXEC), file);

@@ -2,7 +2,7 @@
 import { strict as assert } from 'node:assert';
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { ensureBrowser, ensureBuild, ensureProgram } from '../ready.mjs';
@@ -28,7 +28,9 @@ try {
   const ended = once(application, 'exit');
   const [text] = await Promise.race([once(application.stdout, 'data'), ended]);
   assert.equal(String(text).trim(), 'ready');
-  application.kill('SIGTERM');
+  // As at a logout, which tells every process to end: the application still needs its files.
+  const children = readFileSync(`/proc/${application.pid}/task/${application.pid}/children`, 'utf8');
+  for (const pid of [...children.trim().split(' '), application.pid]) process.kill(Number(pid), 'SIGTERM');
   assert.deepEqual(await ended, [0, null]);
   // The files go a moment after the application.
   for (let left = 50; readdirSync(home).some((name) => name.startsWith('.mount')); left--) {
