@@ -24,7 +24,12 @@ const screen = spawn('Xvfb', ['-displayfd', '1'], { stdio: ['ignore', 'pipe', 'i
 try {
   const [display] = await once(screen.stdout, 'data');
   const env = { PATH: process.env.PATH, HOME: home, TMPDIR: home, DISPLAY: `:${display}`.trim(), CI: 'true' };
-  const application = spawn(imagePath, { ...author, env, cwd: '/', stdio: ['ignore', 'pipe', 'inherit'] });
+  const application = spawn(imagePath, { ...author, env, cwd: '/', stdio: ['ignore', 'pipe', 'pipe'] });
+  let errors = '';
+  application.stderr.on('data', (text) => {
+    errors += text;
+    process.stderr.write(text);
+  });
   const ended = once(application, 'exit');
   const [text] = await Promise.race([once(application.stdout, 'data'), ended]);
   assert.equal(String(text).trim(), 'ready');
@@ -32,6 +37,7 @@ try {
   const children = readFileSync(`/proc/${application.pid}/task/${application.pid}/children`, 'utf8');
   for (const pid of [...children.trim().split(' '), application.pid]) process.kill(Number(pid), 'SIGTERM');
   assert.deepEqual(await ended, [0, null]);
+  assert.doesNotMatch(errors, /could not be saved/);
   // The files go a moment after the application.
   for (let left = 50; readdirSync(home).some((name) => name.startsWith('.mount')); left--) {
     assert.ok(left > 0, 'The AppImage left its files behind.');

@@ -22,7 +22,7 @@ export class DevtoolsPipe {
   private readonly sessions = new Map<string, DevtoolsSession>();
   private chunks: Buffer[] = [];
   private lastId = 0;
-  private isOpen = true;
+  isOpen = true;
   /** Speaks to the browser itself, not to one of its pages. */
   readonly browser = new DevtoolsSession(this, '');
 

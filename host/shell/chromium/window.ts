@@ -42,7 +42,8 @@ function openInOwnProfile(address: string): void {
 /** The application's window: one page of a browser that has no other. */
 export class ChromiumWindow implements ShellWindow {
   readonly id: number;
-  alive = true;
+  /** Until the browser says that the page is gone. */
+  private hasPage = true;
   /** Settled when the browser has ended and its profile is written. */
   readonly ended: Promise<void>;
 
@@ -81,14 +82,19 @@ export class ChromiumWindow implements ShellWindow {
     );
     browser.pipe.browser.on('Target.targetDestroyed', ({ targetId: gone }) => {
       if (gone !== targetId) return;
-      this.alive = false;
+      this.hasPage = false;
       // Headless, and on macOS, the browser lives on without its window.
       browser.end().catch(() => {});
     });
     this.ended = browser.ended.then(() => {
-      this.alive = false;
+      this.hasPage = false;
       this.closed.tell();
     });
+  }
+
+  /** A browser that ends by itself closes its pipe long before it has gone. */
+  get alive(): boolean {
+    return this.hasPage && this.browser.pipe.isOpen;
   }
 
   static async open(browser: BrowserProcess, profile: string): Promise<ChromiumWindow> {
@@ -213,7 +219,7 @@ export class ChromiumWindow implements ShellWindow {
 
   close(): void {
     void (async () => {
-      if (!this.alive) return;
+      if (!this.hasPage) return;
       const { targetId } = this;
       const closing = rememberPlacement(this.page, this.profile)
         .catch(() => {})
