@@ -5,14 +5,25 @@ import { InstallerClient } from '../safety/update/installerClient';
 import { prepareAndInstallUpdate } from '../safety/update/prepare';
 import { Updater } from '../safety/update/updater';
 import { openExternalLink } from './externalLinks';
+import { saveTypedText, takeInput } from './saving';
 import { APP_VERSION, firstWindow, session } from './session';
 import { setUpdateInstaller } from './updateInstall';
 
 const { shell } = session;
 const { platform, packaged } = shell;
 
-async function install(path: string): Promise<void> {
-  await shell.runInstaller(path);
+/** The window stays for some seconds after the last backup: what is typed then must not go with it. */
+export async function install(path: string): Promise<void> {
+  const window = firstWindow();
+  if (!window) throw new Error('The window is gone.');
+  await takeInput(window, false);
+  try {
+    if (!(await saveTypedText(window))) throw new Error('Writing is still waiting to be saved.');
+    await shell.runInstaller(path);
+  } catch (error) {
+    await takeInput(window, true);
+    throw error;
+  }
   const { finish } = await import('./quit');
   finish().catch((error) => console.error(error));
 }

@@ -1,0 +1,33 @@
+import { expect, test, vi } from 'vitest';
+import type { ShellWindow } from '../shell';
+import { finish } from './quit';
+import { session } from './session';
+import { install } from './updates';
+
+vi.mock('./quit', () => ({ finish: vi.fn(async () => {}) }));
+
+test('an installer starts when nothing more can be typed and all is saved; one that cannot start gives the text back', async () => {
+  const steps: unknown[] = [];
+  const call = async (hook: string, args: unknown[]) => void steps.push([hook, ...args]);
+  vi.spyOn(session.shell, 'windows').mockReturnValue([{ alive: true, call } as unknown as ShellWindow]);
+  const runInstaller = vi.spyOn(session.shell, 'runInstaller');
+  const before = [
+    ['__lorewickTakeInput', false],
+    ['__lorewickFlushPendingSave'],
+    ['__lorewickHasPendingSave'],
+    'setup.exe',
+  ];
+
+  runInstaller.mockImplementationOnce(async (path) => {
+    steps.push(path);
+    throw new Error('The virus scanner refuses it.');
+  });
+  await expect(install('setup.exe')).rejects.toThrow('virus scanner');
+  expect(steps.splice(0)).toEqual([...before, ['__lorewickTakeInput', true]]);
+  expect(finish).not.toHaveBeenCalled();
+
+  runInstaller.mockImplementationOnce(async (path) => void steps.push(path));
+  await install('setup.exe');
+  expect(steps).toEqual(before);
+  expect(finish).toHaveBeenCalledOnce();
+});
