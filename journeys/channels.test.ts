@@ -271,7 +271,7 @@ test.each([
 
 test('a long text comes back whole, also where no file can be written', async () => {
   await application.startWorkspace('Long');
-  const { projectId } = await application.makeBook();
+  const { projectId, manuscriptId } = await application.makeBook();
   const content = `<p>${'The lamp 🕯 stayed lit. '.repeat(45_000)}</p>`;
   await ask('documents.createWorkspaceDocument', { projectId, type: 'note', title: 'Lamp' });
   const readBack = async (word: string) =>
@@ -305,6 +305,9 @@ test('a long text comes back whole, also where no file can be written', async ()
   };
   expect(await readBack('was')).toBe(true);
   expect(await open()).toContain(content.replace('stayed', 'was'));
+  // So many that the page then reads all of them together.
+  for (let title = 1; title <= 20; title += 1)
+    await ask('documents.createChapter', { projectId, manuscriptId, title: `${title}` });
   const answers = join(application.address.dataFolder, 'browser/answers');
   renameSync(answers, `${answers}-away`);
   expect(await readBack('is')).toBe(true);
