@@ -4,38 +4,6 @@ import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
 import { type Damage, mend } from './mending';
 
-/** The bytes of a database file, in a buffer that may be longer. */
-export interface DatabaseImage {
-  buffer: Buffer;
-  length: number;
-}
-
-/** An empty image with room for a database that grows a little from save to save. */
-export const imageOf = (size: number): DatabaseImage => ({
-  buffer: Buffer.allocUnsafeSlow(Math.ceil(size * 1.1) + 2 ** 20),
-  length: 0,
-});
-
-/** SQLite would take it for a new database, which would then be filled and written over. */
-const FILE_EMPTY = 'Database file is empty.';
-
-export async function readDatabaseFile(path: string): Promise<DatabaseImage> {
-  const file = await open(path, 'r');
-  try {
-    const { size } = await file.stat();
-    if (size === 0) throw new Error(FILE_EMPTY);
-    const image = imageOf(size);
-    while (image.length < size) {
-      const { bytesRead } = await file.read(image.buffer, image.length, size - image.length, image.length);
-      if (bytesRead === 0) break;
-      image.length += bytesRead;
-    }
-    return image;
-  } finally {
-    await file.close();
-  }
-}
-
 interface LoadedFile {
   database: MemoryDatabase;
   version: string;
@@ -58,7 +26,8 @@ async function openWhole(path: string, hasLog: boolean): Promise<MemoryDatabase>
   const file = await open(path, 'r');
   try {
     const { buffer, bytesRead } = await file.read(Buffer.alloc(20), 0, 20, 0);
-    if (bytesRead === 0) throw new Error(FILE_EMPTY);
+    // SQLite would take it for a new database, which would then be filled and written over.
+    if (bytesRead === 0) throw new Error('Database file is empty.');
     if (hasLog && buffer[18] === 2)
       throw new Error(
         `Another program left changes to this database in "${basename(path)}-wal". Close it there, then open it again.`,

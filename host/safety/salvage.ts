@@ -1,5 +1,6 @@
+import { readFile } from 'node:fs/promises';
 import { replaceFile, writeWhole } from '../database/atomicFile';
-import { dropUnfinishedChanges, readDatabaseFile } from '../database/databaseFile';
+import { dropUnfinishedChanges } from '../database/databaseFile';
 import { type Database, MemoryDatabase } from '../database/engine';
 import { keepDatabaseFile, timestampSlug } from '../database/keptCopies';
 import { rebuilt } from '../database/mending';
@@ -8,8 +9,7 @@ import { say } from '../shell/language';
 
 /** Puts everything that can still be read of a damaged database file in its place. The damaged file is kept. */
 export async function salvageDatabase(path: string): Promise<void> {
-  const { buffer, length } = await readDatabaseFile(path);
-  const damaged = MemoryDatabase.open(buffer.subarray(0, length));
+  const damaged = MemoryDatabase.open(await readFile(path));
   let whole: MemoryDatabase | null = null;
   try {
     whole = rebuilt(damaged);
