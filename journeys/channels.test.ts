@@ -272,7 +272,7 @@ test.each([
 test('a long text comes back whole, also where no file can be written', async () => {
   await application.startWorkspace('Long');
   const { projectId, manuscriptId } = await application.makeBook();
-  const content = `<p>${'The lamp 🕯 stayed lit. '.repeat(45_000)}</p>`;
+  const content = `\ufeff<p>${'The lamp 🕯 stayed lit. '.repeat(45_000)}</p>`;
   await ask('documents.createWorkspaceDocument', { projectId, type: 'note', title: 'Lamp' });
   const readBack = async (word: string) =>
     page.evaluate(

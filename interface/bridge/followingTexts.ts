@@ -41,15 +41,16 @@ export class FollowingTexts {
 
 /** Holds the page until the bytes are here. */
 function readNow(file: Blob): Uint8Array {
-  const address = URL.createObjectURL(file);
+  // A byte-order mark at the beginning would decide how the others are read.
+  const address = URL.createObjectURL(new Blob([' ', file]));
   try {
     const request = new XMLHttpRequest();
     request.open('GET', address, false);
     request.overrideMimeType('text/plain; charset=x-user-defined'); // each byte as a letter
     request.send();
     const letters = request.responseText;
-    const bytes = new Uint8Array(letters.length);
-    for (let at = 0; at < bytes.length; at += 1) bytes[at] = letters.charCodeAt(at);
+    const bytes = new Uint8Array(file.size);
+    for (let at = 0; at < bytes.length; at += 1) bytes[at] = letters.charCodeAt(at + 1);
     return bytes;
   } finally {
     URL.revokeObjectURL(address);
