@@ -1,11 +1,9 @@
-import { useRef } from 'react';
 import { useTranslation } from '../../i18n';
-import { Button, useKeptFocus } from '../../ui';
+import { Button } from '../../ui';
 import { SettingsSection } from '../general/settingsParts';
 import { PortableBackupPanel } from '../portable/PortableBackupPanel';
 import type { SettingsPageProperties } from '../SettingsPage';
 import { BackupsSection } from './BackupsSection';
-import styles from './data.module.css';
 import type { Backups } from './useBackups';
 import type { Workspaces } from './useWorkspaces';
 import { WorkspacesSection } from './WorkspacesSection';
@@ -19,10 +17,8 @@ export function DataTab({
   workspaces,
 }: SettingsPageProperties & { backups: Backups; workspaces: Workspaces }) {
   const t = useTranslation();
-  const tab = useRef<HTMLDivElement>(null);
-  useKeptFocus(tab);
   return (
-    <div ref={tab} tabIndex={-1} className={styles.tab}>
+    <>
       <SettingsSection title={t('appInfo.protectWriting')} line={t('appInfo.backupIntro')} />
       <BackupsSection backups={backups} />
       <PortableBackupPanel {...{ onWorkspaceRestored, onOpenLocation }} onImported={workspaces.refresh} />
@@ -36,6 +32,6 @@ export function DataTab({
         }
       />
       <WorkspacesSection workspaces={workspaces} />
-    </div>
+    </>
   );
 }

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { useEffect, useState } from 'react';
-import { expect, test, vi } from 'vitest';
-import { button, click, drawPage } from '../../standIn/testPage';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { button, click, drawPage, redraw } from '../../standIn/testPage';
 import { ConfirmDialog } from '../../ui';
-import { followLostFocus } from './lostFocus';
+import { followLostFocus, followPausedFocus } from './lostFocus';
 
 function Notes() {
   const [notes, setNotes] = useState(['Tides', 'Ferries', 'Bells']);
@@ -104,4 +104,42 @@ test('the page has the focus, not its first button, when the sidebar is hidden t
   button('Ebb').focus();
   await click(button('Ebb'));
   await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('MAIN'));
+});
+
+test('a panel beside the page has the focus when the button has gone that was pressed in it', async () => {
+  function Panel() {
+    const [isAnswered, setAnswered] = useState(false);
+    useEffect(followLostFocus, []);
+    return (
+      <aside>
+        <div role="tabpanel">
+          {!isAnswered && (
+            <button type="button" onClick={() => setAnswered(true)}>
+              Write on
+            </button>
+          )}
+        </div>
+      </aside>
+    );
+  }
+  await drawPage(<Panel />);
+  button('Write on').focus();
+  await click(button('Write on'));
+  await vi.waitFor(() => expect(document.activeElement?.role).toBe('tabpanel'));
+});
+
+test('a button that is switched off while it works has the focus again afterwards', async () => {
+  const page = (isBusy: boolean) => (
+    <button type="button" disabled={isBusy}>
+      Back up
+    </button>
+  );
+  onTestFinished(followPausedFocus());
+  await drawPage(page(false));
+  button('Back up').focus();
+  await redraw(page(true));
+  // As a browser does when it draws the next frame.
+  button('Back up').blur();
+  await redraw(page(false));
+  expect(document.activeElement).toBe(button('Back up'));
 });

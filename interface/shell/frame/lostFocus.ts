@@ -29,8 +29,10 @@ export function followLostFocus(): () => void {
         const control = node.matches(CONTROL) ? node : node.querySelector<HTMLElement>(CONTROL);
         if (control) return control.focus({ preventScroll: true });
       }
-      // With all that a sidebar held gone, too. In the page itself Tab goes on at the gap.
-      if (gap?.target instanceof Element && !gap.target.closest('main')) focusPage();
+      // In the page itself Tab goes on at the gap.
+      if (!(gap?.target instanceof Element) || page?.contains(gap.target)) return;
+      // The page also when all that a sidebar held has gone.
+      takeFocus(gap.target.closest<HTMLElement>('[role="tabpanel"]') ?? page);
     }, PATIENCE_MS);
   });
   document.addEventListener('focusin', onFocus);
@@ -41,11 +43,28 @@ export function followLostFocus(): () => void {
   };
 }
 
-/** Tab begins in the page then. Only for now: a press on an empty place takes the focus from nobody. */
-export function focusPage(): void {
-  const page = document.querySelector('main');
-  if (!page) return;
-  page.tabIndex = -1;
-  page.addEventListener('blur', () => page.removeAttribute('tabindex'), { once: true });
-  page.focus({ preventScroll: true });
+/** A control that is switched off while it works has the focus again afterwards. Answers how to stop. */
+export function followPausedFocus(): () => void {
+  let paused: HTMLElement | null = null;
+  const observer = new MutationObserver(() => {
+    const focused = document.activeElement;
+    if (focused instanceof HTMLElement && focused.matches(':disabled')) paused = focused;
+    else if (paused && !paused.matches(':disabled')) {
+      if (focused === document.body) paused.focus({ preventScroll: true });
+      paused = null;
+    }
+  });
+  observer.observe(document.body, { subtree: true, attributeFilter: ['disabled'] });
+  return () => observer.disconnect();
+}
+
+/** Tab begins in the page then. */
+export const focusPage = (): void => takeFocus(document.querySelector('main'));
+
+/** Only for now: a press on an empty place takes the focus from nobody. */
+function takeFocus(region: HTMLElement | null): void {
+  if (!region) return;
+  region.tabIndex = -1;
+  region.addEventListener('blur', () => region.removeAttribute('tabindex'), { once: true });
+  region.focus({ preventScroll: true });
 }
