@@ -13,7 +13,6 @@ export function ChapterName({ assistant, state, place, provider }: SectionProps 
   if (naming === 'dismissed' || !offersName(place)) return null;
   const isRunning = naming === 'running';
   const isComplete = suggestion !== null && isCompleteChapterMetadata(suggestion);
-  const suggest = () => void suggestName(assistant);
   return (
     <Card className={styles.card}>
       <header>
@@ -30,31 +29,33 @@ export function ChapterName({ assistant, state, place, provider }: SectionProps 
       <p className={styles.hint}>
         {t(suggestion ? 'ai.assistant.chapterMetadataReviewHint' : 'ai.assistant.chapterMetadataHint')}
       </p>
-      {suggestion ? (
-        <>
-          <dl>
-            <dt>{t('ai.assistant.chapterMetadataSuggestedTitle')}</dt>
-            <dd>{suggestion.title || '—'}</dd>
-            <dt>{t('ai.assistant.chapterMetadataSuggestedDescription')}</dt>
-            <dd>{suggestion.description || '—'}</dd>
-          </dl>
-          {!isComplete && naming === 'idle' && (
-            <p className={styles.warning}>{t('ai.assistant.chapterMetadataIncomplete')}</p>
-          )}
-          <div className={styles.buttons}>
-            <Button size="small" disabled={!isComplete} onClick={() => acceptName(assistant)}>
-              {t('ai.assistant.chapterMetadataUseThese')}
-            </Button>
-            <Button size="small" tone="plain" busy={isRunning} onClick={suggest}>
-              {t('ai.assistant.chapterMetadataSuggestAnother')}
-            </Button>
-          </div>
-        </>
-      ) : (
-        <Button size="small" icon={Sparkles} busy={isRunning} onClick={suggest}>
-          {t(isRunning ? 'ai.assistant.applyingChapterMetadata' : 'ai.assistant.suggestChapterMetadata')}
-        </Button>
+      {suggestion && (
+        <dl>
+          <dt>{t('ai.assistant.chapterMetadataSuggestedTitle')}</dt>
+          <dd>{suggestion.title || '—'}</dd>
+          <dt>{t('ai.assistant.chapterMetadataSuggestedDescription')}</dt>
+          <dd>{suggestion.description || '—'}</dd>
+        </dl>
       )}
+      {suggestion && !isComplete && naming === 'idle' && (
+        <p className={styles.warning}>{t('ai.assistant.chapterMetadataIncomplete')}</p>
+      )}
+      <div className={styles.buttons}>
+        {suggestion && (
+          <Button size="small" disabled={!isComplete} onClick={() => acceptName(assistant)}>
+            {t('ai.assistant.chapterMetadataUseThese')}
+          </Button>
+        )}
+        {/* One button throughout: it keeps the focus when the suggestion comes. */}
+        <Button
+          size="small"
+          {...(suggestion ? { tone: 'plain' } : { icon: Sparkles })}
+          busy={isRunning}
+          onClick={() => void suggestName(assistant)}
+        >
+          {t(suggestLabel())}
+        </Button>
+      </div>
       {naming === 'failed' && (
         <p role="alert" className={styles.warning}>
           {t('ai.assistant.chapterMetadataError', { provider })}
@@ -62,4 +63,9 @@ export function ChapterName({ assistant, state, place, provider }: SectionProps 
       )}
     </Card>
   );
+
+  function suggestLabel(): string {
+    if (suggestion) return 'ai.assistant.chapterMetadataSuggestAnother';
+    return isRunning ? 'ai.assistant.applyingChapterMetadata' : 'ai.assistant.suggestChapterMetadata';
+  }
 }
