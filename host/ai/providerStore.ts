@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { DEFAULT_AI_PROVIDER } from '../../shared/ai/aiProvider';
+import { DEFAULT_AI_PROVIDER, isSameAIServer } from '../../shared/ai/aiProvider';
 import type { AIProviderRecord, AIProviderSaveInput } from '../../shared/records';
 import { JsonFileStore } from '../database/jsonFileStore';
 
@@ -103,17 +103,10 @@ async function keyAfter({ providerType, apiKey }: AIProviderSaveInput, baseUrl: 
   if (typeof apiKey === 'string') return protect(apiKey);
   const { apiKeyRef, baseUrl: oldBaseUrl } = store.state;
   // A kept key belongs to its service: another one would otherwise be sent it with the next request.
-  if (serverOf(baseUrl) !== serverOf(oldBaseUrl)) return noKey;
+  if (!isSameAIServer(oldBaseUrl, baseUrl)) return noKey;
   return apiKeyRef?.startsWith(ENCRYPTED_PREFIX)
     ? { stored: apiKeyRef, inMemory: null }
     : protect(apiKeyRef || keyInMemory);
-}
-
-/** Scheme, host and port; what is no address stands for itself. */
-function serverOf(address: string): string {
-  if (!URL.canParse(address)) return address;
-  const { protocol, host } = new URL(address);
-  return `${protocol}//${host}`;
 }
 
 async function protect(key: string | null): Promise<Key> {

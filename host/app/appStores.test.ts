@@ -159,12 +159,15 @@ describe('the AI provider', () => {
   });
 
   test.each([
-    ['https://ai.example:443/v2/', true],
-    ['https://other.example', false],
-    ['http://ai.example', false],
-    ['', false],
-  ])('takes its key along to the address "%s": %s', async (baseUrl, isKept) => {
-    await saveAppAIProvider(cloud);
+    ['https://ai.example', 'https://ai.example:443/v2/', true],
+    ['https://ai.example', 'https://other.example', false],
+    ['https://ai.example', 'http://ai.example', false],
+    ['https://ai.example', '', false],
+    ['ai.example', 'https://ai.example', true],
+    ['localhost:1234', 'localhost:1234', true],
+    ['localhost:1234', 'other:1234', false],
+  ])('takes its key along from the address "%s" to "%s": %s', async (given, baseUrl, isKept) => {
+    await saveAppAIProvider({ ...cloud, baseUrl: given });
     expect(await saveAppAIProvider({ ...cloud, baseUrl, apiKey: null })).toMatchObject({ hasApiKey: isKept });
     expect((await getAppAIProvider()).apiKeyRef).toBe(isKept ? 'secret' : null);
   });

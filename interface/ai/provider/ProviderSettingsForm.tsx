@@ -1,5 +1,6 @@
 import { CircleCheck, Eye, EyeOff, RadioTower, TriangleAlert } from 'lucide-react';
 import { type ComponentType, useState } from 'react';
+import { isSameAIServer } from '../../../shared/ai/aiProvider';
 import type { AIProviderRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { openHelpArticle } from '../../session/helpRequest';
@@ -113,10 +114,6 @@ export function ProviderSettingsForm() {
   );
 }
 
-/** The stored key belongs to one server, and is not sent to another. */
-const isSameServer = (one: string, other: string) =>
-  URL.canParse(one) && URL.canParse(other) && new URL(one).origin === new URL(other).origin;
-
 function ApiKeyField({
   provider,
   draft,
@@ -139,7 +136,9 @@ function ApiKeyField({
       autoComplete="off"
       spellCheck={false}
       placeholder={
-        provider?.hasApiKey && isSameServer(provider.baseUrl, draft.baseUrl) ? t(`settings.${stored}`) : hint
+        provider?.hasApiKey && isSameAIServer(provider.baseUrl, draft.baseUrl)
+          ? t(`settings.${stored}`)
+          : hint
       }
       value={draft.key ?? ''}
       onChange={onChange}
