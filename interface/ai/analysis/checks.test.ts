@@ -38,6 +38,7 @@ test.each([
   ['Η παλίρροια γύρισε; Και και η καμπάνα.', []],
   [words(50), []],
   [`${words(40)}.`, []],
+  [`Aye.\n\n* * *\n\n${words(40)}.`, []],
   [`Aye. ${words(41)}!`, [['longSentence', beginningOf(words(41)), undefined]]],
 ])('grammar: "%s"', (text, found) => {
   const issues = checkGrammar(text);
@@ -49,6 +50,7 @@ test.each([
 test.each([
   ['', []],
   [`${words(31)}.`, []],
+  [`It was over at once.\n\n* * *\n\n${words(31)}.`, []],
   [words(32), [['longSentence', beginningOf(words(32))]]],
   [
     'He ran. She hid. It fell. We saw it there.',
@@ -59,7 +61,10 @@ test.each([
   ['He ran on. He hid. He waited.', []],
   ['She ran. She hid. She waited.', [['repeatedOpenings', 'She waited.']]],
   ['Then, he ran. Then he hid. Then he waited.', []],
-  ['The end.\n\nReally?\n\nGo on!\n\n* * *\n\n\nIt was four words.', [['fragmentParagraph', 'The end.']]],
+  [
+    'The end.\n\nReally?\n\nGo on!\n\n* * *\n\n\nIt was seven words long, no less.',
+    [['fragmentParagraph', 'The end.']],
+  ],
 ])('pacing: "%s"', (text, found) => {
   expect(checkPacing(text).map(({ messageKey, excerpt }) => [messageKey, excerpt])).toEqual(found);
 });

@@ -53,9 +53,8 @@ function repeatedOpenings(sentences: MeasuredSentence[]): Found[] {
   });
 }
 
-/** Between scenes may stand signs without a word. */
 const isShort = (text: string): boolean =>
-  countWords(text) <= SHORT_PARAGRAPH_WORDS && !/[?!]["'”’»)]*$/.test(text) && /[\p{L}\p{N}]/u.test(text);
+  countWords(text) <= SHORT_PARAGRAPH_WORDS && !/[?!]["'”’»)]*$/.test(text);
 
 const shortParagraphs = (_: MeasuredSentence[], text: string): Found[] =>
   cutParagraphs(text)

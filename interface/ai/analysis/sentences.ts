@@ -5,7 +5,8 @@ export interface Sentence {
 }
 
 /** One pass over the marks: a pattern for whole sentences would take minutes on a long text without any. */
-export function cutSentences(text: string): Sentence[] {
+export function cutSentences(source: string): Sentence[] {
+  const text = cutParagraphs(source).join('\n\n');
   const sentences: Sentence[] = [];
   let start = 0;
   const cut = (end: number, isClosed: boolean) => {
@@ -22,8 +23,9 @@ export function cutSentences(text: string): Sentence[] {
   return sentences;
 }
 
+/** Without the signs that stand between two scenes: they would count as words of the sentence behind them. */
 export const cutParagraphs = (text: string): string[] =>
   text
     .split(/\n{2,}/)
     .map((paragraph) => paragraph.trim())
-    .filter((paragraph) => paragraph !== '');
+    .filter((paragraph) => /[\p{L}\p{N}]/u.test(paragraph));
