@@ -53,7 +53,7 @@ export function WritingAnalysis({
             {t('pages.writingStats.stats.habitsWhy', {
               averageWords: habits.averageWordsPerDay.toLocaleString(dateLocale),
               weekday: habits.mostProductiveWeekday,
-              multiplier: habits.productivityMultiplier,
+              multiplier: habits.productivityMultiplier?.toLocaleString(dateLocale),
               sharePercent: habits.sharePercent,
             })}
           </p>

@@ -16,9 +16,12 @@ const unlessMissing =
 export function createStatRows(analytics: WritingAnalytics, t: Translator, dateLocale: string) {
   const { progress, daily, streaks, productivity, manuscript, vocabulary, habits, graph, goals } = analytics;
   const count = unlessMissing((figure) => figure.toLocaleString(dateLocale));
+  const toOneDecimal = unlessMissing((figure) =>
+    figure.toLocaleString(dateLocale, { minimumFractionDigits: 1, maximumFractionDigits: 1 }),
+  );
   const percent = unlessMissing((figure) => `${figure}%`);
   const duration = unlessMissing((minutes) => formatWritingDuration(minutes, dateLocale));
-  const speed = unlessMissing((value) => t('pages.writingStats.wpm', { value }));
+  const speed = unlessMissing((value) => t('pages.writingStats.wpm', { value: count(value) }));
   const streak = (days: number) => count(days || null);
   const bestDay = () => {
     if (!daily.bestWritingDay) return NOTHING;
@@ -84,7 +87,7 @@ export function createStatRows(analytics: WritingAnalytics, t: Translator, dateL
     ],
     vocabulary: [
       ['uniqueWords', count(vocabulary.uniqueWords)],
-      ['avgSentenceLength', unlessMissing((words) => words.toFixed(1))(vocabulary.averageSentenceLength)],
+      ['avgSentenceLength', toOneDecimal(vocabulary.averageSentenceLength)],
       [
         'avgParagraphLength',
         unlessMissing((words) => count(Math.round(words)))(vocabulary.averageParagraphLength),

@@ -48,7 +48,8 @@ export function BackupsSection({ backups }: { backups: Backups }) {
               <div>
                 <b title={backup.filename}>{backup.filename}</b>
                 <small>
-                  {formatBackupDate(backup.createdAt, dateLocale)} · {formatBytes(backup.sizeBytes, t)}
+                  {formatBackupDate(backup.createdAt, dateLocale)} ·{' '}
+                  {formatBytes(backup.sizeBytes, t, dateLocale)}
                 </small>
               </div>
               <Button

@@ -18,10 +18,16 @@ export const formatBackupDate = (value: string, dateLocale: string): string =>
     minute: '2-digit',
   });
 
-export function formatBytes(bytes: number, t: Translator): string {
+export function formatBytes(bytes: number, t: Translator, dateLocale: string): string {
+  const withOneDecimal = (size: number) =>
+    size.toLocaleString(dateLocale, {
+      minimumFractionDigits: 1,
+      maximumFractionDigits: 1,
+      useGrouping: false,
+    });
   if (bytes < 1024) return `${bytes} ${t('common.bytes.b')}`;
   const kilobytes = bytes / 1024;
   return kilobytes < 1024
-    ? `${kilobytes.toFixed(1)} ${t('common.bytes.kb')}`
-    : `${(kilobytes / 1024).toFixed(1)} ${t('common.bytes.mb')}`;
+    ? `${withOneDecimal(kilobytes)} ${t('common.bytes.kb')}`
+    : `${withOneDecimal(kilobytes / 1024)} ${t('common.bytes.mb')}`;
 }

@@ -40,7 +40,9 @@ test.each([
   [1024, '1.0 KB'],
   [1_048_576, '1.0 MB'],
   [5 * 1024 ** 3, '5120.0 MB'],
-])('%i bytes read as %s', (bytes, text) => expect(formatBytes(bytes, createTranslator('en'))).toBe(text));
+])('%i bytes read as %s', (bytes, text) =>
+  expect(formatBytes(bytes, createTranslator('en'), 'en')).toBe(text),
+);
 
 test.each([
   ['a reason that the host names', 'Error invoking: NATIVE_BACKUP_COLLISION', 'already exists there'],
