@@ -93,8 +93,10 @@ export const shouldShowMapProgress = ({ unlocked, target }: EvaluatedMilestone):
 
 const NEEDS_ACTIVE_MINUTES = ['session-30-min', 'session-60-min', 'hidden-marathon', 'session-100-hours'];
 
-export const getMapRequirementHint = ({ definition }: EvaluatedMilestone, t: Translator): string | null =>
-  NEEDS_ACTIVE_MINUTES.includes(definition.id) ? t('authorJourney.map.sessionMinutesHint') : null;
+export function getMapRequirementHint({ definition }: EvaluatedMilestone, t: Translator): string | null {
+  if (NEEDS_ACTIVE_MINUTES.includes(definition.id)) return t('authorJourney.map.sessionMinutesHint');
+  return definition.rule.type === 'project_words' ? t('authorJourney.inOneProject') : null;
+}
 
 export function getMapLockReasonLabel(
   { definition, prestigeLocked, chainLocked }: EvaluatedMilestone,
