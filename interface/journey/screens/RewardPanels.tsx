@@ -8,6 +8,7 @@ import { useAuthorJourney } from '../context';
 import { DAILY_FORTUNE_XP, getDailyFortuneQuoteKey } from '../fortune';
 import { type AuthorRank, canPrestige, getPrestigeCycleXp, MAX_LEVEL_XP } from '../levels';
 import type { AuthorJourneyProfile, LegacyManuscript } from '../profile';
+import { getRemainingBonusXp } from '../rewards';
 import { isUnlocked } from '../rules';
 import { formatSeasonLabel, getSeasonBadgeKey } from '../seasons';
 import { prestigeAuthorJourney } from '../sync';
@@ -33,7 +34,7 @@ export function DailyFortuneCard({ className }: { className?: string }) {
         ) : (
           isClaimed && <span className={styles.done}>{t('authorJourney.fortune.claimed')}</span>
         )}
-        {(fortuneClaimable || isClaimed) && (
+        {(fortuneClaimable || isClaimed) && getRemainingBonusXp(profile) > 0 && (
           <span className="meta number">
             {t('authorJourney.missions.rewardXp', { xp: DAILY_FORTUNE_XP })}
           </span>
