@@ -161,7 +161,10 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
               {properties.showLabels && isSettled && <Labels frame={frame} />}
             </g>
           </svg>
-          {!isSettled && <Waiting className={styles.waiting}>{t('common.loading')}</Waiting>}
+          {/* A graph without nodes has an empty state: these are still being read. */}
+          {(!isSettled || nodes.length === 0) && (
+            <Waiting className={styles.waiting}>{t('common.loading')}</Waiting>
+          )}
         </>
       )}
     </div>
