@@ -59,12 +59,43 @@ LangString failed ${LANG_GREEK} "Δεν ήταν δυνατή η αντικατ�
   ${Loop}
 !macroend
 
+; Windows moves no folder in which a virus scanner is reading a file.
+!macro MoveFolder FROM TO
+  StrCpy $1 0
+  ${DoWhile} ${FileExists} "${FROM}\*.*"
+    Rename "${FROM}" "${TO}"
+    IntOp $1 $1 + 1
+    ${If} $1 > 100
+      ${ExitDo}
+    ${EndIf}
+    Sleep 100
+  ${Loop}
+!macroend
+
 Function .onInit
   StrCpy $INSTDIR "$LOCALAPPDATA\Programs\${NAME}"
 FunctionEnd
 
 Function un.onInit
   StrCpy $INSTDIR "$LOCALAPPDATA\Programs\${NAME}"
+FunctionEnd
+
+Function open
+  ${GetParameters} $0
+  ClearErrors
+  ${GetOptions} $0 "/open" $1
+  ${IfNot} ${Errors}
+    Exec '"${PROGRAM}"'
+  ${EndIf}
+FunctionEnd
+
+Function .onInstSuccess
+  Call open
+FunctionEnd
+
+; An update that failed leaves the old version, and its author waits for it.
+Function .onInstFailed
+  Call open
 FunctionEnd
 
 Section
@@ -76,11 +107,10 @@ Section
   SetOutPath "$TEMP"
   !insertmacro WaitUntilClosed
   RMDir /r "$INSTDIR.old"
-  Rename "$INSTDIR" "$INSTDIR.old"
-  ClearErrors
-  Rename "$INSTDIR.new" "$INSTDIR"
-  ${If} ${Errors}
-    Rename "$INSTDIR.old" "$INSTDIR"
+  !insertmacro MoveFolder "$INSTDIR" "$INSTDIR.old"
+  !insertmacro MoveFolder "$INSTDIR.new" "$INSTDIR"
+  ${If} ${FileExists} "$INSTDIR.new\*.*"
+    !insertmacro MoveFolder "$INSTDIR.old" "$INSTDIR"
     RMDir /r "$INSTDIR.new"
     MessageBox MB_ICONSTOP "$(failed)" /SD IDOK
     Abort
@@ -99,13 +129,6 @@ Section
   WriteRegDWORD HKCU "${KEY}" NoRepair 1
   ${GetSize} "$INSTDIR" "/S=0K" $0 $1 $2
   WriteRegDWORD HKCU "${KEY}" EstimatedSize $0
-
-  ${GetParameters} $0
-  ClearErrors
-  ${GetOptions} $0 "/open" $1
-  ${IfNot} ${Errors}
-    Exec '"${PROGRAM}"'
-  ${EndIf}
 SectionEnd
 
 Section Uninstall
