@@ -1,9 +1,9 @@
 import { randomInt } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, readFile, rename, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { LibraryNotice } from '../../shared/records';
-import { replaceFile, writeWhole } from './atomicFile';
+import { renamePatiently, replaceFile, writeWhole } from './atomicFile';
 import { dropUnfinishedChanges, fileVersion, openDatabaseFile, unfinishedChanges } from './databaseFile';
 import { type Database, MemoryDatabase } from './engine';
 import { keepDatabaseFile, timestampSlug } from './keptCopies';
@@ -184,7 +184,7 @@ export class WorkspaceDatabase {
     const folder = await mkdtemp(join(parent, NEW_WORKSPACE_PREFIX));
     try {
       await replaceFile(join(folder, basename(this.databasePath)), write);
-      await rename(folder, this.workspacePath);
+      await renamePatiently(folder, this.workspacePath);
     } catch (error) {
       await rm(folder, { recursive: true, force: true });
       throw error;
