@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { extname } from 'node:path';
-import { findInWorkspace, typeOfPicture } from '../database/media/pictureFile';
+import { DOTS_OF_SCREEN, readFitted } from '../database/media/images';
+import { findInWorkspace, typeOfBytes, typeOfPicture } from '../database/media/pictureFile';
 import type { Media } from '../shell';
 import { session } from './session';
 
@@ -32,7 +33,9 @@ export async function readMedia(address: string): Promise<Media | null> {
     const file = findOwnFile(decodeURIComponent(address.slice(prefix.length)));
     const type = file && typeOf(file);
     // The folder also holds the database, backups and exported pages.
-    return type ? { body: await readFile(file), type } : null;
+    if (!type) return null;
+    const body = await readFitted(file, DOTS_OF_SCREEN);
+    return { body, type: typeOfBytes(body) ?? type };
   } catch {
     return null; // a malformed address, or a file that is gone
   }

@@ -1,7 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import { getPreviewPreset, inchToMicrons, type PreviewPreset } from '../../shared/publication/presets';
 import { writeFileAtomically } from '../database/atomicFile';
-import { fitForPrint } from '../database/media/images';
+import { dotsOfPage, readFitted } from '../database/media/images';
 import { findPicture, typeOfBytes } from '../database/media/pictureFile';
 import type { Media, Shell } from '../shell';
 import { missingImage } from './bookImages';
@@ -33,26 +32,19 @@ export async function exportPdf(
   const paper = pageSize(getPreviewPreset(presetKey));
   async function readImage(address: string): Promise<Media | null> {
     const picture = findPicture(workspacePath, address);
-    const file = picture && (await readFile(picture.path).catch(() => null));
-    if (!file) {
+    const body = picture && (await readFitted(picture.path, dotsOfPage(paper)).catch(() => null));
+    if (!body) {
       missing.push(address);
       return null;
     }
-    const body = await fitForPrint(file, paper);
     return { body, type: typeOfBytes(body) ?? picture.type };
   }
-  // One after the other: photos that are scaled all at once keep what the author writes from being saved.
-  let last: Promise<unknown> = Promise.resolve();
   const pdf = await printToPdf(html, {
     headerTemplate: '<div></div>',
     footerTemplate: FOOTER,
     margins: MARGINS,
     pageSize: paper,
-    media(address) {
-      const image = last.then(() => readImage(address));
-      last = image;
-      return image;
-    },
+    media: readImage,
   });
   // An empty frame in the place of a picture is no finished book.
   for (const address of missing) throw missingImage(address);

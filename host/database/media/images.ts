@@ -59,16 +59,34 @@ export async function resolveDocxImage(
   return data && { data, type: 'png', ...size };
 }
 
+/** What a printed page of that size in inches shows of a picture. */
+export const dotsOfPage = (page: Size): Size => ({
+  width: page.width * PRINT_DPI,
+  height: page.height * PRINT_DPI,
+});
+/** No text of the application is wider, on fine screens either. */
+export const DOTS_OF_SCREEN: Size = { width: 1600, height: Number.POSITIVE_INFINITY };
+
+let lastRead: Promise<unknown> = Promise.resolve();
+
 /**
- * A picture for a page of that size in inches. A photo with more dots than a printer sets, or one that lies on its
- * side, would swell the printed file to many times its own size; every other picture stays as it is.
+ * A picture's file for a place that shows no more than so many dots. A photo has many times as many, or lies on its
+ * side: printed files would swell with it, and the way to the window would be blocked for seconds. Every other picture
+ * stays as it is. One after the other: photos that are scaled all at once keep what the author writes from being saved.
  */
-export async function fitForPrint(data: Buffer, page: Size): Promise<Buffer> {
+export function readFitted(path: string, dots: Size): Promise<Buffer> {
+  const read = lastRead.then(async () => fit(await readFile(path), dots));
+  lastRead = read.catch(() => {});
+  return read;
+}
+
+async function fit(data: Buffer, dots: Size): Promise<Buffer> {
+  if (!typeOfBytes(data)) return data; // a drawing, for one, has no dots
   try {
     const image = await decode(data);
-    const { autoOrient, orientation = 1, hasAlpha } = await image.metadata();
-    const size = fitInto(autoOrient, { width: page.width * PRINT_DPI, height: page.height * PRINT_DPI });
-    if (orientation === 1 && size.width === autoOrient.width) return data;
+    const { autoOrient, orientation = 1, hasAlpha, pages = 1 } = await image.metadata();
+    const size = fitInto(autoOrient, dots);
+    if (pages > 1 || (orientation === 1 && size.width === autoOrient.width)) return data;
     const fitted = image.resize(size.width, size.height, { fit: 'fill' });
     return await (hasAlpha ? fitted.png() : fitted.jpeg({ quality: 92 })).toBuffer();
   } catch {
