@@ -2,7 +2,7 @@ import { RefreshCw, Settings2, SlidersHorizontal } from 'lucide-react';
 import type { CSSProperties } from 'react';
 import { graphEntityColors } from '../../shared/graph';
 import type { GraphEntityType, GraphNode } from '../../shared/records';
-import { getLocalizedGraphEntityLabels, useTranslation } from '../i18n';
+import { getLocalizedGraphEntityLabels, useLocale, useTranslation } from '../i18n';
 import { Button, Checkbox, classes } from '../ui';
 import { Disclosure } from './Disclosure';
 import { DEFAULT_GRAPH_ENTITY_TYPES, GRAPH_ENTITY_TYPES } from './filter';
@@ -17,13 +17,13 @@ interface TypeFilterProperties {
 }
 
 export function TypeFilter({ enabledTypes, onChange, tagsEnabled, nodes }: TypeFilterProperties) {
-  const t = useTranslation();
+  const { t, dateLocale } = useLocale();
   const labels = getLocalizedGraphEntityLabels(t);
   const offered = GRAPH_ENTITY_TYPES.filter((type) => type !== 'tag' || tagsEnabled);
   const countOf = (type: GraphEntityType) =>
     type === 'reference' && !enabledTypes.has(type)
       ? t('misc.graphView.layerOff')
-      : nodes.filter((node) => node.type === type).length;
+      : nodes.filter((node) => node.type === type).length.toLocaleString(dateLocale);
   const toggle = (type: GraphEntityType) => {
     const next = new Set(enabledTypes);
     if (!next.delete(type)) next.add(type);

@@ -1,6 +1,6 @@
 import { ChartLine } from 'lucide-react';
 import type { CSSProperties } from 'react';
-import { getDateLocale, useLocale } from '../../i18n';
+import { useLocale } from '../../i18n';
 import type { WritingSession } from '../../journey/history';
 import { Button } from '../../ui';
 import styles from './DashboardPage.module.css';
@@ -27,7 +27,7 @@ export function Momentum({ session, onOpenHistory }: { session: WritingSession; 
           <li key={dayKey} style={{ '--share': count / most } as CSSProperties}>
             <i />
             <b>
-              {count}
+              {count.toLocaleString(dateLocale)}
               <span className="visually-hidden"> {t('pages.home.momentumWords')}</span>
             </b>
             {label}
@@ -36,7 +36,7 @@ export function Momentum({ session, onOpenHistory }: { session: WritingSession; 
       </ol>
       <p className="meta number">
         {today > 0
-          ? t('pages.home.wordsWrittenToday', { count: today.toLocaleString(getDateLocale()) })
+          ? t('pages.home.wordsWrittenToday', { count: today.toLocaleString(dateLocale) })
           : t('pages.home.noWordsToday')}
       </p>
     </Widget>
