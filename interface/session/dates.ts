@@ -26,6 +26,17 @@ export function startOfWeek(date: Date): Date {
   return start;
 }
 
+const monthAndDay = new Map<string, Intl.DateTimeFormat>();
+
+/** "Mar 4". Lists show hundreds of them, and making a format takes longer than drawing the line it stands in. */
+export function formatMonthAndDay(date: string, dateLocale: string): string {
+  const format =
+    monthAndDay.get(dateLocale) ?? new Intl.DateTimeFormat(dateLocale, { month: 'short', day: 'numeric' });
+  monthAndDay.set(dateLocale, format);
+  const time = Date.parse(date);
+  return Number.isNaN(time) ? '' : format.format(time);
+}
+
 const WEEKDAY_LABEL_BASE_YEAR = 2023; // its first day is a Sunday
 
 /** The long name; 0 is Sunday. */

@@ -3,6 +3,7 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { getBookStoryDocuments } from '../../../shared/books/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
+import { formatMonthAndDay } from '../../session/dates';
 import { useDocumentCreation } from '../../session/navigation/useDocumentCreation';
 import { useDocumentDeletion } from '../../session/navigation/useDocumentDeletion';
 import type { SessionCallbacks } from '../../session/pageProperties';
@@ -223,6 +224,5 @@ export function formatRelativeDate(date: string, t: Translator): string {
   if (days < 1) return t('misc.documentsTab.updatedToday');
   if (days === 1) return t('misc.documentsTab.updatedYesterday');
   if (days < 7) return t('misc.documentsTab.updatedDaysAgo', { days });
-  const day = new Date(date).toLocaleDateString(getDateLocale(), { month: 'short', day: 'numeric' });
-  return t('misc.documentsTab.updatedOn', { date: day });
+  return t('misc.documentsTab.updatedOn', { date: formatMonthAndDay(date, getDateLocale()) });
 }

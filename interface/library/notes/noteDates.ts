@@ -1,18 +1,16 @@
 import { getDateLocale, type Translator } from '../../i18n';
+import { formatMonthAndDay } from '../../session/dates';
 
 const DAY_MS = 86_400_000;
 
 /** Counts days that have passed, not midnights. */
 const daysSince = (date: string): number => Math.floor((Date.now() - Date.parse(date)) / DAY_MS);
 
-const formatDay = (date: string): string =>
-  new Date(date).toLocaleDateString(getDateLocale(), { month: 'short', day: 'numeric' });
-
 const describe = (date: string, t: Translator, [today, yesterday, earlier]: [string, string, string]) => {
   const days = daysSince(date);
   if (days < 1) return t(today);
   if (days === 1) return t(yesterday);
-  return days < 7 ? t(earlier, { days }) : formatDay(date);
+  return days < 7 ? t(earlier, { days }) : formatMonthAndDay(date, getDateLocale());
 };
 
 export const formatRelativeDate = (date: string, t: Translator): string =>

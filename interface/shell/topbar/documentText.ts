@@ -26,8 +26,11 @@ function readText({ id, content }: Text) {
 export const bodyIncludes = (document: Text, query: string): boolean =>
   readText(document).folded.includes(query);
 
-export const isTextRead = ({ id, content }: Text): boolean =>
-  content === '' || plainTextCache.get(id)?.content === content;
+/** Asks no document for its content that was never read: the texts of a large library are made only when asked for. */
+export function isTextRead(document: Text): boolean {
+  const held = plainTextCache.get(document.id);
+  return held !== undefined && held.content === document.content;
+}
 
 /** How long a letter that is typed meanwhile may have to wait. */
 const SLICE_MS = 8;

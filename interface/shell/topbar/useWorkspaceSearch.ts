@@ -104,6 +104,10 @@ function readInput(
   };
 }
 
+/** The same document to whoever reads it; a copy would ask it for its content. */
+const withoutText = (document: DocumentRecord): DocumentRecord =>
+  Object.create(document, { content: { value: '' } });
+
 /** As long as the texts of a large library are being read, its documents are found by their titles. */
 function useReadableDocuments(documents: DocumentRecord[]) {
   const [readDocuments, setReadDocuments] = useState(NO_DOCUMENTS);
@@ -115,7 +119,7 @@ function useReadableDocuments(documents: DocumentRecord[]) {
     () =>
       isRead
         ? documents
-        : documents.map((document) => (isTextRead(document) ? document : { ...document, content: '' })),
+        : documents.map((document) => (isTextRead(document) ? document : withoutText(document))),
     [documents, isRead],
   );
   return { readable, isRead };
