@@ -195,6 +195,8 @@ function FloatingPanel({
     const placeSoon = () => requestAnimationFrame(place);
     const size = new ResizeObserver(place);
     size.observe(editor.view.dom);
+    // An open menu hides it; it has no height to be placed by until it is back.
+    if (panel.current) size.observe(panel.current);
     editor.on('transaction', placeSoon);
     window.addEventListener('resize', place);
     window.addEventListener('scroll', place, true);
