@@ -49,7 +49,10 @@ LangString failed ${LANG_GREEK} "Δεν ήταν δυνατή η αντικατ�
       ${ExitDo}
     ${EndIf}
     IntOp $1 $1 + 1
-    ${If} $1 > 60 ; it saves the last words first
+    ; It saves the last words first. Only an update without a window may wait longer in silence.
+    ${If} $1 > 60
+    ${OrIfNot} ${Silent}
+    ${AndIf} $1 > 6
       StrCpy $1 0
       MessageBox MB_RETRYCANCEL|MB_ICONEXCLAMATION "$(stillOpen)" /SD IDCANCEL IDRETRY +3
       RMDir /r "$INSTDIR.new"
