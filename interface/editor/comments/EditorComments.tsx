@@ -36,10 +36,13 @@ export function EditorComments({ editor, text, saving, document, panel }: ToolPr
   }, [records, document.id, commentsRefreshKey]);
 
   useEffect(() => {
-    text.isOwnComment = (id) => records.belongsTo(id, saving.document?.id);
+    text.isOwnComment = (id) => records.comesWith(id, document);
+  }, [records, text, document]);
+
+  useEffect(() => {
     editor.registerPlugin(createCommentPlugin({ onActivate: activate, isDeleted: records.isDeleted }));
     return () => void editor.unregisterPlugin(commentPluginKey);
-  }, [editor, records, saving, text]);
+  }, [editor, records]);
 
   useEffect(() => {
     highlightComment(editor, focusedCommentId);

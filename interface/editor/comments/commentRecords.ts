@@ -65,10 +65,14 @@ export class CommentRecords {
 
   isDeleted = (commentId: string): boolean => this.deleted.has(commentId);
 
-  belongsTo(commentId: string, documentId: string | undefined): boolean {
+  /** Whether a passage pasted into a document brings its comment: copied, it leaves it there; cut, it takes it along. */
+  comesWith(commentId: string, { id, projectId }: DocumentRecord): boolean {
+    const isIn = (documentId: string) => this.stored.get(documentId)?.has(commentId) === true;
     const comment = this.known.get(commentId);
-    if (comment) return comment.documentId === documentId;
-    return documentId !== undefined && this.stored.get(documentId)?.has(commentId) === true;
+    if (!comment) return isIn(id);
+    if (comment.documentId !== id && isIn(comment.documentId)) return false;
+    this.known.set(commentId, { ...comment, projectId, documentId: id });
+    return true;
   }
 
   private async follow({ documentId, content }: StoredContent): Promise<void> {
