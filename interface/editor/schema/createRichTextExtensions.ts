@@ -1,4 +1,4 @@
-import type { AnyExtension } from '@tiptap/core';
+import { type AnyExtension, InputRule } from '@tiptap/core';
 import { Code } from '@tiptap/extension-code';
 import { CodeBlock } from '@tiptap/extension-code-block';
 import { Link } from '@tiptap/extension-link';
@@ -42,6 +42,10 @@ export const StoredOrderedList = OrderedList.extend({
   addAttributes: () => ({
     start: { default: 1, parseHTML: (list) => Number.parseInt(list.getAttribute('start') ?? '', 10) || 1 },
   }),
+  // A sentence may begin with a year.
+  addInputRules() {
+    return (this.parent?.() ?? []).map(({ handler }) => new InputRule({ find: /^(\d{1,2})\.\s$/, handler }));
+  },
 });
 const StoredCodeBlock = CodeBlock.extend({ addAttributes: () => ({}) });
 // Comments, mentions and imported bold text live on inside code; its typing rule is MarkdownInput's.

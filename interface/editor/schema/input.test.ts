@@ -32,6 +32,8 @@ test.each([
   ['a`code` and a**bold**', '<p>a`code` and a**bold**</p>'],
   ['a ~ ~ ~ b ****', '<p>a ~ ~ ~ b ****</p>'],
   ['a * * b', '<p>a * * b</p>'],
+  ['1. ink', '<ol><li><p>ink</p></li></ol>'],
+  ['1984. It rained.', '<p>1984. It rained.</p>'],
   ['* ink', '<ul><li><p>ink</p></li></ul>'],
   [
     '* * *',
