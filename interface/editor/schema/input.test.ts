@@ -43,6 +43,12 @@ test.each([
   expect(serializeRichTextHtml(type(editorWith(''), text))).toBe(html);
 });
 
+test.each(['#', '*', '2.'])('%s on a line of its own is what parts two scenes', (sign) => {
+  const editor = type(editorWith(''), sign);
+  press(editor, 'Enter', false);
+  expect(serializeRichTextHtml(type(editor, 'On'))).toBe(`<p>${sign}</p><p>On</p>`);
+});
+
 test.each([
   ['a code block', '<pre><code>a</code></pre>', '<pre><code>a--</code></pre>'],
   ['inline code', '<p><code>a</code></p>', '<p><code>a--</code></p>'],

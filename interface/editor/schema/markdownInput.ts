@@ -26,6 +26,17 @@ const emDash = new InputRule({
 export const MarkdownInput = Extension.create({
   name: 'markdownInput',
   priority: 1000,
+  addKeyboardShortcuts() {
+    return {
+      // "#", "*" or "2." on a line of its own parts two scenes: Enter is not the blank that begins a heading or a list.
+      Enter: () => {
+        const { $from, empty } = this.editor.state.selection;
+        const isSign = /^(#{1,6}|[-+*>]|\d+\.)$/.test($from.parent.textContent);
+        const isParagraph = $from.depth === 1 && $from.parent.type.name === 'paragraph';
+        return empty && isSign && isParagraph && this.editor.commands.splitBlock();
+      },
+    };
+  },
   addInputRules() {
     const { marks } = this.editor.schema;
     return [
