@@ -3,12 +3,13 @@ const WRITING_ACTIVITY_WINDOW_MS = 120_000;
 
 /** Records a minute for every minute in which the author was at work. Answers how to stop. */
 export function countWritingMinutes(recordMinutes: (minutes: number) => void): () => void {
-  let lastActive = Date.now();
+  // Not the time of day: once that is set back, the hours after the last key would count.
+  let lastActive = performance.now();
   const noteActivity = () => {
-    lastActive = Date.now();
+    lastActive = performance.now();
   };
   const tick = setInterval(() => {
-    const isActive = Date.now() - lastActive < WRITING_ACTIVITY_WINDOW_MS;
+    const isActive = performance.now() - lastActive < WRITING_ACTIVITY_WINDOW_MS;
     if (isActive && document.visibilityState === 'visible') recordMinutes(1);
   }, WRITING_MINUTE_INTERVAL_MS);
   window.addEventListener('keydown', noteActivity, true);

@@ -30,13 +30,13 @@ export function useToast(): ToastContextValue {
 
 const newToastId = () => `${Date.now()}-${Math.random().toString(36).slice(2, 8).padEnd(6, '0')}`;
 
-/** When the author last pressed a key in a text. */
+/** When the author last pressed a key in a text, by a clock that nobody sets. */
 function useLastWritten() {
-  const lastWritten = useRef(0);
+  const lastWritten = useRef(Number.NEGATIVE_INFINITY);
   useEffect(() => {
     const note = ({ target }: KeyboardEvent) => {
       if (target instanceof Element && target.closest('[contenteditable="true"]'))
-        lastWritten.current = Date.now();
+        lastWritten.current = performance.now();
     };
     window.addEventListener('keydown', note, true);
     return () => window.removeEventListener('keydown', note, true);
@@ -56,7 +56,7 @@ export function ToastProvider({ children }: { children: ReactNode }) {
     let achievements: readonly Toast[] = [];
     let isTurnTaken = false;
     const showNextAchievement = () => {
-      const pause = lastWritten.current + WRITING_PAUSE_MS - Date.now();
+      const pause = lastWritten.current + WRITING_PAUSE_MS - performance.now();
       if (achievements.length > 0 && pause > 0) {
         isTurnTaken = true;
         setTimeout(showNextAchievement, pause);
