@@ -10,10 +10,13 @@ export const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
 
 /** Runs a command to its end and ends this process when it fails. */
 export function run(command, args, options = {}) {
-  const { status, error } = spawnSync(command, args, {
+  // Windows starts a script only through its shell, and that takes one text.
+  const shell = command.endsWith('.cmd');
+  const [program, rest] = shell ? [[command, ...args].join(' '), []] : [command, args];
+  const { status, error } = spawnSync(program, rest, {
     cwd: root,
     stdio: ['ignore', 2, 2],
-    shell: process.platform === 'win32' && command.endsWith('.cmd'),
+    shell,
     ...options,
   });
   if (error) console.error(`${command} could not be started: ${error.message}`);
