@@ -6,7 +6,8 @@ import { pathToFileURL } from 'node:url';
 /** Starts a program of the system and leaves it to itself; rejects when it cannot be started or refuses at once. */
 export function start(command: string, args: string[], options: SpawnOptions = {}): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = spawn(command, args, { stdio: 'ignore', detached: true, windowsHide: true, ...options });
+    // Not with "windowsHide": it also hides what such a program opens.
+    const child = spawn(command, args, { stdio: 'ignore', detached: true, ...options });
     // Some openers stay for as long as the file is open.
     const timer = setTimeout(resolve, 3000);
     const settle = (then: () => void) => () => {
