@@ -43,10 +43,19 @@ test.each([
   expect(serializeRichTextHtml(type(editorWith(''), text))).toBe(html);
 });
 
+test('stars typed before a sentence part it from the one above', () => {
+  const editor = editorWith('<p>On.</p>');
+  editor.commands.setTextSelection(1);
+  expect(serializeRichTextHtml(type(editor, '* * *'))).toMatch(
+    /^<p data-scene-break.*>\* \* \*<\/p><p>On\.<\/p>$/,
+  );
+});
+
 test.each(['#', '*', '2.'])('%s on a line of its own is what parts two scenes', (sign) => {
-  const editor = type(editorWith(''), sign);
-  press(editor, 'Enter', false);
-  expect(serializeRichTextHtml(type(editor, 'On'))).toBe(`<p>${sign}</p><p>On</p>`);
+  const editor = editorWith('<p>On.</p>');
+  editor.commands.setTextSelection(1);
+  press(type(editor, sign), 'Enter', false);
+  expect(serializeRichTextHtml(editor)).toBe(`<p>${sign}</p><p>On.</p>`);
 });
 
 test.each([

@@ -94,9 +94,11 @@ const typedSceneBreak = new InputRule({
   handler: ({ state: { tr, selection, schema } }) => {
     const { $from } = selection;
     const list = $from.depth > 2 ? $from.node(-2) : null;
-    if (list?.type.name !== 'bulletList' || list.textContent !== '* *') return null;
+    if (list?.type.name !== 'bulletList' || list.textContent !== $from.parent.textContent) return null;
     const start = $from.before(-2);
-    tr.replaceWith(start, start + list.nodeSize, createSceneBreak(schema, 'asterisk'));
+    const sceneBreak = createSceneBreak(schema, 'asterisk');
+    const behind = $from.parent.cut($from.parentOffset);
+    tr.replaceWith(start, start + list.nodeSize, behind.childCount > 0 ? [sceneBreak, behind] : sceneBreak);
     tr.setSelection(
       Selection.near(tr.doc.resolve(start + 1 + getEditorSceneBreakText('asterisk').length), -1),
     );
