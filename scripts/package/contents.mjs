@@ -1,6 +1,6 @@
 // What every package holds: Node, and beside it "resources" with the application.
 import { copyFileSync, cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { build } from '../build.mjs';
 import { ensureProgram, npm, root, run } from '../ready.mjs';
 import { LicenceList } from './licences.mjs';
@@ -60,8 +60,3 @@ export async function layOut(folder, { platform, program, linked }) {
 }
 
 export const iconPath = join(root, 'host/app/linux/the-lorewick-linux-icon.png');
-
-export function copyTo(from, to) {
-  mkdirSync(dirname(to), { recursive: true });
-  cpSync(from, to);
-}

@@ -1,8 +1,8 @@
 // The AppImage: one file that mounts itself and starts.
-import { chmodSync, copyFileSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, copyFileSync, cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { root, run } from '../ready.mjs';
-import { copyTo, ensureDebianPackages, iconPath, layOut, manifest, packageFolder } from './contents.mjs';
+import { ensureDebianPackages, iconPath, layOut, manifest, packageFolder } from './contents.mjs';
 
 const linked = ['libsquashfuse-dev', 'libfuse3-dev', 'libzstd-dev', 'libc6-dev'];
 
@@ -31,7 +31,7 @@ export async function makePackage() {
   chmodSync(join(folder, 'AppRun'), 0o755);
   writeFileSync(join(folder, 'the-lorewick.desktop'), launcher);
   for (const name of ['.DirIcon', 'the-lorewick.png', 'resources/linux/the-lorewick.png'])
-    copyTo(iconPath, join(folder, name));
+    cpSync(iconPath, join(folder, name));
   const source = join(root, 'scripts/package/runtime.c');
   copyFileSync(source, join(folder, 'runtime.c')); // whoever has the image may link it with another libfuse
 
