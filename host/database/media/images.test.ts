@@ -28,9 +28,9 @@ async function sizeOf(dataUrl: string | undefined): Promise<string> {
 }
 
 test.each([
-  ['a large one', 3000, 2000, undefined, 'png 1200x800'],
+  ['a large one', 3000, 2000, undefined, 'webp 1200x800'],
   ['a large one on a card', 3000, 2000, { width: 480, height: 660 }, 'webp 480x320'],
-  ['a small one', 400, 300, undefined, 'png 400x300'],
+  ['a small one', 400, 300, undefined, 'webp 400x300'],
 ])('the preview of a cover: %s', async (_, width, height, bounds, shown) => {
   const bytes = await paint(width, height).jpeg().toBuffer();
   const cover = await readBookCoverImage(await file('cover.JPG', bytes), bounds);
@@ -49,7 +49,7 @@ test('a photo taken upright stands upright', async () => {
   const bytes = await paint(1500, 1000).withMetadata({ orientation: 6 }).jpeg().toBuffer();
   const cover = await readBookCoverImage(await file('photo.jpeg', bytes));
   expect(cover).toMatchObject({ width: 1000, height: 1500 });
-  expect(await sizeOf(cover.preview)).toBe('data:image/png 800x1200');
+  expect(await sizeOf(cover.preview)).toBe('data:image/webp 800x1200');
 });
 
 test.each([

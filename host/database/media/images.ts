@@ -34,10 +34,9 @@ export async function readBookCoverImage(filePath: string, bounds?: Size): Promi
   const size = await measure(data);
   const side = LONGEST_PREVIEW_SIDE;
   // A page shows dozens of covers on cards, and a photo as PNG is ten times as large.
-  const format = bounds ? 'webp' : 'png';
-  const shown = size && (await encode(data, fitInto(size, bounds ?? { width: side, height: side }), format));
+  const shown = size && (await encode(data, fitInto(size, bounds ?? { width: side, height: side }), 'webp'));
   if (!shown) throw new Error('The assigned book cover is not a readable image.');
-  return { data, ...size, preview: toDataUrl(shown, `image/${format}`) };
+  return { data, ...size, preview: toDataUrl(shown, 'image/webp') };
 }
 
 /**
@@ -123,12 +122,9 @@ async function encode(
   { width, height }: Size,
   format: 'png' | 'webp' = 'png',
 ): Promise<Buffer | null> {
-  const image = await decode(data);
-  return image
-    .resize(width, height, { fit: 'fill' })
-    .toFormat(format)
-    .toBuffer()
-    .catch(() => null);
+  const image = (await decode(data)).resize(width, height, { fit: 'fill' });
+  const encoded = format === 'png' ? image.png() : image.webp({ effort: 1 }); // more takes twice as long for nothing
+  return encoded.toBuffer().catch(() => null);
 }
 
 /** The size that keeps the proportions and is at most `bounds`; no picture becomes larger. */
