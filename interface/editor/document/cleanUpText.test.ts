@@ -27,6 +27,7 @@ test.each([
   'Κάνε ό,τι θες. Ό,τι κι αν γίνει',
   'Vraiment ? Oui ! Alors : «\u00a0non\u00a0»',
   'EU:n kanssa',
+  '“...and then,” he said',
   'a .38 and . . . nothing ... else',
 ])('%j is clean', (text) => expect(cleaned(text)).toBe(text));
 

@@ -17,7 +17,7 @@ const STRAY = [
 const DOUBLED = [/[^\S\n]{2,}/u, /\t/u];
 const MISSING = [
   /(?<=,)(?<!\d,(?=\d)|[όΌΟ],(?=τι|ΤΙ))(?=[\p{L}\p{N}])/u, // not in 1,000 and the Greek word "ό,τι"
-  /(?<=\S[;!?]|[^\s.]\.{2,})(?=[\p{L}\p{N}])/u,
+  /(?<=\S[;!?]|[\p{L}\p{N}!?]\.{2,})(?=[\p{L}\p{N}])/u, // not where speech begins with dots
   /(?<=\p{Ll}{2}\.)(?=\p{Lu}(?!\.))/u, // a new sentence, not p.m. and J.R.R.
 ];
 const anyOf = (patterns: RegExp[]) => `(?:${patterns.map(({ source }) => source).join('|')})`;
