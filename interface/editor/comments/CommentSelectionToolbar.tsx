@@ -188,7 +188,9 @@ function FloatingPanel({
   const { kind, from, to } = selection;
   useLayoutEffect(() => {
     const place = () => {
-      if (panel.current && !editor.isDestroyed) placeAbove(panel.current, editor, { kind, from, to }, stays);
+      // The passage may have gone, and this panel is drawn anew only after.
+      if (editor.isDestroyed || to > editor.state.doc.content.size) return;
+      if (panel.current) placeAbove(panel.current, editor, { kind, from, to }, stays);
     };
     place();
     // An image moves without a scroll: when it is aligned, sized or loaded. It is drawn after its change.
