@@ -18,7 +18,7 @@ export async function downloadCoverImage(
     // A server's error page, stored as a picture, would break every later export.
     if (!typeOfBytes(image)) return null;
     await mkdir(coversFolder, { recursive: true });
-    await writeFile(path, image);
+    await writeFile(path, image, { flush: true });
     return path;
   } catch {
     return null; // a book without its cover is still worth having; the summary names it

@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
 import { constants, type Stats } from 'node:fs';
-import { copyFile, type FileHandle, lstat, mkdir, open, readdir } from 'node:fs/promises';
+import { type FileHandle, lstat, mkdir, open, readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
+import { copy, sync } from '../database/copyToDisk';
 import { NATIVE_ENTRIES } from './bundleRules';
 
 /*
@@ -121,19 +122,4 @@ export async function copyNativeEntries(
   if (!isUnchanged || !sameInventory(await nativeFiles(target, entries), files)) {
     throw new Error('The workspace changed during its backup. Please try again.');
   }
-}
-
-/** Never over a file that exists, and without taking room where the file system can share it. */
-const copy = (from: string, to: string): Promise<void> =>
-  copyFile(from, to, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
-
-/** Otherwise a power cut could leave an empty file, also under the name that it was given since. */
-async function sync(path: string): Promise<void> {
-  const file = await open(path, 'r+').catch(() => null); // one that is write-protected cannot be synced everywhere
-  await file?.sync().finally(() => file.close());
-}
-
-export async function copyToDisk(from: string, to: string): Promise<void> {
-  await copy(from, to);
-  await sync(to);
 }

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { copyFile, mkdir } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { imageType } from '../../../shared/library/imageFiles';
 import type { MediaAssetRecord } from '../../../shared/records';
+import { copyToDisk } from '../copyToDisk';
 import { getProjectById } from '../projects';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { getMediaAsset, getMediaAssetById, writeMediaAsset } from './assets';
@@ -25,7 +26,7 @@ async function importMediaAssets(
     const { name, ext } = parse(source);
     const filePath = join(folder, id + ext.toLowerCase());
     ws.addFile(filePath);
-    await copyFile(source, filePath);
+    await copyToDisk(source, filePath);
     writeMediaAsset(ws, id, { projectId, title: name, filePath }, new Date(now - place).toISOString());
   }
   return persistAndList(ws, projectId, returnLimit);
