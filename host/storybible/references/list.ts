@@ -35,7 +35,9 @@ export function scopeCondition(db: Database, scope: ReferenceScope): Condition {
   if (scope.kind === 'workspace') return { sql: '1' };
   const isBook =
     scope.kind === 'book' &&
-    listBooks(db).some(({ id, projectId }) => id === scope.manuscriptId && projectId === scope.projectId);
+    db.first(`SELECT project_id FROM documents WHERE id = :id AND type = 'manuscript'`, {
+      ':id': String(scope.manuscriptId),
+    })?.project_id === scope.projectId;
   if (!isBook) throw new Error('Invalid Reference book scope.');
   return inBook(':book', scope.manuscriptId);
 }
