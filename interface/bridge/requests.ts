@@ -1,7 +1,7 @@
 import type { Lorewick } from '../../shared/bridge';
 import { bridge } from '../../shared/bridge';
 import type { BridgeTree } from '../../shared/bridge/define';
-import { HeldDocuments } from '../../shared/bridge/documentLists';
+import { HeldDocuments, type TakeText } from '../../shared/bridge/documentLists';
 import { decode, encode, type HostMessage, isEvent, isRequest } from '../../shared/bridge/wire';
 import { FollowingTexts } from './followingTexts';
 
@@ -25,8 +25,12 @@ export function ask(channel: string, args: unknown[]): Promise<unknown> {
   });
 }
 
-/** `texts` are those of its documents, unless they stand within the message. */
-export function receive(text: string, texts = new FollowingTexts(new Blob())): void {
+const noTextFollows: TakeText = () => {
+  throw new Error('The texts of this list are missing.');
+};
+
+/** `takeText` leads to those of its documents, unless they stand within the message. */
+export function receive(text: string, takeText = noTextFollows): void {
   const message = decode(text) as HostMessage;
   if ('event' in message) {
     for (const listener of [...(listeners.get(message.event) ?? [])]) listener(message.payload);
@@ -36,7 +40,7 @@ export function receive(text: string, texts = new FollowingTexts(new Blob())): v
   const answer =
     'failure' in message || !message.documentsAt
       ? undefined
-      : documents.unpack(message.answer, message.documentsAt, texts.take);
+      : documents.unpack(message.answer, message.documentsAt, takeText);
   const request = waiting.get(message.id);
   waiting.delete(message.id);
   if ('failure' in message) request?.reject(new Error(message.failure));
@@ -46,7 +50,7 @@ export function receive(text: string, texts = new FollowingTexts(new Blob())): v
 /** Settled when the page no longer needs the file. */
 export async function receiveFile(file: Blob, length: number): Promise<void> {
   const texts = new FollowingTexts(file.slice(length));
-  receive(await file.slice(0, length).text(), texts);
+  receive(await file.slice(0, length).text(), texts.take);
   await texts.load();
 }
 
