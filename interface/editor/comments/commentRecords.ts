@@ -67,12 +67,19 @@ export class CommentRecords {
 
   /** Whether a passage pasted into a document brings its comment: copied, it leaves it there; cut, it takes it along. */
   comesWith(commentId: string, { id, projectId }: DocumentRecord): boolean {
-    const isIn = (documentId: string) => this.stored.get(documentId)?.has(commentId) === true;
     const comment = this.known.get(commentId);
-    if (!comment) return isIn(id);
-    if (comment.documentId !== id && isIn(comment.documentId)) return false;
+    if (!comment) return this.stored.get(id)?.has(commentId) === true;
+    if (comment.documentId !== id && this.isInText(comment)) return false;
     this.known.set(commentId, { ...comment, projectId, documentId: id });
     return true;
+  }
+
+  /** What was cut a moment ago may not be saved yet. */
+  private isInText({ id, documentId }: DocumentCommentRecord): boolean {
+    const unsaved = this.saving.unsavedContent(documentId);
+    const places =
+      unsaved === undefined ? this.stored.get(documentId) : new Set(extractCommentIdsFromHtml(unsaved));
+    return places?.has(id) === true;
   }
 
   private async follow({ documentId, content }: StoredContent): Promise<void> {

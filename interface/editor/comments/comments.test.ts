@@ -162,25 +162,25 @@ test('a comment comes back with its passage, as it was last written', async () =
   expect(stored()).toEqual([]);
 });
 
-test('a comment moves with a passage that was cut, and stays where it was copied', async () => {
-  const { editor, saving, records, stored, save } = openChapter(
-    `<p>${span('c', 'lamp')} ${span('d', 'pier')}</p>`,
-    {
-      c: 'Which?',
-      d: 'Where?',
-    },
-  );
-  await records.read('chapter');
-  editor.commands.deleteRange({ from: 1, to: 5 });
-  await save();
-  const next = newDocument({ id: 'next', projectId: 'p', type: 'chapter', title: 'Flood', content: '' });
-  saving.show(next);
-  records.open(next);
-  expect(['c', 'd'].map((id) => records.comesWith(id, next))).toEqual([true, false]);
-  editor.commands.insertContent(span('c', 'lamp'));
-  await save();
-  expect(stored()).toContain('Which?');
-});
+test.each(['saved', 'unsaved'])(
+  'a comment moves with a passage that was cut, and stays where it was copied: %s',
+  async (state) => {
+    const { editor, saving, records, stored, save } = openChapter(
+      `<p>${span('c', 'lamp')} ${span('d', 'pier')}</p>`,
+      { c: 'Which?', d: 'Where?' },
+    );
+    await records.read('chapter');
+    editor.commands.deleteRange({ from: 1, to: 5 });
+    if (state === 'saved') await save();
+    const next = newDocument({ id: 'next', projectId: 'p', type: 'chapter', title: 'Flood', content: '' });
+    saving.show(next);
+    records.open(next);
+    expect(['c', 'd'].map((id) => records.comesWith(id, next))).toEqual([true, false]);
+    editor.commands.insertContent(span('c', 'lamp'));
+    await save();
+    expect(stored()).toContain('Which?');
+  },
+);
 
 test('a comment whose return fails is tried again with the next save', async () => {
   const { editor, saving, records, stored, setDisk, save } = openChapter(`<p>${span('c', 'lamp')}</p>`, {

@@ -180,6 +180,9 @@ export class SaveSession {
     return this.drafts.has(documentId);
   }
 
+  /** What a document that was left will hold once it is saved. */
+  unsavedContent = (documentId: string): string | undefined => this.drafts.get(documentId)?.snapshot.content;
+
   /** Another place opens the document: from now on what is unsaved of it is saved there, and only there. */
   handOver(documentId: string): UnsavedDraft | undefined {
     this.keepDraft();
