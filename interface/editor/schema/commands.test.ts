@@ -52,6 +52,7 @@ const key =
   };
 const enter = key('Enter');
 const TILDE = '<p data-scene-break="true" data-scene-break-style="tilde">~ ~ ~</p>';
+const STARS = '<p data-scene-break="true" data-scene-break-style="asterisk">* * *</p>';
 
 test.each<[name: string, command: Command, before: string, after: string]>([
   ['a scene break parts a paragraph', sceneBreak, '<p>a|b</p>', '<p>a</p><dots><p>|</p><p>b</p>'],
@@ -83,6 +84,22 @@ test.each<[name: string, command: Command, before: string, after: string]>([
   ],
   ['Enter at its start leads before a scene break', enter, TILDE.replace('~', '|~'), '<p>|</p><tilde>'],
   ['Enter parts no scene break', enter, TILDE.replace('~ ~', '~| ~'), '<tilde><p>|</p>'],
+  ['Enter parts no scene break behind its first star', enter, STARS.replace('*', '*|'), '<asterisk><p>|</p>'],
+  ...['#', '*', '2.'].flatMap((sign): [string, Command, string, string][] => [
+    [`Enter leaves "${sign}" on its line`, enter, `<p>${sign}|On.</p>`, `<p>${sign}</p><p>|On.</p>`],
+    [
+      `Enter leaves "${sign}" on its line in a quote`,
+      enter,
+      `<blockquote><p>${sign}|</p></blockquote>`,
+      `<blockquote><p>${sign}</p><p>|</p></blockquote>`,
+    ],
+    [
+      `Enter leaves "${sign}" in its item of a list`,
+      enter,
+      `<ul><li><p>${sign}|</p></li></ul>`,
+      `<ul><li><p>${sign}</p></li><li><p>|</p></li></ul>`,
+    ],
+  ]),
   ['Backspace takes a scene break whole', key('Backspace'), `<p>a</p>${TILDE}<p>|b</p>`, '<p>a</p><p>|b</p>'],
   ['Delete takes a scene break whole', key('Delete'), `<p>a|</p>${TILDE}<p>b</p>`, '<p>a|</p><p>b</p>'],
   [

@@ -51,11 +51,10 @@ test('stars typed before a sentence part it from the one above', () => {
   );
 });
 
-test.each(['#', '*', '2.'])('%s on a line of its own is what parts two scenes', (sign) => {
-  const editor = editorWith('<p>On.</p>');
-  editor.commands.setTextSelection(1);
-  press(type(editor, sign), 'Enter', false);
-  expect(serializeRichTextHtml(editor)).toBe(`<p>${sign}</p><p>On.</p>`);
+test('stars typed in a list leave what else it holds', () => {
+  const editor = editorWith('<ul><li><p>On.</p><p>Off.</p></li></ul>');
+  editor.commands.setTextSelection(3);
+  expect(type(editor, '* *').getText()).toContain('Off.');
 });
 
 test.each([

@@ -31,9 +31,10 @@ export const MarkdownInput = Extension.create({
       // "#", "*" or "2." on a line of its own parts two scenes: Enter is not the blank that begins a heading or a list.
       Enter: () => {
         const { $from, empty } = this.editor.state.selection;
+        const { type, attrs } = $from.parent;
+        if (!empty || type.name !== 'paragraph' || attrs.sceneBreak) return false;
         const isSign = /^(#{1,6}|[-+*>]|\d+\.)$/.test($from.parent.textBetween(0, $from.parentOffset));
-        const isParagraph = $from.depth === 1 && $from.parent.type.name === 'paragraph';
-        return empty && isSign && isParagraph && this.editor.commands.splitBlock();
+        return isSign && $from.node(-1).type.name !== 'listItem' && this.editor.commands.splitBlock();
       },
     };
   },

@@ -94,7 +94,7 @@ const typedSceneBreak = new InputRule({
   handler: ({ state: { tr, selection, schema } }) => {
     const { $from } = selection;
     const list = $from.depth > 2 ? $from.node(-2) : null;
-    if (list?.type.name !== 'bulletList' || list.textContent !== $from.parent.textContent) return null;
+    if (list?.type.name !== 'bulletList' || list.childCount > 1 || $from.node(-1).childCount > 1) return null;
     const start = $from.before(-2);
     const sceneBreak = createSceneBreak(schema, 'asterisk');
     const behind = $from.parent.cut($from.parentOffset);
