@@ -2,6 +2,7 @@ import '../ui/theme/index.css';
 import { createRoot } from 'react-dom/client';
 import { getStoredLocale, LocaleProvider, loadLocale } from '../i18n';
 import { isThemeModeSelectable } from '../journey/themes/unlocks';
+import { followPausedFocus } from '../ui';
 import { ThemeProvider } from '../ui/theme/ThemeProvider';
 import { ToastProvider } from '../ui/toasts';
 import { App } from './App';
@@ -33,4 +34,5 @@ Promise.all([connectHost(), texts]).then(
     ),
   (error) => console.error(error),
 );
+followPausedFocus();
 void fetchViews();

@@ -6,7 +6,7 @@ import { Button, IconButton } from './Button';
 import { classes } from './classes';
 import styles from './Dialog.module.css';
 import { useEscape } from './escape';
-import { keepTabInside, useKeptFocus, useReturnFocus } from './focus';
+import { keepTabInside, useReturnFocus } from './focus';
 import { PopupLayer } from './Popup';
 import { useOwnPresses } from './presses';
 
@@ -55,7 +55,6 @@ export function Dialog({
   const dismiss = () => !filled && !busy && onClose?.();
   useEscape(dismiss);
   useReturnFocus(dialog);
-  useKeptFocus(dialog);
   const presses = {
     ...useOwnPresses(),
     onMouseDown: (event: MouseEvent) => {

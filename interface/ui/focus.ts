@@ -53,26 +53,31 @@ export function useOpener(isOpen: boolean): RefObject<HTMLButtonElement | null> 
 
 /**
  * A control that is switched off while it has the focus, such as a field during a save, gets it back when it works
- * again. Meanwhile the layer has it: with nobody having it, Tab would go on behind the layer.
+ * again, unless the author has gone on. Meanwhile its dialog has it: with nobody having it, Tab would go on behind the
+ * dialog. Answers how to stop.
  */
-export function useKeptFocus(layer: RefObject<HTMLElement | null>): void {
-  useEffect(() => {
-    const element = layer.current;
-    if (!element) return;
-    let waiting: HTMLElement | null = null;
-    const observer = new MutationObserver(() => {
-      const focused = document.activeElement;
-      if (focused instanceof HTMLElement && element.contains(focused) && focused.matches(':disabled')) {
-        waiting = focused;
-        element.focus({ preventScroll: true });
-      } else if (waiting && !waiting.matches(':disabled')) {
-        if (focused === element) waiting.focus({ preventScroll: true });
-        waiting = null;
-      }
-    });
-    observer.observe(element, { subtree: true, attributeFilter: ['disabled'] });
-    return () => observer.disconnect();
-  }, [layer]);
+export function followPausedFocus(): () => void {
+  let paused: HTMLElement | null = null;
+  const observer = new MutationObserver(() => {
+    const focused = document.activeElement;
+    if (focused instanceof HTMLElement && focused.matches(':disabled')) {
+      paused = focused;
+      focused.closest<HTMLElement>('[aria-modal="true"]')?.focus({ preventScroll: true });
+    } else if (paused && !paused.matches(':disabled')) {
+      if (focused?.contains(paused)) paused.focus({ preventScroll: true });
+      paused = null;
+    }
+  });
+  // Who presses beside all controls may want to scroll there with the next key.
+  const onPress = () => {
+    paused = null;
+  };
+  observer.observe(document.body, { subtree: true, attributeFilter: ['disabled'] });
+  document.addEventListener('pointerdown', onPress, true);
+  return () => {
+    observer.disconnect();
+    document.removeEventListener('pointerdown', onPress, true);
+  };
 }
 
 const FOCUSABLE =

@@ -16,7 +16,7 @@ export {
   TextField,
 } from './Field';
 export { Fold } from './Fold';
-export { keepTabInside, reveal, useOpener, useTurner, walkResults } from './focus';
+export { followPausedFocus, keepTabInside, reveal, useOpener, useTurner, walkResults } from './focus';
 export { List, Row } from './List';
 export {
   Menu,

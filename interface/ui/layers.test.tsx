@@ -1,8 +1,18 @@
 // @vitest-environment jsdom
 import { act, type FormEvent, type ReactNode, useState } from 'react';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { button, click, drawPage, enter, field, press, redraw } from '../standIn/testPage';
-import { Button, ConfirmDialog, Dialog, Menu, MenuItem, Popup, Submenu, TextField } from '.';
+import {
+  Button,
+  ConfirmDialog,
+  Dialog,
+  followPausedFocus,
+  Menu,
+  MenuItem,
+  Popup,
+  Submenu,
+  TextField,
+} from '.';
 
 function Book() {
   const [isOpen, setIsOpen] = useState(false);
@@ -111,12 +121,34 @@ test('a button that is switched off leaves the focus in its dialog, and has it a
       }
     />
   );
+  onTestFinished(followPausedFocus());
   await drawPage(question(false));
   expect(document.activeElement).toBe(button('Move'));
   await redraw(question(true));
   expect(document.activeElement?.role).toBe('dialog');
   await redraw(question(false));
   expect(document.activeElement).toBe(button('Move'));
+});
+
+test.each([
+  ['has the focus again afterwards', () => {}, 'BUTTON'],
+  [
+    'leaves an author alone who has gone on',
+    () => document.body.dispatchEvent(new Event('pointerdown')),
+    'BODY',
+  ],
+])('a button of a page that is switched off while it works %s', async (_, goOn, focused) => {
+  const page = (disabled: boolean) => <Button disabled={disabled}>Back up</Button>;
+  onTestFinished(followPausedFocus());
+  await drawPage(page(false));
+  button('Back up').focus();
+  await redraw(page(true));
+  // As a browser does when it draws the next frame.
+  document.body.tabIndex = -1;
+  document.body.focus();
+  goOn();
+  await redraw(page(false));
+  expect(document.activeElement?.tagName).toBe(focused);
 });
 
 test.each<[string, (remove: () => void) => ReactNode]>([

@@ -7,7 +7,7 @@ import { Sidebar } from '../sidebar/Sidebar';
 import { TopBar } from '../topbar/TopBar';
 import { useFrameState, useSession, useSessionState } from '../useSession';
 import styles from './AppShell.module.css';
-import { followLostFocus, followPausedFocus } from './lostFocus';
+import { followLostFocus } from './lostFocus';
 import { NavigationNotice } from './NavigationNotice';
 import { followPagePlaces } from './pagePlaces';
 import { Rail } from './Rail';
@@ -26,7 +26,6 @@ export function AppShell() {
   const isQuickViewOpen = useFrameState((state) => state.quickView !== null);
   const page = useRef<HTMLElement>(null);
   useEffect(followLostFocus, []);
-  useEffect(followPausedFocus, []);
   useEffect(() => followPagePlaces(ctx.store, () => page.current), [ctx]);
 
   function toggleRail() {

@@ -1,9 +1,9 @@
 // @vitest-environment jsdom
 import { useEffect, useState } from 'react';
-import { expect, onTestFinished, test, vi } from 'vitest';
-import { button, click, drawPage, redraw } from '../../standIn/testPage';
+import { expect, test, vi } from 'vitest';
+import { button, click, drawPage } from '../../standIn/testPage';
 import { ConfirmDialog } from '../../ui';
-import { followLostFocus, followPausedFocus } from './lostFocus';
+import { followLostFocus } from './lostFocus';
 
 function Notes() {
   const [notes, setNotes] = useState(['Tides', 'Ferries', 'Bells']);
@@ -126,20 +126,4 @@ test('a panel beside the page has the focus when the button has gone that was pr
   button('Write on').focus();
   await click(button('Write on'));
   await vi.waitFor(() => expect(document.activeElement?.role).toBe('tabpanel'));
-});
-
-test('a button that is switched off while it works has the focus again afterwards', async () => {
-  const page = (isBusy: boolean) => (
-    <button type="button" disabled={isBusy}>
-      Back up
-    </button>
-  );
-  onTestFinished(followPausedFocus());
-  await drawPage(page(false));
-  button('Back up').focus();
-  await redraw(page(true));
-  // As a browser does when it draws the next frame.
-  button('Back up').blur();
-  await redraw(page(false));
-  expect(document.activeElement).toBe(button('Back up'));
 });

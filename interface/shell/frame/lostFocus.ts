@@ -43,21 +43,6 @@ export function followLostFocus(): () => void {
   };
 }
 
-/** A control that is switched off while it works has the focus again afterwards. Answers how to stop. */
-export function followPausedFocus(): () => void {
-  let paused: HTMLElement | null = null;
-  const observer = new MutationObserver(() => {
-    const focused = document.activeElement;
-    if (focused instanceof HTMLElement && focused.matches(':disabled')) paused = focused;
-    else if (paused && !paused.matches(':disabled')) {
-      if (focused === document.body) paused.focus({ preventScroll: true });
-      paused = null;
-    }
-  });
-  observer.observe(document.body, { subtree: true, attributeFilter: ['disabled'] });
-  return () => observer.disconnect();
-}
-
 /** Tab begins in the page then. */
 export const focusPage = (): void => takeFocus(document.querySelector('main'));
 
