@@ -63,8 +63,8 @@ export const dotsOfPage = (page: Size): Size => ({
   width: page.width * PRINT_DPI,
   height: page.height * PRINT_DPI,
 });
-/** No text of the application is wider, on fine screens either. */
-export const DOTS_OF_SCREEN: Size = { width: 1600, height: Number.POSITIVE_INFINITY };
+/** The editor's widest text has 1056 pixels, and a fine screen two dots for each. */
+export const DOTS_OF_SCREEN: Size = { width: 2112, height: Number.POSITIVE_INFINITY };
 
 let lastRead: Promise<unknown> = Promise.resolve();
 
