@@ -166,6 +166,7 @@ describe('the AI provider', () => {
     ['ai.example', 'https://ai.example', true],
     ['localhost:1234', 'localhost:1234', true],
     ['localhost:1234', 'other:1234', false],
+    ['https:/ai.example', 'https:/other.example', false],
   ])('takes its key along from the address "%s" to "%s": %s', async (given, baseUrl, isKept) => {
     await saveAppAIProvider({ ...cloud, baseUrl: given });
     expect(await saveAppAIProvider({ ...cloud, baseUrl, apiKey: null })).toMatchObject({ hasApiKey: isKept });

@@ -6,16 +6,17 @@ export const DEFAULT_AI_PROVIDER = {
   model: 'llama3',
 } as const;
 
-const DEFAULT_PORTS: Record<string, RegExp> = { 'https://': /:443$/, 'http://': /:80$/ };
+const DEFAULT_PORTS: Record<string, RegExp> = { https: /:443$/, http: /:80$/ };
 
 function readServer(address: string): { scheme: string; host: string } {
-  const [, scheme = '', host = ''] = /^(https?:\/\/)?([^/?#]*)/.exec(address.trim().toLowerCase()) ?? [];
+  // One slash or none leads to the same server as two.
+  const [, scheme = '', host = ''] = /^(?:(https?):\/*)?([^/?#]*)/.exec(address.trim().toLowerCase()) ?? [];
   return { scheme, host: host.replace(DEFAULT_PORTS[scheme] ?? '', '') };
 }
 
 /**
  * Whether a key that was given for one address may go to another: scheme, host and port must be the same. An address
- * without "http://" was never called: the key stays when the author completes it.
+ * without "http:" was never called: the key stays when the author completes it.
  */
 export function isSameAIServer(given: string, next: string): boolean {
   const [before, after] = [readServer(given), readServer(next)];
