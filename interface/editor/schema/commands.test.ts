@@ -82,6 +82,12 @@ test.each<[name: string, command: Command, before: string, after: string]>([
     '<p data-drop-cap="true">a|</p>',
     '<p data-drop-cap="true" class="editor-dropcap">a</p><p>|</p>',
   ],
+  [
+    'Enter parts a paragraph with a drop cap into one with and one without',
+    enter,
+    '<p data-drop-cap="true">a|b</p>',
+    '<p data-drop-cap="true" class="editor-dropcap">a</p><p>|b</p>',
+  ],
   ['Enter at its start leads before a scene break', enter, TILDE.replace('~', '|~'), '<p>|</p><tilde>'],
   ['Enter parts no scene break', enter, TILDE.replace('~ ~', '~| ~'), '<tilde><p>|</p>'],
   ['Enter parts no scene break behind its first star', enter, STARS.replace('*', '*|'), '<asterisk><p>|</p>'],

@@ -27,6 +27,16 @@ export const DropCap = Extension.create({
       },
     },
   ],
+  addKeyboardShortcuts() {
+    return {
+      // Parted before its end, a paragraph would leave both halves with one.
+      Enter: () => {
+        const { parent, depth } = this.editor.state.selection.$from;
+        if (!parent.attrs.dropCap || depth > 1) return false;
+        return this.editor.chain().splitBlock().resetAttributes('paragraph', 'dropCap').run();
+      },
+    };
+  },
   addCommands: () => ({
     toggleDropCap:
       () =>
