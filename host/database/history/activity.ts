@@ -142,17 +142,11 @@ const isRestorable = (ws: WorkspaceDatabase, documentId: string): boolean =>
     { ':id': documentId },
   ) > 0;
 
-/** With its entries go the chances to restore a document, and so do the revisions that waited for that. */
 async function clearActivityHistory(
   ws: WorkspaceDatabase,
   { projectId }: { projectId: string },
 ): Promise<ActivityRecord[]> {
-  const id = { ':id': projectId };
-  ws.database.run('DELETE FROM activity_events WHERE project_id = :id', id);
-  ws.database.run(
-    'DELETE FROM document_revisions WHERE project_id = :id AND document_id NOT IN (SELECT id FROM documents)',
-    id,
-  );
+  ws.database.run('DELETE FROM activity_events WHERE project_id = :id', { ':id': projectId });
   await ws.persist();
   return [];
 }

@@ -184,17 +184,6 @@ describe('The activity log', () => {
     await expect(restore('x')).rejects.toThrow('Activity not found: x');
   });
 
-  test('takes the texts of deleted documents with it when it is cleared', async ({ ws }) => {
-    const { projectId, book, chapter } = await startBook(ws);
-    const { document: kept } = await ws.createChapter({ projectId, manuscriptId: book.id });
-    for (const { id } of [chapter, kept]) await write(ws, id, '<p>1</p>');
-    await ws.deleteDocument({ documentId: chapter.id });
-    expect(ws.listDocumentRevisions({ documentId: chapter.id })).not.toEqual([]);
-    await ws.clearActivityHistory({ projectId });
-    expect(ws.listDocumentRevisions({ documentId: chapter.id })).toEqual([]);
-    expect(ws.listDocumentRevisions({ documentId: kept.id })).toHaveLength(1);
-  });
-
   test('restores a note whose chapter can no longer come back', async ({ ws }) => {
     const { projectId, chapter } = await startBook(ws);
     const note = await ws.createWorkspaceDocument({ projectId, type: 'note', parentId: chapter.id });
