@@ -304,6 +304,21 @@ describe('a restore that fails', () => {
     expect(backupsOf(ws)).toEqual(['odd.db', expect.stringMatching(/^pre-restore-/)]);
   });
 
+  test('leaves nothing of the backup in memory when the old library does not open again', async ({ ws }) => {
+    await writeLibrary(ws, outside);
+    const { backup } = await ws.createBackup();
+    await ws.createProject({ name: 'second' });
+    const open = ws.openFromFile.bind(ws);
+    ws.openFromFile = async () => {
+      ws.openFromFile = () => Promise.reject(new Error('There is no memory.'));
+      await open();
+      throw new Error('The restored library does not answer.');
+    };
+    await expect(ws.restoreBackup({ backupPath: backup.path })).rejects.toThrow('does not answer');
+    await expect(ws.createProject({ name: 'third' })).rejects.toThrow('has not been initialized');
+    expect(readLibrary(await openAgain(ws))).toMatchObject({ projects: ['first', 'second'] });
+  });
+
   test('and cannot be undone closes the workspace until it can', async ({ ws }) => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
     await writeLibrary(ws, outside);

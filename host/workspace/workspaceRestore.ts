@@ -124,5 +124,6 @@ async function returnToSafetyCopy(ws: WorkspaceDatabase, cause: unknown): Promis
       { cause },
     );
   }
-  await ws.openFromFile().catch(() => {}); // it may have had no database before
+  // There may have been no database before; what was restored must not be saved in its place.
+  await ws.openFromFile().catch(() => ws.close());
 }
