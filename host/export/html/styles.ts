@@ -28,6 +28,8 @@ const printRules = (
     '@supports (box-decoration-break: clone) { @page',
     `margin: 0 } .print-unit { padding: ${PAGE_MARGIN}; box-decoration-break: clone }`,
   ],
+  // A picture beside the last lines of a chapter would move into the next one.
+  ['.print-unit', 'display: flow-root'],
   ['.print-break-before', 'break-before: page; page-break-before: always'],
   [
     '.print-cover-page',
