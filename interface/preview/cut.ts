@@ -1,8 +1,8 @@
 /** Cuts blocks that no page can hold. What fits is never cut. */
 
 const SHORTEST_CUT_TEXT = 40;
-/** Words and the blanks between them; below this there is no good place to cut. */
-const FEWEST_CUT_PIECES = 4;
+/** Beginning and end among them; below this there is no good place to cut. */
+const FEWEST_CUT_PLACES = 4;
 /** They are shown whole or not at all. */
 const UNCUTTABLE = 'figure, img, hr';
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, li, blockquote, div, figure, pre, hr';
@@ -65,17 +65,17 @@ function childBlocks(block: Element): Element[] {
 
 function* splitText(block: Element, fits: Fits): Generator<Element, void> {
   const text = block.textContent ?? '';
-  if (text.length < SHORTEST_CUT_TEXT || text.split(/(\s+)/).length < FEWEST_CUT_PIECES) {
+  const wordEnds = [...text.matchAll(/\s+/g)].map(({ 0: blank, index }) => index + blank.length);
+  const places = [...new Set([0, ...wordEnds, ...lineEnds(block), text.length])].sort((a, b) => a - b);
+  if (text.length < SHORTEST_CUT_TEXT || places.length < FEWEST_CUT_PLACES) {
     yield block;
     return;
   }
-  const wordEnds = [...text.matchAll(/\s+/g)].map(({ 0: blank, index }) => index + blank.length);
-  const places = [...new Set([0, ...wordEnds, text.length])];
   const last = places.length - 1;
   const cut = (start: number, end: number): Element => {
     const part = copyPart(
       block,
-      places[start] ?? 0,
+      start === 0 ? Number.NEGATIVE_INFINITY : (places[start] ?? 0),
       end === last ? Number.POSITIVE_INFINITY : (places[end] ?? 0),
     );
     if (start > 0) part.classList.remove('preview-dropcap');
@@ -95,6 +95,18 @@ function* splitText(block: Element, fits: Fits): Generator<Element, void> {
   }
 }
 
+/** How many letters stand before each line break. */
+function lineEnds(block: Element): number[] {
+  const ends: number[] = [];
+  const nodes = document.createTreeWalker(block, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
+  for (let letters = 0; nodes.nextNode(); ) {
+    const { currentNode } = nodes;
+    if (currentNode instanceof Text) letters += currentNode.length;
+    else if (currentNode.nodeName === 'BR') ends.push(letters);
+  }
+  return ends;
+}
+
 /** An element with only the letters between two places of its text, in the same formatting. */
 function copyPart(element: Element, from: number, to: number): Element {
   const copy = element.cloneNode(false) as Element;
@@ -103,8 +115,9 @@ function copyPart(element: Element, from: number, to: number): Element {
     const length = child.textContent?.length ?? 0;
     const start = at;
     at += length;
-    // An image or a line break has no length and belongs to the letters after it.
-    if (length ? at <= from || start >= to : start < from || start >= to) continue;
+    // An image has no length and belongs to the letters after it. A line that ends with its page needs no break.
+    const isBefore = length || child.nodeName === 'BR' ? at <= from : start < from;
+    if (isBefore || start >= to) continue;
     copy.append(
       child instanceof Element
         ? copyPart(child, from - start, to - start)

@@ -124,6 +124,16 @@ test('a paragraph longer than a page goes on overleaf, with everything that is i
   expect(pages[3]).toMatch(/<\/strong> end<img src="a.png">/);
 });
 
+test('a poem longer than a page is cut between its lines', async () => {
+  const verses = Array.from({ length: 25 }, (_, index) => `${index + 10} ${'a'.repeat(LETTERS - 3)}`);
+  const pages = await chapterPages(`<p>${verses.join('<br>')}</p>`);
+  expect(pages.slice(1).map((html) => html.replace(/<\/?p[^>]*>/g, '').split('<br>'))).toEqual([
+    verses.slice(0, 10),
+    verses.slice(10, 20),
+    verses.slice(20),
+  ]);
+});
+
 test('the description of a part goes on overleaf once it is longer than a page', async () => {
   const part = (...content: string[]): Partial<DocumentRecord> => ({
     ...{
