@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest';
 import type { EntityRichResolution } from '../../../shared/records';
-import { createTranslator } from '../../i18n';
 import {
   buildCharacterSheetHtml,
   type CharacterSheetOptions,
@@ -10,7 +9,7 @@ import {
 import { person } from './testCharacter';
 
 const sheet = (change: Parameters<typeof person>[1], options?: Partial<CharacterSheetOptions>) => {
-  const all = { translate: createTranslator('en'), ...options };
+  const all = { locale: 'en' as const, ...options };
   const html = buildCharacterSheetHtml(person('<Ysa> "M"', change), all);
   return new DOMParser().parseFromString(html, 'text/html');
 };
@@ -56,6 +55,11 @@ test.each([
   ['the plain one without it', null, ['Plain']],
 ])('A sheet shows %s', (_, biography, expected) => {
   expect(texts(sheet({ biography: 'Plain' }, { biography }), '.field p')).toEqual(expected);
+});
+
+test('A sheet says its language, or Greek capitals would keep their accents', () => {
+  const page = sheet({ goals: 'x' }, { locale: 'el' });
+  expect(page.documentElement.lang).toBe('el');
 });
 
 test('A sheet is named for its character', () =>

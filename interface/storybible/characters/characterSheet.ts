@@ -1,8 +1,9 @@
+import type { AppLocale } from '../../../shared/locales';
 import type { CharacterRecord, EntityRichAnswer } from '../../../shared/records';
 import { type CharacterText, textsInBands } from '../../../shared/storybible/recordFields';
 import { canonicalEntityRichHtml, entityRichPlainText } from '../../../shared/text/richText';
 import { escapePrintHtml } from '../../../shared/text/xml';
-import type { Translator } from '../../i18n';
+import { createTranslator } from '../../i18n';
 import { type CustomFieldDef, storyBibleFieldLabel } from '../fields';
 import { splitCharacterValues } from './characterForm';
 import { characterSheetStyle } from './characterSheetStyle';
@@ -12,7 +13,8 @@ export interface CharacterSheetOptions {
   biography?: EntityRichAnswer['resolution'];
   bookLabel?: string;
   customDefinitions?: readonly CustomFieldDef[];
-  translate: Translator;
+  /** The language of its headings. Without it a browser would leave the accents on Greek capitals. */
+  locale: AppLocale;
 }
 
 /** Empty lines part the paragraphs; the other line ends stay inside them. */
@@ -34,7 +36,8 @@ export const characterSheetFilename = (name: string): string =>
 
 /** A page of its own about one character, to read and to print. */
 export function buildCharacterSheetHtml(character: CharacterRecord, options: CharacterSheetOptions): string {
-  const { bookLabel, customDefinitions = [], translate } = options;
+  const { bookLabel, customDefinitions = [], locale } = options;
+  const translate = createTranslator(locale);
   const say = (key: string) => escapePrintHtml(translate(key));
   const label = (field: CharacterText) => say(storyBibleFieldLabel(field));
   const block = (heading: string, body: string) =>
@@ -86,7 +89,7 @@ export function buildCharacterSheetHtml(character: CharacterRecord, options: Cha
   const name = escapePrintHtml(character.name);
   const facts = [say(`storyBible.roles.${role}`), say(`storyBible.storyStatus.${storyStatus}`)];
   return `<!DOCTYPE html>
-<html>
+<html lang="${locale}">
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">

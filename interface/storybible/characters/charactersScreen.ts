@@ -1,5 +1,5 @@
 import type { CharacterRecord } from '../../../shared/records';
-import type { Translator } from '../../i18n';
+import { getStoredLocale, type Translator } from '../../i18n';
 import { createStore } from '../../session/observable';
 import { storyList } from '../../session/storyLists';
 import type { ToastContextValue } from '../../ui/toasts';
@@ -198,7 +198,7 @@ export class CharactersScreen {
       biography: answer?.resolution ?? null,
       bookLabel,
       customDefinitions: readStoryBibleCustomFieldDefinitions(projectId),
-      translate: this.around().t,
+      locale: getStoredLocale(),
     });
     downloadPrintableHtml(html, characterSheetFilename(name));
   };
