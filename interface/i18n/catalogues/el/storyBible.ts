@@ -33,7 +33,7 @@ export const elStoryBible: typeof enStoryBible = {
     countOfTotal: '{filtered} από {total}',
     linked: 'Συνδεδεμένα: {count}',
     linkedSuffix: ' · συνδεδεμένα: {count}',
-    storyLinks: 'Συνδέσεις της ιστορίας: {count}',
+    storyLinks: 'Συνδεδεμένα κείμενα: {count}',
     noLinks: 'Χωρίς συνδέσεις ακόμη',
     updated: 'Ενημερώθηκε {date}',
     allBooks: 'Όλα τα βιβλία',
