@@ -40,7 +40,7 @@ export const richBook = (picture: string, cover: string): TestDocument => ({
             '<p data-scene-break="true" data-scene-break-style="dots" class="editor-scene-break">· · ·</p>',
             `<figure data-author-image="true" data-align="left" data-wrap="text" data-width-percent="40"><img src="${picture}" alt="The quay"><figcaption></figcaption></figure>`,
             '<blockquote><p>…the end.</p><p>Next morning…</p></blockquote>',
-            '<ol><li><p>one</p><ul><li>inner</li></ul></li><li><p>two</p><p>more</p></li></ol>',
+            '<ol><li><p>one</p><ul><li>inner</li></ul><p>below</p></li><li><p>two</p><p>more</p><pre><code>c\nd</code></pre></li></ol>',
             '<div data-page-break="true"></div>',
             '<pre><code>a\n\n\n\nb</code></pre>',
             '<p>A <span data-entity-mention="true">name</span>, <a href="example.org">a link</a>.</p>',

@@ -12,7 +12,8 @@ import {
   isElement,
   textContent,
 } from '../../../shared/text/tree';
-import { CODE, inlineDocx, linesDocx } from './inline';
+import { itemParts } from '../listItems';
+import { codeDocx, inlineDocx, linesDocx } from './inline';
 import { type ImageResolver, imageRun, imageWidthPercent } from './pictures';
 
 const HEADINGS = [
@@ -24,6 +25,8 @@ const HEADINGS = [
   HeadingLevel.HEADING_6,
 ];
 export const DEEPEST_LEVEL = 5;
+/** How far in the text of a list stands. */
+export const listIndent = (level: number): number => 720 * (level + 1);
 
 /** One document while it is built. */
 export class DocxBuildState {
@@ -120,7 +123,7 @@ async function blockDocx(element: HtmlElement, state: DocxBuildState): Promise<P
     case 'hr':
       return paragraph({ ...SEPARATOR, children: [new TextRun('* * *')] });
     case 'pre':
-      return paragraph({ spacing: { after: 160 }, children: codeRuns(element) });
+      return paragraph({ spacing: { after: 160 }, children: codeDocx(element) });
     default:
       return renderDocxBlocks(children, state);
   }
@@ -130,13 +133,6 @@ const SEPARATOR: IParagraphOptions = {
   alignment: AlignmentType.CENTER,
   spacing: { before: 240, after: 240 },
 };
-
-/** Word shows the end of a line within a text as a blank. */
-const codeRuns = (element: HtmlElement): TextRun[] =>
-  textContent(element)
-    .replace(/\n$/, '')
-    .split('\n')
-    .map((text, index) => new TextRun({ ...CODE, text, ...(index > 0 && { break: 1 }) }));
 
 async function figureDocx(figure: HtmlElement, state: DocxBuildState): Promise<Paragraph[]> {
   const [image] = directElementChildren(figure, 'img');
@@ -168,24 +164,27 @@ async function figureDocx(figure: HtmlElement, state: DocxBuildState): Promise<P
   return paragraphs;
 }
 
-const isList = (node: HtmlNode): node is HtmlElement => isElement(node) && ['ul', 'ol'].includes(node.name);
-
 async function listDocx(list: HtmlElement, state: DocxBuildState, depth = 0): Promise<Paragraph[]> {
   const start = Math.max(1, Number.parseInt(list.attributes.start ?? '', 10) || 1);
   const numbering = list.name === 'ol' ? state.newNumbering(start) : { reference: BULLETS };
+  const level = Math.min(depth, DEEPEST_LEVEL);
   const paragraphs: Paragraph[] = [];
-  for (const { children } of directElementChildren(list, 'li')) {
-    const content = children.filter((child) => !isList(child));
+  const parts = directElementChildren(list, 'li').flatMap((item) => [...itemParts(item).entries()]);
+  for (const [index, part] of parts) {
+    if (!Array.isArray(part)) {
+      paragraphs.push(...(await listDocx(part, state, depth + 1)));
+      continue;
+    }
+    const children = await linesDocx(part, state.resolveImage);
+    if (index > 0 && children.length === 0) continue;
     paragraphs.push(
       new Paragraph({
-        numbering: { ...numbering, level: Math.min(depth, DEEPEST_LEVEL) },
+        ...(index === 0 ? { numbering: { ...numbering, level } } : { indent: { left: listIndent(level) } }),
         spacing: { after: 80 },
-        children: await linesDocx(content, state.resolveImage),
+        children,
         pageBreakBefore: state.consumePageBreak(),
       }),
     );
-    for (const nested of children.filter(isList))
-      paragraphs.push(...(await listDocx(nested, state, depth + 1)));
   }
   return paragraphs;
 }

@@ -12,7 +12,14 @@ import type { PreviewSection } from '../../../shared/publication/previewBook';
 import { writeFileAtomically } from '../../database/atomicFile';
 import { resolveDocxImage } from '../../database/media/images';
 import { exportedSections, findCustomTitlePage, type TextExportBook } from '../textBook';
-import { BULLETS, DEEPEST_LEVEL, DocxBuildState, htmlToDocxParagraphs, numberedReference } from './blocks';
+import {
+  BULLETS,
+  DEEPEST_LEVEL,
+  DocxBuildState,
+  htmlToDocxParagraphs,
+  listIndent,
+  numberedReference,
+} from './blocks';
 import { coverRun, type ImageResolver } from './pictures';
 
 /** A Letter page in twips, twentieths of a point. */
@@ -42,7 +49,7 @@ const levels = (describe: (level: number) => Partial<ILevelsOptions>): ILevelsOp
   Array.from({ length: DEEPEST_LEVEL + 1 }, (_, level) => ({
     level,
     alignment: AlignmentType.LEFT,
-    style: { paragraph: { indent: { left: 720 * (level + 1), hanging: 360 } } },
+    style: { paragraph: { indent: { left: listIndent(level), hanging: 360 } } },
     ...describe(level),
   }));
 

@@ -2,7 +2,13 @@ import { ExternalHyperlink, type IRunOptions, type ParagraphChild, TextRun } fro
 import { isBlock, wrapLooseText } from '../../../shared/publication/sanitise';
 import { getEditorColorOption, isEditorColorId } from '../../../shared/text/editorColors';
 import { normalizeEditorLinkHref } from '../../../shared/text/links';
-import { classNames, type HtmlElement, type HtmlNode, isElement } from '../../../shared/text/tree';
+import {
+  classNames,
+  type HtmlElement,
+  type HtmlNode,
+  isElement,
+  textContent,
+} from '../../../shared/text/tree';
 import { legalText } from '../../../shared/text/xml';
 import { type ImageResolver, imageRun } from './pictures';
 
@@ -11,7 +17,7 @@ type DocxRunFormat = Pick<
   'bold' | 'italics' | 'underline' | 'strike' | 'font' | 'subScript' | 'superScript' | 'color' | 'shading'
 >;
 
-export const CODE: DocxRunFormat = { font: 'Courier New' };
+const CODE: DocxRunFormat = { font: 'Courier New' };
 
 const FORMATS: Record<string, DocxRunFormat> = {
   strong: { bold: true },
@@ -62,6 +68,13 @@ export async function inlineDocx(
   return runs;
 }
 
+/** Word shows the end of a line within a text as a blank. */
+export const codeDocx = (element: HtmlElement, format: DocxRunFormat = {}): TextRun[] =>
+  textContent(element)
+    .replace(/\n$/, '')
+    .split('\n')
+    .map((text, index) => new TextRun({ ...format, ...CODE, text, ...(index > 0 && { break: 1 }) }));
+
 /** Several blocks within one paragraph, each on a line of its own. */
 export async function linesDocx(
   nodes: readonly HtmlNode[],
@@ -71,7 +84,8 @@ export async function linesDocx(
   const runs: ParagraphChild[] = [];
   for (const block of wrapLooseText(nodes).filter(isElement)) {
     const write = block.children.some(isBlock) ? linesDocx : inlineDocx;
-    const line = await write(block.children, resolveImage, format);
+    const line =
+      block.name === 'pre' ? codeDocx(block, format) : await write(block.children, resolveImage, format);
     if (line.length > 0) runs.push(...(runs.length > 0 ? [lineBreak()] : []), ...line);
   }
   return runs;

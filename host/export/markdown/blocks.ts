@@ -8,6 +8,7 @@ import {
   mapImageSources,
   textContent,
 } from '../../../shared/text/tree';
+import { itemParts } from '../listItems';
 import { inlineMarkdown } from './inline';
 import { codeBlock, escapeLineStarts, HARD_BREAK, withMarks } from './text';
 
@@ -80,19 +81,25 @@ function listMarkdown(list: HtmlElement): string[] {
   );
 }
 
-const isList = (node: HtmlNode): node is HtmlElement => isElement(node) && ['ul', 'ol'].includes(node.name);
-
 /** What belongs to an item stands below its text, as far in as its marker is wide. */
 function listItemMarkdown(item: HtmlElement, marker: string): string[] {
-  const content = wrapLooseText(item.children.filter((child) => !isList(child)))
-    .filter(isElement)
-    .map((child) => (child.name === 'p' ? text(child.children) : blockMarkdown(child).join('\n\n')))
-    .filter(Boolean)
-    .join(HARD_BREAK);
-  const lines = [...content.split('\n'), ...item.children.filter(isList).flatMap(listMarkdown)];
+  const lines = itemParts(item).flatMap((part, index) => {
+    if (!Array.isArray(part)) return listMarkdown(part);
+    const content = itemText(part);
+    if (index === 0) return content.split('\n');
+    // Without an empty line it would belong to the last item above.
+    return content ? ['', ...content.split('\n')] : [];
+  });
   const indent = ' '.repeat(marker.length + 1);
   return lines.map((line, index) => {
     if (index === 0) return `${marker} ${line}`.replace(/(?<! ) $/, '');
     return line && indent + line;
   });
 }
+
+const itemText = (nodes: readonly HtmlNode[]): string =>
+  wrapLooseText(nodes)
+    .filter(isElement)
+    .map((child) => (child.name === 'p' ? text(child.children) : blockMarkdown(child).join('\n\n')))
+    .filter(Boolean)
+    .join(HARD_BREAK);

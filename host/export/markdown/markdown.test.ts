@@ -46,6 +46,11 @@ test.each([
     '9. a  \n   b\n10. c\n    - d',
   ],
   [
+    'what an item says below its list',
+    '<ol><li><p>a</p><ul><li>b</li></ul><p>c</p></li><li>d</li></ol>',
+    '1. a\n   - b\n\n   c\n2. d',
+  ],
+  [
     'a quotation',
     '<blockquote>He said <em>no</em>.<p>x<br>y</p></blockquote>',
     '> He said *no*.\n>\n> x  \n> y',

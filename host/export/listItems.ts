@@ -1,0 +1,15 @@
+import { type HtmlElement, type HtmlNode, isElement } from '../../shared/text/tree';
+
+const isList = (node: HtmlNode): node is HtmlElement => isElement(node) && ['ul', 'ol'].includes(node.name);
+
+/** What an item holds, in its order: its text first, then the lists in it and the text between and below them. */
+export function itemParts({ children }: HtmlElement): (HtmlElement | HtmlNode[])[] {
+  const parts: (HtmlElement | HtmlNode[])[] = [[]];
+  for (const child of children) {
+    const last = parts.at(-1);
+    if (isList(child)) parts.push(child);
+    else if (Array.isArray(last)) last.push(child);
+    else parts.push([child]);
+  }
+  return parts;
+}
