@@ -206,11 +206,20 @@ export class WorkspaceDatabase {
     if (isKnown && !isHalfChanged) return;
     const found = await readFile(path);
     if (this.#persistedImage && found.equals(this.#persistedImage) && !isHalfChanged) return;
+    const kept = await keepDatabaseFile(path, CHANGED_ELSEWHERE_PREFIX + (await this.#nameFor(found)));
+    this.onNotice({ kind: 'changed-elsewhere', path: kept });
+  }
+
+  /** The name of an earlier copy, where the file found now holds all that is in it. */
+  async #nameFor(found: Buffer): Promise<string> {
     const mark = markIn(found);
     // A program that leaves no mark has kept ours, and says nothing about what its next version will hold.
-    const name = mark && mark !== this.#mark ? mark.toString(36) : timestampSlug();
-    const kept = await keepDatabaseFile(path, CHANGED_ELSEWHERE_PREFIX + name);
-    this.onNotice({ kind: 'changed-elsewhere', path: kept });
+    if (!mark || mark === this.#mark) return timestampSlug();
+    const name = mark.toString(36);
+    const copy = join(this.workspacePath, 'backups', `${CHANGED_ELSEWHERE_PREFIX}${name}.db`);
+    const earlier = await readFile(copy).catch(() => null);
+    // A sync program may have brought back an older version.
+    return earlier && changesIn(earlier) > changesIn(found) ? timestampSlug() : name;
   }
 
   #requireLive(): MemoryDatabase {
@@ -293,6 +302,8 @@ const UNKNOWN = '';
 /** The mark that a workspace leaves in its file, where SQLite keeps the id of an application. */
 const newMark = (): number => randomInt(1, 2 ** 31);
 const markIn = (file: Buffer): number => (file.length > 100 ? file.readUInt32BE(68) : 0);
+/** SQLite's own count: it grows with every change of one file. */
+const changesIn = (file: Buffer): number => file.readUInt32BE(24);
 
 /** What a full or write-protected disk answers. */
 const TAKES_NOTHING = ['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM'];
