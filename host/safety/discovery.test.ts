@@ -69,6 +69,16 @@ describe('which library a start opens', () => {
       null,
     ],
     [
+      'an active library that has lost its database but not its backups, beside a healthy one',
+      (data) => {
+        data.write('novels/backups/monday.db', 'x');
+        data.library(LEGACY, 'writing');
+        data.register('novels');
+      },
+      'possible_legacy_residue',
+      null,
+    ],
+    [
       'an unused default and the library of an older version',
       (data) => {
         data.library(LEGACY, 'writing');

@@ -144,6 +144,10 @@ function decideWorkspaceDiscovery(
     ({ kind: 'OpenPath', path, reasonCode, reasonDetail }) as const;
   const recover = (reasonCode: string, reasonDetail: string) =>
     ({ kind: 'NeedsRecovery', reasonCode, reasonDetail }) as const;
+  const residue = recover(
+    'possible_legacy_residue',
+    'Possible existing library residue was found (legacy folder, backups, or corrupted data), or discovery was ambiguous. Entering Recovery instead of guessing or creating an empty library.',
+  );
 
   const active = candidates.find(({ id }) => id === 'config-active');
   if (active?.path && active.state === 'nonempty') {
@@ -157,6 +161,9 @@ function decideWorkspaceDiscovery(
     const reason = active.error ? `: ${active.error}` : '.';
     return recover('config_active_corrupted', `Config active workspace is corrupted${reason}`);
   }
+
+  // Its drive is there, and so are its backups or pictures: in another library the author would find no way to them.
+  if (active?.state === 'missing' && active.hasUserData) return residue;
 
   const [sole, ...more] = nonemptyCandidates(candidates);
   if (more.length > 0) {
@@ -208,10 +215,7 @@ function decideWorkspaceDiscovery(
       reasonDetail: 'True first-install conditions met; creating managed default workspace.',
     };
   }
-  return recover(
-    'possible_legacy_residue',
-    'Possible existing library residue was found (legacy folder, backups, or corrupted data), or discovery was ambiguous. Entering Recovery instead of guessing or creating an empty library.',
-  );
+  return residue;
 }
 
 /** Nothing may open or create a workspace before this: an empty default folder already counts as a trace. */
