@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { open, readFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
-import { type Damage, mend } from './mending';
+import { type Damage, mend, TEXTS_LOST, wholeSize } from './mending';
 
 interface LoadedFile {
   database: MemoryDatabase;
@@ -25,13 +25,15 @@ async function load(path: string): Promise<LoadedFile> {
 async function openWhole(path: string, hasLog: boolean): Promise<MemoryDatabase> {
   const file = await open(path, 'r');
   try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(20), 0, 20, 0);
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(100), 0, 100, 0);
     // SQLite would take it for a new database, which would then be filled and written over.
     if (bytesRead === 0) throw new Error('Database file is empty.');
     if (hasLog && buffer[18] === 2)
       throw new Error(
         `Another program left changes to this database in "${basename(path)}-wal". Close it there, then open it again.`,
       );
+    // Filled up with empty pages it could pass for whole, with a chapter that ends too early.
+    if ((await file.stat()).size < wholeSize(buffer)) throw new Error(TEXTS_LOST);
     return await MemoryDatabase.openFile(file);
   } finally {
     await file.close();

@@ -38,6 +38,16 @@ export function mend(database: MemoryDatabase): { database: MemoryDatabase; dama
 /** What `mend` says of a database that can be read only in part. */
 export const TEXTS_LOST = 'The library has lost a part of its texts.';
 
+/** How long a database file was when it was written, from its first 100 bytes. A copy that was cut off is shorter. */
+export function wholeSize(start: Buffer): number {
+  // Very old programs leave the number of pages as it was.
+  const isKnown =
+    start.toString('latin1', 0, 15) === 'SQLite format 3' &&
+    start.readUInt32BE(24) === start.readUInt32BE(92);
+  const pageSize = start.readUInt16BE(16);
+  return isKnown ? start.readUInt32BE(28) * (pageSize === 1 ? 65536 : pageSize) : 0;
+}
+
 /** A new database with everything that the damaged one still holds. Fails when a table not in `mayLose` has lost rows. */
 export function rebuilt(damaged: MemoryDatabase, mayLose?: readonly string[]): MemoryDatabase {
   const whole = MemoryDatabase.empty();
