@@ -166,6 +166,7 @@ plainTest.each([
     '-dash\n\n<b> & **bold *both* ** *it*',
     '<p>-dash</p>\n<p>&lt;b&gt; &amp; <strong>bold <em>both</em> </strong> <em>it</em></p>',
   ],
+  ['![A \\[b\\]](data:image/png;base64,iVBO/+Rw0=)\n*The quay*', '<p><em>The quay</em></p>'],
   ['', ''],
 ])('Markdown %j', (markdown, html) => {
   expect(markdownToHtml(markdown)).toBe(html);

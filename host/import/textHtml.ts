@@ -2,6 +2,9 @@ import { parse } from 'node:path';
 import { escapeHtml } from '../../shared/text/plainText';
 import { sceneBreakOfText } from './htmlBlocks';
 
+/** As exported books hold them. No import takes pictures along, and as text each would fill hundreds of pages. */
+const EMBEDDED_IMAGE = /!\[(?:\\.|[^\]\\])*\]\(data:image\/[^)\s]*\)/gi;
+
 /** The few marks of Markdown that library documents know; everything else stays text. */
 export function markdownToHtml(markdown: string): string {
   const blocks: string[] = [];
@@ -13,7 +16,8 @@ export function markdownToHtml(markdown: string): string {
     paragraph = [];
     items = [];
   };
-  for (const line of markdown.split(/\r\n?|\n/).map((text) => text.trim())) {
+  const lines = markdown.replace(EMBEDDED_IMAGE, '').split(/\r\n?|\n/);
+  for (const line of lines.map((text) => text.trim())) {
     const sceneBreak = sceneBreakOfText(line);
     if (sceneBreak) {
       close();
