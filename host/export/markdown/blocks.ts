@@ -97,9 +97,17 @@ function listItemMarkdown(item: HtmlElement, marker: string): string[] {
   });
 }
 
-const itemText = (nodes: readonly HtmlNode[]): string =>
-  wrapLooseText(nodes)
-    .filter(isElement)
-    .map((child) => (child.name === 'p' ? text(child.children) : blockMarkdown(child).join('\n\n')))
-    .filter(Boolean)
-    .join(HARD_BREAK);
+/** Paragraphs are lines of their item. What else is in it stands apart: a rule would make a heading of the line above. */
+function itemText(nodes: readonly HtmlNode[]): string {
+  let written = '';
+  let isLine = false;
+  for (const child of wrapLooseText(nodes).filter(isElement)) {
+    const isNextLine = child.name === 'p';
+    const content = isNextLine ? text(child.children) : blockMarkdown(child).join('\n\n');
+    if (!content) continue;
+    if (written) written += isLine && isNextLine ? HARD_BREAK : '\n\n';
+    written += content;
+    isLine = isNextLine;
+  }
+  return written;
+}

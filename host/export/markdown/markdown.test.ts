@@ -51,6 +51,11 @@ test.each([
     '1. a\n   - b\n\n   c\n2. d',
   ],
   [
+    'rules and quotations in an item',
+    '<ul><li><p>a</p><hr><blockquote>b</blockquote><p>c</p></li></ul>',
+    '- a\n\n  ---\n\n  > b\n\n  c',
+  ],
+  [
     'a quotation',
     '<blockquote>He said <em>no</em>.<p>x<br>y</p></blockquote>',
     '> He said *no*.\n>\n> x  \n> y',
