@@ -3,6 +3,7 @@ import { basename, isAbsolute, join, relative, sep } from 'node:path';
 import type { PortableExportStage } from '../../shared/portableFailures';
 import { findInWorkspace, findPicture } from '../database/media/pictureFile';
 import { filePathOf, IMPORT_EXTENSIONS } from '../safety/bundleDatabase';
+import { isSystemFile } from '../safety/bundleRules';
 import { systemCodeOf } from './errors';
 import type { PortableFolder } from './folder';
 import { fail, hash, LIMIT, type PortableRow, safePath } from './format';
@@ -34,8 +35,6 @@ export const portableArticleSourceExtension = (row: PortableRow): string | undef
 
 const NOTICE = '.missing.md';
 const DEEPEST = 12;
-/** What systems put into folders by themselves. They would change it in the copy too, which would end its use. */
-const SYSTEM_FILES = ['.DS_Store', 'Thumbs.db', 'desktop.ini'];
 
 const isLost = (error: unknown): boolean => ['ENOENT', 'EACCES', 'EPERM'].includes(systemCodeOf(error) ?? '');
 
@@ -84,7 +83,8 @@ export class FileCopies {
       const path = join(folder, entry.name);
       if (entry.isDirectory()) await this.#walk(path, bucket, depth + 1);
       else if (!entry.isFile()) fail();
-      else if (!SYSTEM_FILES.includes(entry.name)) await this.#copy(path, bucket);
+      // Systems would change their own files in the copy too, which would end its use.
+      else if (!isSystemFile(entry.name)) await this.#copy(path, bucket);
     }
   }
 

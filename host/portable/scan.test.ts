@@ -231,6 +231,8 @@ describe('a folder is taken', () => {
     ] as const)
       store.writeUInt32BE(value, offset);
     writeFileSync(join(copy, '.DS_Store'), store);
+    for (const name of ['._README.md', 'Media/Thumbs.db', 'desktop.ini'])
+      writeFileSync(join(copy, name), 'x');
     mkdirSync(join(copy, '.obsidian/plugins'), { recursive: true });
     writeFileSync(join(copy, '.obsidian/plugins/x.json'), '{}');
     mkdirSync(join(copy, 'Nothing'));

@@ -3,6 +3,7 @@ import { posix } from 'node:path';
 import type { RichEntityType } from '../../shared/records';
 import { entityRichPlainText } from '../../shared/text/richText';
 import type { LegacyUpgradeState } from '../database/tags/legacy/state';
+import { isSystemFile } from '../safety/bundleRules';
 import { ENTITY_RICH_FIELDS, isRichEntityType } from '../storybible/richText/sidecar';
 import { incompleteness } from './copies';
 import { type PortableData, rowsOf } from './data';
@@ -229,7 +230,10 @@ class Scanner {
           refuseFile(path, 'unexpected-file');
       } else if (entry.isDirectory()) {
         if (entry.name !== '.obsidian') await this.#requireNothingElse(path, depth + 1);
-      } else if (!entry.isFile() || !(this.#isListed(path.normalize('NFC')) || path === MANIFEST_PATH))
+      } else if (
+        !entry.isFile() ||
+        !(this.#isListed(path.normalize('NFC')) || path === MANIFEST_PATH || isSystemFile(entry.name))
+      )
         refuseFile(path, 'unexpected-file');
     }
   }

@@ -15,6 +15,10 @@ const isInDataFolder = (name: string): boolean =>
 /** Whether a bundle may hold an entry of this name. */
 export const allowed = (name: string): boolean => NATIVE_ENTRIES.includes(name) || isInDataFolder(name);
 
+/** What systems put into folders by themselves: one look at a backup on a stick is enough. */
+export const isSystemFile = (name: string): boolean =>
+  /^(\._.*|\.DS_Store|Thumbs\.db|desktop\.ini)$/i.test(name.slice(name.lastIndexOf('/') + 1));
+
 /** Whether a name stays below the folder that it is joined to. */
 export const safe = (name: string): boolean =>
   !isAbsolute(name) &&

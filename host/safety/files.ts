@@ -4,7 +4,7 @@ import { type FileHandle, lstat, mkdir, open, readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { copy, sync } from '../database/copyToDisk';
-import { NATIVE_ENTRIES } from './bundleRules';
+import { isSystemFile, NATIVE_ENTRIES } from './bundleRules';
 
 /*
  * Backups follow no links: a link could lead out of the workspace, and a restore through it would write there.
@@ -62,9 +62,16 @@ export const fingerprint = (path: string): Promise<NativeFileRecord> =>
   });
 
 /** Records are compared as they are written: a member more is a difference too. */
-export const sameInventory = (left: NativeFileInventory, right: NativeFileInventory): boolean =>
-  Object.keys(left).length === Object.keys(right).length &&
-  Object.entries(left).every(([name, file]) => JSON.stringify(file) === JSON.stringify(right[name]));
+export function sameInventory(left: NativeFileInventory, right: NativeFileInventory): boolean {
+  const names = namesOf(left);
+  return (
+    names.length === namesOf(right).length &&
+    names.every((name) => JSON.stringify(left[name]) === JSON.stringify(right[name]))
+  );
+}
+
+const namesOf = (files: NativeFileInventory): string[] =>
+  Object.keys(files).filter((name) => !isSystemFile(name));
 
 /** Every file of a workspace or bundle with a mark that any change to it leaves. */
 export async function nativeEntries(

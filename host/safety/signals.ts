@@ -4,6 +4,7 @@ import type { WorkspaceDataSignals, WorkspaceDataState } from '../../shared/reco
 import { fileVersion, lookIntoDatabaseFile } from '../database/databaseFile';
 import type { Database, MemoryDatabase } from '../database/engine';
 import { validateTagIntegrity } from '../database/tags/integrity';
+import { isSystemFile } from './bundleRules';
 import { hasRestoreJournal, RESTORE_UNFINISHED } from './journal';
 import { BACKUP_EXT, databaseFilePath } from './places';
 
@@ -187,7 +188,8 @@ function countFilesRecursive(folder: string, depth = 0): number {
   }, 0);
 }
 
-export const isBackupName = (name: string): boolean => name.endsWith('.db') || name.endsWith(BACKUP_EXT);
+export const isBackupName = (name: string): boolean =>
+  (name.endsWith('.db') || name.endsWith(BACKUP_EXT)) && !isSystemFile(name);
 
 const countBackupArtifacts = (workspacePath: string): number =>
   entriesOf(join(workspacePath, 'backups')).filter(isBackupName).length;

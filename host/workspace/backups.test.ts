@@ -92,6 +92,20 @@ test('A backup of another workspace finds its pictures in the one that it is res
   ]);
 });
 
+test('A backup is taken although the system has put files of its own into it', async ({ ws }) => {
+  await writeLibrary(ws, outside);
+  const expected = readLibrary(ws);
+  const { backup } = await ws.createBackup();
+  const pictures = join(backup.path, 'attachments');
+  mkdirSync(pictures, { recursive: true });
+  for (const name of ['._cover.png', '.DS_Store', 'Desktop.ini']) writeFileSync(join(pictures, name), 'x');
+  writeFileSync(join(dirname(backup.path), 'Thumbs.db'), 'x');
+  expect((await ws.listBackups()).backups).toMatchObject([{ path: backup.path }]);
+  await ws.createProject({ name: 'second' });
+  await ws.restoreBackup({ backupPath: backup.path });
+  expect(readLibrary(ws)).toEqual(expected);
+});
+
 test('A backup made on Windows is taken', async ({ ws }) => {
   await ws.createProject({ name: 'first' });
   const { backup } = await ws.createBackup();
