@@ -18,8 +18,18 @@ const PAGE_BREAK = '<!-- The Lorewick: Page Break -->';
 export const htmlToMarkdown = (html: string, source: (source: string) => string = (same) => same): string =>
   joinBlocks(mapImageSources(parsePublicationHtml(html), source));
 
+/** Two lists of one kind would become one, and the second would count on. */
+const BETWEEN_LISTS = '<!-- -->';
+
 const joinBlocks = (nodes: readonly HtmlNode[]): string =>
-  wrapLooseText(nodes).filter(isElement).flatMap(blockMarkdown).filter(Boolean).join('\n\n');
+  wrapLooseText(nodes)
+    .filter(isElement)
+    .flatMap((block, index, blocks) => {
+      const isNextList = ['ul', 'ol'].includes(block.name) && blocks[index - 1]?.name === block.name;
+      return [isNextList ? BETWEEN_LISTS : '', ...blockMarkdown(block)];
+    })
+    .filter(Boolean)
+    .join('\n\n');
 
 const text = (nodes: readonly HtmlNode[]): string =>
   escapeLineStarts(

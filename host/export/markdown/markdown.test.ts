@@ -50,6 +50,7 @@ test.each([
     '<ol><li><p>a</p><ul><li>b</li></ul><p>c</p></li><li>d</li></ol>',
     '1. a\n   - b\n\n   c\n2. d',
   ],
+  ['lists side by side', '<ol><li>a</li></ol><ol><li>b</li></ol>', '1. a\n\n<!-- -->\n\n1. b'],
   [
     'rules and quotations in an item',
     '<ul><li><p>a</p><hr><blockquote>b</blockquote><p>c</p></li></ul>',
