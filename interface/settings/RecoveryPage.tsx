@@ -26,6 +26,7 @@ export function RecoveryPage({
   const { status, isLooking, working, isEmptyArmed, armEmpty, ...recovery } = useRecovery(onRecovered);
 
   const reason = status?.startupError ?? errorMessage;
+  const gone = status?.candidates.find(({ id, mtime }) => id === 'config-active' && mtime === null);
   const candidates = (status?.candidates ?? []).filter(
     ({ state, isReadableInPart }) => state === 'nonempty' || state === 'empty' || isReadableInPart,
   );
@@ -50,13 +51,15 @@ export function RecoveryPage({
           <div>
             <h1>{t('recovery.title', { appName: APP_NAME })}</h1>
             <p>
-              {t(REASONS.find(([sign]) => sign.test(reason))?.[1] ?? 'recovery.safeReason', {
-                appName: APP_NAME,
-              })}
+              {gone
+                ? t('recovery.folderGone', { appName: APP_NAME, name: gone.label, path: gone.path })
+                : t(REASONS.find(([sign]) => sign.test(reason))?.[1] ?? 'recovery.safeReason', {
+                    appName: APP_NAME,
+                  })}
             </p>
           </div>
         </header>
-        <p>{t('recovery.description')}</p>
+        {!gone && <p>{t('recovery.description')}</p>}
         {isLooking && <Waiting className="meta">{t('common.loading')}</Waiting>}
         {status && (
           <p className="meta">

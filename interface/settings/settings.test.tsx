@@ -1,11 +1,13 @@
 // @vitest-environment jsdom
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { RecoveryStatus } from '../../shared/records';
 import { THEME_UNLOCKED_EVENT, writeStore } from '../journey/themes/unlocks';
 import { openSettingsTab } from '../session/settingsTabs';
 import { createStandIn, type StandInOperations } from '../standIn/standIn';
 import { button, click, drawPage, press } from '../standIn/testPage';
 import { AnalyticsConsentPrompt } from './general/AnalyticsConsentPrompt';
+import { RecoveryPage } from './RecoveryPage';
 import { SettingsPage } from './SettingsPage';
 
 const TAB = 'lorewick.settings.tab';
@@ -114,4 +116,14 @@ test('the question about analytics is asked once, and not while another is open'
   expect(shown()).toBe('');
   await draw(true);
   expect(shown()).toBe('');
+});
+
+test('an author whose drive is not connected reads that, and not that the texts are on this computer', async () => {
+  const path = '/media/stick/novel';
+  const gone = { id: 'config-active', path, label: 'Novel', state: 'missing', mtime: null, backups: [] };
+  const status = { candidates: [gone], backupCount: 0 } as unknown as RecoveryStatus;
+  host({ recovery: { getStatus: async () => status } });
+  await drawPage(<RecoveryPage errorMessage="" onRecovered={() => {}} />);
+  expect(shown()).toContain('The folder of “Novel” is not there: /media/stick/novel.');
+  expect(shown()).not.toContain('still on this computer');
 });

@@ -5,6 +5,8 @@ export const enRecovery = {
     'A previous restore could not be completed safely. Recovery copies have been kept. Use an available workspace or verified backup below; do not delete the recovery files.',
   halfChanged:
     'Another program was cut off while it changed this workspace. Open and close the workspace’s database once with that program, then start {appName} again, or use a backup below.',
+  folderGone:
+    'The folder of “{name}” is not there: {path}. If it is on another drive, connect the drive and start {appName} again. A folder that was moved or renamed may be listed below; otherwise put it back in its place.',
   openFailed:
     'This workspace could not be opened safely. Its files have been kept. Choose another available workspace or backup.',
   emptyBlocked:
