@@ -1,6 +1,7 @@
 import { type HtmlElement, type HtmlNode, isElement } from '../../shared/text/tree';
 
-const isList = (node: HtmlNode): node is HtmlElement => isElement(node) && ['ul', 'ol'].includes(node.name);
+export const isList = (node: HtmlNode): node is HtmlElement =>
+  isElement(node) && ['ul', 'ol'].includes(node.name);
 
 /** What an item holds, in its order: its text first, then the lists in it and the text between and below them. */
 export function itemParts({ children }: HtmlElement): (HtmlElement | HtmlNode[])[] {

@@ -8,7 +8,7 @@ import {
   mapImageSources,
   textContent,
 } from '../../../shared/text/tree';
-import { itemParts } from '../listItems';
+import { isList, itemParts } from '../listItems';
 import { inlineMarkdown } from './inline';
 import { codeBlock, escapeLineStarts, HARD_BREAK, withMarks } from './text';
 
@@ -25,7 +25,7 @@ const joinBlocks = (nodes: readonly HtmlNode[]): string =>
   wrapLooseText(nodes)
     .filter(isElement)
     .flatMap((block, index, blocks) => {
-      const isNextList = ['ul', 'ol'].includes(block.name) && blocks[index - 1]?.name === block.name;
+      const isNextList = isList(block) && blocks[index - 1]?.name === block.name;
       return [isNextList ? BETWEEN_LISTS : '', ...blockMarkdown(block)];
     })
     .filter(Boolean)
