@@ -101,6 +101,13 @@ export function keepTabInside(event: KeyboardEvent<HTMLElement>): void {
   (start ?? layer).focus();
 }
 
+/** For the first field of a dialog: Enter does what its main button does. */
+export const onEnter =
+  (answer: () => unknown) =>
+  ({ key, nativeEvent }: KeyboardEvent): void => {
+    if (key === 'Enter' && !nativeEvent.isComposing) void answer();
+  };
+
 /** For a search field with its results, or a list of choices: the arrow keys go from one to the next. */
 export function walkResults(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowDown: 1, ArrowUp: -1 }[event.key];

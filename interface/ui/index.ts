@@ -16,7 +16,15 @@ export {
   TextField,
 } from './Field';
 export { Fold } from './Fold';
-export { followPausedFocus, keepTabInside, reveal, useOpener, useTurner, walkResults } from './focus';
+export {
+  followPausedFocus,
+  keepTabInside,
+  onEnter,
+  reveal,
+  useOpener,
+  useTurner,
+  walkResults,
+} from './focus';
 export { List, Row } from './List';
 export {
   Menu,

@@ -9,7 +9,7 @@ import type {
 } from '../../../shared/records';
 import { EntityRichFieldNotice } from '../../editor/richField/EntityRichFieldNotice';
 import { useTranslation } from '../../i18n';
-import { Button, Dialog, StatusCallout, TextArea, TextField } from '../../ui';
+import { Button, Dialog, onEnter, StatusCallout, TextArea, TextField } from '../../ui';
 import {
   BookSelect,
   CharacterExtendedFieldsSection,
@@ -115,9 +115,7 @@ function BasicInformation({ draft: { form, update, nameField, save }, projectId,
             label={t('storyBible.shared.name')}
             value={form.name}
             onChange={(name) => update('name', name)}
-            onKeyDown={({ key, nativeEvent }) => {
-              if (key === 'Enter' && !nativeEvent.isComposing) void save();
-            }}
+            onKeyDown={onEnter(save)}
             className={styles.wide}
           />
           <StatusSelect list="role" value={form.role} onChange={(role) => update('role', role)} />

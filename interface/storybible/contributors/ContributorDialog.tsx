@@ -2,7 +2,7 @@ import { BookOpen, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { CONTRIBUTOR_ROLES, type DocumentRecord, type MediaAssetRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { Button, Checkbox, Dialog, Select, StatusCallout, TextArea, TextField } from '../../ui';
+import { Button, Checkbox, Dialog, onEnter, Select, StatusCallout, TextArea, TextField } from '../../ui';
 import { StoryBibleCollapsibleSection, StoryBiblePortraitPicker } from '../fields';
 import { contributorRoleLabelKey, ENTITY_KINDS, SOCIAL_KEYS } from './contributors';
 import styles from './contributors.module.css';
@@ -92,7 +92,7 @@ export function ContributorDialog(dialog: ContributorDialogProps) {
 }
 
 function Identity({
-  draft: { form, update, nameField },
+  draft: { form, update, nameField, save },
   projectId,
   mediaAssets,
 }: {
@@ -120,6 +120,7 @@ function Identity({
           label={text('name')}
           value={form.name}
           onChange={(name) => update({ name })}
+          onKeyDown={onEnter(save)}
           className={styles.wide}
         />
         <Select

@@ -98,7 +98,8 @@ test('Taking a contributor off a book leaves the others on it, and what is no bo
   await drawPage(screen());
   await click(button('Edit Anna'));
   await click(field(LOW_WATER));
-  await click(button('Save'));
+  field('Name').focus();
+  await press('Enter');
   expect(setDocumentAuthors.mock.calls).toEqual([[{ documentId: 'low-water', authorIds: ['Boris'] }]]);
   expect(credits).toContainEqual({ authorId: 'Anna', documentId: 'ferries' });
 });

@@ -6,7 +6,7 @@ import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
 import { useTranslation } from '../../i18n';
 import { tagAssignmentsBusy } from '../../session/navigation/leaveSlots';
 import { useHeldWindow } from '../../session/navigation/useHeldWindow';
-import { Button, Dialog, StatusCallout } from '../../ui';
+import { Button, Dialog, onEnter, StatusCallout } from '../../ui';
 import { BookSelect, StoryBiblePortraitPicker } from '../fields';
 import { LocationIdentityFields, LocationWritingFields } from './LocationFields';
 import styles from './LocationFields.module.css';
@@ -138,7 +138,7 @@ function OpenDialog(dialog: OpenDialogProps) {
             onChange={(id) => update('imageMediaId', id ?? '')}
           />
         </div>
-        <LocationIdentityFields form={form} update={update} />
+        <LocationIdentityFields form={form} update={update} onNameKey={onEnter(create)} />
         {fixedManuscriptId === undefined && (
           <BookSelect
             label={t('storyBible.shared.bookScope')}

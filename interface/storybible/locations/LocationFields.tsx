@@ -1,5 +1,5 @@
 /** The fields that a new location and an edited one have in common. */
-import type { ReactNode } from 'react';
+import type { KeyboardEvent, ReactNode } from 'react';
 import { useTranslation } from '../../i18n';
 import { Select, TextArea, TextField } from '../../ui';
 import { TagAssignmentField } from '../tags';
@@ -18,7 +18,12 @@ export function LocationIdentityFields({
   update,
   nameWarning,
   onNameLeft,
-}: LocationFieldsProps & { nameWarning?: ReactNode; onNameLeft?(): void }) {
+  onNameKey,
+}: LocationFieldsProps & {
+  nameWarning?: ReactNode;
+  onNameLeft?(): void;
+  onNameKey?(event: KeyboardEvent): void;
+}) {
   const t = useTranslation();
   return (
     <>
@@ -27,6 +32,7 @@ export function LocationIdentityFields({
         value={form.name}
         onChange={(name) => update('name', name)}
         onBlur={onNameLeft}
+        onKeyDown={onNameKey}
         hint={nameWarning && <span className={styles.warning}>{nameWarning}</span>}
       />
       <Select
