@@ -99,7 +99,7 @@ test('a book set in the font that comes with the application brings it along', a
   const settings = JSON.stringify({ fontFamily: 'literata' });
   addBook(ws, { type: 'manuscript', title: 'x', content: '<p>x</p>', layout_settings: settings });
   const html = (await exported(ws, { format: 'html' })).toString();
-  expect(html.match(/src:url\(data:font\/woff2;base64,\w/g)).toHaveLength(12);
+  expect(html.match(/src:url\(data:font\/woff2;base64,\w/g)).toHaveLength(15);
 });
 
 test('a PDF is printed on the chosen paper, and not without its pictures', async ({ ws, picture, cover }) => {

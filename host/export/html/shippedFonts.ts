@@ -9,10 +9,17 @@ declare global {
   }
 }
 
-const FILES = import.meta.glob(
-  '../../../node_modules/@fontsource/literata/files/literata-{latin,latin-ext,greek,greek-ext}-{400-normal,400-italic,700-normal}.woff2',
-  { eager: true, query: '?inline', import: 'default' },
-);
+const FILES = {
+  ...import.meta.glob(
+    '../../../node_modules/@fontsource/literata/files/literata-{latin,latin-ext,greek,greek-ext}-{400-normal,400-italic,700-normal}.woff2',
+    { eager: true, query: '?inline', import: 'default' },
+  ),
+  // Last, because a browser asks the last one first.
+  ...import.meta.glob(
+    '../../../shared/publication/literata/greek-capitals-{400-normal,400-italic,700-normal}.woff2',
+    { eager: true, query: '?inline', import: 'default' },
+  ),
+};
 
 export const shippedFontFaces = (fontFamily: string): string =>
   fontFamily === 'literata'
