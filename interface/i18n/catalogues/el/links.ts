@@ -19,7 +19,7 @@ export const elLinks: typeof enLinks = {
     appears_in: 'Εμφανίζεται σε',
     references: 'Αναφέρεται σε',
     about: 'Έχει θέμα',
-    part_of: 'Είναι μέρος από',
+    part_of: 'Ανήκει σε',
   },
   relationsBack: {
     related: 'Σχετίζεται με',
