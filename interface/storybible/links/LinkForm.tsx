@@ -8,7 +8,7 @@ import {
   type LinkRecord,
   type LinkRelation,
 } from '../../../shared/records';
-import { type Translator, useTranslation } from '../../i18n';
+import { getLocalizedDocumentTypeLabel, type Translator, useTranslation } from '../../i18n';
 import { changeLinks, type StoryRecords } from '../../session/storyLists';
 import { Button, Select, TextField } from '../../ui';
 import type { LinksPanelProps } from './LinksPanel';
@@ -136,7 +136,11 @@ function targetOptions(
   t: Translator,
 ): StoryBibleTargetOption[] {
   if (type === 'document')
-    return targets.document.map(({ id, title, type }) => ({ id, label: title, hint: type }));
+    return targets.document.map(({ id, title, type }) => ({
+      id,
+      label: title,
+      hint: getLocalizedDocumentTypeLabel(type, t).toLocaleLowerCase(),
+    }));
   if (type !== 'item') return recordOptions(type, targets, t);
   const linked = new Set(links.map((link) => otherEnd(link, panel).id));
   return targets.item

@@ -1,5 +1,5 @@
 import { Box, Calendar, FileText, type LucideIcon, MapPin, Shield, Users } from 'lucide-react';
-import type { LinkEntityType } from '../../../shared/records';
+import type { CharacterRecord, LinkEntityType, LocationRecord } from '../../../shared/records';
 import type { Translator } from '../../i18n';
 import type { StoryRecords } from '../../session/storyLists';
 
@@ -15,8 +15,11 @@ interface StoryKind<Stored> {
   hint(record: Stored, t: Translator): string;
 }
 
-/** Stored values such as "love_interest", as they are read. */
-export const inWords = (value: string) => value.replaceAll('_', ' ');
+/** A role or a kind of place, as it stands beside a name. */
+export const roleInWords = ({ role }: CharacterRecord, t: Translator) =>
+  t(`storyBible.roles.${role}`).toLocaleLowerCase();
+export const placeInWords = ({ locationType }: LocationRecord, t: Translator) =>
+  t(`storyBible.locationTypes.${locationType}`).toLocaleLowerCase();
 
 export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Type]> } = {
   character: {
@@ -24,14 +27,14 @@ export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Typ
     label: 'links.targetTypes.character',
     unavailable: 'links.fallbacks.character',
     name: ({ name }) => name,
-    hint: ({ role }) => inWords(role),
+    hint: roleInWords,
   },
   location: {
     icon: MapPin,
     label: 'links.targetTypes.location',
     unavailable: 'links.fallbacks.location',
     name: ({ name }) => name,
-    hint: ({ locationType }) => inWords(locationType),
+    hint: placeInWords,
   },
   timeline_event: {
     icon: Calendar,
@@ -45,14 +48,15 @@ export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Typ
     label: 'book.quickView.secret',
     unavailable: 'book.quickView.secret',
     name: ({ title }) => title,
-    hint: ({ revealPoint }) => revealPoint || 'secret',
+    hint: ({ revealPoint }, t) => revealPoint || t('book.quickView.secret').toLocaleLowerCase(),
   },
   organization: {
     icon: Users,
     label: 'book.quickView.organization',
     unavailable: 'book.quickView.organization',
     name: ({ name }) => name,
-    hint: ({ organizationType }) => organizationType || 'organization',
+    hint: ({ organizationType }, t) =>
+      organizationType || t('book.quickView.organization').toLocaleLowerCase(),
   },
   item: {
     icon: Box,

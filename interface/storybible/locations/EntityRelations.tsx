@@ -8,7 +8,7 @@ import { Button, List, Row, Select, TextField, Waiting } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import { byName } from '../fields/sorting';
 import { StoryBibleLinkRowActions, StoryBibleTargetPicker } from '../links';
-import { inWords } from '../links/storyKinds';
+import { placeInWords, roleInWords } from '../links/storyKinds';
 import { LinksFailed } from './LinksFailed';
 import styles from './relations.module.css';
 
@@ -57,30 +57,26 @@ interface RelationsProps {
 }
 
 /** Who is often found at a place. Only `characters` are shown and offered. */
-export const EntityLocationCast = ({
+export function EntityLocationCast({
   characters,
   ...view
-}: RelationsProps & { characters: readonly CharacterRecord[] }) => (
-  <Relations
-    {...view}
-    kind={CAST}
-    others={characters.map(({ id, name, role }) => ({ id, name, hint: inWords(role) }))}
-  />
-);
+}: RelationsProps & { characters: readonly CharacterRecord[] }) {
+  const t = useTranslation();
+  const others = characters.map((character) => ({ ...character, hint: roleInWords(character, t) }));
+  return <Relations {...view} kind={CAST} others={others} />;
+}
 
 /** How one gets from a place to others. Only `locations` are shown and offered. */
-export const EntityLocationTravel = ({
+export function EntityLocationTravel({
   locations,
   ...view
-}: RelationsProps & { locations: readonly LocationRecord[] }) => (
-  <Relations
-    {...view}
-    kind={TRAVEL}
-    others={locations
-      .filter(({ id }) => id !== view.locationId)
-      .map(({ id, name, locationType }) => ({ id, name, hint: inWords(locationType) }))}
-  />
-);
+}: RelationsProps & { locations: readonly LocationRecord[] }) {
+  const t = useTranslation();
+  const others = locations
+    .filter(({ id }) => id !== view.locationId)
+    .map((location) => ({ ...location, hint: placeInWords(location, t) }));
+  return <Relations {...view} kind={TRAVEL} others={others} />;
+}
 
 interface Other {
   id: string;
