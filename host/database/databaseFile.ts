@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { open, readFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
-import { type Damage, mend, TEXTS_LOST, wholeSize } from './mending';
+import { type Damage, mend, openDamaged, TEXTS_LOST, wholeSize } from './mending';
 
 interface LoadedFile {
   database: MemoryDatabase;
@@ -33,7 +33,10 @@ async function openWhole(path: string, hasLog: boolean): Promise<MemoryDatabase>
         `Another program left changes to this database in "${basename(path)}-wal". Close it there, then open it again.`,
       );
     // Filled up with empty pages it could pass for whole, with a chapter that ends too early.
-    if ((await file.stat()).size < wholeSize(buffer)) throw new Error(TEXTS_LOST);
+    if ((await file.stat()).size < wholeSize(buffer)) {
+      openDamaged(await readFile(path)).close();
+      throw new Error(TEXTS_LOST);
+    }
     return await MemoryDatabase.openFile(file);
   } finally {
     await file.close();

@@ -48,6 +48,10 @@ export function wholeSize(start: Buffer): number {
   return isKnown ? start.readUInt32BE(28) * (pageSize === 1 ? 65536 : pageSize) : 0;
 }
 
+/** SQLite reads nothing of a file that was cut off, unless it has its length again. Fails when too little is left. */
+export const openDamaged = (file: Buffer): MemoryDatabase =>
+  MemoryDatabase.open(Buffer.concat([file], Math.max(file.length, wholeSize(file))));
+
 /** A new database with everything that the damaged one still holds. Fails when a table not in `mayLose` has lost rows. */
 export function rebuilt(damaged: MemoryDatabase, mayLose?: readonly string[]): MemoryDatabase {
   const whole = MemoryDatabase.empty();

@@ -1,23 +1,21 @@
 import { readFile } from 'node:fs/promises';
 import { replaceFile, writeWhole } from '../database/atomicFile';
 import { dropUnfinishedChanges } from '../database/databaseFile';
-import { type Database, MemoryDatabase } from '../database/engine';
+import type { Database, MemoryDatabase } from '../database/engine';
 import { keepDatabaseFile, timestampSlug } from '../database/keptCopies';
-import { rebuilt, wholeSize } from '../database/mending';
+import { openDamaged, rebuilt } from '../database/mending';
 import { TAG_ENTITY_TABLES } from '../database/tags/rules';
 import { say } from '../shell/language';
 
 /** Puts everything that can still be read of a damaged database file in its place. The damaged file is kept. */
 export async function salvageDatabase(path: string): Promise<void> {
-  const found = await readFile(path);
-  // SQLite reads nothing of a file that was cut off, unless it has its length again.
-  const damaged = MemoryDatabase.open(Buffer.concat([found], Math.max(found.length, wholeSize(found))));
+  const damaged = openDamaged(await readFile(path));
   let whole: MemoryDatabase | null = null;
   try {
     whole = rebuilt(damaged);
     giveLostOwners(whole);
-    const saved = whole;
-    const write = (descriptor: number) => saved.withImage((image) => writeWhole(descriptor, image));
+    const found = whole;
+    const write = (descriptor: number) => found.withImage((image) => writeWhole(descriptor, image));
     await replaceFile(path, write, async () => {
       await keepDatabaseFile(path, `damaged-${timestampSlug()}`);
     });

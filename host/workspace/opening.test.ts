@@ -99,7 +99,7 @@ test.each([
 
 describe('a database that cannot be read is refused and stays as it is:', () => {
   test.each<[string, string, () => Promise<unknown> | unknown]>([
-    ['one cut short', 'The library has lost a part of its texts.', () => truncate(file, 40_000)],
+    ['one cut short', 'database disk image is malformed', () => truncate(file, 40_000)],
     ['another kind of file', 'file is not a database', () => writeFile(file, 'Dear diary,'.repeat(900))],
     ['an empty file', 'Database file is empty.', () => truncate(file, 0)],
     [
@@ -195,6 +195,7 @@ test('of a library whose copying was cut off, the part that arrived can be read'
   await openAndClose();
   sqlite(LONG_BOOK, 'UPDATE documents SET content = hex(randomblob(2000));');
   await truncate(file, (await stat(file)).size / 2);
+  await expect(open()).rejects.toThrow('The library has lost a part of its texts.');
   await salvageDatabase(file);
   const { documents } = await (await open()).getWorkspaceSnapshot();
   expect(documents.filter(({ content }) => /^[\dA-F]{4000}$/.test(content)).length).toBeGreaterThan(50);
