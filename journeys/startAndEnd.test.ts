@@ -45,6 +45,25 @@ test('what the page writes at the last moment is on disk', async () => {
   await again.host.ended;
 });
 
+test('a window that was closed maximised opens so', async () => {
+  const dataFolder = folder();
+  const environment = { LOREWICK_USER_DATA_PATH: dataFolder };
+  const windowOf = async ({ page }: Application) => {
+    const cdp = await page.createCDPSession();
+    return { cdp, ...(await cdp.send('Browser.getWindowForTarget')) };
+  };
+  const first = await ownApplication(environment);
+  const { cdp, windowId } = await windowOf(first.application);
+  await cdp.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'maximized' } });
+  await first.application.pressClose();
+  await first.host.ended;
+
+  const again = await ownApplication(environment);
+  expect((await windowOf(again.application)).bounds.windowState).toBe('maximized');
+  await again.application.pressClose();
+  await again.host.ended;
+});
+
 test('a form that is not finished keeps the window, also against a quit', async () => {
   const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: folder() });
   const { page } = application;

@@ -27,11 +27,14 @@ function savedPlacement(profile: string): Placement | null {
 export function placementArguments(profile: string, first: { width: number; height: number }): string[] {
   const saved = savedPlacement(profile);
   if (!saved) return [`--window-size=${first.width},${first.height}`];
-  return [
-    `--window-size=${saved.width},${saved.height}`,
-    `--window-position=${saved.left},${saved.top}`,
-    ...(saved.maximized ? ['--start-maximized'] : []),
-  ];
+  return [`--window-size=${saved.width},${saved.height}`, `--window-position=${saved.left},${saved.top}`];
+}
+
+/** The browser's own switch for it leaves an application's window as it is. */
+export async function maximizeAsBefore(cdp: DevtoolsSession, profile: string): Promise<void> {
+  if (!savedPlacement(profile)?.maximized) return;
+  const { windowId } = await cdp.send('Browser.getWindowForTarget');
+  await cdp.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'maximized' } });
 }
 
 export function savedBackground(profile: string): string | null {

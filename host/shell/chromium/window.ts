@@ -5,7 +5,7 @@ import type { FindReport, ShellWindow, WindowOptions } from '../port';
 import { origin, serveAssets } from './assets';
 import type { DevtoolsSession } from './devtools';
 import { findBrowser } from './findBrowser';
-import { rememberPlacement } from './placement';
+import { maximizeAsBefore, rememberPlacement } from './placement';
 import type { BrowserProcess } from './process';
 import { PageConnection } from './requests';
 
@@ -99,6 +99,7 @@ export class ChromiumWindow implements ShellWindow {
 
   static async open(browser: BrowserProcess, profile: string): Promise<ChromiumWindow> {
     const { session, targetId } = await browser.firstPage();
+    maximizeAsBefore(session, profile).catch(() => {});
     return new ChromiumWindow(browser, session, targetId, profile);
   }
 
