@@ -47,6 +47,16 @@ function keepMenuToFields(): void {
   });
 }
 
+/**
+ * On Linux the middle button pastes what was marked last, wherever it is pressed: on a tool that leaves the text its
+ * focus, over the selected passage.
+ */
+function keepPastingToFields(): void {
+  addEventListener('mouseup', (event) => {
+    if (event.button === 1 && !event.composedPath().some(isEditable)) event.preventDefault();
+  });
+}
+
 /** As much of a window's title bar as a mouse can take hold of. */
 const GRIP = 60;
 
@@ -85,6 +95,7 @@ export function installFrame(settings: ShellSettings): void {
   keepOneWindow();
   swallowBrowserKeys(settings.platform === 'darwin');
   keepMenuToFields();
+  keepPastingToFields();
   keepMinimumSize(settings);
   addEventListener('load', keepOnScreen);
 }
