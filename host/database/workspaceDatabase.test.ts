@@ -158,6 +158,17 @@ describe('what somebody else wrote into the file', () => {
     expect((await kept()).map(wordsIn).sort()).toEqual(['laptop\n', 'laptop\nlaptop again\n']);
   });
 
+  test('is kept anew where the earlier copy was emptied', async () => {
+    const write = await elsewhere('laptop');
+    await write();
+    await change('desktop');
+    const [copy = ''] = await kept();
+    await writeFile(join(folder, 'backups', copy), '');
+    await write('laptop again');
+    await change('desktop again');
+    expect(wordsIn(copy)).toBe('laptop\nlaptop again\n');
+  });
+
   test('by a program that leaves no mark is kept each time', async () => {
     await change('desktop');
     for (const word of ['monday', 'tuesday']) {

@@ -301,9 +301,10 @@ const UNKNOWN = '';
 
 /** The mark that a workspace leaves in its file, where SQLite keeps the id of an application. */
 const newMark = (): number => randomInt(1, 2 ** 31);
-const markIn = (file: Buffer): number => (file.length > 100 ? file.readUInt32BE(68) : 0);
+const numberAt = (place: number, file: Buffer): number => (file.length > 100 ? file.readUInt32BE(place) : 0);
+const markIn = (file: Buffer): number => numberAt(68, file);
 /** SQLite's own count: it grows with every change of one file. */
-const changesIn = (file: Buffer): number => file.readUInt32BE(24);
+const changesIn = (file: Buffer): number => numberAt(24, file);
 
 /** What a full or write-protected disk answers. */
 const TAKES_NOTHING = ['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM'];

@@ -6,7 +6,7 @@ export type RequestMessage = [id: number, channel: string, args: unknown[]];
 
 /** What the host sends: the answer or failure of a request, or an event of its own. */
 export type HostMessage =
-  /** With `documentsAt` the answer holds a packed list of documents there, and their texts follow the message. */
+  /** With `documentsAt` the answer holds a packed list of documents there. Their texts follow a long message. */
   | { id: number; answer?: unknown; documentsAt?: ListPlace }
   | { id: number; failure: string }
   | { event: string; payload?: unknown };
