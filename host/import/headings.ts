@@ -26,15 +26,18 @@ const LETTERS = '(?=[α-ω])[ικλμνξοπ]?(?:στ|[αβγδεζηθ])?';
 const NUMERAL_SIGN = "['’΄´ʹ]";
 const GREEK = oneOf(['[0-9]+', ROMAN, ORDINAL, CARDINAL, `${LETTERS}${NUMERAL_SIGN}?`]);
 
-/** A name with its number, and maybe a title: "Chapter Eleven — Rain", "Πρώτο κεφάλαιο". */
+/** A name with its number: "Chapter Eleven", "Πρώτο κεφάλαιο". */
 const numbered = (english: string, greek: string): RegExp =>
   new RegExp(
     `^(?:${words(english)}\\s+${ENGLISH}|${words(greek)}\\s+${GREEK}|` +
-      `(?:${ORDINAL}|${LETTERS}${NUMERAL_SIGN})\\s+${words(greek)})(?:\\s*[-:.—–].*)?$`,
+      `(?:${ORDINAL}|${LETTERS}${NUMERAL_SIGN})\\s+${words(greek)})(?![\\p{L}\\p{N}])`,
+    'u',
   );
 
 const PART = numbered('part book act', 'μερος βιβλιο πραξη');
 const CHAPTER = numbered('chapter', 'κεφαλαιο');
+/** "Book One of the Trilogy" is no part of a book. */
+const VOLUME = /^(?:book \S+|βιβλιο \S+|\S+ βιβλιο) (?:of|της) /;
 
 const SECTIONS = new Map<string, SectionKind>([
   ['dedication', 'dedication'],
@@ -54,11 +57,22 @@ const SECTIONS = new Map<string, SectionKind>([
   ['ευχαριστιες', 'acknowledgements'],
 ]);
 
-/** What begins under a title in one line; null when it is none of a book's. */
-export function readHeading(title: string): Pick<ManuscriptImportItem, 'kind' | 'sectionKind'> | null {
+/** Not "Introduction to Sailing". */
+const SECTION = /^\p{L}+(?!\p{L}|\s+(?:to|στ\p{L}+)\s)/u;
+
+/**
+ * What begins under a title in one line; null when it is none of a book's. In running text only a sign leads from a
+ * chapter's number to its title: "Chapter 1 was short" is a sentence.
+ */
+export function readHeading(
+  title: string,
+  isHeading: boolean,
+): Pick<ManuscriptImportItem, 'kind' | 'sectionKind'> | null {
   const plain = title.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
-  if (PART.test(plain)) return { kind: 'part' };
-  if (CHAPTER.test(plain)) return { kind: 'chapter' };
-  const sectionKind = SECTIONS.get(plain);
+  const isNamed = (name: RegExp) =>
+    name.test(plain) && (isHeading || /^(?:\s*[-:.—–].*)?$/.test(plain.replace(name, '')));
+  if (isNamed(PART) && !VOLUME.test(plain)) return { kind: 'part' };
+  if (isNamed(CHAPTER)) return { kind: 'chapter' };
+  const sectionKind = SECTIONS.get(isHeading ? (SECTION.exec(plain)?.[0] ?? '') : plain);
   return sectionKind ? { kind: 'section', sectionKind } : null;
 }

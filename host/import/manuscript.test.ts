@@ -7,7 +7,7 @@ import { afterAll, describe, expect, test } from 'vitest';
 import { readHeading } from './headings';
 import { htmlBlocks, type ImportBlock } from './htmlBlocks';
 import { analyzeManuscriptFile } from './manuscriptFile';
-import { planManuscriptImport } from './manuscriptPlan';
+import { planManuscriptImport, withOpeningTitle } from './manuscriptPlan';
 import { markdownBlocks } from './markdownBlocks';
 
 const htmlOf = (blocks: ImportBlock[]) => blocks.map(({ html }) => html).join('\n');
@@ -77,7 +77,8 @@ test.each([
 
 /** The items of a manuscript in Markdown, those inside a part indented, and the warnings. */
 function outline(source: string): string[] {
-  const { preview, items } = planManuscriptImport('Book', 'md', markdownBlocks(source));
+  const plan = planManuscriptImport('Book', 'md', markdownBlocks(source));
+  const { preview, items } = withOpeningTitle(plan, 'Έναρξη');
   return [
     ...items.map(({ kind, title, content, parentPartIndex }) => {
       const text = content.replace(/<[^>]*>/g, '').replaceAll('\n', ' ');
@@ -103,7 +104,7 @@ describe('a manuscript becomes', () => {
       'chapters of the headings that repeat',
       '# Ebb and Neap\n\nby Ada\n\n## Ebb\n\na\n\n## Neap\n\nb',
       [
-        'chapter Opening: Ebb and Neap by Ada',
+        'chapter Έναρξη: Ebb and Neap by Ada',
         'chapter Ebb: a',
         'chapter Neap: b',
         'unnumberedChapters',
@@ -116,12 +117,26 @@ describe('a manuscript becomes', () => {
       ['part Part One — North: ', '  chapter Ebb: a', '  chapter Neap: b', 'unnumberedChapters'],
     ],
     [
+      'unnumbered chapters whose headings are those of the parts',
+      '# Part One\n\n# 1 The Storm\n\na\n\n# 2 The Calm\n\nb',
+      ['part Part One: ', '  chapter 1 The Storm: a', '  chapter 2 The Calm: b', 'unnumberedChapters'],
+    ],
+    [
+      'chapters whose headings have no sign before the title',
+      '# Chapter One\n\na\n\n# Chapter 2 (The End)\n\nChapter 3 was lost\n\n# Epilogue Ten Years Later\n\nb',
+      [
+        'chapter Chapter One: a',
+        'chapter Chapter 2 (The End): Chapter 3 was lost',
+        'section Epilogue Ten Years Later: b',
+      ],
+    ],
+    [
       'matter outside of the parts',
       'Prologue\n\na\n\n# Act 3: Night\n\nThe night.\n\n# Epilogue\n\nb\n\n# Chapter 4: Rain.\n\nc',
       [
         'section Prologue: a',
         'part Act 3: Night: ',
-        '  chapter Opening: The night.',
+        '  chapter Έναρξη: The night.',
         'section Epilogue: b',
         'chapter Chapter 4: Rain.: c',
         'partOpeningText',
@@ -158,13 +173,25 @@ test.each<[kind: string | undefined, ...titles: string[]]>([
   ['section', 'Acknowledgments', 'ΕΠΙΛΟΓΟΣ'],
   [undefined, 'Chapters One', 'Part of the sea', 'Μέρος του κόσμου', 'Η πράξη', 'Chapter Eleventy'],
 ])('a %s is recognised by its title', (kind, ...titles) => {
-  expect(titles.map((title) => readHeading(title)?.kind)).toEqual(titles.map(() => kind));
+  for (const isHeading of [true, false])
+    expect(titles.map((title) => readHeading(title, isHeading)?.kind)).toEqual(titles.map(() => kind));
+});
+
+test.each<[kind: string | undefined, ...titles: string[]]>([
+  ['chapter', 'Chapter 1 The Storm', 'Chapter 5, in which all ends', 'Chapter Two Of Mice and Men'],
+  ['chapter', 'Κεφάλαιο 1 Η καταιγίδα', 'Κεφάλαιο Α΄ Στην ακτή', 'Πρώτο κεφάλαιο (Η αρχή)'],
+  ['part', 'Part One The Gathering', 'Μέρος Β Η ακτή'],
+  ['section', 'Prologue: Fire', 'Foreword by Ann Lee', 'Πρόλογος της Μαρίας'],
+  [undefined, 'Book One of the Tidewater Trilogy', 'Introduction to Sailing', 'Εισαγωγή στην αλιεία'],
+])('a %s is recognised by a title that is a heading, not by a sentence', (kind, ...titles) => {
+  expect(titles.map((title) => readHeading(title, true)?.kind)).toEqual(titles.map(() => kind));
+  expect(titles.map((title) => readHeading(title, false))).toEqual(titles.map(() => null));
 });
 
 test('a heading in two lines is one title, also beside chapters in one line', () => {
-  const source = '# Prologue\n\na\n\n<h1>Chapter 1<br>The Storm</h1>\n\nb\n\n# Chapter 2\n\nc';
+  const source = '<h1>Prologue<br>Fire</h1>\n\na\n\n<h1>Chapter 1<br>The Storm</h1>\n\nb\n\n# Chapter 2\n\nc';
   expect(outline(source)).toEqual([
-    'section Prologue: a',
+    'section Prologue — Fire: a',
     'chapter Chapter 1 — The Storm: b',
     'chapter Chapter 2: c',
   ]);
@@ -212,7 +239,7 @@ describe('files', () => {
     [
       'contents.docx',
       [
-        'Opening: <p>The Fen</p>',
+        ': <p>The Fen</p>',
         'Chapter 1: Ebb: <p>Text[1] goes on.</p>',
         'Chapter 2: Neap: <p>More.</p>\n<ol><li>A note.</li></ol>',
       ],

@@ -15,7 +15,6 @@ export const NO_TEXT = 'The selected file contains no usable text.';
 
 const LONGEST_TITLE = 120;
 const LONGEST_SUBTITLE = 80;
-const OPENING = 'Opening';
 
 const inOneLine = (text: string): string => text.replace(/\s+/g, ' ').trim();
 
@@ -24,7 +23,7 @@ const endsSentence = (text: string): boolean => /[.!?]$/.test(text);
 /** A heading in two lines, "Chapter 1" above "The Storm", is one title. */
 function titleOf({ text, heading }: ImportBlock): string {
   const [name = '', ...title] = text.split('\n').map(inOneLine).filter(Boolean);
-  const isApart = heading && title.length > 0 && !/[-:.—–]$/.test(name) && readHeading(name);
+  const isApart = heading && title.length > 0 && !/[-:.—–]$/.test(name) && readHeading(name, true);
   return [isApart ? `${name} —` : name, ...title].join(' ');
 }
 
@@ -33,7 +32,7 @@ export function classify(block: ImportBlock): Boundary | null {
   const title = titleOf(block);
   if (!title || title.length > LONGEST_TITLE) return null;
   if (!block.heading && (!block.html.startsWith('<p>') || endsSentence(title))) return null;
-  return readHeading(title);
+  return readHeading(title, block.heading !== undefined);
 }
 
 /** The headings that an exported book's own notes declare to be parts. */
@@ -51,7 +50,7 @@ function markedParts(blocks: readonly ImportBlock[]): ReadonlyMap<ImportBlock, P
 
 /**
  * Without numbered chapters, the headings of a level that repeats are taken for them: the highest such level below
- * the parts. 0 when there is none.
+ * the parts, else that of the parts. 0 when there is none.
  */
 function guessChapterLevel(blocks: readonly ImportBlock[], boundaryOf: Classifier): number {
   const headings = blocks.filter(({ heading }) => heading);
@@ -60,9 +59,10 @@ function guessChapterLevel(blocks: readonly ImportBlock[], boundaryOf: Classifie
   const partLevel = partLevels.length ? Math.min(...partLevels) : 0;
   const levels = headings
     .filter(({ text }) => text && text.length <= LONGEST_TITLE)
-    .filter((block) => levelOf(block) > partLevel && !boundaryOf(block))
+    .filter((block) => levelOf(block) >= partLevel && !boundaryOf(block))
     .map(levelOf);
-  return [1, 2, 3, 4, 5, 6].find((level) => levels.filter((one) => one === level).length >= 2) ?? 0;
+  const order = [...[1, 2, 3, 4, 5, 6].filter((level) => level > partLevel), partLevel];
+  return order.find((level) => levels.filter((one) => one === level).length >= 2) ?? 0;
 }
 
 type Classifier = (block: ImportBlock) => Boundary | null;
@@ -125,7 +125,7 @@ class Outline {
     // Page breaks, blank lines and ornaments around a part's heading need no chapter.
     if (!collected.some(({ text }) => text)) return;
     this.warnings.push(current ? 'partOpeningText' : 'openingText');
-    this.#add({ kind: 'chapter', title: OPENING, content: join(collected) });
+    this.#add({ kind: 'chapter', title: '', content: join(collected) });
   }
 }
 
@@ -195,4 +195,12 @@ export function planManuscriptImport(
       detected,
     },
   };
+}
+
+/** Text without a heading gets its title afterwards: the thread that reads a file doesn't know the author's language. */
+export function withOpeningTitle(plan: PreviewedPlan, title: string): PreviewedPlan {
+  const named = <Item extends { title: string }>(item: Item): Item =>
+    item.title ? item : { ...item, title };
+  const { items, preview } = plan;
+  return { ...plan, items: items.map(named), preview: { ...preview, items: preview.items.map(named) } };
 }

@@ -21,6 +21,7 @@ const greek = {
   'Keep open': 'Να μείνει ανοιχτό',
   'Close anyway': 'Κλείσιμο έτσι κι αλλιώς',
   Recovered: 'Ανακτημένο',
+  Opening: 'Έναρξη',
 
   'Choose cover image': 'Επιλογή εξωφύλλου',
   'Save exported book': 'Αποθήκευση του βιβλίου',

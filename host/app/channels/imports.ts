@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Handlers } from '../../../shared/bridge';
 import { analyzeBesideHost } from '../../import/besideHost';
-import type { PreviewedPlan } from '../../import/manuscriptPlan';
+import { type PreviewedPlan, withOpeningTitle } from '../../import/manuscriptPlan';
 import { say } from '../../shell/language';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { withAppLevelState } from '../overlay';
@@ -37,7 +37,7 @@ export const manuscriptImport = {
       filters: [FILTERS[format]],
     });
     if (path === undefined) return null;
-    const plan = await analyzeBesideHost(path);
+    const plan = withOpeningTitle(await analyzeBesideHost(path), say('Opening'));
     if (plan.sourceType !== format) throw new Error('Choose the selected file format.');
     const analysisId = randomUUID();
     pendingManuscriptImports.set(analysisId, { database, plan, projectId, manuscriptId });
