@@ -4,14 +4,26 @@ import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
 import { type Damage, mend, openDamaged, TEXTS_LOST, wholeSize } from './mending';
 
-interface LoadedFile {
+/** What a library's file gave. */
+export interface LibraryFile {
+  /** The caller's own, who closes it. */
   database: MemoryDatabase;
+  /** Of the file that was read: see `fileVersion`. */
   version: string;
   /** Of the file: `database` is free of it. */
   damage: Damage;
+  /** What is gone or has a gap, by title, as far as the library knows it. */
+  missing: string[];
 }
 
-async function load(path: string): Promise<LoadedFile> {
+/** For whom a part of the texts is not enough: Recovery is there for such a file. */
+export function withAllTexts(file: LibraryFile): LibraryFile {
+  if (file.damage !== 'texts-lost') return file;
+  file.database.close();
+  throw new Error(TEXTS_LOST);
+}
+
+async function load(path: string): Promise<LibraryFile> {
   const version = await fileVersion(path);
   const [first] = await unfinishedChanges(path);
   if (first && (await isOutlived(path, first))) await dropUnfinishedChanges(path);
@@ -19,7 +31,7 @@ async function load(path: string): Promise<LoadedFile> {
   const isHalfChanged = endings.includes('-journal');
   const found = await (isHalfChanged ? openHalfChanged(path) : openWhole(path, endings.includes('-wal')));
   const { database, damage } = mend(found);
-  return { database, version, damage: isHalfChanged && damage === 'none' ? 'mended' : damage };
+  return { database, version, damage: isHalfChanged && damage === 'none' ? 'mended' : damage, missing: [] };
 }
 
 async function openWhole(path: string, hasLog: boolean): Promise<MemoryDatabase> {
@@ -53,11 +65,11 @@ export async function fileVersion(path: string): Promise<string> {
 }
 
 let isStarting = false;
-let lookedAt: (LoadedFile & { path: string }) | null = null;
+let lookedAt: (LibraryFile & { path: string }) | null = null;
 
 /**
  * A start looks into libraries before it opens one, nearly always the first, and loading a large one takes longer
- * than everything else: the first database that `start` looks into stays loaded until `openDatabaseFile`.
+ * than everything else: the first database that `start` looks into stays loaded until `openLibraryFile`.
  */
 export async function loadingOnce<T>(start: () => Promise<T>): Promise<T> {
   isStarting = true;
@@ -75,7 +87,7 @@ export async function lookIntoDatabaseFile<T>(
   path: string,
   look: (database: MemoryDatabase) => T,
 ): Promise<T> {
-  const loaded = await load(path);
+  const loaded = withAllTexts(await load(path));
   try {
     return look(loaded.database);
   } finally {
@@ -84,8 +96,11 @@ export async function lookIntoDatabaseFile<T>(
   }
 }
 
-/** The caller owns the database and closes it. */
-export async function openDatabaseFile(path: string): Promise<LoadedFile> {
+/**
+ * The one way to read a library's file, wherever it comes from. It gives what can be read of it, and fails only when
+ * the file is none of ours; the caller decides whether a part is enough.
+ */
+export async function openLibraryFile(path: string): Promise<LibraryFile> {
   const known = lookedAt;
   lookedAt = null;
   isStarting = false; // a second large library would only fill the memory

@@ -3,8 +3,8 @@ import { MemoryDatabase, type Row } from './engine';
 /** What an author can go on without: the texts themselves are elsewhere. */
 const HISTORY = ['document_revisions', 'activity_events'];
 
-/** Lost history is gone; everything else that was damaged could be mended. */
-export type Damage = 'none' | 'mended' | 'history-lost';
+/** From nothing to the worst. A text with a gap is a lost passage; a record that is gone is a lost text. */
+export type Damage = 'none' | 'mended' | 'history-lost' | 'passages-lost' | 'texts-lost';
 
 /** Of one table with its indexes, else of everything. */
 function isSound(db: MemoryDatabase, table = '1'): boolean {
@@ -28,8 +28,8 @@ export function mend(database: MemoryDatabase): { database: MemoryDatabase; dama
   if (isSound(database)) return { database, damage: 'mended' };
   try {
     return { database: rebuilt(database, HISTORY), damage: 'history-lost' };
-  } catch (error) {
-    throw new Error(TEXTS_LOST, { cause: error });
+  } catch {
+    return { database: rebuilt(database), damage: 'texts-lost' };
   } finally {
     database.close();
   }

@@ -4,7 +4,13 @@ import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { LibraryNotice } from '../../shared/records';
 import { renamePatiently, replaceFile, writeWhole } from './atomicFile';
-import { dropUnfinishedChanges, fileVersion, openDatabaseFile, unfinishedChanges } from './databaseFile';
+import {
+  dropUnfinishedChanges,
+  fileVersion,
+  openLibraryFile,
+  unfinishedChanges,
+  withAllTexts,
+} from './databaseFile';
 import { type Database, MemoryDatabase } from './engine';
 import { keepDatabaseFile, timestampSlug } from './keptCopies';
 import type { Damage } from './mending';
@@ -251,7 +257,7 @@ export class WorkspaceDatabase {
 
   /** Replaces the database in memory by what the file holds now. */
   async openFromFile(): Promise<void> {
-    const { database, version, damage } = await openDatabaseFile(this.databasePath);
+    const { database, version, damage } = withAllTexts(await openLibraryFile(this.databasePath));
     this.#live?.close();
     this.#live = database;
     this.#image = null;
