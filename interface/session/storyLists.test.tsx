@@ -3,7 +3,7 @@ import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { ItemRecord } from '../../shared/records';
 import { drawPage, redraw } from '../standIn/testPage';
-import { forgetStoryLists, storyList, useStoryList } from './storyLists';
+import { forgetStoryLists, type StoryList, storyList, useStoryList } from './storyLists';
 import { later } from './testSession';
 
 const item = (name: string) => ({ id: name, name }) as ItemRecord;
@@ -33,13 +33,20 @@ test('a list that was left is shown at once, and then the newest', async () => {
   expect(shown()).toBe('Oar,Rope fresh');
 });
 
-test('an answer that was asked for before a save does not bring the older list back', async () => {
-  const answer = later<ItemRecord[]>();
-  listProject.mockReturnValueOnce(answer.promise);
+test.each<[string, (list: StoryList<ItemRecord>) => void, string]>([
+  ['answers with the list', (list) => list.replace([item('Lamp'), item('Oar')]), 'Lamp,Oar'],
+  ['answers with the record', (list) => list.keep(item('Lamp')), 'Oar,Lamp'],
+  ['deletes a record', (list) => list.drop('Oar'), ''],
+])('a save that %s loses nothing of what was being read', async (_, save, expected) => {
   await drawPage(<Items />);
-  await act(async () => storyList('item', 'p').replace([item('Lamp')]));
-  await act(async () => answer.answer([item('Oar')]));
-  expect(shown()).toBe('Lamp fresh');
+  const [early, late] = [later<ItemRecord[]>(), later<ItemRecord[]>()];
+  listProject.mockReturnValueOnce(early.promise).mockReturnValueOnce(late.promise);
+  await act(async () => storyList('item', 'p').outdate());
+  await act(async () => save(storyList('item', 'p')));
+  await act(async () => early.answer([item('Oar'), item('Rope')]));
+  expect(shown()).toBe(`${expected} fresh`.trim());
+  await act(async () => late.answer([item('Lamp'), item('Rope')]));
+  expect(shown()).toBe('Lamp,Rope fresh');
 });
 
 test('views of one list ask for it together, and again once it is outdated', async () => {

@@ -68,14 +68,8 @@ export class StoryList<Stored extends { id: string }> {
   load = (): Promise<void> => {
     if (this.running) return this.running;
     const request: Promise<void> = this.read().then(
-      (records) => {
-        if (this.running === request) this.replace(records);
-      },
-      () => {
-        if (this.running !== request) return;
-        this.running = null;
-        this.store.setState({ hasFailed: true });
-      },
+      (records) => this.end(request, ({ answers }) => ({ records, answers: answers + 1, hasFailed: false })),
+      () => this.end(request, () => ({ hasFailed: true })),
     );
     this.running = request;
     return request;
@@ -86,25 +80,44 @@ export class StoryList<Stored extends { id: string }> {
     return this.load();
   };
 
-  /** Takes the list that a save answered with. What was asked for before would bring the older one back. */
+  /** Takes the list that a save answered with. */
   replace = (records: Stored[]): void => {
-    this.running = null;
     this.store.setState(({ answers }) => ({ records, answers: answers + 1, hasFailed: false }));
+    if (this.running) this.outdate();
   };
 
   /** A save answered with the record alone. */
-  keep = (saved: Stored): void => {
-    const isKnown = this.records.some(({ id }) => id === saved.id);
-    this.replace(
-      isKnown ? this.records.map((one) => (one.id === saved.id ? saved : one)) : [...this.records, saved],
+  keep = (saved: Stored): void =>
+    this.change((records) =>
+      records.some(({ id }) => id === saved.id)
+        ? records.map((one) => (one.id === saved.id ? saved : one))
+        : [...records, saved],
     );
-  };
 
-  /** Records were changed, and nobody has the new list. Whoever shows the old one reads it again. */
+  /** The record was deleted. */
+  drop = (deletedId: string): void => this.change((records) => records.filter(({ id }) => id !== deletedId));
+
+  /**
+   * The list has to be read again, by whoever shows it. A reading that began before would bring back what it was, so
+   * its answer is dropped.
+   */
   outdate = (): void => {
     this.running = null;
     this.store.setState(({ changes }) => ({ changes: changes + 1 }));
   };
+
+  private end(request: Promise<void>, take: (state: ListState<Stored>) => Partial<ListState<Stored>>): void {
+    if (this.running !== request) return;
+    this.running = null;
+    this.store.setState(take);
+  }
+
+  /** What is held may lack what others have changed: until it was read, it is no whole list. */
+  private change(change: (records: Stored[]) => Stored[]): void {
+    const { records } = this.store.getState();
+    if (records) this.store.setState({ records: change(records) });
+    if (this.running || !records) this.outdate();
+  }
 }
 
 const NONE = createStore<ListState<never>>({ answers: 0, changes: 0, hasFailed: false });

@@ -28,7 +28,7 @@ export function useLoaded<Value>(
   occasion?: string,
 ): Loaded<Value> {
   const [held, setHeld] = useState<Held<Value>>({ key: null });
-  const newest = useRef({ key, load, request: 0 });
+  const newest = useRef({ key, load, request: 0, answered: 0 });
   newest.current.key = key;
   newest.current.load = load;
 
@@ -45,10 +45,12 @@ export function useLoaded<Value>(
         if (isWanted())
           setHeld((held) => (held.key === key ? { ...held, hasFailed: true } : { key, hasFailed: true }));
       }
+      newest.current.answered = request;
     },
     replace(value: Value) {
-      newest.current.request += 1;
       setHeld({ key: newest.current.key, value });
+      // The answer under way would bring back the older value, yet may hold what others have changed.
+      if (newest.current.answered < newest.current.request) void actions.reload();
     },
   }).current;
 

@@ -203,8 +203,7 @@ export class ItemsScreen extends HeldDraft {
     await this.run(
       async () => {
         await changeLinks(projectId, window.lorewick.items.delete({ projectId, manuscriptId, itemId }));
-        const list = storyList('item', projectId);
-        list.replace(list.records.filter(({ id }) => id !== itemId));
+        storyList('item', projectId).drop(itemId);
       },
       () => NOTHING_CHOSEN,
       'items.deleteFailed',
