@@ -13,7 +13,10 @@ export interface KeyProtection {
 const ENCRYPTED_PREFIX = 'enc:';
 
 /** As stored: `apiKeyRef` is the protected key, or the readable one that an earlier version left. */
-type StoredProvider = Omit<AIProviderRecord, 'hasApiKey'>;
+interface StoredProvider extends Omit<AIProviderRecord, 'hasApiKey'> {
+  /** The workspace of an earlier version that holds the key, as long as the system has no safe place for it. */
+  keyFolder: string | null;
+}
 
 const textOr = (value: unknown, otherwise: string): string =>
   (typeof value === 'string' && value.trim()) || otherwise;
@@ -31,6 +34,7 @@ function normalize(stored: unknown): StoredProvider {
     isDefault: true,
     createdAt: textOr(values.createdAt, now),
     updatedAt: textOr(values.updatedAt, now),
+    keyFolder: textOr(values.keyFolder, '') || null,
   };
 }
 
@@ -42,25 +46,25 @@ let keyInMemory: string | null = null;
 export function initAIProviderStore(userDataPath: string, secrets: KeyProtection): void {
   store.init(userDataPath, 'ai-provider.json');
   protection = secrets;
+  keyInMemory = null;
 }
 
 export const hasAIProviderFile = (): boolean => store.exists;
 
 /** The provider as everything outside the host sees it: without its key. */
 export function getAIProviderWithoutKey(): AIProviderRecord {
-  const provider = store.state;
+  const { keyFolder, ...provider } = store.state;
   return {
     ...provider,
     apiKeyRef: null,
     hasApiKey: Boolean(provider.apiKeyRef || keyInMemory),
-    // One that was taken over comes back with the next start, as long as there is no file.
-    isApiKeyTemporary: keyInMemory !== null && store.exists,
+    isApiKeyTemporary: keyInMemory !== null && !keyFolder,
   };
 }
 
 /** The provider with its readable key in `apiKeyRef`, for the clients that call it and for nobody else. */
 export async function getAppAIProvider(): Promise<AIProviderRecord> {
-  const provider = store.state;
+  const { keyFolder: _, ...provider } = store.state;
   const otherKey = keyInMemory; // before anything waits: the next provider's key belongs to another service
   return { ...provider, apiKeyRef: (await decryptApiKey(provider.apiKeyRef)) ?? otherKey };
 }
@@ -85,6 +89,7 @@ async function save(input: AIProviderSaveInput): Promise<AIProviderRecord> {
     baseUrl,
     model: textOr(input.model, DEFAULT_AI_PROVIDER.model),
     apiKeyRef: key.stored,
+    keyFolder: key.inMemory && key.inMemory === keyInMemory ? current.keyFolder : null,
     updatedAt: new Date().toISOString(),
   });
   keyInMemory = key.inMemory;
@@ -133,19 +138,27 @@ async function decryptApiKey(stored: string | null): Promise<string | null> {
 }
 
 export function ensureAIProviderStoreSeeded(): void {
-  // A file without the key of an adopted provider would end its adoption for good.
-  if (!store.exists && !keyInMemory) store.write(normalize(undefined));
+  if (!store.exists) store.write(normalize(undefined));
 }
 
-/** Takes over what an earlier version kept in a workspace; at each start anew while its key cannot be protected. */
-export async function adoptAIProvider(found: Record<string, unknown>): Promise<void> {
+/** Takes over what an earlier version kept in the workspace of that folder. */
+export async function adoptAIProvider(found: Record<string, unknown>, folder: string): Promise<void> {
   const provider = normalize(found);
-  const isProtected = provider.apiKeyRef?.startsWith(ENCRYPTED_PREFIX);
-  const key = isProtected
-    ? { stored: provider.apiKeyRef, inMemory: null }
-    : await protect(provider.apiKeyRef);
-  const adopted = { ...provider, apiKeyRef: key.stored };
-  if (key.inMemory) store.hold(adopted);
-  else store.write(adopted);
+  await writeWithKey(provider, provider.apiKeyRef, folder);
+}
+
+/** Where the key of an adopted provider waits for a safe place. */
+export const folderOfAdoptedKey = (): string | null => store.state.keyFolder;
+
+/** Takes from that folder the key, and nothing else: its file may have changed hands since. */
+export async function adoptKeyAgain(found: { baseUrl: string; apiKey: string | null }): Promise<void> {
+  const { state } = store;
+  if (isSameAIServer(found.baseUrl, state.baseUrl)) await writeWithKey(state, found.apiKey, state.keyFolder);
+}
+
+async function writeWithKey(provider: StoredProvider, apiKey: string | null, folder: string | null) {
+  const isProtected = apiKey?.startsWith(ENCRYPTED_PREFIX);
+  const key = isProtected ? { stored: apiKey, inMemory: null } : await protect(apiKey);
+  store.write({ ...provider, apiKeyRef: key.stored, keyFolder: key.inMemory && folder });
   keyInMemory = key.inMemory;
 }

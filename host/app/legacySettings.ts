@@ -7,10 +7,17 @@ import {
 } from '../../shared/features/rules';
 import { DEFAULT_LOCALE, isAppLocale } from '../../shared/locales';
 import { isAppThemeMode } from '../../shared/themes';
-import { adoptAIProvider, ensureAIProviderStoreSeeded, hasAIProviderFile } from '../ai/providerStore';
+import {
+  adoptAIProvider,
+  adoptKeyAgain,
+  ensureAIProviderStoreSeeded,
+  folderOfAdoptedKey,
+  hasAIProviderFile,
+} from '../ai/providerStore';
 import { lookIntoDatabaseFile } from '../database/databaseFile';
 import type { Database, Row } from '../database/engine';
 import { pathsMatch } from '../database/registry/workspacePaths';
+import { asString, nullableString } from '../database/rows/readers';
 import { managedPlaces } from '../safety/discovery';
 import { databaseFilePath } from '../safety/places';
 import { hasPluginToolsFile, seedPluginToolsStore, setAppToolPluginIds } from './pluginTools';
@@ -123,31 +130,49 @@ export async function migrateWorkspacePluginToolsToAppStore(
   return true;
 }
 
+/** Chooses once: a workspace that is opened later may come from somebody else. */
 export async function migrateWorkspaceAIProvidersToAppStore(
   userDataPath: string,
   knownWorkspacePaths: readonly string[] = [],
 ): Promise<boolean> {
-  if (hasAIProviderFile()) return false;
-  let best: Row | null = null;
+  if (hasAIProviderFile()) {
+    await readKeyAgain();
+    return false;
+  }
+  let best: { provider: Row; path: string } | null = null;
   for (const path of collectWorkspacePaths(userDataPath, knownWorkspacePaths)) {
-    const provider = (await readWorkspace(path))?.provider ?? null;
-    if (provider && (!best || rankOf(provider) > rankOf(best))) best = provider;
+    const provider = (await readWorkspace(path))?.provider;
+    if (provider && (!best || rankOf(provider) > rankOf(best.provider))) best = { provider, path };
   }
   if (!best) {
     ensureAIProviderStoreSeeded();
     return false;
   }
-  await adoptAIProvider({
-    id: best.id,
-    name: best.name,
-    providerType: best.provider_type,
-    baseUrl: best.base_url,
-    model: best.model,
-    apiKeyRef: best.api_key_ref,
-    createdAt: best.created_at,
-    updatedAt: best.updated_at,
-  });
+  const { provider, path } = best;
+  await adoptAIProvider(
+    {
+      id: provider.id,
+      name: provider.name,
+      providerType: provider.provider_type,
+      baseUrl: provider.base_url,
+      model: provider.model,
+      apiKeyRef: provider.api_key_ref,
+      createdAt: provider.created_at,
+      updatedAt: provider.updated_at,
+    },
+    path,
+  );
   return true;
+}
+
+async function readKeyAgain(): Promise<void> {
+  const folder = folderOfAdoptedKey();
+  const provider = folder && (await readWorkspace(folder))?.provider;
+  if (!provider) return;
+  await adoptKeyAgain({
+    baseUrl: asString(provider.base_url),
+    apiKey: nullableString(provider.api_key_ref),
+  });
 }
 
 /** A provider that the author set up goes before a default one; among equals the latest change wins. */

@@ -32,11 +32,6 @@ export class JsonFileStore<State> {
     return this.#state;
   }
 
-  /** Holds only until the application ends: there is no file of it. */
-  hold(state: State): void {
-    this.#state = state;
-  }
-
   /** What could not be written is not remembered either. */
   write(next: State): State {
     replaceFileSync(this.#requirePath(), `${JSON.stringify(next, null, 2)}\n`);
