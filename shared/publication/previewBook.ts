@@ -1,6 +1,7 @@
 /** A book in reading order, as the preview and every export show it. */
 
 import {
+  isCustomTitlePageContent,
   type PrintBreak,
   type PrintLayout,
   type PrintRole,
@@ -86,6 +87,10 @@ function toPreviewSection(document: DocumentRecord): PreviewSection {
   };
 }
 
+/** The page of a picture that was deleted is no page any more. */
+const isPrinted = ({ layout, content }: PreviewSection): boolean =>
+  layout !== 'full_page_image' || isCustomTitlePageContent(content);
+
 function readPart(document: DocumentRecord) {
   if (document.type !== 'part') return { partTitle: null, partDescriptionHtml: '' };
   const part = getPartPresentation(document);
@@ -121,9 +126,10 @@ export function resolvePreviewBook(
   if (book?.type !== 'manuscript') return null;
 
   const covers = getBookCoverPaths(book);
-  const sections = orderByRegion(buildBookStructure(book.id, documents)).flatMap(({ document, children }) =>
-    [document, ...children.map((child) => child.document)].map(toPreviewSection),
-  );
+  const sections = orderByRegion(buildBookStructure(book.id, documents))
+    .flatMap(({ document, children }) => [document, ...children.map((child) => child.document)])
+    .map(toPreviewSection)
+    .filter(isPrinted);
   if (sections.length === 0)
     return htmlToText(book.content ?? '') ? { ...onePieceBook(book, false), author, labels, covers } : null;
   return {

@@ -63,6 +63,12 @@ describe('the reading order of a book', () => {
     ]);
   });
 
+  test('the page of a picture that was deleted is left out', () => {
+    const pages = [section('full_page_image', { id: 'gone', content: '' }), section('full_page_image')];
+    const { sections } = resolve([book(), ...inBook(...pages, chapter('one'))]);
+    expect(sections.map(({ id }) => id)).toEqual(['full_page_image', 'one']);
+  });
+
   test.each([
     ['', false],
     ['<p>&nbsp;</p>', false],

@@ -2,7 +2,10 @@ import { getBookCoverMediaIds, parseSettings } from '../../../shared/books/bookS
 import type { MediaAssetDeleteResult, MediaAssetRecord } from '../../../shared/records';
 import { stripAuthorImagesFromHtml } from '../../../shared/text/authorImage';
 import { countWordsOfHtml } from '../../../shared/text/countWordsOfHtml';
+import { getDocumentById } from '../documents/read';
 import type { Params } from '../engine';
+import { logDocumentActivity } from '../history/activity';
+import { insertDocumentRevision } from '../history/revisions';
 import { tryGetActiveProject } from '../projects';
 import { asString, nullableString } from '../rows/readers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
@@ -72,7 +75,7 @@ function removeFromBookCovers(
   }
 }
 
-/** Answers how many texts showed the image. */
+/** Answers how many texts showed the image. Each keeps a version with it: its author wrote a caption there. */
 function removeFromTexts(
   ws: WorkspaceDatabase,
   asset: MediaAssetRecord,
@@ -85,17 +88,20 @@ function removeFromTexts(
     { ...project, ':id': asset.id, ':path': asset.filePath },
   );
   let count = 0;
-  for (const { id = null, content } of texts) {
+  for (const row of texts) {
     const { html, removedCount } = stripAuthorImagesFromHtml(
-      asString(content),
+      asString(row.content),
       ({ mediaId, filePath }) => mediaId === asset.id || filePath === asset.filePath,
     );
     if (!removedCount) continue;
     count++;
+    const id = asString(row.id);
+    insertDocumentRevision(ws, getDocumentById(ws, id));
     ws.database.run(
       'UPDATE documents SET content = :html, word_count = :words, updated_at = :now WHERE id = :id',
       { ':id': id, ':html': html, ':words': countWordsOfHtml(html), ':now': now },
     );
+    logDocumentActivity(ws, 'edited', getDocumentById(ws, id));
   }
   return count;
 }

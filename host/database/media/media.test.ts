@@ -161,6 +161,8 @@ describe('the media library', () => {
     expect(result).toMatchObject({ assets: [{ id: kept.id }], strippedDocumentCount: 2 });
     expect(chapters.map((id) => ws.getDocumentById(id).content)).toEqual(texts.map(([, after]) => after));
     expect(chapters.map((id) => ws.getDocumentById(id).wordCount)).toEqual([3, 0, 9]);
+    const versions = chapters.map((documentId) => ws.listDocumentRevisions({ documentId })[0]?.content);
+    expect(versions).toEqual([texts[0][0], texts[1][0], '']);
     const book = ws.getDocumentById(manuscriptId);
     expect(book.coverImagePath).toBeNull();
     expect(book.layoutSettings).toBe(

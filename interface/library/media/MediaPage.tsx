@@ -1,6 +1,6 @@
 import { ChevronDown, ImageIcon, Pencil, Plus, Trash2, Upload } from 'lucide-react';
 import { useEffect, useState } from 'react';
-import type { MediaAssetRecord } from '../../../shared/records';
+import type { DocumentRecord, MediaAssetRecord } from '../../../shared/records';
 import { MediaAssetThumbnail } from '../../editor/images/MediaAssetThumbnail';
 import { pickImages } from '../../editor/images/pickImages';
 import { getDateLocale, useTranslation } from '../../i18n';
@@ -11,21 +11,28 @@ import { confirmDestructiveAction, useToast } from '../../ui/toasts';
 import { MediaImageViewer } from './MediaImageViewer';
 import styles from './MediaPage.module.css';
 import { MediaRenameDialog } from './MediaRenameDialog';
-import { MediaLibrary } from './mediaLibrary';
+import { MediaLibrary, textsWith } from './mediaLibrary';
 
 interface MediaPageProperties {
   databasePath: string | null;
   projectId: string;
+  documents: readonly DocumentRecord[];
   /** Something changed the documents of the project in the host; ends when the list is read again. */
   onDocumentsOutdated(): Promise<void>;
 }
+
+const MOST_NAMES = 5;
+const nameSome = (texts: readonly DocumentRecord[]): string =>
+  [...texts.slice(0, MOST_NAMES).map(({ title }) => title), ...(texts.length > MOST_NAMES ? ['…'] : [])].join(
+    ', ',
+  );
 
 /** The images of the project: covers, portraits and whatever the texts show. */
 export const MediaPage = (properties: MediaPageProperties) => (
   <Page key={`${properties.databasePath} ${properties.projectId}`} {...properties} />
 );
 
-function Page({ projectId, databasePath, onDocumentsOutdated }: MediaPageProperties) {
+function Page({ projectId, databasePath, documents, onDocumentsOutdated }: MediaPageProperties) {
   const t = useTranslation();
   const { showToast } = useToast();
   const [library] = useState(() => new MediaLibrary(projectId, databasePath));
@@ -46,11 +53,14 @@ function Page({ projectId, databasePath, onDocumentsOutdated }: MediaPagePropert
   }
   const onImport = () => attempt(importImages(), 'common.importFailed');
   async function remove(asset: MediaAssetRecord) {
-    if (!confirmDestructiveAction(t('pages.media.deleteConfirm', { title: asset.title }))) return;
-    const count = await library.delete(asset);
+    const texts = textsWith(asset, documents);
+    const question = t('pages.media.deleteConfirm', { title: asset.title });
+    const loss = texts.length > 0 && t('pages.media.deleteFromTexts', { count: texts.length });
+    if (!confirmDestructiveAction([question, loss].filter(Boolean).join(' '))) return;
+    await library.delete(asset);
     // Covers are gone too. The message comes once the texts that are shown next are without the image.
     await onDocumentsOutdated().catch(console.error); // the image is gone all the same
-    const removed = count > 0 && t('pages.media.removedFromDocs', { count });
+    const removed = texts.length > 0 && t('pages.media.removedFromDocs', { titles: nameSome(texts) });
     showToast([t('pages.media.deleted'), removed].filter(Boolean).join(' '), 'success');
   }
 

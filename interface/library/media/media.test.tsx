@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { MediaAssetRecord } from '../../../shared/records';
 import { changeUnsavedTexts } from '../../editor/saving/workspaceSession';
+import { newDocument } from '../../standIn/sample';
 import { button, click, drawPage, enter, field } from '../../standIn/testPage';
 import { MediaPage } from './MediaPage';
 
@@ -22,6 +23,11 @@ const listPage = ({ offset = 0, limit = 60 }) => ({
   total: assets.length,
   ...{ offset, limit, hasMore: offset + limit < assets.length },
 });
+const figure = (id: string) => `<figure data-author-image="true" data-media-id="${id}"><img></figure>`;
+const documents = ['Ebb', 'Neap', 'Flow'].map((title, at) =>
+  newDocument({ projectId: 'p', type: 'chapter', title, content: figure(`Photo ${at < 2 ? 3 : 4}`) }),
+);
+const confirm = vi.fn((_question: string) => true);
 const happened: string[] = [];
 const media = {
   listPage: vi.fn(async (input: object) => listPage(input)),
@@ -48,7 +54,7 @@ beforeEach(() => {
   assets = Array.from({ length: 250 }, (_, at) => asset(`Photo ${at}`));
   Object.assign(window, {
     lorewick: { media },
-    confirm: () => true,
+    confirm,
     __lorewickFlushPendingSave: async () => void happened.push('flushed'),
   });
 });
@@ -57,6 +63,7 @@ const draw = () =>
     <MediaPage
       projectId="p"
       databasePath="/w/lorewick.db"
+      documents={documents}
       onDocumentsOutdated={async () => void happened.push('reloaded')}
     />,
   );
@@ -85,9 +92,9 @@ test('a deleted image comes back from no text, and the others stay where they we
   await click(button('Delete Photo 3'));
   expect(happened).toEqual(['flushed', 'deleted', 'reloaded']);
   expect(has('Showing 249 of 249 images.')).toBe(true);
-  expect(has('Image deleted. Removed image from 2 documents.')).toBe(true);
+  expect(confirm.mock.lastCall?.[0]).toContain('It also stands in 2 of your texts');
+  expect(has('Image deleted. Removed it from: Ebb, Neap.')).toBe(true);
   const strip = vi.mocked(changeUnsavedTexts).mock.lastCall?.[1];
-  const figure = (id: string) => `<figure data-author-image="true" data-media-id="${id}"><img></figure>`;
   expect(strip?.(`<p>a</p>${figure('Photo 3')}${figure('Photo 4')}`)).toBe(`<p>a</p>${figure('Photo 4')}`);
 });
 

@@ -1,4 +1,4 @@
-import type { MediaAssetRecord } from '../../../shared/records';
+import type { DocumentRecord, MediaAssetRecord } from '../../../shared/records';
 import { stripAuthorImagesFromHtml } from '../../../shared/text/authorImage';
 import { changeUnsavedTexts } from '../../editor/saving/workspaceSession';
 import { createStore } from '../../session/observable';
@@ -77,8 +77,8 @@ export class MediaLibrary {
     }
   };
 
-  /** Answers how many documents showed the image. */
-  delete = async ({ id, filePath }: MediaAssetRecord): Promise<number> => {
+  delete = async (deleted: MediaAssetRecord): Promise<void> => {
+    const { id } = deleted;
     await flushEditor(); // a text saved later would bring the image back
     const returnLimit = Math.max(this.loaded.length, MEDIA_PAGE_SIZE);
     const answer = await window.lorewick.media.delete({ assetId: id, returnLimit });
@@ -86,14 +86,7 @@ export class MediaLibrary {
     const rest = this.loaded.filter((asset) => asset.id !== id);
     const assets = withOthers(answer.assets, rest);
     this.store.setState(({ total }) => ({ assets, total: Math.max(assets.length, total - 1) }));
-    if (this.databasePath)
-      changeUnsavedTexts(
-        this.databasePath,
-        (html) =>
-          stripAuthorImagesFromHtml(html, (image) => image.mediaId === id || image.filePath === filePath)
-            .html,
-      );
-    return answer.strippedDocumentCount;
+    if (this.databasePath) changeUnsavedTexts(this.databasePath, (html) => withoutImage(html, deleted).html);
   };
 
   /** Answers whether the host has taken the name. */
@@ -106,6 +99,13 @@ export class MediaLibrary {
     return true;
   };
 }
+
+const withoutImage = (html: string, { id, filePath }: MediaAssetRecord) =>
+  stripAuthorImagesFromHtml(html, (image) => image.mediaId === id || image.filePath === filePath);
+
+/** The texts in which an image stands. */
+export const textsWith = (asset: MediaAssetRecord, documents: readonly DocumentRecord[]): DocumentRecord[] =>
+  documents.filter(({ content }) => withoutImage(content, asset).removedCount > 0);
 
 /** The host answers at most so many images at once: those beyond stay as they are. */
 const withOthers = (

@@ -91,17 +91,18 @@ export function Notes() {
 
 export function Media() {
   const { callbacks } = useSession();
-  const { projectId, databasePath } = useSessionState(({ project, databasePath }) => ({
+  const { projectId, ...state } = useSessionState(({ project, databasePath, documents }) => ({
     projectId: project?.id,
     databasePath,
+    documents,
   }));
   if (!projectId) return <Placeholder section="media" />;
   const onDocumentsOutdated = async () =>
     callbacks.onDocumentsChanged((await window.lorewick.documents.getInitialDocument()).documents);
   return show(
     pages.MediaPage,
-    { projectId, databasePath, onDocumentsOutdated },
-    `${databasePath} ${projectId}`,
+    { ...state, projectId, onDocumentsOutdated },
+    `${state.databasePath} ${projectId}`,
   );
 }
 

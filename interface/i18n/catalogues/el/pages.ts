@@ -411,9 +411,11 @@ export const elPages: typeof enPages = {
     importImages: 'Εισαγωγή εικόνων',
     loading: 'Φόρτωση πολυμέσων…',
     deleteConfirm: 'Να διαγραφεί η εικόνα «{title}»; Θα αφαιρεθεί και από εξώφυλλα και πορτρέτα.',
+    deleteFromTexts:
+      'Βρίσκεται και σε {count} από τα κείμενά σας και θα αφαιρεθεί από εκεί μαζί με τη λεζάντα της. Η ενέργεια δεν αναιρείται.',
     imported: 'Η εικόνα εισήχθη.',
     deleted: 'Η εικόνα διαγράφηκε.',
-    removedFromDocs: 'Η εικόνα αφαιρέθηκε από {count} έγγραφα.',
+    removedFromDocs: 'Αφαιρέθηκε και από: {titles}.',
     showInFinder: 'Εμφάνιση στο Finder',
     showInFolder: 'Εμφάνιση στον φάκελο',
     empty: 'Δεν υπάρχουν ακόμη εικόνες',

@@ -407,9 +407,11 @@ export const enPages = {
     importImages: 'Import images',
     loading: 'Loading media…',
     deleteConfirm: 'Delete "{title}"? Linked covers and portraits will be cleared.',
+    deleteFromTexts:
+      'It also stands in {count} of your texts and will be removed there, with its caption. This cannot be undone.',
     imported: 'Image imported.',
     deleted: 'Image deleted.',
-    removedFromDocs: 'Removed image from {count} documents.',
+    removedFromDocs: 'Removed it from: {titles}.',
     showInFinder: 'Show in Finder',
     showInFolder: 'Show in folder',
     empty: 'No images yet',
