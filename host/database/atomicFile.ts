@@ -7,6 +7,10 @@ import { setTimeout as wait } from 'node:timers/promises';
 /** Only the beginning of a long name: a name that just fits would not fit with more around it. */
 const temporaryPrefix = (outputPath: string): string => `.${basename(outputPath).slice(0, 40)}.`;
 
+/** A file beside another that is needed only while that one is replaced. What a crash leaves of it goes: see below. */
+export const temporaryBeside = (outputPath: string, id: string): string =>
+  join(dirname(outputPath), `${temporaryPrefix(outputPath)}${id}.tmp`);
+
 /** Replaces a file in one step: at every moment, a power cut included, it holds the old content or the new. */
 export async function writeFileAtomically(
   outputPath: string,
@@ -22,14 +26,14 @@ const PRIVATE = 0o600;
 
 /**
  * As `writeFileAtomically`, with content that `write` puts into the open file before it returns. Who may read the file
- * stays as it was. `beforeReplacing` has the last look at the old one.
+ * stays as it was. `putInPlace` moves the finished file to where it belongs.
  */
 export async function replaceFile(
   outputPath: string,
   write: (descriptor: number) => void,
-  beforeReplacing?: () => Promise<void>,
+  putInPlace: (prepared: string, outputPath: string) => Promise<void> = renamePatiently,
 ): Promise<void> {
-  const temporaryPath = join(dirname(outputPath), `${temporaryPrefix(outputPath)}${randomUUID()}.tmp`);
+  const temporaryPath = temporaryBeside(outputPath, randomUUID());
   try {
     const file = await open(temporaryPath, 'wx', PRIVATE);
     try {
@@ -41,8 +45,7 @@ export async function replaceFile(
     } finally {
       await file.close();
     }
-    await beforeReplacing?.();
-    await renamePatiently(temporaryPath, outputPath);
+    await putInPlace(temporaryPath, outputPath);
   } catch (error) {
     await rm(temporaryPath, { force: true }).catch(() => {});
     throw error;

@@ -3,6 +3,9 @@ import { basename, dirname, join } from 'node:path';
 import { syncFolder, writeFileAtomically } from './atomicFile';
 import { unfinishedChanges } from './databaseFile';
 
+/** Of a copy of what somebody else wrote into an open library. */
+export const CHANGED_ELSEWHERE_PREFIX = 'changed-elsewhere-';
+
 /** A moment, now without another, as a part of file names. */
 export const timestampSlug = (time = new Date()): string => time.toISOString().replace(/[:.]/g, '-');
 

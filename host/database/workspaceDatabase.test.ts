@@ -87,7 +87,7 @@ test('a file that cannot be replaced keeps its content, with no temporary file l
   const before = await readFile(ws.databasePath);
   const failing = ws.coordinateWorkspaceMutation(async () => {
     add('lost');
-    Object.assign(ws, { databasePath: join(folder, 'missing', 'lorewick.db') });
+    Object.assign(ws.file, { path: join(folder, 'missing', 'lorewick.db') });
     await ws.persist();
   });
   await expect(failing).rejects.toThrow('ENOENT');

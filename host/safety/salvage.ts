@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
-import { replaceFile, writeWhole } from '../database/atomicFile';
-import { dropUnfinishedChanges } from '../database/databaseFile';
+import { writeWhole } from '../database/atomicFile';
 import type { Database, MemoryDatabase } from '../database/engine';
 import { keepDatabaseFile, timestampSlug } from '../database/keptCopies';
 import { openDamaged, rebuilt } from '../database/mending';
+import { replaceLibrary } from '../database/replacing';
 import { TAG_ENTITY_TABLES } from '../database/tags/rules';
 import { say } from '../shell/language';
 
@@ -16,10 +16,7 @@ export async function salvageDatabase(path: string): Promise<void> {
     giveLostOwners(whole);
     const found = whole;
     const write = (descriptor: number) => found.withImage((image) => writeWhole(descriptor, image));
-    await replaceFile(path, write, async () => {
-      await keepDatabaseFile(path, `damaged-${timestampSlug()}`);
-    });
-    await dropUnfinishedChanges(path);
+    await replaceLibrary(path, write, () => keepDatabaseFile(path, `damaged-${timestampSlug()}`));
   } finally {
     whole?.close();
     damaged.close();

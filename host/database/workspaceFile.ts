@@ -1,0 +1,218 @@
+import { randomInt } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import type { LibraryNotice } from '../../shared/records';
+import { renamePatiently, replaceFile, writeWhole } from './atomicFile';
+import {
+  dropUnfinishedChanges,
+  fileVersion,
+  openLibraryFile,
+  unfinishedChanges,
+  withAllTexts,
+} from './databaseFile';
+import { MemoryDatabase } from './engine';
+import { CHANGED_ELSEWHERE_PREFIX, keepDatabaseFile, timestampSlug } from './keptCopies';
+import type { Damage } from './mending';
+import { putInPlace, replaceLibrary } from './replacing';
+
+/** Of a folder in which a workspace is being made. */
+export const NEW_WORKSPACE_PREFIX = '.new-workspace-';
+
+/**
+ * The file that an open workspace is saved in. What anybody else has put in its place is kept among the backups before
+ * it is replaced.
+ */
+export class WorkspaceFile {
+  readonly path: string;
+  readonly #tell: (notice: LibraryNotice) => void;
+  /**
+   * Of the file as last read or written: any other in its place is the work of somebody else. Null while there is none
+   * of this workspace.
+   */
+  #version: string | null = null;
+  /** Of the file; the database that was read from it is free of it. */
+  #damage: Damage = 'none';
+  /**
+   * Written with every save. A later file with one mark holds all that the earlier one did, so that two computers that
+   * write into one file in turn don't fill the disk with copies.
+   */
+  #mark = newMark();
+  /**
+   * What the file holds, in a buffer that is kept: fresh memory for each save would cost more than the save. Null until
+   * the first change of an opened library: up to then the live database says it.
+   */
+  #image: { buffer: Buffer; length: number } | null = null;
+  /** The live database as it was when it was last equal to the file. */
+  #stamp: string | null = null;
+
+  constructor(path: string, tell: (notice: LibraryNotice) => void) {
+    this.path = path;
+    this.#tell = tell;
+  }
+
+  get image(): Uint8Array | null {
+    return this.#image?.buffer.subarray(0, this.#image.length) ?? null;
+  }
+
+  /** Whether a live database is as it was saved. */
+  holds(live: MemoryDatabase): boolean {
+    return live.stamp === this.#stamp;
+  }
+
+  get isDamaged(): boolean {
+    return this.#damage !== 'none';
+  }
+
+  /** A database with what the file holds now. */
+  async open(): Promise<MemoryDatabase> {
+    const { database, version, damage } = withAllTexts(await openLibraryFile(this.path));
+    this.#version = version;
+    this.#mark = newMark();
+    this.#damage = damage;
+    this.#image = null;
+    this.#stamp = database.stamp;
+    return database;
+  }
+
+  /** A database as it was saved last; null when there is no image of it. */
+  openSaved(): MemoryDatabase | null {
+    const { image } = this;
+    if (!image) return null;
+    const database = MemoryDatabase.open(image);
+    this.#stamp = database.stamp;
+    return database;
+  }
+
+  /** Has a way back from a change that is about to begin. */
+  prepareChange(live: MemoryDatabase): void {
+    if (!this.#image && this.#version !== null) this.#keepImageOf(live);
+  }
+
+  /** Nothing is known of a file any more, and the next save makes a new one. */
+  forget(): void {
+    this.#version = null;
+    this.#image = null;
+    this.#stamp = null;
+  }
+
+  async save(live: MemoryDatabase): Promise<void> {
+    let stamp = '';
+    const write = (descriptor: number) => {
+      live.run(`PRAGMA application_id = ${this.#mark}`);
+      stamp = live.stamp;
+      live.withImage((image) => writeWhole(descriptor, image));
+    };
+    // A workspace that was moved away, or whose disk was unplugged, is not begun anew in its old place.
+    this.#version =
+      this.#version !== null || existsSync(dirname(this.path))
+        ? await replaceLibrary(this.path, write, () => this.#keepWhatOthersWrote())
+        : await this.#saveInNewFolder(write);
+    this.#damage = 'none';
+    if (live.stamp === stamp) this.#keepImageOf(live);
+    else this.#keepImage(await readFile(this.path)); // changed while the file was being synced
+    this.#stamp = stamp;
+  }
+
+  /** The folder comes with its database: one without it would pass for a library that was lost. */
+  async #saveInNewFolder(write: (descriptor: number) => void): Promise<string> {
+    const target = dirname(this.path);
+    await mkdir(dirname(target), { recursive: true });
+    const folder = await mkdtemp(join(dirname(target), NEW_WORKSPACE_PREFIX));
+    try {
+      const file = join(folder, basename(this.path));
+      await replaceFile(file, write);
+      const version = await fileVersion(file);
+      await renamePatiently(folder, target);
+      return version;
+    } catch (error) {
+      await rm(folder, { recursive: true, force: true });
+      throw error;
+    }
+  }
+
+  /**
+   * Leaves everything that the opening has added to the next save, where the disk takes nothing now. False: the file
+   * could not be written for another reason.
+   */
+  postpone(live: MemoryDatabase, failure: unknown): boolean {
+    const { code } = failure as NodeJS.ErrnoException;
+    if (this.#version === null || !TAKES_NOTHING.includes(String(code))) return false;
+    this.#keepImageOf(live);
+    this.#stamp = live.stamp;
+    this.#tell({ kind: 'not-writable', path: this.path });
+    return true;
+  }
+
+  /** Takes note of the file of a workspace that is not open, and makes it whole where another program left it half changed. */
+  async settle(): Promise<void> {
+    if ((await unfinishedChanges(this.path)).length > 0) {
+      try {
+        const database = await this.open();
+        await this.save(database).finally(() => database.close());
+      } catch {
+        await keepDatabaseFile(this.path, `damaged-${timestampSlug()}`);
+        await dropUnfinishedChanges(this.path);
+      }
+    }
+    this.#version = await fileVersion(this.path).catch(() => null);
+  }
+
+  /** Puts another library's finished file in the place of this one's. */
+  async replaceBy(prepared: string): Promise<void> {
+    this.#version = await putInPlace(prepared, this.path, () => this.#keepWhatOthersWrote());
+  }
+
+  async #keepWhatOthersWrote(): Promise<void> {
+    const version = await fileVersion(this.path).catch(() => null);
+    if (version === null) return;
+    const isKnown = version === this.#version;
+    if (isKnown && this.isDamaged) {
+      const kept = await keepDatabaseFile(this.path, `damaged-${timestampSlug()}`);
+      if (this.#damage === 'history-lost') this.#tell({ kind: 'history-lost', path: kept });
+      return;
+    }
+    const isHalfChanged = (await unfinishedChanges(this.path)).length > 0;
+    if (isKnown && !isHalfChanged) return;
+    const found = await readFile(this.path);
+    if (this.image && found.equals(this.image) && !isHalfChanged) return;
+    const kept = await keepDatabaseFile(this.path, CHANGED_ELSEWHERE_PREFIX + (await this.#nameFor(found)));
+    this.#tell({ kind: 'changed-elsewhere', path: kept });
+  }
+
+  /** The name of an earlier copy, where the file found now holds all that is in it. */
+  async #nameFor(found: Buffer): Promise<string> {
+    const mark = markIn(found);
+    // A program that leaves no mark has kept ours, and says nothing about what its next version will hold.
+    if (!mark || mark === this.#mark) return timestampSlug();
+    const name = mark.toString(36);
+    const copy = join(dirname(this.path), 'backups', `${CHANGED_ELSEWHERE_PREFIX}${name}.db`);
+    const earlier = await readFile(copy).catch(() => null);
+    // A sync program may have brought back an older version.
+    return earlier && changesIn(earlier) > changesIn(found) ? timestampSlug() : name;
+  }
+
+  #keepImage(image: Uint8Array): void {
+    if (!this.#image || this.#image.buffer.length < image.length) {
+      this.#image = null; // lets go of the old buffer before the new one is made
+      // With room for a database that grows a little from save to save.
+      this.#image = { buffer: Buffer.allocUnsafeSlow(Math.ceil(image.length * 1.1) + 2 ** 20), length: 0 };
+    }
+    this.#image.buffer.set(image);
+    this.#image.length = image.length;
+  }
+
+  #keepImageOf(live: MemoryDatabase): void {
+    live.withImage((image) => this.#keepImage(image));
+  }
+}
+
+/** The mark that a workspace leaves in its file, where SQLite keeps the id of an application. */
+const newMark = (): number => randomInt(1, 2 ** 31);
+const numberAt = (place: number, file: Buffer): number => (file.length > 100 ? file.readUInt32BE(place) : 0);
+const markIn = (file: Buffer): number => numberAt(68, file);
+/** SQLite's own count: it grows with every change of one file. */
+const changesIn = (file: Buffer): number => numberAt(24, file);
+
+/** What a full or write-protected disk answers. */
+const TAKES_NOTHING = ['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM'];
