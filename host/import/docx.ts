@@ -7,12 +7,24 @@ import {
   writeElement,
   writeLink,
 } from '../../shared/text/htmlFragment';
+import { isElement, textContent } from '../../shared/text/tree';
+import { EMPTY_LINE } from './htmlBlocks';
+import { hasWords, withSceneGaps } from './sceneGaps';
 import { readWordFile } from './wordFile';
 
 /** The text of a Word document with the formatting that documents know, and without its pictures. */
 export async function docxToHtml(filePath: string): Promise<string> {
-  return writeNodes(parseHtmlFragment(await readWordFile(await readFile(filePath))));
+  const nodes = parseHtmlFragment(await readWordFile(await readFile(filePath)));
+  const isProse = (node: HtmlNode) => isElement(node) && node.name === 'p' && hasWords(textContent(node));
+  return withSceneGaps(nodes, isBlankLine, isProse)
+    .map((node) => (isBlankLine(node) ? EMPTY_LINE.html : writeNodes([node])))
+    .join('');
 }
+
+const isBlankLine = (node: HtmlNode): boolean =>
+  isElement(node) &&
+  node.name === 'p' &&
+  node.children.every((child) => isElement(child) && child.name === 'br');
 
 const KEPT = new Set('p h1 h2 h3 h4 h5 h6 strong em s ul ol li blockquote pre code'.split(' '));
 
@@ -20,12 +32,12 @@ const writeNodes = (nodes: HtmlNode[]): string =>
   nodes
     .map((node) => {
       if (typeof node === 'string') return escapeText(node);
-      if (DROPPED_ELEMENTS.has(node.name)) return '';
+      if (DROPPED_ELEMENTS.has(node.name) || isBlankLine(node)) return '';
       if (node.name === 'br') return '<br>';
       const body = writeNodes(node.children);
       // Any other link names a file on the computer where the document was written.
       if (node.name === 'a')
         return /^[a-z]+:/i.test(node.attributes.href ?? '') ? writeLink(node, body) : body;
-      return KEPT.has(node.name) ? writeElement(node.name, {}, body) : body;
+      return KEPT.has(node.name) && body ? writeElement(node.name, {}, body) : body;
     })
     .join('');

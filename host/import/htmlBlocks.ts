@@ -52,6 +52,13 @@ export function sceneBreakOfText(text: string): ImportBlock | null {
   return style ? sceneBreak(style, escapePrintHtml(text)) : null;
 }
 
+/** What a line of Markdown that holds nothing else puts between two scenes. */
+export function breakOfLine(line: string): ImportBlock | null {
+  if (/^(?:&nbsp;|<br ?\/?>|<p>&nbsp;<\/p>)$/.test(line)) return EMPTY_LINE;
+  // The sign of typed manuscripts, which reads like a heading without text.
+  return sceneBreakOfText(/^#[# ]*$/.test(line) ? '* * *' : line);
+}
+
 export const htmlBlocks = (html: string): ImportBlock[] => blocksOf(parseHtmlFragment(html));
 
 const names = (list: string): ReadonlySet<string> => new Set(list.split(' '));

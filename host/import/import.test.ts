@@ -159,8 +159,8 @@ plainTest.each([
   ],
   ['#### Four', '<p>#### Four</p>'],
   [
-    'one\n* * *\n* two',
-    '<p>one</p>\n<p data-scene-break="true" data-scene-break-style="asterisk">* * *</p>\n<ul><li>two</li></ul>',
+    'one\n&nbsp;\n#\n* two',
+    '<p>one</p>\n<p></p>\n<p data-scene-break="true" data-scene-break-style="asterisk">* * *</p>\n<ul><li>two</li></ul>',
   ],
   [
     '-dash\n\n<b> & **bold *both* ** *it*',

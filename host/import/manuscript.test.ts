@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { deflateRawSync } from 'node:zlib';
 import JSZip from 'jszip';
 import { afterAll, describe, expect, test } from 'vitest';
+import { docxToHtml } from './docx';
 import { readHeading } from './headings';
 import { htmlBlocks, type ImportBlock } from './htmlBlocks';
 import { analyzeManuscriptFile } from './manuscriptFile';
@@ -64,6 +65,10 @@ const marker = (part: unknown) =>
 
 test.each([
   ['* * *\n\n~ ~ ~\n\n---\n\n***', `${scene('asterisk', '* * *')}\n${scene('tilde', '~ ~ ~')}\n<hr>\n<hr>`],
+  [
+    'a\n\n&nbsp;\n\nb\n\n \n\n#\n\nc',
+    `<p>a</p>\n<p></p>\n<p>b</p>\n<p></p>\n${scene('asterisk', '* * *')}\n<p>c</p>`,
+  ],
   ['a\nb ~~c~~  \ndoor.It', '<p>a b c<br>door.It</p>'],
   ['<!--the lorewick:page break-->\n\n<!-- The Lorewick: PageBreak -->', PAGE],
   ['<p data-scene-break="true">x</p>', scene('asterisk', 'x')],
@@ -257,7 +262,7 @@ describe('files', () => {
     expect(items.map(({ title, content }) => `${title}: ${content}`)).toEqual(expected);
   });
 
-  test('a Word document loses no text, and no blank line between its scenes', async () => {
+  test('a Word document loses no text but what is hidden, and no blank line between its scenes', async () => {
     const run = (text: string, marks = '') =>
       `<w:r><w:rPr>${marks}</w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`;
     const paragraphs = [
@@ -266,7 +271,10 @@ describe('files', () => {
       `<w:r><w:ruby><w:rubyPr/><w:rt>${run('kan')}</w:rt><w:rubyBase>${run('漢')}</w:rubyBase></w:ruby></w:r>`,
       run('Four', '<w:u w:val="single"/>'),
       run('\u00a0', '<w:b/>'),
-      ...['Five', 'Six'].map((text) => run(text)),
+      run('Five') + run('TODO', '<w:b/><w:vanish/>'),
+      `<w:pPr><w:rPr><w:vanish/></w:rPr></w:pPr>${run('TODO', '<w:vanish w:val="1"/>')}`,
+      `<w:pPr><w:pStyle w:val="Notes"/></w:pPr>${run('TODO')}`,
+      run('Six', '<w:vanish w:val="0"/>'),
     ];
     const archive = new JSZip();
     archive.file(
@@ -277,9 +285,16 @@ describe('files', () => {
       'word/document.xml',
       `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${paragraphs.map((inner) => `<w:p>${inner}</w:p>`).join('')}</w:body></w:document>`,
     );
+    archive.file(
+      'word/styles.xml',
+      '<w:styles xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:style w:type="paragraph" w:styleId="Notes"><w:rPr><w:vanish/></w:rPr></w:style></w:styles>',
+    );
     const path = file('odd.docx', await archive.generateAsync({ type: 'uint8array' }));
     expect((await analyzeManuscriptFile(path)).fallbackContent.split('\n')).toEqual(
       ['One two three', '漢', '<em>Four</em>', '', 'Five', 'Six'].map((text) => `<p>${text}</p>`),
+    );
+    expect(await docxToHtml(path)).toBe(
+      '<p>One two three</p><p>漢</p><p><em>Four</em></p><p></p><p>Five</p><p>Six</p>',
     );
   });
 

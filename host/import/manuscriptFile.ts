@@ -3,8 +3,9 @@ import { basename } from 'node:path';
 import { EMPTY_LINE, htmlBlocks, type ImportBlock } from './htmlBlocks';
 import { classify, NO_TEXT, type PreviewedPlan, planManuscriptImport } from './manuscriptPlan';
 import { markdownBlocks } from './markdownBlocks';
+import { hasWords, withSceneGaps } from './sceneGaps';
 import { withoutFrontMatter } from './textFile';
-import { readWordFile } from './wordFile';
+import { BLANK_LINE, readWordFile } from './wordFile';
 
 type ManuscriptFormat = 'docx' | 'md';
 
@@ -42,32 +43,15 @@ function planMarkdown(sourceName: string, data: Buffer): PreviewedPlan {
   return planManuscriptImport(sourceName, 'md', markdownBlocks(text), hasImages);
 }
 
-/** Blanks and the marks around them show nothing. */
-const EMPTY_PARAGRAPHS = /(?:<p>(?:\s|<\/?(?!(?:br|img|p)\b)[^>]+>)*<\/p>)+/g;
-/** A blank line, as `htmlBlocks` lets it through. */
-const BLANK = '<p><br></p>';
-
 async function planDocx(sourceName: string, data: Buffer): Promise<PreviewedPlan> {
-  const html = await readWordFile(data, {
-    styles: [
-      "br[type='page'] => br[data-page-break='true']",
-      // A table of contents names every chapter: each would come twice, the first time without its text.
-      "p[style-name^='toc '] => !",
-    ],
-    keepEmptyParagraphs: true,
-  });
-  const blocks = withSceneGaps(htmlBlocks(html.replace(EMPTY_PARAGRAPHS, BLANK)));
-  return planManuscriptImport(sourceName, 'docx', blocks, /<img\b/i.test(html));
-}
-
-/** Many authors part their scenes with a blank line. It stays, unless most paragraphs are set apart like that. */
-function withSceneGaps(blocks: readonly ImportBlock[]): ImportBlock[] {
-  const isProse = (block?: ImportBlock) =>
-    block && !block.heading && !classify(block) && /[\p{L}\p{N}]/u.test(block.text);
-  const isGap = ({ html }: ImportBlock, at: number) =>
-    html === BLANK && isProse(blocks[at - 1]) && isProse(blocks[at + 1]);
-  const isRare = blocks.filter(isGap).length * 3 < blocks.filter(isProse).length;
-  return blocks
-    .filter((block, at) => block.html !== BLANK || (isRare && isGap(block, at)))
-    .map((block) => (block.html === BLANK ? EMPTY_LINE : block));
+  const html = await readWordFile(data, [
+    "br[type='page'] => br[data-page-break='true']",
+    // A table of contents names every chapter: each would come twice, the first time without its text.
+    "p[style-name^='toc '] => !",
+  ]);
+  const isBlank = (block: ImportBlock) => block.html === BLANK_LINE;
+  const isProse = (block: ImportBlock) => !block.heading && !classify(block) && hasWords(block.text);
+  const blocks = withSceneGaps(htmlBlocks(html), isBlank, isProse);
+  const shown = blocks.map((block) => (isBlank(block) ? EMPTY_LINE : block));
+  return planManuscriptImport(sourceName, 'docx', shown, /<img\b/i.test(html));
 }

@@ -1,6 +1,6 @@
 import { parse } from 'node:path';
 import { escapeHtml } from '../../shared/text/plainText';
-import { sceneBreakOfText } from './htmlBlocks';
+import { breakOfLine } from './htmlBlocks';
 
 /** As exported books hold them. No import takes pictures along, and as text each would fill hundreds of pages. */
 const EMBEDDED_IMAGE = /!\[(?:\\.|[^\]\\])*\]\(data:image\/[^)\s]*\)/gi;
@@ -18,10 +18,10 @@ export function markdownToHtml(markdown: string): string {
   };
   const lines = markdown.replace(EMBEDDED_IMAGE, '').split(/\r\n?|\n/);
   for (const line of lines.map((text) => text.trim())) {
-    const sceneBreak = sceneBreakOfText(line);
-    if (sceneBreak) {
+    const lineBreak = breakOfLine(line);
+    if (lineBreak) {
       close();
-      blocks.push(sceneBreak.html);
+      blocks.push(lineBreak.html);
       continue;
     }
     const [, marks = '', title = ''] = /^(#{1,3})\s+(.+)$/.exec(line) ?? [];

@@ -1,27 +1,28 @@
 import { requireReadableZip } from './archive';
 
-interface WordOptions {
-  /** What becomes of a document's own styles and breaks, in the converter's language. */
-  styles?: string[];
-  keepEmptyParagraphs?: boolean;
-}
+/** Blanks and the marks around them show nothing. */
+const EMPTY_PARAGRAPHS = /(?:<p>(?:\s|<\/?(?!(?:br|img|p)\b)[^>]+>)*<\/p>)+/g;
+/** What stands in the place of empty paragraphs. */
+export const BLANK_LINE = '<p><br></p>';
 
-/** The HTML of a Word document. Its pictures have no source: that there are any is all that counts. */
-export async function readWordFile(
-  data: Buffer,
-  { styles = [], keepEmptyParagraphs = false }: WordOptions = {},
-): Promise<string> {
+/**
+ * The HTML of a Word document; `styles` says what becomes of its own styles and breaks, in the converter's language. Its
+ * pictures have no source: that there are any is all that counts.
+ */
+export async function readWordFile(data: Buffer, styles: readonly string[] = []): Promise<string> {
   requireReadableZip(data);
   const { default: mammoth } = await import('mammoth'); // slow to load, and rarely needed
+  const { buffer, hiddenStyles } = await withPlainText(data);
   const { value } = await mammoth.convertToHtml(
-    { buffer: await withPlainText(data) },
+    { buffer },
     {
       // Manuscripts underline what is to be printed in italics.
-      styleMap: ['u => em', ...styles],
+      styleMap: ['u => em', `highlight[color='${HIDDEN}'] => !`, ...styles],
+      transformDocument: (document) => withoutHidden(document, hiddenStyles),
       // A document may bring rules of its own, which can write any element.
       includeEmbeddedStyleMap: false,
       externalFileAccess: false,
-      ignoreEmptyParagraphs: !keepEmptyParagraphs,
+      ignoreEmptyParagraphs: false,
       convertImage: mammoth.images.imgElement(async () => ({ src: '' })),
     },
   );
@@ -30,6 +31,7 @@ export async function readWordFile(
       // The notes come behind the text, each with an arrow that no longer leads back.
       .replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '')
       .replace(/(<li id="(?:foot|end)note-\d+"><p>)\s+/g, '$1')
+      .replace(EMPTY_PARAGRAPHS, BLANK_LINE)
   );
 }
 
@@ -39,13 +41,51 @@ const READING_AIDS = /<w:(rt|rubyPr)\b.*?<\/w:\1>/gs;
 /** Where a paragraph stood before it was moved. */
 const MOVED = /(<\/?w:)moveFrom\b/g;
 
-async function withPlainText(data: Buffer): Promise<Buffer> {
+/** The converter knows nothing of hidden text, but it tells how a text is highlighted. */
+const HIDDEN = 'hidden';
+const VANISH = /<w:vanish\b(?! w:val="(?:0|false|off)")[^>]*>/g;
+
+async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; hiddenStyles: string[] }> {
   const { default: JSZip } = await import('jszip');
   const archive = await JSZip.loadAsync(data);
-  const path = 'word/document.xml';
-  const stored = (await archive.file(path)?.async('string')) ?? '';
-  const text = stored.replace(READING_AIDS, '').replace(HOLDERS, '').replace(MOVED, '$1del');
-  if (text === stored) return data;
-  archive.file(path, text);
-  return archive.generateAsync({ type: 'nodebuffer' });
+  let isChanged = false;
+  for (const part of archive.file(/^word\/(?:document|footnotes|endnotes)\d*\.xml$/)) {
+    const stored = await part.async('string');
+    const text = stored
+      .replace(READING_AIDS, '')
+      .replace(HOLDERS, '')
+      .replace(MOVED, '$1del')
+      .replace(VANISH, `<w:highlight w:val="${HIDDEN}"/>`);
+    if (text === stored) continue;
+    archive.file(part.name, text);
+    isChanged = true;
+  }
+  const styles = (await archive.file('word/styles.xml')?.async('string'))?.split('<w:style ') ?? [];
+  return {
+    buffer: isChanged ? await archive.generateAsync({ type: 'nodebuffer' }) : data,
+    hiddenStyles: styles
+      .filter((style) => style.search(VANISH) >= 0)
+      .flatMap((style) => /w:styleId="([^"]+)"/.exec(style)?.[1] ?? []),
+  };
+}
+
+interface WordElement {
+  type: string;
+  styleId?: string | null;
+  highlight?: string | null;
+  children?: WordElement[];
+}
+
+/** A paragraph of nothing but hidden text goes with it: it would leave an empty line. */
+function withoutHidden(element: WordElement, hiddenStyles: readonly string[]): WordElement {
+  const isHidden = ({ type, styleId, highlight, children = [] }: WordElement): boolean =>
+    highlight === HIDDEN ||
+    hiddenStyles.includes(styleId ?? '') ||
+    (type === 'paragraph' &&
+      children.some(isHidden) &&
+      children.every((child) => !child.children?.length || isHidden(child)));
+  const { children } = element;
+  if (!children) return element;
+  const shown = children.filter((child) => !isHidden(child));
+  return { ...element, children: shown.map((child) => withoutHidden(child, hiddenStyles)) };
 }

@@ -1,0 +1,13 @@
+export const hasWords = (text: string): boolean => /[\p{L}\p{N}]/u.test(text);
+
+/** Many authors part their scenes with a blank line. It stays, unless most paragraphs are set apart like that. */
+export function withSceneGaps<Block>(
+  blocks: readonly Block[],
+  isBlank: (block: Block) => boolean,
+  isProse: (block: Block) => boolean,
+): Block[] {
+  const isProseAt = (at: number) => blocks[at] !== undefined && isProse(blocks[at]);
+  const isGap = (block: Block, at: number) => isBlank(block) && isProseAt(at - 1) && isProseAt(at + 1);
+  const isRare = blocks.filter(isGap).length * 3 < blocks.filter(isProse).length;
+  return blocks.filter((block, at) => !isBlank(block) || (isRare && isGap(block, at)));
+}
