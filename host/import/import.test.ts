@@ -64,7 +64,11 @@ describe('files become library documents', () => {
         '<p>End.</p>',
       ].join('\n'),
     ],
-  ] as const)('a PDF keeps its paragraphs: %s', async ([name, content], { ws }) => {
+    [
+      'divided',
+      '<p>Every pilot of the Mediterranean had his well-known story about a storm. This one began on the quiet side of the same Mediterranean, with a lamp that went out, and ended at the same well-known rock, where a sailor from Marseille by the name of Jean-Paul had lit a fire, long cold by now, and was very nearly forgotten. Nobody believed it.</p>',
+    ],
+  ] as const)('a PDF keeps its words and paragraphs: %s', async ([name, content], { ws }) => {
     const projectId = await newProject(ws);
     const filePaths = [fixture(`${name}.pdf`)];
     expect((await ws.importDocuments({ projectId, filePaths })).importedDocuments[0]?.content).toBe(content);

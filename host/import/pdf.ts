@@ -33,12 +33,39 @@ interface PlacedLine extends Line {
 function joinLines(lines: PlacedLine[]): string {
   // Of the whole file: on a page of its own, a poem's longest line would pass for a full one.
   const longest = lines.reduce((most, { reach }) => Math.max(most, reach), 0);
+  const isDivided = findDivisions(lines);
   return lines
     .map((line, at) => {
-      const before = lines[at - 1];
-      return before ? separator(before, line, longest) + line.text : line.text;
+      const next = lines[at + 1];
+      if (!next) return line.text;
+      const between = separator(line, next, longest);
+      return (between === '' && isDivided(line, next) ? line.text.slice(0, -1) : line.text) + between;
     })
     .join('');
+}
+
+const WORD = '[\\p{L}\\p{M}]+';
+/** The plain one, the typographic one, and the one that only ever divides. */
+const HYPHEN = '[-‐\u00ad]';
+const ENDS_WITH_HYPHEN = new RegExp(`${HYPHEN}$`);
+const COMPOUND = new RegExp(`${WORD}${HYPHEN}${WORD}`, 'gu');
+const AT_LINE_END = new RegExp(`(${WORD})${HYPHEN}\n(${WORD})`, 'gu');
+
+/** Tells a word that only the end of its line divides, "Mediter-ranean", from one that has its hyphen, "well-known". */
+function findDivisions(lines: readonly Line[]): (line: Line, next: Line) => boolean {
+  const text = lines.map((line) => line.text).join('\n');
+  const whole = text.replace(AT_LINE_END, ' ').toLowerCase();
+  const words = new Set(whole.match(new RegExp(WORD, 'gu')));
+  const compounds = new Set(whole.match(COMPOUND));
+  const count = text.match(AT_LINE_END)?.length ?? 0;
+  const dividesMany = count > 2 && count * 30 > lines.length;
+  return (line, next) => {
+    const [[, first = '', second = ''] = []] = `${line.text}\n${next.text}`.matchAll(AT_LINE_END);
+    const [start, end] = [first.toLowerCase(), second.toLowerCase()];
+    const isName = /^\p{Lu}\p{Ll}/u.test(second);
+    if (!start || isName || compounds.has(`${start}-${end}`)) return false;
+    return words.has(start + end) || (dividesMany && !(words.has(start) && words.has(end)));
+  };
 }
 
 function separator(before: PlacedLine, line: PlacedLine, longest: number): string {
@@ -48,7 +75,7 @@ function separator(before: PlacedLine, line: PlacedLine, longest: number): strin
   const [word = ''] = line.text.trim().split(/\s/, 1);
   const wordWidth = ((line.end - line.x) * word.length) / line.text.length;
   if (before.reach + before.size / 5 + wordWidth < longest) return line.isFirstOfPage ? '\n\n' : '\n';
-  return /[-\s]$/.test(before.text) ? '' : ' ';
+  return /\s$/.test(before.text) || ENDS_WITH_HYPHEN.test(before.text) ? '' : ' ';
 }
 
 function readLines(items: TextItem[]): PlacedLine[] {
