@@ -19,5 +19,4 @@ export interface DeletionGuard {
   rollback(): void;
 }
 
-export const flushEditor = async (): Promise<void> => window.__lorewickFlushPendingSave?.();
-export const hasPendingSave = (): boolean => window.__lorewickHasPendingSave?.() === true;
+export { hasUnsavedText as hasPendingSave, saveTexts as flushEditor } from './unsavedWork';

@@ -1,14 +1,15 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test } from 'vitest';
 import { registerCharacterLeaveGuard } from './navigation/leaveSlots';
+import { tellNotSaved } from './navigation/notSaved';
 import { switchWorkspace } from './switchWorkspace';
-import { openTestSession } from './testSession';
+import { holdText, openTestSession } from './testSession';
+import { onNotSaved } from './unsavedWork';
 
 const OTHER = '/sample/Short stories';
 let stopAsking = () => {};
 afterEach(() => {
   stopAsking();
-  delete window.__lorewickHasPendingSave;
 });
 
 test.each<[string, () => void, string[], string[]]>([
@@ -20,9 +21,9 @@ test.each<[string, () => void, string[], string[]]>([
   ],
   [
     'text that cannot be saved keeps its workspace open',
-    () => (window.__lorewickHasPendingSave = () => true),
+    () => (stopAsking = holdText('Tides')),
     [],
-    ['Could not save changes. Your draft is still in the editor.'],
+    ['“Tides” could not be saved.'],
   ],
   [
     'a workspace that cannot be opened leaves the open one',
@@ -43,6 +44,7 @@ test.each<[string, () => void, string[], string[]]>([
       },
     },
   );
+  onNotSaved((texts) => tellNotSaved(session.ctx, texts));
   const before = session.state().workspacePath;
   arrange();
   await switchWorkspace(session.ctx, OTHER);

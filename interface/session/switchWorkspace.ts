@@ -1,17 +1,15 @@
 import { holdInput } from '../ui/holdInput';
 import type { SessionContext } from './context';
 import { LEAVE_ORDER, mayLeave } from './navigation/guards';
-import { flushEditor, hasPendingSave } from './pageHooks';
 import { restoreWorkspace } from './snapshot';
+import { saveEverything } from './unsavedWork';
 
 /** Leaves only with everything saved: a late save would go to the workspace that is opened. */
 export async function switchWorkspace(ctx: SessionContext, path: string): Promise<void> {
   if (!path || path === ctx.store.getState().workspacePath) return;
   if (!mayLeave(LEAVE_ORDER.everything, () => void switchWorkspace(ctx, path).catch(console.error))) return;
   const snapshot = await withoutInput(async () => {
-    await flushEditor();
-    if (hasPendingSave()) ctx.showToast(ctx.t('editor.panel.toasts.saveFailed'), 'error');
-    else return openWorkspace(ctx, path);
+    if (await saveEverything()) return openWorkspace(ctx, path);
   });
   if (snapshot) restoreWorkspace(ctx, snapshot);
 }

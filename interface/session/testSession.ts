@@ -3,6 +3,7 @@ import { createStandIn, createStandInState, type StandInOperations } from '../st
 import { createSessionContext, type SessionContext } from './context';
 import { applyWorkspaceSnapshot } from './snapshot';
 import type { SessionState } from './store';
+import { enterUnsavedWork } from './unsavedWork';
 
 /** A session on the sample workspace, without React. `told` collects what the author was shown or asked. */
 export function openTestSession(
@@ -42,3 +43,12 @@ export function later<Answer>() {
   });
   return { promise, answer };
 }
+
+/** The text of a document that stays unsaved whatever `save` does. Answers how to end it. */
+export const holdText = (documentId: string, save: () => Promise<unknown> = async () => {}) =>
+  enterUnsavedWork({
+    hasOwnPace: true,
+    isUnsaved: () => true,
+    save,
+    texts: () => [{ type: 'document', id: documentId, label: documentId }],
+  });

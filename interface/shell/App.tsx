@@ -1,8 +1,10 @@
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { useLocale } from '../i18n';
 import { createSessionContext, type Surroundings } from '../session/context';
+import { tellNotSaved } from '../session/navigation/notSaved';
 import { useStore } from '../session/observable';
 import { completeRecovery } from '../session/snapshot';
+import { onNotSaved } from '../session/unsavedWork';
 import { getReleaseNotesSince } from '../settings/about/releaseNotes';
 import { RecoveryPage } from '../settings/RecoveryPage';
 import { useTheme } from '../ui/theme/ThemeProvider';
@@ -27,6 +29,7 @@ export function App() {
   useLayoutEffect(() => void Object.assign(ctx, surroundings));
   // Before any view listens: while a backup is made it keeps the keys from all of them.
   useLayoutEffect(() => installBackupHook(ctx), [ctx]);
+  useLayoutEffect(() => onNotSaved((texts) => tellNotSaved(ctx, texts)), [ctx]);
   useEffect(() => startSession(ctx), [ctx]);
 
   const databasePath = useStore(ctx.store, (state) => state.databasePath);

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { resolveWritingAnalysisDocuments } from '../ai/analysis/scope';
-import { later, openTestSession } from '../session/testSession';
+import { holdText, later, openTestSession } from '../session/testSession';
 import { newDocument } from '../standIn/sample';
 import { leaveRewrite } from './aiEdits';
 import { createSessionCallbacks } from './callbacks';
@@ -27,10 +27,6 @@ function write(answers: string[] = [], changes = {}) {
   };
   return { ...session, prompts, answer, callbacks: createSessionCallbacks(ctx) };
 }
-
-afterEach(() => {
-  window.__lorewickHasPendingSave = undefined;
-});
 
 test('a revision becomes the content of a document that is not open', async () => {
   const { callbacks, state } = write();
@@ -66,8 +62,9 @@ test('the open document is revised in its editor, and only when nothing waits to
   }));
   callbacks.onPendingInsertionApplied({ status: 'applied' });
   expect(await revision).toMatchObject({ content: '<p>Ebb</p>' });
-  window.__lorewickHasPendingSave = () => true;
+  const endText = holdText('low-water-1');
   expect(await callbacks.onApplyAIRevision({ text: 'Flood', documentId: 'low-water-1' })).toBeNull();
+  endText();
   expect(state().pendingInsertion).toBeNull();
 });
 

@@ -50,14 +50,14 @@ export async function applyAIRevision(
   const isCurrent = stillSameProject(store);
   await flushEditor();
   const document = findDocument(store.getState(), documentId);
-  if (!document || !isCurrent() || hasPendingSave()) return null;
+  if (!document || !isCurrent() || hasPendingSave(documentId)) return null;
   const words = htmlToText(document.content);
   if (madeFrom && !madeFrom.some((content) => htmlToText(content) === words)) return 'changed';
   const { activeSection, selectedDocumentId, databasePath } = store.getState();
   if (activeSection === 'editor' && selectedDocumentId === documentId) {
     await insertIntoEditor(store, { documentId, text, selection: { from: 0, to: Number.MAX_SAFE_INTEGER } });
     await flushEditor();
-    return hasPendingSave() ? null : findDocument(store.getState(), documentId);
+    return hasPendingSave(documentId) ? null : findDocument(store.getState(), documentId);
   }
   const { id, title, status, sceneType, paragraphStyle } = document;
   const answer = await bridge.documents.saveDocument({
@@ -179,7 +179,6 @@ export async function analyzeStyle(
   const isCurrent = () => navigationOrigin(store.getState()) === origin;
   if (!store.getState().project) return;
   await flushEditor();
-  if (hasPendingSave()) throw new Error('Draft save is incomplete.');
   const { project, documents, activeBookId, selectedDocumentId } = store.getState();
   if (!project || !isCurrent()) return;
   const sources = resolveWritingAnalysisDocuments({
@@ -191,6 +190,7 @@ export async function analyzeStyle(
   });
   if (sources.length === 0) throw new Error('No prose in the selected scope.');
   const documentIds = sources.map(({ id }) => id);
+  if (documentIds.some(hasPendingSave)) throw new Error('Draft save is incomplete.');
   const answer = await bridge.style.analyze({ projectId: project.id, documentIds });
   if (!answer) throw new Error('Analysis unavailable.');
   if (isCurrent()) store.setState({ styleProfile: answer.styleProfile });

@@ -3,11 +3,13 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { WorkspaceSnapshot } from '../../shared/records';
 import { registerCharacterLeaveGuard } from '../session/navigation/leaveSlots';
 import { refreshWorkspaceData } from '../session/refresh';
-import { later, openTestSession } from '../session/testSession';
+import { holdText, later, openTestSession } from '../session/testSession';
+import { enterUnsavedWork } from '../session/unsavedWork';
 import { installBackupHook, type NativeBackupHook } from './backupHook';
 
 let session: ReturnType<typeof openTestSession>;
 let remove: () => void;
+let endText = () => {};
 const hook = () => window.__lorewickNativeBackup as NativeBackupHook;
 const key = () => session.state().databasePath as string;
 const NOT_READY = 'Save open edits before preparing a backup.';
@@ -20,15 +22,21 @@ beforeEach(() => {
 });
 afterEach(() => {
   remove();
-  delete window.__lorewickFlushPendingSave;
-  delete window.__lorewickHasPendingSave;
+  endText();
 });
 
 test('a backup writes what is unsaved first, and the page takes no input until it is made', async () => {
   const steps: string[] = [];
-  window.__lorewickFlushPendingSave = async () => void steps.push(`flush, inert ${document.body.inert}`);
+  let isUnsaved = true;
+  endText = enterUnsavedWork({
+    isUnsaved: () => isUnsaved,
+    async save() {
+      steps.push(`saved, inert ${document.body.inert}`);
+      isUnsaved = false;
+    },
+  });
   expect(await hook().prepare('a', key())).toEqual({ ok: true, requestId: 'a', databasePath: key() });
-  expect(steps).toEqual(['flush, inert true']);
+  expect(steps).toEqual(['saved, inert true']);
 
   await expect(hook().prepare('b', key())).rejects.toThrow(NOT_READY);
   hook().release('b');
@@ -51,7 +59,7 @@ test.each<[string, () => unknown]>([
 });
 
 test('text that cannot be saved stops the backup', async () => {
-  window.__lorewickHasPendingSave = () => true;
+  endText = holdText('Tides');
   await expect(hook().prepare('a', key())).rejects.toThrow('Writing is still waiting to be saved.');
   expect(document.body.inert).toBe(true);
   hook().release('a');

@@ -5,7 +5,7 @@
 import type { NativeAuthorState } from '../../shared/records';
 import type { SessionContext } from '../session/context';
 import { LEAVE_ORDER, mayLeave } from '../session/navigation/guards';
-import { flushEditor, hasPendingSave } from '../session/pageHooks';
+import { hasUnsavedText, saveEverything } from '../session/unsavedWork';
 import { captureNativeAuthorState } from '../settings/nativeAuthorState';
 
 export interface NativeBackupHook {
@@ -65,15 +65,15 @@ function install({ store, work }: SessionContext, page: PageHold): () => void {
       page.hold();
       await work.refreshChain;
       if (!isHeld(requestId)) throw new Error('Backup preparation expired.');
-      await flushEditor();
-      if (!isHeld(requestId) || hasPendingSave()) throw new Error('Writing is still waiting to be saved.');
+      const isSaved = await saveEverything();
+      if (!isHeld(requestId) || !isSaved) throw new Error('Writing is still waiting to be saved.');
       return { ok: true, requestId, databasePath };
     },
     capture(requestId, databasePath, projectIds) {
       if (!isHeld(requestId)) throw new Error('Backup preparation expired.');
       return captureNativeAuthorState(databasePath, projectIds);
     },
-    confirm: (requestId) => isHeld(requestId) && !hasPendingSave(),
+    confirm: (requestId) => isHeld(requestId) && !hasUnsavedText(),
     release(requestId) {
       if (!isHeld(requestId)) return;
       work.nativeBackupRequestId = null;

@@ -56,13 +56,7 @@ export function useSaveSession(properties: SaveSessionProperties): {
       onFailed: (failure) =>
         showToast(latest.current.t(`editor.panel.toasts.${failure}`), 'error', { dedupeKey: failure }),
     });
-    const saveAtOnce = () => session.saving.saveAtOnce();
-    const flush = () => void session.saving.flush();
-    window.addEventListener('pagehide', saveAtOnce);
-    window.addEventListener('beforeunload', flush);
     return () => {
-      window.removeEventListener('pagehide', saveAtOnce);
-      window.removeEventListener('beforeunload', flush);
       void session.close();
       text.destroy();
     };

@@ -1,6 +1,7 @@
 import type { DocumentRecord, DocumentSaveInput, DocumentType } from '../../../shared/records';
 import { createStore } from '../../session/observable';
 import type { DeletionGuard } from '../../session/pageHooks';
+import type { UnsavedText } from '../../session/unsavedWork';
 import { EditorDocumentLifecycle } from './lifecycle';
 import {
   type DocumentFields,
@@ -173,6 +174,15 @@ export class SaveSession {
   hasPendingSave(): boolean {
     this.keepDraft();
     return this.drafts.size > 0;
+  }
+
+  unsavedTexts(): UnsavedText[] {
+    this.keepDraft();
+    return [...this.drafts.values()].map(({ documentId: id, snapshot }) => ({
+      type: 'document',
+      id,
+      label: snapshot.title.trim(),
+    }));
   }
 
   isUnsaved(documentId: string): boolean {

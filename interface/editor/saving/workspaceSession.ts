@@ -1,7 +1,7 @@
 import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
 import { getTranslator, unlessEnglish } from '../../i18n';
+import { enterUnsavedWork } from '../../session/unsavedWork';
 import { authorJourney } from './authorJourney';
-import { registerPendingSaves } from './pageHooks';
 import {
   EDITOR_AUTOSAVE_DELAY_MS,
   type SaveFailure,
@@ -43,7 +43,7 @@ export function changeUnsavedTexts(databasePath: string, change: (html: string) 
 class WorkspaceSession {
   readonly saving: SaveSession;
   private listeners: SaveListeners | null = null;
-  private leaveRegistry: (() => void) | null = null;
+  private leaveList: (() => void) | null = null;
 
   constructor(
     databasePath: string,
@@ -79,9 +79,12 @@ class WorkspaceSession {
   open(editor: TextEditor, listeners: SaveListeners): void {
     this.listeners = listeners;
     this.saving.attach(editor);
-    this.leaveRegistry ??= registerPendingSaves({
-      flush: () => this.saving.flush(),
-      hasPendingSave: () => this.saving.hasPendingSave(),
+    this.leaveList ??= enterUnsavedWork({
+      hasOwnPace: true,
+      isUnsaved: () => this.saving.hasPendingSave(),
+      texts: () => this.saving.unsavedTexts(),
+      save: () => this.saving.flush(),
+      saveAtOnce: () => this.saving.saveAtOnce(),
       // The text being written is the one on the page.
       html: () => (this.place === 'page' ? this.saving.html() : null),
       prepareDelete: (id) => this.saving.prepareDelete(id),
@@ -101,8 +104,8 @@ class WorkspaceSession {
 
   private leaveWhenSaved(): void {
     if (this.saving.hasEditor || this.saving.hasPendingSave()) return;
-    this.leaveRegistry?.();
-    this.leaveRegistry = null;
+    this.leaveList?.();
+    this.leaveList = null;
   }
 }
 

@@ -2,6 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { MediaAssetRecord } from '../../../shared/records';
 import { changeUnsavedTexts } from '../../editor/saving/workspaceSession';
+import { holdText } from '../../session/testSession';
 import { newDocument } from '../../standIn/sample';
 import { button, click, drawPage, enter, field } from '../../standIn/testPage';
 import { MediaPage } from './MediaPage';
@@ -55,8 +56,8 @@ beforeEach(() => {
   Object.assign(window, {
     lorewick: { media },
     confirm,
-    __lorewickFlushPendingSave: async () => void happened.push('flushed'),
   });
+  return holdText('note', async () => happened.push('flushed'));
 });
 const draw = () =>
   drawPage(

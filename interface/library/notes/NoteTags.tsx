@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
-import { registerPendingSaves } from '../../editor/saving/pageHooks';
 import { useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { Chip, Select, TextField } from '../../ui';
 import { getBookNotes } from './bookNotes';
 import styles from './NoteEditor.module.css';
@@ -23,7 +23,7 @@ export function NoteTags({
   onChange(tags: string | null): Promise<boolean>;
 }) {
   const t = useTranslation();
-  const field = useTagField(note.tags ?? '', onChange);
+  const field = useTagField(note, onChange);
   const text = useStore(field.store, (state) => state.text);
   const stored = [...new Set(parseNoteTags(note.tags))];
   const suggestions = book
@@ -36,7 +36,7 @@ export function NoteTags({
         placeholder={t('pages.notes.metadata.tagsPlaceholder')}
         value={text}
         onChange={field.write}
-        onBlur={() => void field.flush()}
+        onBlur={field.leave}
         onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
       />
       {stored.length > 0 && (
@@ -69,19 +69,21 @@ export function NoteTags({
 }
 
 /** Saved when it is left, also by going to another note or by closing the window. */
-function useTagField(stored: string, onChange: (tags: string | null) => Promise<boolean>): NoteTagField {
+function useTagField(
+  note: DocumentRecord,
+  onChange: (tags: string | null) => Promise<boolean>,
+): NoteTagField {
+  const stored = note.tags ?? '';
   const save = useRef(onChange);
   useLayoutEffect(() => {
     save.current = onChange;
   });
   const [field] = useState(() => new NoteTagField(stored, (tags) => save.current(tags)));
   useEffect(() => field.take(stored), [field, stored]);
-  useEffect(() => {
-    const leaveRegistry = registerPendingSaves(field);
-    return () => {
-      leaveRegistry();
-      if (field.hasPendingSave()) void field.flush();
-    };
-  }, [field]);
+  useUnsavedWork({
+    isUnsaved: field.isUnsaved,
+    save: field.flush,
+    texts: () => [{ type: 'document', id: note.id, label: note.title }],
+  });
   return field;
 }

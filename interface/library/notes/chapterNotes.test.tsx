@@ -203,7 +203,10 @@ test('tags are stored when their field is left, and with the window', async () =
     await act(async () => window.__lorewickFlushPendingSave?.());
   };
   await type(' sea,, plot,sea ');
-  expect([stored(), field('Tags').value]).toEqual(['sea, plot, sea', 'sea, plot, sea']);
+  // What is saved while one types stays as it is typed.
+  expect([stored(), field('Tags').value]).toEqual(['sea, plot, sea', ' sea,, plot,sea ']);
+  await act(async () => field('Tags').dispatchEvent(new FocusEvent('focusout', { bubbles: true })));
+  expect(field('Tags').value).toBe('sea, plot, sea');
   await click(button('Remove tag sea'));
   expect(stored()).toBe('plot');
   // The press leaves the field, which is then stored first.

@@ -18,9 +18,9 @@ export class NoteTagField {
 
   write = (text: string): void => this.store.setState({ text });
 
-  /** They were saved, or changed elsewhere. */
+  /** They were saved, or changed elsewhere. What says the same stays as it is being written. */
   take(stored: string): void {
-    if (!this.hasPendingSave()) this.write(stored);
+    if (!this.isUnsaved() && tidy(this.store.getState().text) !== tidy(stored)) this.write(stored);
     this.saved = tidy(stored);
   }
 
@@ -29,12 +29,14 @@ export class NoteTagField {
     void this.flush();
   }
 
-  hasPendingSave = (): boolean => tidy(this.store.getState().text) !== this.saved;
+  /** The field was left. */
+  leave = (): void => this.change((tags) => tags);
+
+  isUnsaved = (): boolean => tidy(this.store.getState().text) !== this.saved;
 
   flush = (): Promise<void> => {
     this.saves = this.saves.then(async () => {
       const tags = tidy(this.store.getState().text);
-      this.write(tags);
       if (tags !== this.saved && (await this.save(tags || null))) this.saved = tags;
     });
     return this.saves;

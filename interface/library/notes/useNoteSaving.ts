@@ -52,11 +52,8 @@ export function useNoteSaving(
         if (!isUnsaved) setHasFailed(false);
       },
     });
-    const saveAtOnce = () => saving.saveAtOnce();
-    window.addEventListener('pagehide', saveAtOnce);
     return () => {
       isShown = false;
-      window.removeEventListener('pagehide', saveAtOnce);
       void session.close();
       text.destroy();
     };

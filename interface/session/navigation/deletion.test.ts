@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord, SectionKind } from '../../../shared/records';
 import { createTranslator, loadLocale } from '../../i18n';
 import { newDocument } from '../../standIn/sample';
-import { openTestSession } from '../testSession';
+import { holdText, openTestSession } from '../testSession';
 import { deleteDocument, deletionDestination } from './deletion';
 import { selectDocument } from './moves';
 
@@ -11,7 +11,6 @@ await loadLocale('el');
 
 afterEach(() => {
   delete window.__lorewickPrepareDocumentDelete;
-  delete window.__lorewickFlushPendingSave;
 });
 
 /** "preface:section:foreword one two part(three four)" as a book. */
@@ -62,7 +61,7 @@ test('deleting the open chapter opens the next one and forgets the way back to i
   selectDocument(ctx, 'low-water-2');
   const guard = { commit: vi.fn(), rollback: vi.fn() };
   const flush = vi.fn(async () => {});
-  window.__lorewickFlushPendingSave = flush;
+  const endText = holdText('low-water-1', flush);
   window.__lorewickPrepareDocumentDelete = async () => {
     expect(flush).toHaveBeenCalled();
     return guard;
@@ -75,6 +74,7 @@ test('deleting the open chapter opens the next one and forgets the way back to i
   expect(state()).toMatchObject({ selectedDocumentId: 'low-water-3', activeSection: 'editor' });
   expect(state().navStack.map(({ selectedDocumentId }) => selectedDocumentId)).not.toContain('low-water-2');
   expect(guard.commit).toHaveBeenCalledOnce();
+  endText();
 });
 
 test.each([

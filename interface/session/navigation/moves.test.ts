@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, describe, expect, test } from 'vitest';
-import { later, openTestSession } from '../testSession';
+import { holdText, later, openTestSession } from '../testSession';
 import { framesEqual, type NavFrame } from './frames';
 import {
   registerCharacterLeaveGuard,
@@ -253,14 +253,16 @@ test.each([
   expect(session.state().entityFocus).toEqual({ type: 'location', id: 'moor' });
 });
 
-test('the way back to the book stays closed while text is unsaved', async () => {
+test('the way back to the book stays closed while its chapter is unsaved, and no other text closes it', async () => {
   const session = openTestSession();
   selectDocument(session.ctx, 'low-water-1');
-  window.__lorewickHasPendingSave = () => true;
+  const endText = holdText('low-water-1');
   await goBackToBook(session.ctx, 'low-water');
   expect(place(session)).toBe('editor low-water low-water-1');
   expect(session.told).toEqual(['Could not save changes. Your draft is still in the editor.']);
-  window.__lorewickHasPendingSave = () => false;
+  endText();
+  const endOther = holdText('low-water-2');
   await goBackToBook(session.ctx, 'low-water');
   expect(place(session)).toBe('project low-water ');
+  endOther();
 });

@@ -142,7 +142,7 @@ export async function goBackToBook(ctx: SessionContext, bookId: string): Promise
     document: selectedDocument(state),
     documents: state.documents,
     flush: flushEditor,
-    hasPendingSave: () => hasPendingSave() || hasMoved(),
+    hasPendingSave: () => hasPendingSave(state.selectedDocumentId ?? undefined) || hasMoved(),
     navigate: (id) => selectBook(ctx, id),
   }).catch(() => false);
   if (!isBookOpen && !hasMoved()) ctx.showToast(ctx.t('editor.panel.toasts.saveFailed'), 'error');

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { APP_DOWNLOAD_URL } from '../../../shared/identity';
 import type { UpdateDownloadProgress } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { flushEditor } from '../../session/pageHooks';
+import { saveEverything } from '../../session/unsavedWork';
 import { Button, ButtonLink } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import styles from './AboutPage.module.css';
@@ -80,11 +80,7 @@ export function AppUpdatesSection() {
       setPreparationFailed(true);
       setUpdateStatus(t('settings.updateBackupFailed'));
     };
-    try {
-      await flushEditor();
-    } catch {
-      return fail();
-    }
+    if (!(await saveEverything())) return fail();
     const answer = await app.quitAndInstall();
     if (answer.ok) return;
     fail();

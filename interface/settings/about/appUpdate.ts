@@ -6,7 +6,7 @@ import type {
 } from '../../../shared/records';
 import { compareVersions } from '../../../shared/versions';
 import { createStore, type Store } from '../../session/observable';
-import { flushEditor } from '../../session/pageHooks';
+import { saveEverything } from '../../session/unsavedWork';
 import { MANUAL_UPDATE_ERROR } from './updateErrors';
 import {
   loadAppUpdatePreferences,
@@ -155,8 +155,7 @@ export function createAppUpdate(app: Lorewick['app']): AppUpdate {
       store.getState().autoUpdateSupported ? scheduleInstallOnQuit() : downloadUpdate(),
     async restartToInstall() {
       try {
-        await flushEditor();
-        return (await app.quitAndInstall()).ok === true;
+        return (await saveEverything()) && (await app.quitAndInstall()).ok === true;
       } catch {
         return false;
       }

@@ -8,8 +8,8 @@ import type {
 } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { createStore, useStore } from '../../session/observable';
-import { flushEditor } from '../../session/pageHooks';
 import { withoutInput } from '../../session/switchWorkspace';
+import { saveEverything } from '../../session/unsavedWork';
 import { type PortableOperation, portableFailureMessage } from './failures';
 import { capturePortablePreferences } from './preferences';
 
@@ -97,7 +97,7 @@ export function usePortableBackup({
     exportCopy: () =>
       run('export', async () => {
         forgetResult();
-        await flushEditor();
+        await saveEverything();
         const { ticket, databasePath, projectIds } = await workspace.portableSource();
         const preferences = capturePortablePreferences(databasePath, projectIds);
         store.setState({ exported: await workspace.exportPortable({ ticket, preferences }) });
@@ -123,7 +123,7 @@ export function usePortableBackup({
     openWorkspace: (path: string) =>
       run('open', async () => {
         const { snapshot } = await withoutInput(async () => {
-          await flushEditor();
+          await saveEverything();
           return workspace.switchDirectory(path);
         });
         onWorkspaceRestored(snapshot);

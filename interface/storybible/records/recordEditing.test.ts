@@ -20,6 +20,8 @@ let waiting: { answer(): Promise<void>; fail(): Promise<void> }[];
 const settled = () => vi.advanceTimersByTimeAsync(0);
 
 const kind: RecordKind<Guild, Form> = {
+  entityType: 'organization',
+  nameField: 'name',
   list: (projectId) => storyList('organization', projectId) as unknown as StoryList<Guild>,
   formOf: ({ name, leader }) => ({ name, leader }),
   save: (record, form) =>
@@ -72,9 +74,22 @@ test('does not take for saved what nobody has sent yet', async () => {
   await waiting[0]?.answer();
   expect(guild.store.getState().status).toBe('unsaved');
   expect(hasPendingSave()).toBe(true);
-  await vi.advanceTimersByTimeAsync(1000);
+  await vi.advanceTimersByTimeAsync(10_000);
   await waiting[1]?.answer();
   expect(stored.leader).toBe('Ysa');
+});
+
+test('saves what is typed in one field for long, and what was refused, every ten seconds', async () => {
+  const guild = open();
+  for (let second = 0; second < 19; second += 1) {
+    guild.update({ leader: `Ysa ${second}` });
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(waiting).toHaveLength(1);
+  await waiting[0]?.fail();
+  await vi.advanceTimersByTimeAsync(1000);
+  await waiting[1]?.answer();
+  expect([stored.leader, hasPendingSave()]).toEqual(['Ysa 18', false]);
 });
 
 test('keeps text that could not be saved for the next visit, and tries again before the window closes', async () => {

@@ -1,9 +1,8 @@
 import type { EntityRichRequest, RichFieldEdit } from '../../../shared/records';
 import { RichFieldSession } from '../../editor/richField/richFieldSession';
-import { registerPendingSaves } from '../../editor/saving/pageHooks';
-import { EDITOR_AUTOSAVE_DELAY_MS, SAVE_RETRY_DELAY_MS } from '../../editor/saving/saveSession';
 import { createStore } from '../../session/observable';
 import type { StoryList } from '../../session/storyLists';
+import { enterUnsavedWork, type UnsavedText } from '../../session/unsavedWork';
 
 export interface StoryRecord {
   id: string;
@@ -21,6 +20,9 @@ export type RichFieldName = Pick<EntityRichRequest, 'entityType' | 'fieldKey'>;
 
 /** What a form that saves itself has to know of the records that it shows. */
 export interface RecordKind<Stored extends StoryRecord, Form> {
+  entityType: UnsavedText['type'];
+  /** What the author calls a record. */
+  nameField: keyof Form;
   /** The field whose text is formatted; the form holds its plain text. */
   richField?: RichFieldName;
   list(projectId: string): StoryList<Stored>;
@@ -48,8 +50,7 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
   private typed = 0;
   private stored = 0;
   private running: Promise<boolean> | null = null;
-  private timer: ReturnType<typeof setTimeout> | undefined;
-  private leaveRegistry: (() => void) | null = null;
+  private leaveList: (() => void) | null = null;
 
   constructor(
     private readonly kind: RecordKind<Stored, Form>,
@@ -87,7 +88,6 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
   }
 
   private async send(): Promise<boolean> {
-    clearTimeout(this.timer);
     const { richField } = this.kind;
     let sent = this.typed;
     this.store.setState({ status: 'saving' });
@@ -115,10 +115,6 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
     const isNewest = this.typed === sent;
     this.store.setState({ status: isNewest ? status : 'unsaved' });
     if (this.stored >= this.typed) this.release();
-    else {
-      const delayMs = status === 'failed' ? SAVE_RETRY_DELAY_MS : EDITOR_AUTOSAVE_DELAY_MS;
-      this.timer = setTimeout(() => void this.save(), delayMs);
-    }
   }
 
   /** A save has to name the stored text, so that is read first, and again when that has failed before. */
@@ -142,17 +138,18 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
 
   private keep(): void {
     unsaved.set(this.id, this);
-    this.leaveRegistry ??= registerPendingSaves({
-      flush: async () => void (await this.save()),
-      hasPendingSave: () => this.stored < this.typed,
+    const { entityType: type, nameField } = this.kind;
+    this.leaveList ??= enterUnsavedWork({
+      isUnsaved: () => this.stored < this.typed,
+      save: this.save,
+      texts: () => [{ type, id: this.id, label: String(this.store.getState().form[nameField]).trim() }],
     });
   }
 
   private release(): void {
-    clearTimeout(this.timer);
     unsaved.delete(this.id);
-    this.leaveRegistry?.();
-    this.leaveRegistry = null;
+    this.leaveList?.();
+    this.leaveList = null;
   }
 }
 

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
+import { holdText } from '../../session/testSession';
 import { sampleDocuments } from '../../standIn/sample';
 import { linkPlaces, type OpenBook, scanBook } from './missingConnections';
 import { selectStoryReferenceOccurrences } from './storyReferences';
@@ -32,9 +33,9 @@ beforeEach(() => {
     documents: { saveDocument },
   };
   Object.assign(window, { lorewick });
-  delete window.__lorewickHasPendingSave;
-  delete window.__lorewickFlushPendingSave;
 });
+let endText = () => {};
+afterEach(() => endText());
 
 const find = async () => selectStoryReferenceOccurrences(await scanBook(book, page.signal), 'all');
 const savedIds = () => saveDocument.mock.calls.map(([{ id }]) => id);
@@ -69,15 +70,15 @@ test.each([
   [
     'is being saved while the author links',
     () => {
-      window.__lorewickFlushPendingSave = async () => {
+      endText = holdText('another', async () => {
         held = edit(held);
-      };
+      });
     },
   ],
   [
     'has text that could not be saved',
     () => {
-      window.__lorewickHasPendingSave = () => true;
+      endText = holdText('low-water-2');
     },
   ],
 ])('Nothing is linked when a chapter %s', async (_, change) => {

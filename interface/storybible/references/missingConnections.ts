@@ -104,6 +104,6 @@ function requireUnchanged(
 ): DocumentRecord {
   const document = book.documents().find((held) => held.id === id);
   const isUnchanged = places.every(({ documentUpdatedAt }) => documentUpdatedAt === document?.updatedAt);
-  if (!document || !isUnchanged || hasPendingSave()) throw new ReferencesRefused('staleScan');
+  if (!document || !isUnchanged || hasPendingSave(id)) throw new ReferencesRefused('staleScan');
   return document;
 }

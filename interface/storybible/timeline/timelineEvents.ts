@@ -32,6 +32,8 @@ const textsOf = (read: (field: (typeof TEXTS)[number]) => string) =>
   Object.fromEntries(TEXTS.map((field) => [field, read(field)])) as EventTexts;
 
 export const timelineKind: RecordKind<TimelineEventRecord, TimelineEventForm> = {
+  entityType: 'timeline_event',
+  nameField: 'title',
   richField: DESCRIPTION,
   list: (projectId) => storyList('timeline_event', projectId),
   formOf: (event) => ({

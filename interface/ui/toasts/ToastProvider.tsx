@@ -15,7 +15,7 @@ export interface ToastContextValue {
   showToast: (
     message: string,
     tone?: ToastTone,
-    options?: Pick<Toast, 'variant' | 'dedupeKey' | 'lasting'>,
+    options?: Pick<Toast, 'variant' | 'dedupeKey' | 'lasting' | 'action'>,
   ) => void;
   dismissToast: (id: string) => void;
 }
@@ -71,8 +71,9 @@ export function ToastProvider({ children }: { children: ReactNode }) {
     };
     return {
       dismissToast,
-      showToast: (message, tone = 'info', { variant, dedupeKey, lasting } = {}) => {
-        const toast = { id: newToastId(), message, tone, variant, dedupeKey, lasting };
+      showToast: (message, tone = 'info', options = {}) => {
+        const { variant, dedupeKey } = options;
+        const toast = { ...options, id: newToastId(), message, tone };
         if (variant !== 'achievement') return show(toast);
         if (dedupeKey && achievements.some((waiting) => waiting.dedupeKey === dedupeKey)) return;
         achievements = limitVisibleToasts([...achievements, toast]);

@@ -1,7 +1,7 @@
 import { Award, X } from 'lucide-react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../../i18n';
-import { IconButton, STATUS_ICONS } from '..';
+import { Button, IconButton, STATUS_ICONS } from '..';
 import type { Toast } from './queue';
 import styles from './ToastStack.module.css';
 
@@ -17,7 +17,7 @@ export function ToastStack({
   if (toasts.length === 0) return null;
   return createPortal(
     <div className={styles.stack}>
-      {toasts.map(({ id, message, tone, variant }) => {
+      {toasts.map(({ id, message, tone, variant, action }) => {
         const Icon = variant === 'achievement' ? Award : STATUS_ICONS[tone];
         return (
           <div
@@ -30,6 +30,17 @@ export function ToastStack({
           >
             <Icon />
             <p>{message}</p>
+            {action && (
+              <Button
+                size="small"
+                onClick={() => {
+                  onDismiss(id);
+                  action.run();
+                }}
+              >
+                {action.label}
+              </Button>
+            )}
             <IconButton size="small" icon={X} label={t('common.close')} onClick={() => onDismiss(id)} />
           </div>
         );

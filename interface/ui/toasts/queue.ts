@@ -10,6 +10,8 @@ export interface Toast {
   dedupeKey?: string;
   /** It stays until the author closes it. */
   lasting?: boolean;
+  /** What can be done about it; the toast goes then. */
+  action?: { label: string; run(): void };
 }
 
 /** Milliseconds until a toast goes by itself. */

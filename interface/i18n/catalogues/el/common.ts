@@ -72,6 +72,12 @@ export const elCommon: typeof enCommon = {
   dataStoredLocally: 'Τα δεδομένα του χώρου εργασίας φυλάσσονται τοπικά, σε αυτή τη συσκευή.',
   confirmDelete: 'Θέλετε σίγουρα να το διαγράψετε;',
   couldNotSave: 'Η αποθήκευση απέτυχε.',
+  notSaved: {
+    document: 'Το «{name}» δεν αποθηκεύτηκε.',
+    timeline_event: 'Το γεγονός «{name}» δεν αποθηκεύτηκε.',
+    organization: 'Η οργάνωση «{name}» δεν αποθηκεύτηκε.',
+    secret: 'Το μυστικό «{name}» δεν αποθηκεύτηκε.',
+  },
   couldNotDelete: 'Η διαγραφή απέτυχε.',
   active: 'Ενεργό',
   importNoSupportedFiles: 'Δεν βρέθηκαν αρχεία που υποστηρίζονται (.md, .txt, .docx ή .pdf).',

@@ -68,6 +68,12 @@ export const enCommon = {
   dataStoredLocally: 'Your workspace data is stored locally on this device.',
   confirmDelete: 'Are you sure you want to delete this?',
   couldNotSave: 'Could not save.',
+  notSaved: {
+    document: '“{name}” could not be saved.',
+    timeline_event: 'The event “{name}” could not be saved.',
+    organization: 'The organization “{name}” could not be saved.',
+    secret: 'The secret “{name}” could not be saved.',
+  },
   couldNotDelete: 'Could not delete.',
   active: 'Active',
   importNoSupportedFiles: 'No supported files were imported (.md, .txt, .docx, or .pdf).',

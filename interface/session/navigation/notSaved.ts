@@ -1,0 +1,15 @@
+import type { SessionContext } from '../context';
+import type { UnsavedText } from '../unsavedWork';
+import { navigateToGraphNode } from './links';
+
+/** Names each text that could not be saved, wherever it stands, and leads there. */
+export function tellNotSaved(ctx: SessionContext, texts: readonly UnsavedText[]): void {
+  for (const text of texts) {
+    const name = text.label || ctx.t('editor.panel.title.placeholder');
+    const run = () => void navigateToGraphNode(ctx, { ...text, color: '' });
+    ctx.showToast(ctx.t(`common.notSaved.${text.type}`, { name }), 'error', {
+      dedupeKey: `not saved ${text.id}`,
+      action: { label: ctx.t('common.open'), run },
+    });
+  }
+}
