@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { AIProviderRecord } from '../../shared/records';
+import { generateText } from './generate';
 import { requestJson } from './http';
 import { generateWithOllama, testOllamaConnection } from './ollama';
 import { generateWithApi, testApiConnection } from './openaiCompatible';
@@ -29,6 +31,38 @@ test.each<[string, ModelAnswer, string]>([
   server.answers['/api/generate'] = answer;
   expect(await outcome(generateWithOllama(`${server.address}/`, 'llama3', 'Go on.'))).toBe(expected);
   expect(server.received[0]?.body).toEqual({ model: 'llama3', prompt: 'Go on.', stream: false });
+});
+
+test('Ollama never drops what is asked, however long the book', async () => {
+  server.answers['/api/generate'] = (response, { body }) => {
+    const { num_ctx: room = 4096, num_keep: kept = 4 } = body.options ?? {};
+    const tokens: string[] = body.prompt.match(/[\s\S]{1,4}/g);
+    const read = tokens.length > room ? [...tokens.slice(0, kept), ...tokens.slice(kept - room)] : tokens;
+    response.end(JSON.stringify({ response: read.join('') }));
+  };
+  const task = 'List what is weak in these chapters: ';
+  for (const chapters of [3, 8, 20, 40, 200]) {
+    const answer = await generateWithOllama(
+      server.address,
+      'llama3',
+      task + 'The bell '.repeat(133 * chapters),
+    );
+    expect(answer.startsWith(task)).toBe(true);
+  }
+  const rooms = server.received.map(({ body }) => body.options?.num_ctx);
+  expect(rooms).toEqual([undefined, 8192, 16_384, 32_768, 32_768]);
+});
+
+test.each([
+  ['<think>\nShe [the author] wants two words.\n</think>\n\nThe tide.', 'The tide.'],
+  ['She wants two words.</think>The tide.', 'The tide.'],
+  ['[THINK]Two words.[/THINK]The tide.', 'The tide.'],
+  ['<think>She wants two', ''],
+  [' I think <i>the</i> tide.\n', ' I think <i>the</i> tide.\n'],
+])('of "%s" only the answer is given', async (content, expected) => {
+  server.answers['/v1/chat/completions'] = choice(content);
+  const provider = { providerType: 'api', baseUrl: server.address, model: 'big', apiKeyRef: null };
+  expect(await generateText(provider as AIProviderRecord, 'Go on.')).toBe(expected);
 });
 
 test.each<[string, ModelAnswer, string]>([

@@ -1,7 +1,8 @@
-/** Measures prose by counting. Its rules know English words only; other scripts come out empty and nothing fails. */
+/** Measures prose by counting. The tone is read from English words alone. */
 
 import type { DocumentRecord, StyleProfileRecord } from '../../shared/records';
 import { htmlToText } from '../../shared/text/htmlToText';
+import { GREEK_STOP_WORDS, wordsOf } from '../../shared/text/words';
 
 type StyleAnalysis = Omit<
   StyleProfileRecord,
@@ -11,11 +12,12 @@ type Tone = 'atmospheric' | 'direct' | 'expansive' | 'balanced';
 
 const words = (text: string) => text.split(' ');
 
-const stopWords = new Set(
-  words(
+const stopWords = new Set([
+  ...words(
     'a an and are as at be but by for from had has have he her his i in is it its of on or she that the their they this to was were with you',
   ),
-);
+  ...GREEK_STOP_WORDS,
+]);
 const ATMOSPHERIC_WORDS = words('dark quiet silence rain memory shadow night');
 const DIRECT_WORDS = words('then now said looked went made');
 
@@ -26,7 +28,7 @@ const OVERUSED_FROM = 3;
 
 export function analyzeDocuments(documents: readonly Pick<DocumentRecord, 'content'>[]): StyleAnalysis {
   const text = documents.map(({ content }) => htmlToText(content)).join('\n\n');
-  const found = extractWords(text);
+  const found = wordsOf(text);
   const sentenceCount = countPieces(text, /(?<=[.!?])\s+/);
   const paragraphCount = countPieces(text, /\n{2,}/);
   const averageSentenceLength = sentenceCount && found.length / sentenceCount;
@@ -47,8 +49,6 @@ export function analyzeDocuments(documents: readonly Pick<DocumentRecord, 'conte
 
 const countPieces = (text: string, border: RegExp): number =>
   text.split(border).filter((piece) => piece.trim() !== '').length;
-
-const extractWords = (text: string): string[] => text.toLowerCase().match(/[a-z0-9]+(?:'[a-z0-9]+)?/g) ?? [];
 
 function countEach(entries: readonly string[]): Map<string, number> {
   const counts = new Map<string, number>();

@@ -1,6 +1,7 @@
 /** Which confirmed facts go along with a request, and how they stand in its prompt. */
 import { normalizeAIMemoryContent } from '../../shared/ai/memoryRules';
 import type { StoryMemoryCategory, StoryMemoryRecord } from '../../shared/records';
+import { GREEK_STOP_WORDS, wordsOf } from '../../shared/text/words';
 
 const MOST_IN_A_PROMPT = 8;
 const MOST_WITHOUT_MATCH = 4;
@@ -17,25 +18,21 @@ const LABELS: Record<StoryMemoryCategory, string> = {
   other: 'Other',
 };
 
-const STOP_WORDS = new Set(
-  [
+const STOP_WORDS = new Set([
+  ...[
     'about after again also and are because before chapter characters connect could find for from',
     'have into locations more scene that the their there this with would you your',
   ]
     .join(' ')
     .split(' '),
-);
+  ...GREEK_STOP_WORDS,
+]);
 
 const tokenizeForMemory = (value: string): Set<string> =>
-  new Set(
-    value
-      .toLowerCase()
-      .match(/[a-z0-9']{3,}/g)
-      ?.filter((term) => !STOP_WORDS.has(term)),
-  );
+  new Set(wordsOf(value).filter((term) => term.length >= 3 && !STOP_WORDS.has(term)));
 
 function scoreMemory({ content, category }: StoryMemoryRecord, terms: ReadonlySet<string>): number {
-  const text = content.toLowerCase();
+  const text = wordsOf(content).join(' ');
   const holdsAlways = category === 'preference' || category === 'continuity';
   return [...terms].reduce(
     (score, term) => score + (text.includes(term) ? 2 : 0) + (category.includes(term) ? 1 : 0),

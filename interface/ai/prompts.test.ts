@@ -122,7 +122,7 @@ test.each([
   ['The bell rings at the third marker', 'bell|old rule'],
   ['Where is Oriel', 'old rule'],
   ['the and this', 'Oriole|old rule|bell|Tam'],
-  ['Πού είναι;', 'Oriole|old rule|bell|Tam'],
+  ['Πού είναι η καμπάνα;', 'Χτυπά η Καμπάνα.|old rule'],
 ])('"%s" calls to mind %s', (query, expected) => {
   const day = (number: number) => ({ updatedAt: `2026-01-0${number}T00:00:00Z` });
   const known = [
@@ -130,7 +130,7 @@ test.each([
     memory('bell', { ...day(2) }),
     memory('old rule', { ...day(3), category: 'continuity' }),
     memory('Oriole', day(4)),
-    memory('oldest', { updatedAt: '2025-01-01T00:00:00Z' }),
+    memory('Χτυπά η Καμπάνα.', { updatedAt: '2025-01-01T00:00:00Z' }),
   ];
   const found = selectRelevantAIMemories(known, query).map(({ content }) => content);
   expect(found.join('|')).toBe(expected);
