@@ -67,17 +67,17 @@ describe('In a book', () => {
   });
 
   test.for([
-    [{}, 'saved'],
-    [{ description: 'x'.repeat(100_000) }, 'saved'],
-    [{ label: '  ' }, 'Check the Part details and try again.'],
-    [{ label: 'x'.repeat(301) }, 'Check the Part details and try again.'],
-    [{ title: 'x'.repeat(301) }, 'Check the Part details and try again.'],
-    [{ description: 'x'.repeat(100_001) }, 'Check the Part details and try again.'],
-    [{ includeDescription: 'yes' as never }, 'Check the Part details and try again.'],
-    [{ manuscriptId: 'other' }, 'This Part does not belong to the selected Book.'],
-    [{ projectId: 'other' }, 'This Part does not belong to the selected Book.'],
-    [{ partId: 'gone' }, 'Document not found: gone'],
-  ] as const)('details of a part: %o', async ([change, outcome], { ws }) => {
+    ['saved', {}],
+    ['saved', { description: 'x'.repeat(100_000) }],
+    ['Check the Part details and try again.', { label: '  ' }],
+    ['Check the Part details and try again.', { label: 'x'.repeat(301) }],
+    ['Check the Part details and try again.', { title: 'x'.repeat(301) }],
+    ['Check the Part details and try again.', { description: 'x'.repeat(100_001) }],
+    ['Check the Part details and try again.', { includeDescription: 'yes' as never }],
+    ['This Part does not belong to the selected Book.', { manuscriptId: 'other' }],
+    ['This Part does not belong to the selected Book.', { projectId: 'other' }],
+    ['Document not found: gone', { partId: 'gone' }],
+  ] as const)('details of a part: %s (case %#)', async ([outcome, change], { ws }) => {
     const { other, inBook } = await startBook(ws);
     await tamper(ws, `UPDATE documents SET id = 'other' WHERE id = '${other.id}'`);
     const { document: part } = await ws.createBookPart(inBook);

@@ -147,7 +147,7 @@ describe('A formatted field', () => {
     ['malformed', { richHtml: `<p>a</p>${'<strong>'.repeat(1e5)}` }, 'a'],
     ['malformed', { richHtml: mention('character', 'ann', 'q'), formatVersion: 2 }, 'X'],
     ['rich-stale', { owner: { projectId: 'p', entityCreatedAt: 'before' } }, 'a'],
-  ])('reads as %s with %o', async ([status, damage, text], { story }) => {
+  ])('reads as %s (case %#)', async ([status, damage, text], { story }) => {
     await write(story, `<p>${text}</p>`);
     const [[key, sidecar] = []] = sidecars(story);
     const value = JSON.stringify({ ...sidecar, ...damage }).replaceAll("'", "''");

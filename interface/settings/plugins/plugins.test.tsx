@@ -38,26 +38,28 @@ function toggle(name: string): HTMLInputElement {
   const label = [...document.querySelectorAll('b')].find((text) => text.textContent === name);
   return document.querySelector(`[aria-labelledby="${label?.id}"]`) as HTMLInputElement;
 }
-const settle = () => act(() => new Promise((resolve) => setTimeout(resolve, 50)));
+/** However long the host takes for a change. */
+async function until(isSo: () => boolean): Promise<void> {
+  while (!isSo()) await act(() => new Promise((resolve) => setTimeout(resolve, 5)));
+}
 
 test('all AI tools at once leave alone what was switched a moment before', async () => {
   await openPage(getDefaultEnabledPluginIds());
   await click(toggle('Grammar & Clarity'));
-  await settle();
+  await until(() => !toggle('Grammar & Clarity').checked);
   await click(toggle('Items'));
   await click(button('Enable all AI'));
-  await settle();
+  await until(() => toggle('Grammar & Clarity').checked);
   expect([toggle('Items').checked, toggle('Grammar & Clarity').checked]).toEqual([false, true]);
   await click(button('Disable all AI'));
-  await settle();
-  expect(toggle('Local AI (Ollama)').checked).toBe(false);
+  await until(() => !toggle('Local AI (Ollama)').checked);
   expect(toggle('Style Analyzer').checked).toBe(true);
 });
 
 test('a change that the host refuses is said, and the switch stays', async () => {
   await openPage(getDefaultEnabledPluginIds());
   await click(toggle('Media'));
-  await settle();
+  await until(() => document.querySelector('[role="alert"]') !== null);
   expect(toggle('Media').checked).toBe(false);
   expect(document.querySelector('[role="alert"]')?.textContent).toBe('The disk is full.');
 });
