@@ -7,6 +7,23 @@ const NEARBY = { rootMargin: '160px', scrollMargin: '160px' };
 
 const orNull = (image: Promise<CoverImage | null>) => image.catch(() => null);
 
+/** The last pictures by their key: a page that is opened again shows them at once, and asks anew meanwhile. */
+function keepLast<Picture>(most: number) {
+  const pictures = new Map<string, Picture>();
+  return {
+    get: (key: string) => pictures.get(key),
+    keep(key: string, picture: Picture) {
+      pictures.delete(key);
+      pictures.set(key, picture);
+      const [oldest = key] = pictures.keys();
+      if (pictures.size > most) pictures.delete(oldest);
+    },
+  };
+}
+
+const lastCards = keepLast<CoverImage | null>(120);
+const lastPreviews = keepLast<BookCoverImages>(12);
+
 /** A small cover for long lists, asked for once its element comes near; `ref` goes on that element. */
 export function useBookCardCover(
   path: string | null,
@@ -34,6 +51,7 @@ export function useBookCardCover(
     if (!isWanted || !path || !databasePath) return;
     let isCurrent = true;
     void orNull(window.lorewick.media.readBookCardCover(path, databasePath)).then((image) => {
+      lastCards.keep(key, image);
       if (isCurrent) setLoaded({ key, image });
     });
     return () => {
@@ -41,7 +59,8 @@ export function useBookCardCover(
     };
   }, [isWanted, path, databasePath, key]);
 
-  return { ref, image: enabled && path && loaded?.key === key ? loaded.image : null };
+  const image = loaded?.key === key ? loaded.image : lastCards.get(key);
+  return { ref, image: (enabled && path && image) || null };
 }
 
 export type BookCoverImages = Partial<Record<BookCoverRole, CoverImage | null>>;
@@ -59,12 +78,15 @@ export function useBookCoverImages({ front, spine, back }: BookCoverPaths, enabl
     const read = (path: string | null) => path && orNull(window.lorewick.media.readCoverPreview(path));
     void Promise.all([front, spine, back].map(read)).then((images) => {
       const [frontImage, spineImage, backImage] = images.map((image) => image || null);
-      if (isCurrent) setLoaded({ key, images: { front: frontImage, spine: spineImage, back: backImage } });
+      const found = { front: frontImage, spine: spineImage, back: backImage };
+      lastPreviews.keep(key, found);
+      if (isCurrent) setLoaded({ key, images: found });
     });
     return () => {
       isCurrent = false;
     };
   }, [enabled, front, spine, back, key]);
 
-  return enabled && loaded?.key === key ? loaded.images : LOADING;
+  if (!enabled) return LOADING;
+  return loaded?.key === key ? loaded.images : (lastPreviews.get(key) ?? LOADING);
 }
