@@ -43,6 +43,11 @@ test('an author makes people, edits them without losing a word, and finds them a
   await press('Characters');
   await press('Add character');
   await page.keyboard.type('Corvin Dace');
+  // Escape closes the open list, and the dialog around it stays.
+  await page.locator('[role="dialog"] select').click();
+  await page.waitForFunction(() => document.activeElement?.tagName === 'OPTION');
+  await page.keyboard.press('Escape');
+  await page.waitForFunction(() => document.activeElement?.tagName === 'SELECT');
   await answer('Save');
   await shows('Corvin Dace');
 

@@ -1,8 +1,7 @@
-import { Search, X } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
 import type { GraphNode } from '../../shared/records';
 import { useTranslation } from '../i18n';
-import { Button, IconButton, List, Row, TextField } from '../ui';
+import { Button, List, Row, SearchField } from '../ui';
 import { keyOf } from './filter';
 import styles from './GraphViewPage.module.css';
 
@@ -31,24 +30,11 @@ export function GraphSearch({ query, onChange, matches, describePlace, onChoose 
 
   return (
     <div className={styles.search}>
-      <TextField
+      <SearchField
         label={t('misc.graphView.searchPlaceholder')}
-        hideLabel
-        placeholder={t('misc.graphView.searchPlaceholder')}
-        icon={Search}
         value={query}
         onChange={onChange}
         onKeyDown={onKeyDown}
-        end={
-          query && (
-            <IconButton
-              size="small"
-              label={t('misc.graphView.clearSearch')}
-              icon={X}
-              onClick={() => onChange('')}
-            />
-          )
-        }
       />
       <Button disabled={!first} onClick={chooseFirst}>
         {t('misc.graphView.focus')}

@@ -1,5 +1,7 @@
-import { ChevronDown, type LucideIcon, Search } from 'lucide-react';
-import { type ComponentProps, type ReactNode, useId } from 'react';
+import { ChevronDown, type LucideIcon, Search, X } from 'lucide-react';
+import { type ComponentProps, type MouseEvent, type ReactNode, useId } from 'react';
+import { useTranslation } from '../i18n';
+import { IconButton } from './Button';
 import { classes } from './classes';
 import styles from './Field.module.css';
 
@@ -103,14 +105,29 @@ export function TextField({
   );
 }
 
-/** Its label stands inside it. */
-export const SearchField = ({
+/** Its label stands inside it, and a cross that empties it. */
+export function SearchField({
   label,
   placeholder = label,
   ...rest
-}: Omit<TextFieldProps, 'hideLabel' | 'icon' | 'type'>) => (
-  <TextField hideLabel type="search" icon={Search} {...{ label, placeholder }} {...rest} />
-);
+}: Omit<TextFieldProps, 'hideLabel' | 'icon' | 'type' | 'end'>) {
+  const t = useTranslation();
+  const clear = ({ currentTarget }: MouseEvent) => {
+    const field = currentTarget.parentElement?.previousElementSibling;
+    rest.onChange('');
+    if (field instanceof HTMLElement) field.focus();
+  };
+  return (
+    <TextField
+      hideLabel
+      type="search"
+      icon={Search}
+      {...{ label, placeholder }}
+      {...rest}
+      end={rest.value && <IconButton size="small" icon={X} label={t('tags.clear')} onClick={clear} />}
+    />
+  );
+}
 
 interface TextAreaProps extends Control<'textarea'> {
   value: string;

@@ -9,6 +9,8 @@ const layers: { close: () => void }[] = [];
 function onKeyDown(event: KeyboardEvent): void {
   // A field that used the key itself prevents its default; an input method uses Escape to drop its suggestion.
   if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+  // The open list of a choice closes by itself; only while it is open can one of its options have the focus.
+  if (event.target instanceof HTMLOptionElement) return;
   const newest = layers.at(-1);
   if (!newest) return;
   event.preventDefault();

@@ -1,4 +1,4 @@
-import { ChevronLeft, ChevronRight, Ellipsis, Plus, Search, Tags, X } from 'lucide-react';
+import { ChevronLeft, ChevronRight, Ellipsis, Plus, Tags } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { TaggedEntity, TagListEntry } from '../../../shared/records';
 import { getDateLocale, nounFor, useTranslation } from '../../i18n';
@@ -16,10 +16,10 @@ import {
   PageHead,
   Row,
   reveal,
+  SearchField,
   Select,
   Skeleton,
   StatusCallout,
-  TextField,
   useTurner,
 } from '../../ui';
 import { answered } from './answered';
@@ -182,17 +182,7 @@ function TagList({
   return (
     <>
       <div ref={toolbar} className={styles.toolbar}>
-        <TextField
-          hideLabel
-          icon={Search}
-          label={t('tags.search')}
-          placeholder={t('tags.search')}
-          value={query}
-          onChange={search}
-          end={
-            query && <IconButton size="small" icon={X} label={t('tags.clear')} onClick={() => search('')} />
-          }
-        />
+        <SearchField label={t('tags.search')} value={query} onChange={search} />
         <Select
           hideLabel
           label={t('tags.sort')}
