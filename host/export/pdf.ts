@@ -9,7 +9,9 @@ import type { ExportOptions } from './textBook';
 
 const A4 = { width: 8.27, height: 11.69 };
 const MARGINS = { top: 0.45, right: 0.5, bottom: 0.55, left: 0.5 };
+/** Only for browsers that don't know the numbers of the page's own style, which came with Chromium 131. */
 const FOOTER =
+  '<style>@supports selector(::details-content) { div { display: none } }</style>' +
   '<div style="width:100%;font-size:8px;text-align:center;color:#666"><span class="pageNumber"></span></div>';
 
 const pageSize = ({ pdfPageSize }: PreviewPreset) =>

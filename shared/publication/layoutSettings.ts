@@ -48,6 +48,19 @@ export function parseBookLayoutSettings(raw: string | null | undefined): BookLay
   };
 }
 
+/** The classes of a page that is one image. Unless its author chose otherwise, it stands in the middle, within the margins. */
+export function getFullPageImageClasses(raw: string | null | undefined): string {
+  const { printExtent, verticalAlign } = parse(raw || '{}');
+  return [
+    'print-full-page-image',
+    printExtent === 'full_bleed' && 'print-full-page-image--bleed',
+    verticalAlign === 'top' && 'print-full-page-image--top',
+    verticalAlign === 'bottom' && 'print-full-page-image--bottom',
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
+
 export const serializeBookLayoutSettings = ({
   fontFamily,
   dropCap,

@@ -14,6 +14,7 @@ import { type BookStructureNode, buildBookStructure, getPartPresentation } from 
 import { documentIndex, resolveManuscriptId } from '../books/documentBooks';
 import type { BookCoverRole, DocumentRecord } from '../records';
 import { htmlToText } from '../text/htmlToText';
+import { getFullPageImageClasses } from './layoutSettings';
 
 export type BookCoverPaths = Record<BookCoverRole, string | null>;
 
@@ -28,6 +29,8 @@ export interface PreviewSection {
   partDescriptionHtml: string;
   partIncludeDescription?: boolean;
   paragraphStyle: 'indented' | 'spaced';
+  /** Of a full-page image: how the author placed it on its page. */
+  imagePageClasses?: string;
   documentType: string;
   sectionKind: string | null;
   layout: PrintLayout;
@@ -76,6 +79,9 @@ function toPreviewSection(document: DocumentRecord): PreviewSection {
     content: document.content || '<p></p>',
     ...readPart(document),
     paragraphStyle: document.paragraphStyle === 'indented' ? 'indented' : 'spaced',
+    ...(layout === 'full_page_image' && {
+      imagePageClasses: getFullPageImageClasses(document.layoutSettings),
+    }),
     documentType: document.type,
     sectionKind: document.sectionKind ?? null,
     layout,

@@ -183,13 +183,28 @@ describe('the units of a printed book', () => {
   });
 });
 
+test.each([
+  [{ printExtent: 'margins', verticalAlign: 'center' }, ''],
+  [
+    { printExtent: 'full_bleed', verticalAlign: 'top' },
+    ' print-full-page-image--bleed print-full-page-image--top',
+  ],
+  [{ printExtent: '"><script>', verticalAlign: 'bottom' }, ' print-full-page-image--bottom'],
+])('a full-page image stands on its page as its author chose: %j', (settings, classes) => {
+  const image = section('full_page_image', { content: 'x', layoutSettings: JSON.stringify(settings) });
+  const shown = resolve([book(), ...inBook(image)]);
+  expect(buildPrintUnits(shown).map((unit) => renderPrintUnitHtml(unit, shown))).toEqual([
+    `<div class="print-full-page-image${classes}">x</div>`,
+  ]);
+});
+
 test('an exported book sets every paragraph but a scene break in its style', () => {
   const text =
-    '<p></p><p>a</p><p class="lead" lang="en">b</p><p class="scene-break">*</p><blockquote><p>c</p></blockquote><pre>d</pre>';
+    '<blockquote><p>c</p></blockquote><p></p><p>a</p><p class="lead" lang="en">b</p><p class="scene-break">*</p><pre>d</pre>';
   expect(applyParagraphClasses(text, 'indented', true)).toBe(
-    '<p class="preview-paragraph-indented"></p><p class="preview-paragraph-indented preview-dropcap">a</p>' +
-      '<p class="lead preview-paragraph-indented" lang="en">b</p><p class="scene-break">*</p>' +
-      '<blockquote><p class="preview-paragraph-indented">c</p></blockquote><pre>d</pre>',
+    '<blockquote><p class="preview-paragraph-indented">c</p></blockquote><p class="preview-paragraph-indented"></p>' +
+      '<p class="preview-paragraph-indented preview-dropcap">a</p>' +
+      '<p class="lead preview-paragraph-indented" lang="en">b</p><p class="scene-break">*</p><pre>d</pre>',
   );
 });
 

@@ -24,6 +24,7 @@ export interface PrintUnit
     | 'blankVersoAfter'
     | 'paragraphStyle'
     | 'partStructured'
+    | 'imagePageClasses'
   > {
   partTitle?: string | null;
   /** Stands over a part that has a title and no label. */
@@ -195,7 +196,7 @@ export function renderPrintUnitHtml(
     case 'epigraph':
       return wrapCenteredMatter(`print-${unit.layout}-page`, classed(unit.contentHtml));
     case 'full_page_image':
-      return wrapCenteredMatter('print-full-page-image', unit.contentHtml || '<p></p>');
+      return wrapCenteredMatter(unit.imagePageClasses ?? '', unit.contentHtml || '<p></p>');
     case 'part':
       return wrapCenteredMatter('print-part-opener', partOpener(unit, classed));
     case 'toc':
@@ -226,29 +227,32 @@ function partOpener(unit: PrintUnit, classed: (html: string) => string): string 
   return (unit.partTitle ? label(unit.title) + title(unit.partTitle) : title(unit.title)) + description;
 }
 
-/** Every paragraph but a scene break is set in the style of its document, at any depth. */
+/**
+ * Every paragraph but a scene break is set in the style of its document, at any depth. The large letter belongs to the
+ * text itself, not to a motto or a list before it.
+ */
 export function applyParagraphClasses(
   contentHtml: string,
   paragraphStyle: 'indented' | 'spaced',
   dropCap: boolean,
 ): string {
   let isDropCapDue = dropCap;
-  const withClasses = (paragraph: HtmlElement): HtmlElement => {
+  const withClasses = (paragraph: HtmlElement, isInText: boolean): HtmlElement => {
     const { class: _, ...attributes } = paragraph.attributes;
     const names = [...classNames(paragraph), `preview-paragraph-${paragraphStyle}`];
-    if (isDropCapDue && textContent(paragraph).trim()) {
+    if (isDropCapDue && isInText && textContent(paragraph).trim()) {
       names.push('preview-dropcap');
       isDropCapDue = false;
     }
     return { ...paragraph, attributes: { class: [...new Set(names)].join(' '), ...attributes } };
   };
-  const visit = (nodes: readonly HtmlNode[]): HtmlNode[] =>
+  const visit = (nodes: readonly HtmlNode[], isInText: boolean): HtmlNode[] =>
     nodes.map((node) => {
       if (!isElement(node)) return node;
-      const element = node.name === 'p' && !isSceneBreak(node) ? withClasses(node) : node;
-      return { ...element, children: visit(element.children) };
+      const element = node.name === 'p' && !isSceneBreak(node) ? withClasses(node, isInText) : node;
+      return { ...element, children: visit(element.children, false) };
     });
-  return writeXhtml(visit(parseHtmlFragment(contentHtml)));
+  return writeXhtml(visit(parseHtmlFragment(contentHtml), true));
 }
 
 const BREAK_CLASSES = {

@@ -18,7 +18,7 @@ import {
 
 /** A text of a document as books show it. */
 export const parsePublicationHtml = (html: string): HtmlNode[] =>
-  placeChildren('div', sanitizeNodes(parseHtmlFragment(normalizeAuthorImageBlocksInHtml(html))));
+  placeChildren('div', keepIndents(sanitizeNodes(parseHtmlFragment(normalizeAuthorImageBlocksInHtml(html)))));
 
 /** Removed with everything inside. */
 const droppedElements: ReadonlySet<string> = new Set(
@@ -48,6 +48,21 @@ const FOREIGN_BLOCKS: ReadonlySet<string> = new Set(
 );
 
 export const isBlock = (node: HtmlNode): boolean => isElement(node) && BLOCKS.has(node.name);
+
+/** Verses are indented with blanks, which a book would swallow at the start of a line. */
+function keepIndents(nodes: readonly HtmlNode[]): HtmlNode[] {
+  let isLineStart = false;
+  const visit = (node: HtmlNode): HtmlNode => {
+    if (isElement(node)) {
+      if (node.name === 'br' || isBlock(node)) isLineStart = node.name === 'br';
+      return { ...node, children: node.children.map(visit) };
+    }
+    const text = isLineStart ? node.replace(/^ +/, (blanks) => '\u00a0'.repeat(blanks.length)) : node;
+    isLineStart &&= text === '';
+    return text;
+  };
+  return nodes.map(visit);
+}
 
 const sanitizeNodes = (nodes: readonly HtmlNode[]): HtmlNode[] => nodes.flatMap(sanitizeNode);
 

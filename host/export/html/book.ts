@@ -9,7 +9,7 @@ import { replaceFile, writeWhole } from '../../database/atomicFile';
 import { embedImages, readBookCover, withMediaAddresses } from '../bookImages';
 import type { ExportOptions, TextExportBook } from '../textBook';
 import { shippedFontFaces } from './shippedFonts';
-import { buildHtmlScreenCss, buildPrintCss } from './styles';
+import { buildHtmlScreenCss, buildPrintCss, PAGE_NUMBERS } from './styles';
 
 /** A file to read on a screen and to print from, or only what is printed. */
 type Presentation = 'browser' | 'print';
@@ -74,7 +74,7 @@ export async function buildBookHtml(
     `<title>${escapeHtml(options.title)}</title>`,
     ...(fontFaces ? [style(fontFaces)] : []),
     style(buildPrintCss(font, preset, coverHeightInches(preset)), isFile ? 'print' : undefined),
-    ...(isFile ? [style(buildHtmlScreenCss(font), 'screen')] : []),
+    isFile ? style(buildHtmlScreenCss(font), 'screen') : style(PAGE_NUMBERS),
     '</head>',
     `<body class="${classNames.join(' ')}">`,
   ];

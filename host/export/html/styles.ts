@@ -9,6 +9,9 @@ const CLASSIC_CORNERS =
 /** The marker of a list stands for the space and the indent that part other paragraphs. */
 const LIST_PARAGRAPHS: StyleRule = ['li > p[class]', 'margin: 0.25em 0; text-indent: 0'];
 
+/** It stands at the edge of its text, whatever the paragraphs do, and one short line is as high as the letter. */
+const LARGE_LETTER: StyleRule = ['p.preview-dropcap', 'text-indent: 0; min-height: 2.75em'];
+
 const PAGE_MARGIN = '0.55in 0.5in';
 /** Drawn on every page anew. */
 const PAGE_GROUND = 'content: ""; position: fixed; inset: 0; z-index: -1; ';
@@ -86,14 +89,23 @@ const printRules = (
   ['.print-blank-page', 'min-height: 60vh'],
   ['.print-full-page-image', 'align-items: center; display: flex; justify-content: center; min-height: 80vh'],
   ['.print-full-page-image img', 'max-height: 75vh; width: auto'],
+  ['.print-full-page-image--top', `align-items: start; min-height: ${coverHeightInches}in`],
+  ['.print-full-page-image--bottom', `align-items: end; min-height: ${coverHeightInches}in`],
+  ['@page bleed', 'margin: 0'],
+  ['.print-unit:has(> .print-full-page-image--bleed)', 'page: bleed; padding: 0'],
+  ['.print-full-page-image--bleed', 'height: 100vh'],
+  [
+    '.print-full-page-image--bleed figure',
+    'display: flex; flex-direction: column; margin: 0; max-height: 100vh',
+  ],
+  ['.print-full-page-image--bleed img', 'max-height: none; min-height: 0'],
   ['.print-toc-row', 'display: flex; align-items: baseline; gap: 0.35em; margin: 0.35em 0'],
   ['.print-toc-row--part', 'font-weight: 650; margin-top: 0.85em'],
   ['.print-toc-title', 'color: inherit; text-decoration: none'],
   ['.print-toc-leader', 'flex: 1; border-bottom: 1px dotted #999; transform: translateY(-0.25em)'],
   ['.print-toc-folio', 'min-width: 1.5em; text-align: right'],
   ['.scene-break', 'break-inside: avoid; margin: 1.4em 0; text-align: center'],
-  // A large letter stands at the edge of its text, whatever the paragraphs do.
-  ['p.preview-dropcap', 'text-indent: 0'],
+  LARGE_LETTER,
   [
     'p.preview-dropcap::first-letter',
     'float: left; font-size: 3.15em; font-weight: 400; line-height: 0.82; margin-right: 0.08em; margin-top: 0.04em',
@@ -104,7 +116,7 @@ const printRules = (
     `${PAGE_GROUND}background: linear-gradient(160deg, #faf8f5 0%, #f3efe8 48%, #ebe6dc 100%)`,
   ],
   [
-    '.preview-images-full-bleed .author-image-block--full:not(.book-full-page-image)',
+    '.preview-images-full-bleed .author-image-block--full:not(.book-full-page-image, .print-full-page-image *)',
     // The figure itself sets its width.
     'margin-left: -1.6em; margin-right: -1.6em; max-width: none; min-width: calc(100% + 3.2em)',
   ],
@@ -152,6 +164,7 @@ const screenRules = (fontFamily: string): StyleRule[] => [
   ['.print-part-description p', 'text-align: center'],
   ['.print-chapter-opener, .print-section-heading', 'font-size: 1.35em; margin: 0 0 1.25rem'],
   ['.print-full-page-image', 'max-width: 30rem; margin: 0 auto'],
+  ['.print-full-page-image--bleed', 'max-width: none; margin: 0 -1.25rem'],
   ['.print-toc', 'max-width: 32rem; margin: 0 auto'],
   ['.print-toc .print-section-heading', 'text-align: center'],
   ['.print-toc-row', 'margin: 0.5rem 0'],
@@ -160,13 +173,17 @@ const screenRules = (fontFamily: string): StyleRule[] => [
   ['a:focus-visible', 'outline: 2px solid #333; outline-offset: 3px'],
   ['.scene-break', 'margin: 1.5rem 0; text-align: center'],
   ['.publication-page-break', 'clear: both; margin: 2rem auto; width: 4rem; border-top: 1px solid #ddd'],
-  // A large letter stands at the edge of its text, whatever the paragraphs do.
-  ['p.preview-dropcap', 'text-indent: 0'],
+  LARGE_LETTER,
   [
     'p.preview-dropcap::first-letter',
     'float: left; font-size: 3.15em; line-height: 0.82; margin-right: 0.08em; margin-top: 0.04em',
   ],
 ];
+
+/** The numbers of a PDF's pages. Unlike a footer of the browser's, they can be left out where a picture takes the page. */
+export const PAGE_NUMBERS =
+  '@page{@bottom-center{content:counter(page);height:0.35in;margin-top:-0.35in;font:8px sans-serif;color:#666}}' +
+  '@page bleed{@bottom-center{content:none}}';
 
 export const buildPrintCss = (...request: Parameters<typeof printRules>): string =>
   writeStylesheet(printRules(...request));

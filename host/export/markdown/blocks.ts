@@ -35,8 +35,7 @@ const text = (nodes: readonly HtmlNode[]): string =>
   escapeLineStarts(
     inlineMarkdown(nodes)
       // Blanks around a break would show, and two breaks in a row leave an empty line.
-      .replace(/[ \t]* {2}\n[ \t]*/g, HARD_BREAK)
-      .replace(/( {2}\n){2,}/g, '\n\n')
+      .replace(/([ \t]*\n)+[ \t]*/g, (breaks) => (/\n.*\n/s.test(breaks) ? '\n\n' : HARD_BREAK))
       .trim(),
   );
 

@@ -57,13 +57,29 @@ function nodeMarkdown(node: HtmlNode, before: string, after: string): string {
   if (name === 'img') return imageMarkdown(node);
   if (name === 'code') return inlineCode(node);
   const mark = MARKS[name];
-  if (mark) return withMarks(mark, inlineMarkdown(children, before, after), before, after);
-  const inner = inlineMarkdown(children);
-  if (!inner.trim()) return inner;
-  if (TAGS.includes(name)) return `<${name}>${inner}</${name}>`;
+  if (mark)
+    return inParagraphs(inlineMarkdown(children, before, after), (text, isFirst, isLast) =>
+      withMarks(mark, text, isFirst ? before : '', isLast ? after : ''),
+    );
   const href = normalizeEditorLinkHref(attributes.href ?? '');
-  return href ? `[${inner}](${destination(href)})` : inner;
+  return inParagraphs(inlineMarkdown(children), (text) => {
+    if (!text.trim()) return text;
+    if (TAGS.includes(name)) return `<${name}>${text}</${name}>`;
+    return href ? `[${text}](${destination(href)})` : text;
+  });
 }
+
+/** An empty line ends a paragraph, and no mark reaches beyond that. */
+const inParagraphs = (
+  markdown: string,
+  write: (text: string, isFirst: boolean, isLast: boolean) => string,
+): string =>
+  markdown
+    .split(/((?:[ \t]*\n){2,})/)
+    .map((piece, index, all) =>
+      index % 2 === 1 ? piece : write(piece, index === 0, index === all.length - 1),
+    )
+    .join('');
 
 const imageMarkdown = ({ attributes: { alt = '', src } }: HtmlElement): string =>
   src ? `![${escapeMarkdownText(alt)}](${destination(src)})` : escapeMarkdownText(alt);

@@ -26,6 +26,12 @@ test.each([
     '*a*<strong>b</strong>c<em>[d](https://e.org/)</em>',
   ],
   [
+    'marks and links around an empty line',
+    '<p><em>Dear <b>Ann</b>,<br><br>no.</em><a href="https://e.org/">a<br><br>b</a></p>',
+    '*Dear **Ann**,*\n\n*no*.[a](https://e.org/)\n\n[b](https://e.org/)',
+  ],
+  ['the indents of verses', '<p>The  sea<br>  <em>is wide</em></p>', 'The  sea  \n\u00a0\u00a0*is wide*'],
+  [
     'a link after a cry',
     '<p>He left!<a href="https://e.org/">[1]</a></p>',
     'He left\\![\\[1\\]](https://e.org/)',
