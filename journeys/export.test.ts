@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { sharedApplication } from './application';
+import { ownApplication, sharedApplication } from './application';
 import { removeFolder, temporaryFolder } from './launch';
 
 test('an author exports a book from its page', async () => {
@@ -50,4 +50,35 @@ test('an author exports a book from its page', async () => {
   await page.waitForSelector('[role="dialog"] [role="alert"]');
   await press('Close');
   removeFolder(folder);
+});
+
+test('the window asks before it ends an export, and nothing of it stays behind', async () => {
+  const printers = temporaryFolder();
+  const { application, host } = await ownApplication({ TMPDIR: printers });
+  const { page } = application;
+  await application.startWorkspace('Long');
+  const { projectId, manuscriptId } = await application.makeBook('Ebb');
+  const folder = temporaryFolder();
+  const printing = () => readdirSync(printers).filter((name) => name.startsWith('lorewick-print-'));
+  await page.evaluate(
+    async (input) => {
+      const { documents } = await window.lorewick.documents.getInitialDocument();
+      const id = documents.find(({ type }) => type === 'chapter')?.id ?? '';
+      await window.lorewick.documents.saveDocument({
+        id,
+        content: '<p>The tide went out.</p>'.repeat(40_000),
+      });
+      window.lorewick.export.book(input).catch(() => {});
+    },
+    { projectId, manuscriptId, format: 'pdf', outputPath: join(folder, 'book.pdf') } as const,
+  );
+  await expect.poll(printing).toHaveLength(1);
+  await application.pressClose(); // "Keep open"
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(printing()).toHaveLength(1);
+  application.answerDialogs({ title: 'The Lorewick', answer: 1 });
+  await application.pressClose();
+  expect(await host.ended).toBe(0);
+  expect([printing(), readdirSync(folder)]).toEqual([[], []]);
+  for (const made of [printers, folder]) removeFolder(made);
 });

@@ -1,7 +1,7 @@
 import type { ShellWindow } from '../shell';
-import { mayStopPortableCopy } from './channels/portable';
 import { saveBeforeClosing, takeInput } from './saving';
 import { closeDatabase, firstWindow, session } from './session';
+import { mayStopWork } from './unfinishedWork';
 import {
   installWaitingUpdate,
   isInstallDueOnQuit,
@@ -31,7 +31,7 @@ let closing: Promise<boolean> | null = null;
 function closeAfterSaving(window: ShellWindow): Promise<boolean> {
   closing ??= (async () => {
     await takeInput(window, false);
-    if (!(await saveBeforeClosing(window)) || !(await mayStopPortableCopy())) {
+    if (!(await saveBeforeClosing(window)) || !(await mayStopWork())) {
       await takeInput(window, true);
       return false;
     }

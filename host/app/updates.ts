@@ -7,6 +7,7 @@ import { Updater } from '../safety/update/updater';
 import { openExternalLink } from './externalLinks';
 import { saveTypedText, takeInput } from './saving';
 import { APP_VERSION, firstWindow, session } from './session';
+import { whenWorkIsDone } from './unfinishedWork';
 import { setUpdateInstaller } from './updateInstall';
 
 const { shell } = session;
@@ -19,6 +20,7 @@ export async function install(path: string): Promise<void> {
   await takeInput(window, false);
   try {
     if (!(await saveTypedText(window))) throw new Error('Writing is still waiting to be saved.');
+    await whenWorkIsDone();
     await shell.runInstaller(path);
   } catch (error) {
     await takeInput(window, true);

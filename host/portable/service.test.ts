@@ -25,11 +25,9 @@ test('one folder is dealt with at a time', async ({ portable: { service } }) => 
         choose = resolve;
       }),
   );
-  expect(service.busy).toBe(true);
   await expect(service.export(2, ticket, NO_PREFERENCES, nothing)).rejects.toThrow('already in progress');
   choose(null);
   expect(await preview).toBeNull();
-  expect(service.busy).toBe(false);
 });
 
 test('the author writes on while a folder is written', async ({ ws, portable }) => {

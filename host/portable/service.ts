@@ -57,11 +57,6 @@ export class PortableBackupService {
     this.#services = services;
   }
 
-  /** Whether a folder or a new workspace is being written or checked. */
-  get busy(): boolean {
-    return this.#isBusy;
-  }
-
   async #alone<T>(work: () => Promise<T>): Promise<T> {
     if (this.#isBusy) throw new Error('A portable backup is already in progress.');
     this.#isBusy = true;

@@ -16,6 +16,7 @@ const greek = {
   'The Lorewick could not start.': 'Το The Lorewick δεν μπόρεσε να ξεκινήσει.',
   'Your last changes could not be saved.': 'Οι τελευταίες αλλαγές σας δεν αποθηκεύτηκαν.',
   'A portable copy is still being prepared.': 'Ένα φορητό αντίγραφο ετοιμάζεται ακόμη.',
+  'A book is still being exported.': 'Ένα βιβλίο εξάγεται ακόμη.',
   'If you close now, it will not be finished. Your workspace stays as it is.':
     'Αν κλείσετε τώρα, δεν θα ολοκληρωθεί. Ο χώρος εργασίας σας μένει όπως είναι.',
   'Keep open': 'Να μείνει ανοιχτό',

@@ -7,6 +7,7 @@ import { say } from '../../shell/language';
 import { trackAnonymousEvent } from '../analytics/consent';
 import { requireExportFormatEntitled } from '../gates';
 import { getDatabase, session } from '../session';
+import { keepingWindow } from '../unfinishedWork';
 import type { Sender } from './sender';
 
 export const bookExport: Handlers<Sender>['export'] = {
@@ -15,7 +16,10 @@ export const bookExport: Handlers<Sender>['export'] = {
     try {
       const database = getDatabase();
       requireExportFormatEntitled(database, format);
-      const result = await exportBook(database, input, session.shell.printToPdf);
+      const result = await keepingWindow(
+        'A book is still being exported.',
+        exportBook(database, input, session.shell.printToPdf),
+      );
       trackAnonymousEvent({ name: 'export_completed', format });
       return result;
     } catch (error) {

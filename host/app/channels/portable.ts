@@ -5,6 +5,7 @@ import { PortableBackupService } from '../../portable/service';
 import type { ShellWindow } from '../../shell';
 import { say } from '../../shell/language';
 import { getDatabase, session } from '../session';
+import { keepingWindow } from '../unfinishedWork';
 import type { Sender } from './sender';
 
 const portableBackups = new PortableBackupService({
@@ -50,20 +51,8 @@ const pickPortableFolder = (window: ShellWindow, title: string) => async (): Pro
   return folder;
 };
 
-/** False when the author would rather wait for the folder or the workspace that is being written. */
-export async function mayStopPortableCopy(): Promise<boolean> {
-  if (!portableBackups.busy) return true;
-  const answer = await session.shell.messageBox({
-    kind: 'question',
-    title: 'The Lorewick',
-    message: say('A portable copy is still being prepared.'),
-    detail: say('If you close now, it will not be finished. Your workspace stays as it is.'),
-    buttons: [say('Keep open'), say('Close anyway')],
-    defaultButton: 0,
-    cancelButton: 0,
-  });
-  return answer === 1;
-}
+const preparing = <Answer>(work: Promise<Answer>): Promise<Answer> =>
+  keepingWindow('A portable copy is still being prepared.', work);
 
 export const portable = {
   portableSource() {
@@ -71,17 +60,20 @@ export const portable = {
   },
   exportPortable({ ticket, preferences }) {
     const pick = pickPortableFolder(this.window, say('Export portable copy (Markdown)'));
-    return safePortable(() => portableBackups.export(this.window.id, ticket, preferences, pick), 'export');
+    return safePortable(
+      () => preparing(portableBackups.export(this.window.id, ticket, preferences, pick)),
+      'export',
+    );
   },
   portableLocationProblem() {
     return portableBackups.locationProblem(this.window.id).catch(() => null);
   },
   previewPortable() {
     const pick = pickPortableFolder(this.window, say('Import portable copy (Markdown)'));
-    return safePortable(() => portableBackups.preview(this.window.id, pick));
+    return safePortable(() => preparing(portableBackups.preview(this.window.id, pick)));
   },
   confirmPortable({ ticket, name }) {
-    return safePortable(async () => portableBackups.confirm(this.window.id, ticket, name));
+    return safePortable(() => preparing(portableBackups.confirm(this.window.id, ticket, name)));
   },
   cancelPortable() {
     portableBackups.cancel(this.window.id);

@@ -171,6 +171,12 @@ export async function launchWindow(options: LaunchOptions): Promise<BrowserProce
   ]);
 }
 
+/** The browsers without a window that are lent out, each with its folder. */
+const hidden = new Map<BrowserProcess, string>();
+
+const removeProfile = (profile: string): Promise<void> =>
+  rm(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+
 /** Lends a browser without a window: a second page beside the author's would flash up. */
 export async function withHiddenBrowser<T>(
   noSandbox: boolean,
@@ -183,12 +189,22 @@ export async function withHiddenBrowser<T>(
       ...sandboxFlags(noSandbox),
       'about:blank',
     ]);
+    hidden.set(browser, profile);
     try {
       return await work((await browser.firstPage()).session);
     } finally {
       await browser.end();
+      hidden.delete(browser);
     }
   } finally {
-    await rm(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+    await removeProfile(profile);
+  }
+}
+
+/** The host ends before the work is done: nothing of the browsers stays behind. */
+export async function endHiddenBrowsers(): Promise<void> {
+  for (const [browser, profile] of [...hidden]) {
+    await browser.end();
+    await removeProfile(profile).catch(() => {});
   }
 }

@@ -8,7 +8,7 @@ import type { Shell, WindowOptions } from '../port';
 import { StandInFile, scriptedDialogs } from '../scripted';
 import { keyringSecrets } from '../secrets';
 import { packaged, switches } from '../switches';
-import { type BrowserProcess, launchWindow, profileOf } from './process';
+import { type BrowserProcess, endHiddenBrowsers, launchWindow, profileOf } from './process';
 import { ChromiumWindow } from './window';
 
 /** The desktop as a window of the author's own Chromium-family browser. */
@@ -110,6 +110,7 @@ export function chromiumShell(): Shell {
       window?.close();
       await window?.ended;
       await (await launching?.catch(() => null))?.end(); // started for a window that never opened
+      await endHiddenBrowsers();
       process.exit(code);
     },
     openDialog: (options, parent) => dialogs.open(options, parent),
