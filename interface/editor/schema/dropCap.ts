@@ -1,4 +1,7 @@
 import { type Editor, Extension, findParentNode } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { Plugin } from '@tiptap/pm/state';
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
 
 declare module '@tiptap/core' {
   interface Commands<ReturnType> {
@@ -11,6 +14,33 @@ const findParagraph = findParentNode((node) => node.type.name === 'paragraph');
 
 export const isDropCapActive = (editor: Editor | null): boolean =>
   editor !== null && Boolean(findParagraph(editor.state.selection)?.node.attrs.dropCap);
+
+/** What the browser draws as the first letter: quotation marks belong to it. */
+const FIRST_LETTER = /^\p{P}*.\p{P}*/u;
+
+function firstLetters(doc: Node): DecorationSet {
+  const letters: Decoration[] = [];
+  doc.descendants((node, position) => {
+    const letter = node.attrs.dropCap && FIRST_LETTER.exec(node.firstChild?.text ?? '')?.[0];
+    if (letter)
+      letters.push(
+        Decoration.node(position, position + node.nodeSize, { 'data-first-letter': letter }),
+        Decoration.inline(position + 1, position + 1 + letter.length, { class: 'editor-first-letter' }),
+      );
+    return !node.isTextblock;
+  });
+  return DecorationSet.create(doc, letters);
+}
+
+/**
+ * The browser finds no line around a letter that floats: from there End leads to the end of the chapter. While a key
+ * moves the caret, which happens before the next frame is drawn, another float of this size takes the letter's place.
+ */
+function holdLetters({ dom }: EditorView, { key }: KeyboardEvent): void {
+  if (!/^(Arrow|Home|End|Page|Backspace|Delete)/.test(key)) return;
+  dom.classList.add('is-caret-moving');
+  requestAnimationFrame(() => dom.classList.remove('is-caret-moving'));
+}
 
 export const DropCap = Extension.create({
   name: 'dropCap',
@@ -37,6 +67,11 @@ export const DropCap = Extension.create({
       },
     };
   },
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: { decorations: ({ doc }) => firstLetters(doc), handleDOMEvents: { keydown: holdLetters } },
+    }),
+  ],
   addCommands: () => ({
     toggleDropCap:
       () =>
