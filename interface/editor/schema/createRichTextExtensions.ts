@@ -17,6 +17,7 @@ import { SceneBreakKeys } from './sceneBreakKeys';
 import { SelectedBlock } from './selectedBlock';
 import { EditorSeparators } from './separators';
 import { EditorTextAlign } from './textAlign';
+import { Undo } from './undo';
 import './prose.css';
 
 const PRESETS = {
@@ -61,6 +62,7 @@ function baseKit({ formatting, structure }: RichTextCapabilities): AnyExtension[
       orderedList: false,
       code: false,
       codeBlock: false,
+      undoRedo: false,
       horizontalRule: structure ? undefined : false,
       heading: formatting ? { levels: [1, 2, 3, 4, 5, 6] } : false,
       strike: off,
@@ -69,6 +71,7 @@ function baseKit({ formatting, structure }: RichTextCapabilities): AnyExtension[
       listKeymap: off,
       blockquote: off,
     }),
+    Undo,
     ...(formatting ? [StoredOrderedList, StoredCode, StoredCodeBlock] : []),
   ];
 }

@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import type { Editor } from '@tiptap/core';
+import { closeHistory } from '@tiptap/pm/history';
 import { describe, expect, test } from 'vitest';
 import { editorWith } from '../document/testEditor';
 import { serializeRichTextHtml } from '../document/writeHtml';
@@ -151,6 +152,48 @@ test('undo does not reach back into the document that was open before', async ()
   loadHtml(editor, '<p>Two</p>');
   press(editor, 'z');
   expect(serializeRichTextHtml(editor)).toBe('<p>Two</p>');
+});
+
+test.each<[where: string, steps: ((editor: Editor) => void)[]]>([
+  [
+    'behind a scene break that was partly written over',
+    [
+      (editor) => type(editor, 'abc'),
+      (editor) => press(editor, 'Enter', false),
+      (editor) => type(editor, '* * *'),
+      (editor) => editor.commands.setTextSelection({ from: 8, to: 11 }),
+      (editor) => press(editor, 'Enter', false),
+      (editor) => press(editor, 'Enter', false),
+      (editor) => type(editor, 'words after'),
+    ],
+  ],
+  [
+    'in an emptied paragraph that keeps its form',
+    [
+      (editor) => type(editor, 'abc'),
+      (editor) => editor.commands.toggleDropCap(),
+      (editor) => editor.commands.deleteRange({ from: 1, to: 4 }),
+    ],
+  ],
+])('undone and redone, all is as it was written %s', (_, steps) => {
+  const editor = editorWith('');
+  for (const step of steps) {
+    step(editor);
+    editor.view.dispatch(closeHistory(editor.state.tr));
+  }
+  const written = serializeRichTextHtml(editor);
+  const selectText = () => editor.commands.setTextSelection({ from: 0, to: editor.state.doc.content.size });
+  while (editor.can().undo()) selectText() && editor.commands.undo();
+  expect(serializeRichTextHtml(editor)).toBe('<p></p>');
+  while (editor.can().redo()) selectText() && editor.commands.redo();
+  expect(serializeRichTextHtml(editor)).toBe(written);
+});
+
+test('with nothing left to redo its key takes nothing away, with Caps Lock either', () => {
+  const editor = type(editorWith(''), 'One');
+  const event = new KeyboardEvent('keydown', { key: 'z', ctrlKey: true, shiftKey: true });
+  editor.view.someProp('handleKeyDown', (handle) => handle(editor.view, event));
+  expect(editor.getText()).toBe('One');
 });
 
 test('Escape in the text is left to whatever layer is open', () => {

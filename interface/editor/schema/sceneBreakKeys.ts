@@ -1,4 +1,5 @@
 import { type Command, Extension } from '@tiptap/core';
+import { isHistoryTransaction } from '@tiptap/pm/history';
 import type { Node } from '@tiptap/pm/model';
 import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { Mapping } from '@tiptap/pm/transform';
@@ -72,7 +73,8 @@ export const SceneBreakKeys = Extension.create({
     new Plugin({
       // With a selection that reaches into it, a break is joined with the author's sentence all the same.
       appendTransaction(transactions, { selection: { $from, $to } }, { tr }) {
-        if (!transactions.some(({ docChanged }) => docChanged)) return null;
+        // Undo and redo bring along what was cleared.
+        if (!transactions.some((change) => change.docChanged && !isHistoryTransaction(change))) return null;
         const mapping = new Mapping(transactions.flatMap((change) => change.mapping.maps));
         if (isWholeSceneBreak($to.parent)) clearRest(tr, mapping.map($to.pos), mapping.map($to.end()));
         if (isWholeSceneBreak($from.parent))

@@ -9,6 +9,7 @@ import { cleanPastedField } from '../../editor/richField/fieldEditor';
 import { StoredLink, StoredOrderedList } from '../../editor/schema/createRichTextExtensions';
 import { ReferenceEntityMentionMark } from '../../editor/schema/entityMention';
 import { EscapeKey } from '../../editor/schema/escapeKey';
+import { Undo } from '../../editor/schema/undo';
 
 /** A text of the library as it is stored. */
 export interface ReferenceContent {
@@ -29,7 +30,9 @@ export const createReferenceEditor = (): Editor =>
         trailingNode: false,
         link: false,
         orderedList: false,
+        undoRedo: false,
       }),
+      Undo,
       StoredOrderedList,
       StoredLink.configure({ linkOnPaste: false }),
       ReferenceEntityMentionMark,
