@@ -29,8 +29,10 @@ export async function archiveActivity(
     source_path: isFilled(payload.sourcePath) ? payload.sourcePath : null,
     content: String(payload.content ?? ''),
   };
-  const parts: string[] = [];
-  for (const [key, value] of Object.entries(payload)) {
+  const { rows, entryIds: _, chapterIds: __, ...document } = payload;
+  const comments = isRecord(rows) && Array.isArray(rows.document_comments) ? rows.document_comments : [];
+  const parts = comments.map((comment) => paragraph('Comment', escapeText(String(Object(comment).body))));
+  for (const [key, value] of Object.entries(document)) {
     const name = escapeText(label(snake(key)));
     if (key === 'content') parts.push(typeof value === 'string' ? value : fail());
     else if (key === 'bookCoverPaths' && isRecord(value)) {

@@ -69,7 +69,9 @@ test('what was deleted comes along as notes, and what it left behind stops nothi
     async () => portable.destination,
   );
   const root = result?.path ?? '';
-  expect(page(root, 'Archive/Activity/Archived Cut.md')).toContain('\n\nWhat was cut\n\n');
+  const deleted = page(root, 'Archive/Activity/Archived Cut.md');
+  expect(deleted).toContain('\n\nWhat was cut\n\n');
+  expect(deleted).not.toMatch(/rows|entry ids/i);
   expect(page(root, 'Archive/Revisions/Archived revision- Cut.md')).toContain('\n\nOlder still\n');
   expect(readManifest(root).preferences.pins).toEqual({ p: { characters: ['ann'], locations: [] } });
 

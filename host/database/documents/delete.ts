@@ -1,13 +1,15 @@
+import { randomUUID } from 'node:crypto';
 import type { PlacedDocument } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
-import { logDocumentActivity } from '../history/activity';
+import { type Deletion, logDocumentActivity } from '../history/activity';
+import { deleteRowsOf, readRowsOf } from '../history/deletedRows';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { dissolvePart } from './dissolvePart';
 import { getDocuments, getListedDocuments, getPlaces, requirePlace } from './read';
 
 /**
  * Deletes a document: a book with all that lies in it, a part after its chapters moved up into the book, any
- * other document alone. Each can be brought back from its entry in the activity log.
+ * other document alone. All of it can be brought back from the entry in the activity log.
  */
 async function deleteDocument(
   ws: WorkspaceDatabase,
@@ -17,15 +19,25 @@ async function deleteDocument(
   const { id, projectId, type } = document;
   const places = getPlaces(ws, projectId);
   const ids = type === 'manuscript' ? [...collectDocumentDescendantIds(id, places), id] : [id];
+  const entryIds = ids.map(() => randomUUID());
+  const chapterIds = type === 'part' ? places.filter(({ parentId }) => parentId === id).map(idOf) : [];
   const records = getListedDocuments(ws, projectId, ids);
   ws.database.savepoint(() => {
     if (type === 'part') dissolvePart(ws, document, places);
-    if (type === 'manuscript') removeItems(ws, document);
-    for (const record of records) removeDocument(ws, record);
+    for (const [at, record] of records.entries()) {
+      const rows = readRowsOf(ws.database, record.id);
+      const deletion: Deletion = { ...record, rows, ...(record.id === id && { entryIds, chapterIds }) };
+      logDocumentActivity(ws, 'deleted', record, JSON.stringify(deletion), entryIds[at]);
+      // The document's revisions stay, for the day it is restored.
+      deleteRowsOf(ws.database, record.id);
+      ws.database.run('DELETE FROM documents WHERE id = :id', { ':id': record.id });
+    }
   });
   await ws.persist();
   return getDocuments(ws, projectId);
 }
+
+const idOf = ({ id }: PlacedDocument): string => id;
 
 /** The ids of all that lies under a document, each after its own descendants. */
 export function collectDocumentDescendantIds(
@@ -46,30 +58,6 @@ export function collectDocumentDescendantIds(
       return [...descendantsOf(child.id), child.id];
     });
   return descendantsOf(parentId);
-}
-
-function removeItems(ws: WorkspaceDatabase, book: PlacedDocument): void {
-  const items = 'SELECT id FROM items WHERE manuscript_id = :book AND project_id = :projectId';
-  const params = { ':book': book.id, ':projectId': book.projectId };
-  ws.database.run(
-    `DELETE FROM links WHERE (source_type = 'item' AND source_id IN (${items}))
-       OR (target_type = 'item' AND target_id IN (${items}))`,
-    params,
-  );
-  ws.database.run('DELETE FROM items WHERE manuscript_id = :book AND project_id = :projectId', params);
-}
-
-/** Triggers remove the document's tags; its revisions stay, for the day it is restored. */
-function removeDocument(ws: WorkspaceDatabase, document: DocumentRecord): void {
-  const id = { ':id': document.id };
-  logDocumentActivity(ws, 'deleted', document, JSON.stringify(document));
-  ws.database.run('DELETE FROM documents WHERE id = :id', id);
-  ws.database.run('DELETE FROM document_comments WHERE document_id = :id', id);
-  ws.database.run(
-    `DELETE FROM links WHERE (source_type = 'document' AND source_id = :id)
-       OR (target_type = 'document' AND target_id = :id)`,
-    id,
-  );
 }
 
 export const documentDeletion = { coordinated: { deleteDocument }, direct: {} };

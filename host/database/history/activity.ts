@@ -10,6 +10,16 @@ import { findPlace, getDocuments } from '../documents/read';
 import { mapActivity } from '../rows/mappers';
 import { MAX_ACTIVITY_LIST_LIMIT, normalizePaginationLimit } from '../rows/pagination';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
+import { type DeletedRows, restoreRows } from './deletedRows';
+
+/** What the entry of a deletion keeps. Those of earlier versions hold the document alone. */
+export interface Deletion extends DocumentRecord {
+  rows?: DeletedRows;
+  /** The chapters that lay in it, when it was a part. */
+  chapterIds?: string[];
+  /** The entries of all that was deleted with it. */
+  entryIds?: string[];
+}
 
 /**
  * Notes what happened to a document; before the persist, so that both are stored together. Every pause in the typing is
@@ -20,6 +30,7 @@ export function logDocumentActivity(
   kind: ActivityKind,
   document: DocumentRecord,
   restorePayload: string | null = null,
+  id: string = randomUUID(),
 ): void {
   if (kind === 'edited' && renewLastEdit(ws, document)) return;
   ws.database.run(
@@ -27,7 +38,7 @@ export function logDocumentActivity(
        word_count, restore_payload, restored_at, created_at)
      VALUES (:id, :projectId, :kind, :documentId, :title, :type, :parentId, :words, :payload, NULL, :now)`,
     {
-      ':id': randomUUID(),
+      ':id': id,
       ':projectId': document.projectId,
       ':kind': kind,
       ':documentId': document.id,
@@ -103,29 +114,56 @@ function getActivityById(ws: WorkspaceDatabase, id: string): ActivityRecord {
   return mapActivity(row);
 }
 
-/** Brings a deleted document back whole, under its old id; what lay under it has entries of its own. */
+/** Brings a deleted document back whole, under its old id, and with a book all that was deleted with it. */
 async function restoreActivity(
   ws: WorkspaceDatabase,
   { activityId, limit }: { activityId: string; limit?: number },
 ): Promise<ActivityRestoreResult> {
-  const { kind, restorePayload, restoredAt, projectId } = getActivityById(ws, activityId);
-  if (kind !== 'deleted' || !restorePayload || restoredAt) {
-    throw new Error('This activity cannot be restored.');
-  }
-  const deleted = JSON.parse(restorePayload) as NewDocument & DocumentRecord;
-  if (findPlace(ws, deleted.id)) throw new Error('This document already exists in your workspace.');
-  const document = insertDocument(ws, { ...deleted, parentId: parentToReturnTo(ws, deleted) });
-  ws.database.run('UPDATE activity_events SET restored_at = :now WHERE id = :id', {
-    ':id': activityId,
-    ':now': new Date().toISOString(),
-  });
-  logDocumentActivity(ws, 'restored', document);
+  const { projectId } = getActivityById(ws, activityId);
+  const { entryIds = [] } = restoreEntry(ws, activityId);
+  const others = ws.database.rows(
+    `SELECT id, document_id FROM activity_events
+     WHERE id IN (SELECT value FROM json_each(:ids)) AND restored_at IS NULL ORDER BY rowid DESC`,
+    { ':ids': JSON.stringify(entryIds) },
+  );
+  for (const { id, document_id } of others)
+    if (!findPlace(ws, String(document_id))) restoreEntry(ws, String(id));
   await ws.persist();
   return {
     activity: getActivityById(ws, activityId),
     activities: listActivities(ws, projectId, limit),
     documents: getDocuments(ws, projectId),
   };
+}
+
+function restoreEntry(ws: WorkspaceDatabase, activityId: string): Deletion {
+  const { kind, restorePayload, restoredAt } = getActivityById(ws, activityId);
+  if (kind !== 'deleted' || !restorePayload || restoredAt) {
+    throw new Error('This activity cannot be restored.');
+  }
+  const deleted = JSON.parse(restorePayload) as NewDocument & Deletion;
+  if (findPlace(ws, deleted.id)) throw new Error('This document already exists in your workspace.');
+  const document = insertDocument(ws, { ...deleted, parentId: parentToReturnTo(ws, deleted) });
+  restoreRows(ws.database, deleted.rows ?? {});
+  takeChaptersBack(ws, document, deleted.chapterIds ?? []);
+  ws.database.run('UPDATE activity_events SET restored_at = :now WHERE id = :id', {
+    ':id': activityId,
+    ':now': new Date().toISOString(),
+  });
+  logDocumentActivity(ws, 'restored', document);
+  return deleted;
+}
+
+/** A part stands again where the first of its chapters is now; those that were moved elsewhere stay there. */
+function takeChaptersBack(ws: WorkspaceDatabase, part: DocumentRecord, chapterIds: string[]): void {
+  const chapters = 'parent_id = :book AND id IN (SELECT value FROM json_each(:ids))';
+  const params = { ':book': part.parentId, ':ids': JSON.stringify(chapterIds), ':part': part.id };
+  ws.database.run(
+    `UPDATE documents SET sort_order =
+       coalesce((SELECT min(sort_order) FROM documents WHERE ${chapters}), sort_order) WHERE id = :part`,
+    params,
+  );
+  ws.database.run(`UPDATE documents SET parent_id = :part WHERE ${chapters}`, params);
 }
 
 function parentToReturnTo(ws: WorkspaceDatabase, { type, parentId }: DocumentRecord): string | null {

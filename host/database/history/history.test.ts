@@ -1,7 +1,10 @@
 import { afterEach, describe, expect, vi } from 'vitest';
+import type { LinkEntityType } from '../../../shared/records';
 import { extractCommentIdsFromHtml } from '../../../shared/text/comments';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { openAgain, tamper, test } from '../testWorkspace';
+
+const NOW = new Date().toISOString();
 
 /** A new book with one chapter, which holds "<p>0</p>". */
 async function startBook(ws: LorewickDatabase) {
@@ -105,7 +108,7 @@ describe('Comments', () => {
 });
 
 describe('The activity log', () => {
-  test('brings a deleted book back with all its chapters, in the order of its entries', async ({ ws }) => {
+  test('brings a deleted book back with all that lay in it', async ({ ws }) => {
     const { projectId, book, chapter } = await startBook(ws);
     const inBook = { projectId, manuscriptId: book.id };
     await ws.setManuscriptKind({ manuscriptId: book.id, manuscriptKind: 'newsletter' });
@@ -131,8 +134,63 @@ describe('The activity log', () => {
     await expect(ws.restoreActivity({ activityId: second?.id ?? '' })).rejects.toThrow(
       'Restore the parent book or collection before restoring this item.',
     );
-    for (const { id } of deletions) await ws.restoreActivity({ activityId: id });
+    await ws.restoreActivity({ activityId: deletions[0]?.id ?? '' });
     expect((await openAgain(ws)).getDocuments(projectId)).toEqual(before);
+    expect(ws.listActivities(projectId).filter(({ restoredAt }) => restoredAt)).toHaveLength(before.length);
+  });
+
+  test('brings back what hung on a deleted document', async ({ ws }) => {
+    const { projectId, book, chapter } = await startBook(ws);
+    const inBook = { projectId, manuscriptId: book.id };
+    const { document: note } = await ws.createWorkspaceDocument({ projectId, type: 'note' });
+    const item = await ws.saveItem({ ...inBook, name: 'Lamp' });
+    await ws.createDocumentComment({ projectId, documentId: chapter.id, body: 'Why?', excerpt: '0' });
+    const ends = (sourceType: LinkEntityType, sourceId: string, targetId: string) =>
+      ws.createLink({ projectId, sourceType, sourceId, targetType: 'document', targetId });
+    await ends('document', note.id, chapter.id);
+    await ends('item', item.id, chapter.id);
+    const hanging = () =>
+      ['document_comments', 'tag_assignments', 'links', 'items'].map((table) =>
+        ws.database.rows(`SELECT * FROM ${table} ORDER BY 1`),
+      );
+    await tamper(
+      ws,
+      `INSERT INTO tags VALUES ('t', 'Sea', 'sea', 'teal', '${NOW}', '${NOW}'), ('gone', 'Old', 'old', 'red', '${NOW}', '${NOW}');
+       INSERT INTO tag_assignments SELECT 't', 'document', id, '${NOW}' FROM documents;
+       INSERT INTO tag_assignments SELECT 't', 'item', id, '${NOW}' FROM items`,
+    );
+    const before = hanging();
+    await tamper(ws, `INSERT INTO tag_assignments VALUES ('gone', 'document', '${note.id}', '${NOW}')`);
+
+    for (const documentId of [book.id, note.id]) await ws.deleteDocument({ documentId });
+    expect(hanging()).toEqual([[], [], [], []]);
+    await tamper(ws, "DELETE FROM tags WHERE id = 'gone'");
+    const deletions = ws.listActivities(projectId).filter(({ kind }) => kind === 'deleted');
+    for (const documentId of [book.id, note.id]) {
+      const activityId = deletions.find((entry) => entry.documentId === documentId)?.id ?? '';
+      await ws.restoreActivity({ activityId });
+    }
+    expect(hanging()).toEqual(before);
+  });
+
+  test('gives a part its chapters back, but not those that were moved since', async ({ ws }) => {
+    const { projectId, book, chapter } = await startBook(ws);
+    const inBook = { projectId, manuscriptId: book.id };
+    const [one, two] = [await ws.createBookPart(inBook), await ws.createBookPart(inBook)].map(
+      ({ document }) => document.id,
+    );
+    const chapters = [];
+    for (const title of ['A', 'B', 'C'])
+      chapters.push((await ws.createChapter({ ...inBook, parentId: one, title })).document.id);
+    const places = () => ws.getDocuments(projectId).map(({ id, parentId }) => [id, parentId]);
+    const before = places();
+    const [a, b] = chapters;
+    await ws.deleteDocument({ documentId: one ?? '' });
+    await tamper(ws, `UPDATE documents SET parent_id = '${two}' WHERE id = '${b}'`);
+    const [deletion] = ws.listActivities(projectId);
+    await ws.restoreActivity({ activityId: deletion?.id ?? '' });
+    expect(Object.fromEntries(places())).toEqual({ ...Object.fromEntries(before), [b ?? '']: two });
+    expect(places().map(([id]) => id)).toEqual(expect.arrayContaining([a, chapter.id]));
   });
 
   test('has one entry for the saves of a document in a row, and one from an earlier version too', async ({

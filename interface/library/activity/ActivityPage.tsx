@@ -3,6 +3,7 @@ import { useMemo, useState } from 'react';
 import type { ActivityRecord, DocumentRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, hostSentence, useLocale, useTranslation } from '../../i18n';
 import type { Gets } from '../../session/pageProperties';
+import { storyList } from '../../session/storyLists';
 import { useLoaded } from '../../session/useLoaded';
 import { Button, EmptyState, PageHead, Skeleton, Status, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
@@ -62,11 +63,12 @@ export function ActivityPage({
       setNotice({ isError: true, text: hostSentence(error, t(failure)) });
     }
   }
-  async function restore({ id }: ActivityRecord) {
+  async function restore({ id, projectId }: ActivityRecord) {
     setRestoring((before) => new Set(before).add(id));
     await attempt(async () => {
       const answer = await window.lorewick.activity.restore({ activityId: id, limit: 1 });
       onDocumentsChanged(answer.documents);
+      for (const kind of ['link', 'item'] as const) storyList(kind, projectId).outdate();
       await list.reload(); // as far back as the author has gone by now
       return 'pages.activity.restored';
     }, 'pages.activity.couldNotRestore');

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test, vi } from 'vitest';
-import type { DocumentRecord, SectionKind } from '../../../shared/records';
+import type { DocumentRecord, ItemRecord, SectionKind } from '../../../shared/records';
 import { createTranslator, loadLocale } from '../../i18n';
 import { newDocument } from '../../standIn/sample';
 import { holdText, openTestSession } from '../testSession';
@@ -93,6 +93,13 @@ test.each([
     expect(state().documents.some(({ id }) => id === 'low-water')).toBe(true);
   },
 );
+
+test('a book takes its items along, and says so', async () => {
+  const items = ['low-water', 'saltmarrow', null].map((manuscriptId) => ({ manuscriptId }) as ItemRecord);
+  const { ctx, told } = openTestSession({}, { items: { listProject: async () => items } });
+  await deleteDocument(ctx, 'low-water');
+  expect(told[0]).toContain('3 chapters. Story items deleted with it: 1. This cannot be undone.');
+});
 
 test('a deletion that fails leaves the document, the draft and the place', async () => {
   const deletion = { deleteDocument: () => Promise.reject(new Error('disk full')) };

@@ -15,14 +15,14 @@ export async function deleteDocument(ctx: SessionContext, documentId: string): P
   const { store, work, bridge } = ctx;
   const before = store.getState();
   const document = findDocument(before, documentId);
-  if (!document || work.deletionsInFlight.has(documentId) || !ctx.confirm(question(ctx, document))) return;
+  if (!document || work.deletionsInFlight.has(documentId)) return;
   work.deletionsInFlight.add(documentId);
   const isCurrent = stillSameProject(store);
   try {
+    if (!ctx.confirm(await question(ctx, document))) return;
     const documents = await removeDocument(documentId, bridge.documents);
     if (isCurrent()) store.setState((state) => withoutDocument(state, before, document, documents));
-    // A book comes back only page by page.
-    if (document.type !== 'manuscript') ctx.showToast(ctx.t('common.documentDeleted'), 'info');
+    ctx.showToast(ctx.t('common.documentDeleted'), 'info');
   } catch {
     ctx.showToast(ctx.t('common.documentDeleteFailed'), 'error');
   } finally {
@@ -30,10 +30,12 @@ export async function deleteDocument(ctx: SessionContext, documentId: string): P
   }
 }
 
-function question(ctx: SessionContext, document: DocumentRecord): string {
+async function question(ctx: SessionContext, document: DocumentRecord): Promise<string> {
   const { project } = ctx.store.getState();
-  if (document.type === 'manuscript')
-    return ctx.t('common.deleteDocumentConfirm', { title: document.title, detail: contents(ctx, document) });
+  if (document.type === 'manuscript') {
+    const detail = contents(ctx, document) + (await itemsOf(ctx, document));
+    return ctx.t('common.deleteDocumentConfirm', { title: document.title, detail });
+  }
   const isPost =
     document.type === 'article' || (document.type === 'chapter' && project?.projectType === 'blog');
   const label = ctx.t(`documentLabels.${isPost ? 'post' : document.type}`).toLocaleLowerCase();
@@ -49,6 +51,13 @@ function contents(ctx: SessionContext, book: DocumentRecord): string {
   const { chapter, chapters } = ctx.terms();
   const word = (count === 1 ? chapter : chapters).toLocaleLowerCase();
   return count === 0 ? '' : ctx.t('common.deleteDocumentDetail', { count, word });
+}
+
+/** Characters and places of a book stay, its items don't. */
+async function itemsOf(ctx: SessionContext, { id, projectId }: DocumentRecord): Promise<string> {
+  const items = await ctx.bridge.items.listProject(projectId);
+  const count = items.filter(({ manuscriptId }) => manuscriptId === id).length;
+  return count === 0 ? '' : ctx.t('common.deleteDocumentItems', { count });
 }
 
 /** What is left of a document that was deleted without being open. */
