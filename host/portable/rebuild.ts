@@ -368,7 +368,7 @@ class Rebuilder {
       );
   }
 
-  /** A new workspace shows neither posts nor newsletters: with the usual features alone these would seem lost. */
+  /** A new workspace shows neither posts, newsletters nor images: with the usual features alone these would seem lost. */
   #enableFeatures(): void {
     const documents = rowsOf(this.#scan.rows, 'documents');
     const newsletters = documents.filter((row) => row.manuscript_kind === 'newsletter').map(({ id }) => id);
@@ -377,6 +377,7 @@ class Rebuilder {
       ...getDefaultEnabledPluginIds(),
       ...(hasPosts ? ['feature:blog-posts'] : []),
       ...(newsletters.length ? ['feature:newsletter-issues'] : []),
+      ...(rowsOf(this.#scan.rows, 'media_assets').length ? ['media'] : []),
     ];
     const updated_at = new Date().toISOString();
     for (const plugin_id of features)

@@ -9,7 +9,7 @@ test('every row, text, picture, comment, tag and link comes back as it was', asy
   for (const table of Object.keys(before)) expect.soft(after[table], table).toEqual(before[table]);
   const { enabledPluginIds } = imported.getPluginPreferences();
   expect(enabledPluginIds).toEqual(
-    expect.arrayContaining(['feature:manuscripts', 'feature:newsletter-issues']),
+    expect.arrayContaining(['feature:manuscripts', 'feature:newsletter-issues', 'media']),
   );
   expect(enabledPluginIds).not.toContain('feature:blog-posts');
 });

@@ -77,7 +77,7 @@ export const enAuthors = {
   selectOrCreate: 'Select an author or create one.',
   deleteTitle: 'Delete author',
   deleteMessage:
-    'Delete "{name}" permanently? This removes all {count} book links. The books and manuscript text are not deleted.',
+    'Delete "{name}" permanently? Book links removed with it: {count}. The books and manuscript text are not deleted.',
   deleted: 'Author deleted.',
   social: {
     twitter: 'X / Twitter',
