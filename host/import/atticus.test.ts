@@ -41,7 +41,7 @@ const library = () => [
     coverImageUrl: `${address}/moved`,
     createdAt: '2024-01-02T03:04:05.000Z',
     frontMatter: [chapter('Legal', 'copyrights'), chapter('Unlisted', 'toc')],
-    frontMatterIds: ['Legal', 'gone'],
+    frontMatterIds: ['Legal', 'gone', 'Legal'],
     chapters: [
       chapter('Early', 'chapter', 'North'),
       chapter('North', 'part', 'b'),
@@ -160,5 +160,5 @@ plainTest.each([
   [{ type: 'scene', children: text('a', 'b') }, '<p>a</p><p>b</p>'],
   [{ type: 'ornamental-break' }, '<hr />'],
 ])('content %j', (node, html) => {
-  expect(atticusNodeToHtml({ children: readNodes([node]) })).toBe(html);
+  expect(atticusNodeToHtml(readNodes([node]))).toBe(html);
 });

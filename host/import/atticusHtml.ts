@@ -1,7 +1,7 @@
 import type { SectionKind } from '../../shared/records';
 import { normalizeEditorLinkHref } from '../../shared/text/links';
 import { escapePrintHtml } from '../../shared/text/xml';
-import type { AtticusElement, AtticusNode } from './atticusRead';
+import type { AtticusNode } from './atticusRead';
 
 /** What an element of a book becomes. */
 export function mapAtticusType(
@@ -13,8 +13,8 @@ export function mapAtticusType(
   return { type: 'section', sectionKind: kinds[type] ?? 'custom' };
 }
 
-export const atticusNodeToHtml = ({ children }: Pick<AtticusElement, 'children'>): string =>
-  children.map(renderAtticusBlock).filter(Boolean).join('\n') || '<p></p>';
+export const atticusNodeToHtml = (nodes: readonly AtticusNode[]): string =>
+  nodes.map(renderAtticusBlock).filter(Boolean).join('\n') || '<p></p>';
 
 const renderChildren = ({ children }: AtticusNode): string =>
   children.map((child) => (child.type ? renderAtticusBlock(child) : renderAtticusInline(child))).join('');

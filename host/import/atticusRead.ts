@@ -1,5 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { isPlainRecord } from '../../shared/bridge/wire';
+import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
+import { atticusNodeToHtml } from './atticusHtml';
+import { isTooLong } from './longestText';
 
 /** A piece of text, or an element with more of them. */
 export interface AtticusNode {
@@ -21,7 +24,8 @@ export interface AtticusElement {
   title: string;
   type: string;
   parentId: string | null;
-  children: AtticusNode[];
+  content: string;
+  wordCount: number;
 }
 
 export interface AtticusBook {
@@ -37,6 +41,8 @@ export interface AtticusBook {
   chapters: AtticusElement[];
 }
 
+export const NO_BACKUP = 'The selected file is no Atticus backup. Your library has been left as it is.';
+
 /** Reads the whole file before anything is done with it: only a sound one may replace a library. */
 export async function readAtticusBackup(filePath: string): Promise<AtticusBook[]> {
   const books = parseJson(await readFile(filePath));
@@ -49,9 +55,7 @@ function parseJson(data: Buffer): unknown {
   try {
     return JSON.parse(new TextDecoder('utf-8', { fatal: true }).decode(data));
   } catch (cause) {
-    throw new Error('The selected file is no Atticus backup. Your library has been left as it is.', {
-      cause,
-    });
+    throw new Error(NO_BACKUP, { cause });
   }
 }
 
@@ -65,7 +69,9 @@ function readBook(book: unknown, index: number): AtticusBook {
   const readElements = (elements: unknown[]) =>
     elements.map((element) => {
       if (!isPlainRecord(element)) throw fail('holds a damaged chapter');
-      return readElement(element);
+      const read = readElement(element);
+      if (isTooLong(read.content)) throw fail('holds a text that is too long');
+      return read;
     });
   const chapters = readElements(book.chapters);
   return {
@@ -81,16 +87,23 @@ function readBook(book: unknown, index: number): AtticusBook {
   };
 }
 
-const inOrder = (ids: unknown[], elements: AtticusElement[]): AtticusElement[] =>
-  ids.flatMap((id) => elements.find((element) => element.id === id) ?? []);
+/** Each element once: a list may name one chapter thousands of times. */
+function inOrder(ids: unknown[], elements: AtticusElement[]): AtticusElement[] {
+  const byId = new Map<unknown, AtticusElement>(elements.map((element) => [element.id, element]));
+  return [...new Set(ids)].flatMap((id) => byId.get(id) ?? []);
+}
 
-const readElement = (element: Record<string, unknown>): AtticusElement => ({
-  id: textIn(element._id),
-  title: textIn(element.title) || 'Untitled',
-  type: textIn(element.type),
-  parentId: textIn(element.parentChapterId) || null,
-  children: readNodes(element.children),
-});
+function readElement(element: Record<string, unknown>): AtticusElement {
+  const content = atticusNodeToHtml(readNodes(element.children));
+  return {
+    id: textIn(element._id),
+    title: textIn(element.title) || 'Untitled',
+    type: textIn(element.type),
+    parentId: textIn(element.parentChapterId) || null,
+    content,
+    wordCount: countWordsOfHtml(content),
+  };
+}
 
 export const readNodes = (nodes: unknown): AtticusNode[] =>
   listIn(nodes)

@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url';
 import { describe, expect, test as plainTest } from 'vitest';
 import { openAgain, test } from '../database/testWorkspace';
 import type { LorewickDatabase } from '../workspace/lorewickDatabase';
-import type { ManuscriptImportPlan } from './manuscript';
+import type { ManuscriptImportItem, ManuscriptImportPlan } from './manuscript';
 import { markdownToHtml, textToHtml, titleFromFilePath } from './textHtml';
 
 const fixture = (name: string) => fileURLToPath(new URL(`fixtures/${name}`, import.meta.url));
@@ -186,16 +186,18 @@ describe('a manuscript goes into a book', () => {
     sourceName: 'Storm',
     sourceType: 'md',
     fallbackContent: '<p>All of it</p>',
+    wordCount: 3,
     items: [
       {
         kind: 'part',
         title: 'Part One: North',
         content: '<p>About the north.</p>',
+        wordCount: 3,
         partMetadata: { label: 'Part One', title: 'North', includeDescription: false },
       },
-      { kind: 'chapter', title: 'A', content: '<p>Two words</p><p>* * *</p><hr>', parentPartIndex: 0 },
-      { kind: 'chapter', title: 'B', content: '', parentPartIndex: 0 },
-      { kind: 'section', title: 'Thanks', content: '<ul><li>Ann</li></ul>', sectionKind: 'acknowledgements' },
+      { kind: 'chapter', title: 'A', content: '<p>Two words</p>', wordCount: 2, parentPartIndex: 0 },
+      { kind: 'chapter', title: 'B', content: '', wordCount: 0, parentPartIndex: 0 },
+      { kind: 'section', title: 'Thanks', content: '', wordCount: 1, sectionKind: 'acknowledgements' },
     ],
   };
 
@@ -247,7 +249,7 @@ describe('a manuscript goes into a book', () => {
   test('or not at all', async ({ ws }) => {
     const { projectId, manuscriptId, contents } = await newBook(ws);
     const before = contents();
-    const broken = [...plan.items, { kind: 'chapter' as const, title: 'C', content: '', parentPartIndex: 9 }];
+    const broken = [...plan.items, { ...(plan.items[1] as ManuscriptImportItem), parentPartIndex: 9 }];
     await expect(
       ws.importBookManuscript(projectId, manuscriptId, { ...plan, items: broken }, 'detected'),
     ).rejects.toThrow('Invalid imported Part hierarchy.');

@@ -1,5 +1,8 @@
 import { basename, extname } from 'node:path';
+import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
+import type { Tell } from '../database/inThread';
 import { docxToHtml } from './docx';
+import { isTooLong, TOO_LONG } from './longestText';
 import { pdfToHtml } from './pdf';
 import { readTextFile, withoutFrontMatter } from './textFile';
 import { markdownToHtml, textToHtml } from './textHtml';
@@ -36,20 +39,40 @@ export interface ConvertedFile {
   extension: string;
   sourceType: string;
   content: string;
+  wordCount: number;
 }
 
 export const unreadable = (filePath: string, advice = ''): string =>
   `"${basename(filePath)}" could not be imported. ${advice}`.trim();
 
-/** A file as the text of a library document; null for one of another kind. */
-export async function convertFile(filePath: string): Promise<ConvertedFile | null> {
+/** The files as texts of library documents, without those of other kinds. */
+export async function convertFiles(filePaths: readonly string[], tell: Tell): Promise<ConvertedFile[]> {
+  const files: ConvertedFile[] = [];
+  for (const [at, filePath] of filePaths.entries()) {
+    const file = await convertFile(filePath);
+    if (file) files.push(file);
+    tell(at + 1);
+  }
+  return files;
+}
+
+async function convertFile(filePath: string): Promise<ConvertedFile | null> {
   const extension = extname(filePath).toLowerCase();
   const kind = FILE_KINDS.get(extension);
   if (!kind) return null;
   try {
-    return { filePath, extension, sourceType: kind.sourceType, content: await kind.toHtml(filePath) };
+    const content = await kind.toHtml(filePath);
+    if (isTooLong(content)) throw new Error(TOO_LONG);
+    return {
+      filePath,
+      extension,
+      sourceType: kind.sourceType,
+      content,
+      wordCount: countWordsOfHtml(content),
+    };
   } catch (cause) {
     if (cause instanceof Error && 'syscall' in cause) throw cause; // the file system says it better
-    throw new Error(unreadable(filePath, kind.advice), { cause });
+    const advice = (cause as Error).message === TOO_LONG ? TOO_LONG : kind.advice;
+    throw new Error(unreadable(filePath, advice), { cause });
   }
 }

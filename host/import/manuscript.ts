@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { serializePartSettings } from '../../shared/books/bookStructure';
 import type { DocumentRecord, SectionKind } from '../../shared/records';
-import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import { getDocumentById, getDocuments, getNextSortOrder } from '../database/documents/read';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 
@@ -9,6 +8,7 @@ export interface ManuscriptImportItem {
   kind: 'part' | 'chapter' | 'section';
   title: string;
   content: string;
+  wordCount: number;
   sectionKind?: SectionKind;
   /** For a chapter inside a part: where the part stands among the items. */
   parentPartIndex?: number;
@@ -22,6 +22,8 @@ export interface ManuscriptImportPlan {
   sourceType: 'md' | 'docx';
   /** The whole file as one text. */
   fallbackContent: string;
+  /** Of the whole file. */
+  wordCount: number;
   items: ManuscriptImportItem[];
 }
 
@@ -41,6 +43,7 @@ export async function importBookManuscript(
     kind: 'chapter',
     title: plan.sourceName,
     content: plan.fallbackContent,
+    wordCount: plan.wordCount,
   };
   const items = mode === 'detected' && plan.items.length ? plan.items : [whole];
   const now = new Date().toISOString();
@@ -60,7 +63,7 @@ export async function importBookManuscript(
 
 function writeItem(
   ws: WorkspaceDatabase,
-  { kind, title, content, sectionKind, partMetadata }: ManuscriptImportItem,
+  { kind, title, content, wordCount, sectionKind, partMetadata }: ManuscriptImportItem,
   place: { projectId: string; parentId: string; sourceType: string; now: string },
 ): string {
   const id = randomUUID();
@@ -78,7 +81,7 @@ function writeItem(
       ':title': part?.label ?? title,
       ':content': content,
       ':sourceType': place.sourceType,
-      ':words': kind === 'part' ? 0 : countWordsOfHtml(content),
+      ':words': kind === 'part' ? 0 : wordCount,
       ':sortOrder': getNextSortOrder(ws, place.projectId, place.parentId),
       ':sectionKind': sectionKind ?? null,
       ':subtitle': part?.title || null,

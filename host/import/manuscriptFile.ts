@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { EMPTY_LINE, htmlBlocks, type ImportBlock } from './htmlBlocks';
+import { isTooLong, TOO_LONG } from './longestText';
 import { classify, NO_TEXT, type PreviewedPlan, planManuscriptImport } from './manuscriptPlan';
 import { markdownBlocks } from './markdownBlocks';
 import { hasWords, withSceneGaps } from './sceneGaps';
@@ -10,10 +11,8 @@ import { BLANK_LINE, readWordFile } from './wordFile';
 type ManuscriptFormat = 'docx' | 'md';
 
 /** Whatever was wrong with a file, the author can only choose another one. */
-export const UNREADABLE: Record<ManuscriptFormat, string> = {
-  md: 'This Markdown file could not be read. Check the file and try again.',
-  docx: 'This DOCX could not be read. Check the file and try again.',
-};
+export const unreadableManuscript = (filePath: string, advice = 'Check the file and try again.'): string =>
+  `This ${formatOfFile(filePath) === 'md' ? 'Markdown file' : 'DOCX'} could not be read. ${advice}`;
 
 export function formatOfFile(filePath: string): ManuscriptFormat {
   const extension = /\.[^.]*$/.exec(basename(filePath))?.[0].toLowerCase();
@@ -31,14 +30,16 @@ export async function analyzeManuscriptFile(filePath: string): Promise<Previewed
     const data = await readFile(filePath);
     return await (format === 'md' ? planMarkdown(sourceName, data) : planDocx(sourceName, data));
   } catch (cause) {
-    if (cause instanceof Error && cause.message === NO_TEXT) throw cause;
-    throw new Error(UNREADABLE[format], { cause });
+    const { message } = cause as Error;
+    if (message === NO_TEXT) throw cause;
+    throw new Error(unreadableManuscript(filePath, message === TOO_LONG ? TOO_LONG : undefined), { cause });
   }
 }
 
 function planMarkdown(sourceName: string, data: Buffer): PreviewedPlan {
   // Another encoding would be imported with every accented letter destroyed.
   const text = withoutFrontMatter(new TextDecoder('utf-8', { fatal: true }).decode(data));
+  if (isTooLong(text)) throw new Error(TOO_LONG);
   const hasImages = /!\[[^\]]*\]\([^)]*\)|<img\b/i.test(text);
   return planManuscriptImport(sourceName, 'md', markdownBlocks(text), hasImages);
 }
@@ -49,6 +50,7 @@ async function planDocx(sourceName: string, data: Buffer): Promise<PreviewedPlan
     // A table of contents names every chapter: each would come twice, the first time without its text.
     "p[style-name^='toc '] => !",
   ]);
+  if (isTooLong(html)) throw new Error(TOO_LONG);
   const isBlank = (block: ImportBlock) => block.html === BLANK_LINE;
   const isProse = (block: ImportBlock) => !block.heading && !classify(block) && hasWords(block.text);
   const blocks = withSceneGaps(htmlBlocks(html), isBlank, isProse);

@@ -86,7 +86,7 @@ class Outline {
     const { kind } = boundary;
     if (kind === 'section') this.#partIndex = undefined;
     if (kind === 'part') this.#partIndex = this.items.length;
-    this.#add({ ...boundary, title, content: '' });
+    this.#add({ ...boundary, title, content: '', wordCount: 0 });
   }
 
   close(): void {
@@ -125,7 +125,7 @@ class Outline {
     // Page breaks, blank lines and ornaments around a part's heading need no chapter.
     if (!collected.some(({ text }) => text)) return;
     this.warnings.push(current ? 'partOpeningText' : 'openingText');
-    this.#add({ kind: 'chapter', title: '', content: join(collected) });
+    this.#add({ kind: 'chapter', title: '', content: join(collected), wordCount: 0 });
   }
 }
 
@@ -162,17 +162,20 @@ export function planManuscriptImport(
 ): PreviewedPlan {
   if (!blocks.some(({ text }) => text.trim())) throw new Error(NO_TEXT);
   const found = findItems(blocks);
-  const holdsText = ({ kind, partMetadata, content }: ManuscriptImportItem) =>
-    (kind !== 'part' || partMetadata !== undefined) && countWordsOfHtml(content) > 0;
+  for (const item of found.items) item.wordCount = countWordsOfHtml(item.content);
+  const holdsText = ({ kind, partMetadata, wordCount }: ManuscriptImportItem) =>
+    (kind !== 'part' || partMetadata !== undefined) && wordCount > 0;
   if (found.items.length && !found.items.some(holdsText)) throw new Error(NO_TEXT);
 
   const detected = found.items.some(({ kind }) => kind !== 'part');
   const items = detected ? found.items : [];
+  const wordCount = countWordsOfHtml(join(blocks));
   const count = (kind: ManuscriptImportItem['kind']) => items.filter((item) => item.kind === kind).length;
   return {
     sourceName,
     sourceType,
     fallbackContent: join(blocks.filter(({ html }) => html)),
+    wordCount,
     items,
     preview: {
       sourceName,
@@ -188,7 +191,7 @@ export function planManuscriptImport(
         ...(detected ? [] : ['noStructure']),
         ...(imagesSkipped ? ['imagesSkipped'] : []),
       ],
-      wordCount: countWordsOfHtml(join(blocks)),
+      wordCount,
       parts: count('part'),
       chapters: count('chapter'),
       matter: count('section'),

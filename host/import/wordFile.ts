@@ -1,4 +1,6 @@
-import { requireReadableZip } from './archive';
+import { Readable } from 'node:stream';
+import type JSZip from 'jszip';
+import { TOO_LONG } from './longestText';
 
 /** Blanks and the marks around them show nothing. */
 const EMPTY_PARAGRAPHS = /(?:<p>(?:\s|<\/?(?!(?:br|img|p)\b)[^>]+>)*<\/p>)+/g;
@@ -10,7 +12,6 @@ export const BLANK_LINE = '<p><br></p>';
  * pictures have no source: that there are any is all that counts.
  */
 export async function readWordFile(data: Buffer, styles: readonly string[] = []): Promise<string> {
-  requireReadableZip(data);
   const { default: mammoth } = await import('mammoth'); // slow to load, and rarely needed
   const { buffer, hiddenStyles } = await withPlainText(data);
   const { value } = await mammoth.convertToHtml(
@@ -46,9 +47,7 @@ const HIDDEN = 'hidden';
 const VANISH = /<w:vanish\b(?! w:val="(?:0|false|off)")[^>]*>/g;
 
 async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; hiddenStyles: string[] }> {
-  const { default: JSZip } = await import('jszip');
-  const archive = await JSZip.loadAsync(data);
-  let isChanged = false;
+  const archive = await openTexts(data);
   for (const part of archive.file(/^word\/(?:document|footnotes|endnotes)\d*\.xml$/)) {
     const stored = await part.async('string');
     const text = stored
@@ -56,17 +55,40 @@ async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; hiddenStyl
       .replace(HOLDERS, '')
       .replace(MOVED, '$1del')
       .replace(VANISH, `<w:highlight w:val="${HIDDEN}"/>`);
-    if (text === stored) continue;
     archive.file(part.name, text);
-    isChanged = true;
   }
   const styles = (await archive.file('word/styles.xml')?.async('string'))?.split('<w:style ') ?? [];
   return {
-    buffer: isChanged ? await archive.generateAsync({ type: 'nodebuffer' }) : data,
+    buffer: await archive.generateAsync({ type: 'nodebuffer' }),
     hiddenStyles: styles
       .filter((style) => style.search(VANISH) >= 0)
       .flatMap((style) => /w:styleId="([^"]+)"/.exec(style)?.[1] ?? []),
   };
+}
+
+/** The text of the longest novels takes a tenth of it, with all that a word processor writes around. */
+const MOST_BYTES = 256 * 2 ** 20;
+
+/**
+ * The texts of a Word document, unpacked and without its pictures: a few kilobytes can hold gigabytes, and the sizes and
+ * the number of parts that a file states may be wrong.
+ */
+async function openTexts(data: Buffer): Promise<JSZip> {
+  const { default: JSZip } = await import('jszip');
+  const { files } = await JSZip.loadAsync(data);
+  const texts = new JSZip();
+  let size = 0;
+  for (const file of Object.values(files)) {
+    if (!/\.(?:xml|rels)$/i.test(file.name)) continue;
+    const pieces: Buffer[] = [];
+    for await (const piece of new Readable().wrap(file.nodeStream())) {
+      pieces.push(piece);
+      size += piece.length;
+      if (size > MOST_BYTES) throw new Error(TOO_LONG);
+    }
+    texts.file(file.name, Buffer.concat(pieces));
+  }
+  return texts;
 }
 
 interface WordElement {

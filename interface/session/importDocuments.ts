@@ -1,4 +1,4 @@
-import type { DocumentRecord } from '../../shared/records';
+import type { DocumentRecord, ImportProgress } from '../../shared/records';
 import { hostSentence } from '../i18n';
 import type { SessionContext } from './context';
 import { pushNavFrame } from './navigation/history';
@@ -17,9 +17,14 @@ const FORMATS = [
 
 /** Without paths the host asks the author for files. */
 export async function importDocuments(ctx: SessionContext, filePaths: string[] = []): Promise<void> {
-  const { project } = ctx.store.getState();
+  const { project, importProgress } = ctx.store.getState();
+  // The same files would all come twice.
+  if (importProgress) return ctx.showToast(ctx.t('common.importProgress', { ...importProgress }), 'info');
   if (!project || !acceptsLosses(ctx, filePaths)) return;
   const isCurrent = stillSameProject(ctx.store);
+  const showProgress = (progress: ImportProgress | null) => ctx.store.setState({ importProgress: progress });
+  showProgress({ done: 0, total: filePaths.length });
+  const stop = ctx.bridge.documents.onImportProgress(showProgress);
   try {
     const answer = await ctx.bridge.documents.importDocuments({ projectId: project.id, filePaths });
     if (!answer || answer.canceled || !isCurrent()) return;
@@ -29,6 +34,9 @@ export async function importDocuments(ctx: SessionContext, filePaths: string[] =
     else if (filePaths.length > 0) ctx.showToast(ctx.t('common.importNoSupportedFiles'), 'error');
   } catch (error) {
     if (isCurrent()) ctx.showToast(hostSentence(error, ctx.t('common.importFailed')), 'error');
+  } finally {
+    stop();
+    showProgress(null);
   }
 }
 

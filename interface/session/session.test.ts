@@ -1,9 +1,10 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { DocumentAnswer, DocumentRecord, WorkspaceSnapshot } from '../../shared/records';
+import type { DocumentAnswer, DocumentRecord, ImportProgress, WorkspaceSnapshot } from '../../shared/records';
 import { createSessionCallbacks } from '../shell/callbacks';
 import { createStandInState } from '../standIn/standIn';
 import { createChapter, createManuscript, getNextChapterTitle } from './create';
+import { importDocuments } from './importDocuments';
 import { refreshWorkspaceData } from './refresh';
 import { loadWorkspace } from './snapshot';
 import { checkWhatsNew, createFirstBook, dismissWhatsNew } from './startupDialogs';
@@ -200,4 +201,25 @@ test.each([
   expect([state().showWhatsNew, localStorage.getItem(key)]).toEqual([isShown, remembered]);
   dismissWhatsNew(ctx);
   expect([state().showWhatsNew, localStorage.getItem(key)]).toEqual([false, '0.1.24']);
+});
+
+test('files that are being imported are not imported once more', async () => {
+  const { promise, answer } = later<never>();
+  const importing = vi.fn(() => promise);
+  let tell = (_: ImportProgress) => {};
+  const onImportProgress = (callback: typeof tell) => {
+    tell = callback;
+    return () => {};
+  };
+  const { ctx, state, told } = openTestSession(
+    {},
+    { documents: { importDocuments: importing, onImportProgress } },
+  );
+  const first = importDocuments(ctx);
+  tell({ done: 2, total: 3 });
+  await importDocuments(ctx);
+  expect([told, importing.mock.calls.length]).toEqual([['Importing 2 of 3…'], 1]);
+  answer({ canceled: true } as never);
+  await first;
+  expect(state().importProgress).toBeNull();
 });

@@ -1,6 +1,7 @@
 import { documentIndex } from '../../shared/books/documentBooks';
 import type {
   DocumentRecord,
+  ImportProgress,
   ProjectRecord,
   StyleProfileRecord,
   WorkspacePreferences,
@@ -132,6 +133,8 @@ export interface SessionState {
   /** The first load has ended, well or badly. */
   workspaceReady: boolean;
   workspaceRefreshing: boolean;
+  /** While files are being imported; of none as long as the author chooses them. */
+  importProgress: ImportProgress | null;
 }
 
 export type SessionStore = Store<SessionState>;
@@ -177,6 +180,7 @@ export const initialSessionState: SessionState = {
   appVersion: null,
   workspaceReady: false,
   workspaceRefreshing: false,
+  importProgress: null,
 };
 
 export const createSessionStore = (state: Partial<SessionState> = {}): SessionStore =>

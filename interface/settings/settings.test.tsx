@@ -26,6 +26,7 @@ async function open(tab: string): Promise<void> {
       aiEnabled={false}
       ollamaEnabled={false}
       projectId="project"
+      importProgress={null}
       onImportDocuments={async () => {}}
       onWorkspaceRestored={() => {}}
       onOpenLocation={() => {}}

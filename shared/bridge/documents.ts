@@ -9,6 +9,7 @@ import type {
   DocumentRecord,
   DocumentRevisionRecord,
   DocumentSaveInput,
+  ImportProgress,
   ManuscriptImportPreview,
   ManuscriptStatus,
   NoteColorId,
@@ -16,7 +17,7 @@ import type {
   SectionKind,
   WorkspaceSnapshot,
 } from '../records';
-import { request } from './define';
+import { event, request } from './define';
 
 /** Most operations on a book name it together with its project. */
 type Book = { projectId: string; manuscriptId: string };
@@ -58,6 +59,7 @@ export const documents = {
     [input: { projectId: string; filePaths?: string[] }],
     { importedDocuments: DocumentRecord[]; documents: DocumentRecord[]; canceled?: true }
   >('lorewick:documents:import', ['projectId']),
+  onImportProgress: event<ImportProgress>('lorewick:documents:import-progress'),
   listRevisions: request<[input: { documentId: string; limit?: number }], DocumentRevisionRecord[]>(
     'lorewick:documents:list-revisions',
     ['documentId'],

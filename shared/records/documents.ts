@@ -87,6 +87,12 @@ export interface BookStructureItem {
   sortOrder: number;
 }
 
+/** Files that are read of those that are being imported. */
+export interface ImportProgress {
+  done: number;
+  total: number;
+}
+
 export interface ActivityRecord {
   id: string;
   projectId: string;

@@ -52,7 +52,9 @@ export const documents: Handlers<Sender>['documents'] = {
     const database = getDatabase();
     const dropped = Array.isArray(filePaths) ? filePaths : [];
     const chosen = dropped.length > 0 ? dropped : await chooseWritingFiles();
-    if (chosen.length > 0) return database.importDocuments({ projectId, filePaths: chosen });
+    const tell = (done: number) =>
+      this.window.send('lorewick:documents:import-progress', { done, total: chosen.length });
+    if (chosen.length > 0) return database.importDocuments({ projectId, filePaths: chosen }, tell);
     const { documents } = await database.getWorkspaceSnapshot();
     return { importedDocuments: [], documents, canceled: true };
   },

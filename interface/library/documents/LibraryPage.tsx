@@ -1,7 +1,7 @@
 import { BookOpenText, FileInput, FileText, Library, type LucideIcon, Telescope, Upload } from 'lucide-react';
 import { type DragEvent, useMemo, useState } from 'react';
 import { sumWords } from '../../../shared/books/bookStructure';
-import type { DocumentRecord, Terminology } from '../../../shared/records';
+import type { DocumentRecord, ImportProgress, Terminology } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
 import type { Gets } from '../../session/pageProperties';
 import { Button, CardButton, classes, PageHead } from '../../ui';
@@ -20,6 +20,7 @@ interface LibraryPageProperties extends Gets<'onImportDocuments' | 'onSelectDocu
   documents: DocumentRecord[];
   terms: Terminology;
   selectedDocumentId: string | null;
+  importProgress: ImportProgress | null;
 }
 
 /** Three rows of the widest grid. */
@@ -32,6 +33,7 @@ export function LibraryPage({
   documents,
   terms,
   selectedDocumentId,
+  importProgress,
   onImportDocuments,
   onSelectDocument,
 }: LibraryPageProperties) {
@@ -51,8 +53,13 @@ export function LibraryPage({
           words: words.toLocaleString(getDateLocale()),
         })}
       >
-        <Button tone="accent" icon={Upload} onClick={() => void onImportDocuments()}>
-          {t('common.import')}
+        <Button
+          tone="accent"
+          icon={Upload}
+          busy={importProgress !== null}
+          onClick={() => void onImportDocuments()}
+        >
+          {importProgress?.total ? t('common.importProgress', { ...importProgress }) : t('common.import')}
         </Button>
       </PageHead>
       {!hasImported && (

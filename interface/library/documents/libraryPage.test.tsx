@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { DocumentRecord, Terminology } from '../../../shared/records';
+import type { DocumentRecord, ImportProgress, Terminology } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
 import { newDocument } from '../../standIn/sample';
 import { button, click, drawPage } from '../../standIn/testPage';
@@ -47,10 +47,14 @@ test.each([
 
 const onImportDocuments = vi.fn(async () => {});
 beforeEach(() => onImportDocuments.mockClear());
-const draw = (documents: DocumentRecord[], selectedDocumentId: string | null = null) =>
+const draw = (
+  documents: DocumentRecord[],
+  selectedDocumentId: string | null = null,
+  importProgress: ImportProgress | null = null,
+) =>
   drawPage(
     <LibraryPage
-      {...{ documents, terms, selectedDocumentId, onImportDocuments }}
+      {...{ documents, terms, selectedDocumentId, onImportDocuments, importProgress }}
       onSelectDocument={() => {}}
     />,
   );
@@ -66,6 +70,12 @@ test('twelve cards are shown at first, and with them the file that was just impo
   expect(cards()).toHaveLength(20);
   await click(button('Show less'));
   expect(cards()).toHaveLength(13);
+});
+
+test('the button counts the files that are read', async () => {
+  await draw([], null, { done: 12, total: 300 });
+  await click(button('Importing 12 of 300…'));
+  expect(onImportDocuments).not.toHaveBeenCalled();
 });
 
 test.each([

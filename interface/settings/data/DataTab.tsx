@@ -10,6 +10,7 @@ import { WorkspacesSection } from './WorkspacesSection';
 
 export function DataTab({
   projectId,
+  importProgress,
   onImportDocuments,
   onWorkspaceRestored,
   onOpenLocation,
@@ -26,8 +27,14 @@ export function DataTab({
         title={t('appInfo.importContent')}
         line={t('appInfo.importDescription')}
         action={
-          <Button disabled={!projectId} onClick={() => void onImportDocuments()}>
-            {t('settings.importDocumentsAction')}
+          <Button
+            disabled={!projectId}
+            busy={importProgress !== null}
+            onClick={() => void onImportDocuments()}
+          >
+            {importProgress?.total
+              ? t('common.importProgress', { ...importProgress })
+              : t('settings.importDocumentsAction')}
           </Button>
         }
       />

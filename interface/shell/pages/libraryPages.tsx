@@ -10,7 +10,11 @@ import { show } from './show';
 export function DocumentLibrary() {
   const { callbacks } = useSession();
   const terms = useTerms();
-  const state = useSessionState(({ documents, selectedDocumentId }) => ({ documents, selectedDocumentId }));
+  const state = useSessionState(({ documents, selectedDocumentId, importProgress }) => ({
+    documents,
+    selectedDocumentId,
+    importProgress,
+  }));
   return show(pages.LibraryPage, { ...callbacks, ...state, terms });
 }
 

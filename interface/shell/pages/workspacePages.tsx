@@ -6,7 +6,8 @@ import { show } from './show';
 
 export function Settings() {
   const { callbacks } = useSession();
-  const state = useSessionState(({ project, enabledPluginIds }) => ({
+  const state = useSessionState(({ project, enabledPluginIds, importProgress }) => ({
+    importProgress,
     projectId: project?.id ?? null,
     ollamaEnabled: enabledPluginIds.includes('ollama-assistant'),
     aiEnabled: ['ollama-assistant', 'manuscript-analysis'].some((id) => enabledPluginIds.includes(id)),

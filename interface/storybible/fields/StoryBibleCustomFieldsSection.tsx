@@ -2,6 +2,7 @@ import { Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from '../../i18n';
 import { Button, IconButton, Select, TextField } from '../../ui';
+import { confirmDestructiveAction } from '../../ui/toasts';
 import {
   type CustomFieldDef,
   MAX_FIELDS,
@@ -36,6 +37,10 @@ export function StoryBibleCustomFieldsSection({
   const isFilled = Object.values(values).some((value) => String(value ?? '').trim() !== '');
 
   const save = (changed: CustomFieldDef[]) => {
+    const removed = definitions.filter(({ id }) => !changed.some((kept) => kept.id === id));
+    const names = removed.map(({ label }) => label).join(', ');
+    // Nothing shows its texts again: a new field of the same name is another one.
+    if (names && !confirmDestructiveAction(t('storyBible.customFields.removeConfirm', { names }))) return;
     try {
       setDefinitions(saveStoryBibleCustomFieldDefinitions(projectId, changed));
       setDraft(null);

@@ -81,6 +81,7 @@ export const elCommon: typeof enCommon = {
   couldNotDelete: 'Η διαγραφή απέτυχε.',
   active: 'Ενεργό',
   importNoSupportedFiles: 'Δεν βρέθηκαν αρχεία που υποστηρίζονται (.md, .txt, .docx ή .pdf).',
+  importProgress: 'Εισαγωγή: {done} από {total}…',
   importFailed: 'Η εισαγωγή απέτυχε.',
   importOnlyImages: 'Μπορούν να εισαχθούν μόνο εικόνες PNG, JPEG, GIF και WebP.',
   importDropConfirm: 'Να γίνει εισαγωγή των αρχείων ({count});',

@@ -300,6 +300,8 @@ export const elStoryBible: typeof enStoryBible = {
     appliesLocation: 'Τοποθεσίες',
     appliesBoth: 'Και τα δύο',
     removeField: 'Αφαίρεση πεδίου',
+    removeConfirm:
+      'Να αφαιρεθούν αυτά τα πεδία μαζί με όσα γράψατε σε αυτά: {names}; Η ενέργεια δεν αναιρείται.',
     addField: 'Προσθήκη πεδίου',
     saveDefinitions: 'Αποθήκευση πεδίων',
     empty: 'Δεν υπάρχουν ακόμη δικά σας πεδία. Προσθέστε τα από τη «Διαχείριση πεδίων».',

@@ -77,6 +77,7 @@ export const enCommon = {
   couldNotDelete: 'Could not delete.',
   active: 'Active',
   importNoSupportedFiles: 'No supported files were imported (.md, .txt, .docx, or .pdf).',
+  importProgress: 'Importing {done} of {total}…',
   importFailed: 'Import failed.',
   importOnlyImages: 'Only PNG, JPEG, GIF and WebP images can be imported.',
   importDropConfirm: 'Import {count} file(s)?',

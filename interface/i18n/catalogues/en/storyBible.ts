@@ -160,7 +160,7 @@ export const enStoryBible = {
     nameRequired: 'Enter a character name.',
     deleteCharacter: 'Delete character',
     deleteMessage:
-      'Delete "{name}" permanently? This removes {count} Story Links for this character. Manuscript text and other story entities are not changed.',
+      'Delete "{name}" permanently? Story Links removed with the character: {count}. Manuscript text and other story entities are not changed.',
     created: 'Character created.',
     updated: 'Character updated.',
     untitled: 'Untitled character',
@@ -297,6 +297,8 @@ export const enStoryBible = {
     appliesLocation: 'Locations',
     appliesBoth: 'Both',
     removeField: 'Remove field',
+    removeConfirm:
+      'Remove these fields, with everything that you wrote in them: {names}? This cannot be undone.',
     addField: 'Add field',
     saveDefinitions: 'Save fields',
     empty: 'No custom fields yet. Use “Manage fields” to add some.',
