@@ -13,6 +13,10 @@ import { useGraphView } from './useGraphView';
 import { GRAPH_ZOOM_MAX, GRAPH_ZOOM_MIN } from './view';
 
 const ZOOM_PER_PRESS = 1.3;
+/** With the space above it. The whole graph is shown below it. */
+const SELECTION_BAR_HEIGHT = 64;
+/** Where the bar breaks into two lines it still covers no disc that lies deeper. */
+const HEAD_HEIGHT = 120;
 const LABEL_SIZES = { minCssPx: 14, maxCssPx: 18 };
 const NO_EDGES: GraphEdge[] = [];
 
@@ -32,8 +36,8 @@ interface GraphCanvasProperties {
   onCentered(): void;
   isFullscreen: boolean;
   onFullscreenChange(isFullscreen: boolean): void;
-  /** Height at the top, in pixels, over which something else lies: the whole graph is shown below it. */
-  coveredTop: number;
+  /** Lies over the head of the graph, and at its foot while the selected disc is up there. */
+  selectionBar: ReactNode;
   /** Stands in the place of the drawing, which keeps its view meanwhile. */
   emptyState: ReactNode;
 }
@@ -44,8 +48,11 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
   const t = useTranslation();
   const layout = useGraphLayout(snapshot);
   const { degrees, isSettled } = layout;
-  const look = useGraphView({ ...properties, nodes, layout });
+  const coveredTop = properties.selectionBar ? SELECTION_BAR_HEIGHT : 0;
+  const look = useGraphView({ ...properties, coveredTop, nodes, layout });
   const { view, width, height } = look;
+  const selectedPoint = look.positions.get(properties.selectedNodeKey ?? '');
+  const isHeadTaken = selectedPoint !== undefined && selectedPoint.y * view.k + view.y < HEAD_HEIGHT;
   const open = (nodeKey: string) => {
     const node = nodes.find((candidate) => keyOf(candidate) === nodeKey);
     if (node) properties.onOpen(node);
@@ -100,11 +107,12 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
   const growth = shownView.k / drawn.view.k;
 
   return (
-    <div ref={look.area} className={styles.area}>
+    <div ref={look.area} className={styles.area} data-head-taken={isHeadTaken || undefined}>
+      {properties.selectionBar}
       {properties.emptyState ?? (
         <>
           {nodes.length > 0 && edges.length === 0 && (
-            <p className={styles.notice} style={{ marginTop: properties.coveredTop }}>
+            <p className={styles.notice} style={{ marginTop: coveredTop }}>
               {t('misc.graphView.isolatedNodes')}
             </p>
           )}

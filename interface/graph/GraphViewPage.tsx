@@ -35,9 +35,6 @@ interface GraphViewPageProperties extends Gets<'onGraphNodeNavigate'> {
   onReferenceNavigate(referenceId: string): void;
 }
 
-/** With the space above it; it lies over the graph. */
-const SELECTION_BAR_HEIGHT = 64;
-
 /** The story records of the workspace, or of one book, and what connects them. */
 export function GraphViewPage({
   workspacePath,
@@ -153,16 +150,6 @@ export function GraphViewPage({
         />
       </header>
       <div className={styles.body}>
-        {selectedNode && (
-          <GraphSelectionBar
-            node={selectedNode}
-            {...{ describePlace, connections, depth }}
-            onDepthChange={(next) => select({ depth: next })}
-            onOpen={() => openNode(selectedNode)}
-            onChoose={(key) => select({ nodeKey: key, pendingCenterKey: key })}
-            onClear={() => select(NOTHING_SELECTED)}
-          />
-        )}
         {loaded.error && (
           <StatusCallout variant="error" className={styles.error}>
             {loaded.error}
@@ -178,7 +165,18 @@ export function GraphViewPage({
           onOpen={openNode}
           onCentered={() => select({ pendingCenterKey: null })}
           onFullscreenChange={setIsFullscreen}
-          coveredTop={selectedNode ? SELECTION_BAR_HEIGHT : 0}
+          selectionBar={
+            selectedNode && (
+              <GraphSelectionBar
+                node={selectedNode}
+                {...{ describePlace, connections, depth }}
+                onDepthChange={(next) => select({ depth: next })}
+                onOpen={() => openNode(selectedNode)}
+                onChoose={(key) => select({ nodeKey: key, pendingCenterKey: key })}
+                onClear={() => select(NOTHING_SELECTED)}
+              />
+            )
+          }
           emptyState={
             !isLoading && visible.nodes.length === 0 ? (
               <NothingShown isFiltered={snapshot.nodes.length > 0} />

@@ -109,7 +109,7 @@ const READABLE_LABEL = 0.6;
 const READABLE_EDGE = { opacity: 0.4, width: 1 };
 /** Among more of them a name covers some wherever it stands. */
 const FEW_DISCS = 300;
-/** More of them would make one grey field at that strength. */
+/** More of them would make one grey field at that strength: they are drawn the fainter the more there are. */
 const FEW_EDGES = 200;
 
 /** Rises from 0 at `start` to 1 at `end`. */
@@ -348,12 +348,12 @@ export function buildGraphFrame(input: GraphFrameInput): GraphFrame {
   const maxLabels = view.k >= 3 ? 60 : 48;
   const discs = nodes.length <= FEW_DISCS ? nodes.map((node) => discRect(node, view)) : [];
   const edgeOpacity = activeKey ? visuals.edgeOpacityWhileActive : visuals.edgeOpacity;
-  const leastEdge = input.edges.length <= FEW_EDGES ? READABLE_EDGE : { opacity: 0, width: 0 };
+  const edgeStrength = Math.min(1, Math.sqrt(FEW_EDGES / input.edges.length));
   return {
     ...edgePaths(input, bounds),
-    edgeStrokeWidth: Math.max(visuals.edgeWidth, leastEdge.width) / view.k,
+    edgeStrokeWidth: Math.max(visuals.edgeWidth, edgeStrength * READABLE_EDGE.width) / view.k,
     edgeHighlightStrokeWidth: visuals.edgeHighlightWidth / view.k,
-    edgeOpacity: Math.max(edgeOpacity, leastEdge.opacity),
+    edgeOpacity: Math.max(edgeOpacity, edgeStrength * READABLE_EDGE.opacity),
     edgeHighlightOpacity: 0.85,
     nodes,
     labels: placeLabelsWithoutCollision(candidates, labelMetrics, { maxLabels, discs }).filter(

@@ -48,3 +48,13 @@ test.each([60, 900])(
     expect(lay(people(count), edges)).toEqual(layout);
   },
 );
+
+test('chapters that all name the same people keep room around them', () => {
+  const heroes = ['Ada', 'Bram', 'Cass'];
+  const chapters = Array.from({ length: 88 }, (_, i) => node(`p${i}`));
+  const edges = chapters.flatMap(({ id }) => heroes.map((hero) => edge(id, hero)));
+  const strangers = Array.from({ length: 60 }, (_, i) => node(`s${i}`));
+  const { positions } = lay([...chapters, ...heroes.map((hero) => node(hero)), ...strangers], edges);
+  const xs = chapters.map(({ id }) => positions.get(`character:${id}`)?.x ?? 0);
+  expect(Math.max(...xs) - Math.min(...xs)).toBeGreaterThan(300);
+});

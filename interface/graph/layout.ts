@@ -187,14 +187,24 @@ function repelMany(
   }
 }
 
-function attract({ x, y, links }: Bodies, pushX: Float64Array, pushY: Float64Array, ideal: number): void {
+/** So many links draw a node's neighbours no closer than one does. */
+const FEW_LINKS = 4;
+
+function attract(
+  { x, y, degrees, links }: Bodies,
+  pushX: Float64Array,
+  pushY: Float64Array,
+  ideal: number,
+): void {
   for (let link = 0; link < links.length; link += 2) {
     const a = links[link]!;
     const b = links[link + 1]!;
     const dx = x[a]! - x[b]!;
     const dy = y[a]! - y[b]!;
     const distance = Math.sqrt(dx * dx + dy * dy) || 0.01;
-    const force = (distance * distance) / ideal;
+    // Around a node that many are linked to they need room: a main character would lie in a ball with all chapters.
+    const busier = Math.max(degrees[a]!, degrees[b]!, FEW_LINKS);
+    const force = (distance * distance * (FEW_LINKS / busier) ** 1.5) / ideal;
     pushX[a]! -= (dx / distance) * force;
     pushY[a]! -= (dy / distance) * force;
     pushX[b]! += (dx / distance) * force;
