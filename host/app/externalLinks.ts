@@ -1,5 +1,17 @@
 import { normalizeEditorLinkHref } from '../../shared/text/links';
 
+const MAIL_FIELDS = ['subject', 'body', 'cc', 'bcc'];
+
+/** Some mail programs attach any file that an address names. */
+function withoutAttachments(address: string): string {
+  const [start = '', fields] = address.split(/\?(.*)/s);
+  if (!start.startsWith('mailto:') || fields === undefined) return address;
+  const kept = fields
+    .split('&')
+    .filter((field) => MAIL_FIELDS.includes(field.split('=', 1)[0]?.toLowerCase() ?? ''));
+  return kept.length ? `${start}?${kept.join('&')}` : start;
+}
+
 /** Hands a web or mail address to the system; anything else opens nothing. */
 export async function openExternalLink(
   href: unknown,
@@ -7,7 +19,7 @@ export async function openExternalLink(
 ): Promise<boolean> {
   const address = typeof href === 'string' ? normalizeEditorLinkHref(href) : null;
   if (!address) return false;
-  return open(address).then(
+  return open(withoutAttachments(address)).then(
     () => true,
     () => false,
   );

@@ -1,5 +1,5 @@
 import { posix } from 'node:path';
-import { parseFragment, serialize, type DefaultTreeAdapterTypes as Tree } from 'parse5';
+import { defaultTreeAdapter, parseFragment, serialize, type DefaultTreeAdapterTypes as Tree } from 'parse5';
 import { isLinkEntityType } from '../../shared/records';
 import { normalizeEditorLinkHref } from '../../shared/text/links';
 import { htmlToMarkdown } from '../export/markdown/blocks';
@@ -59,9 +59,26 @@ function* elementsIn(parent: Parent): Generator<Element> {
   }
 }
 
+/** Browsers nest no deeper either: the work on a text grows with the square of its levels. */
+const DEEPEST = 512;
+
+function parseShallow(html: string): Tree.DocumentFragment {
+  const levels = new WeakMap<Tree.Node, number>();
+  const treeAdapter: typeof defaultTreeAdapter = {
+    ...defaultTreeAdapter,
+    appendChild(parent, child) {
+      const level = (levels.get(parent) ?? 0) + 1;
+      if (level > DEEPEST) fail();
+      levels.set(child, level);
+      defaultTreeAdapter.appendChild(parent, child);
+    },
+  };
+  return parseFragment(html, { treeAdapter });
+}
+
 /** The text as a tree. Fails for anything that could act, or that a portable folder cannot carry. */
 function readHarmless(html: string): Tree.DocumentFragment {
-  const fragment = parseFragment(html);
+  const fragment = parseShallow(html);
   for (const element of elementsIn(fragment)) requireHarmless(element);
   return fragment;
 }

@@ -155,6 +155,11 @@ test.each<[string, PortableImportError['code'], () => unknown]>([
     () => forge(chapterHtml(), () => '<img src="" onerror="alert(1)">'),
   ],
   [
+    'text nested without end',
+    'invalid-content',
+    () => forge(chapterHtml(), () => '<mark>'.repeat(200_000) + '</mark>'.repeat(200_000)),
+  ],
+  [
     'a picture from elsewhere',
     'invalid-content',
     () => forge(chapterHtml(), () => '<img src="../../../../../../../etc/passwd">'),

@@ -106,7 +106,7 @@ async function buildPortableMarkdown(
   process.once('exit', removeAtEnd);
   try {
     const root = join(staging, 'folder');
-    await mkdir(root);
+    await mkdir(root, { mode: 0o700 }); // other users of the machine have no business in it
     const { missingFiles, sourceWarnings } = await new PortableWriter(
       root,
       name,

@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, rmSync, statSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -28,3 +28,15 @@ test('many starts after a crash leave one host', async () => {
   expect(claims.filter(Boolean)).toHaveLength(1);
   expect(statSync(folder).mode & 0o77).toBe(0);
 });
+
+test.runIf(process.platform === 'linux')(
+  'nobody else can take the address of a folder with a long name',
+  async () => {
+    const top = mkdtempSync(join(tmpdir(), 'lorewick-claim-'));
+    onTestFinished(() => rmSync(top, { recursive: true, force: true }));
+    const folder = join(top, 'a'.repeat(200));
+    expect(await claimFolder(folder, '1.0', () => true)).toBe(true);
+    expect(readdirSync(folder)).toEqual(['instance.sock']);
+    expect(await claimFolder(folder, '1.0', () => true)).toBe(false);
+  },
+);

@@ -1,5 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { chmodSync, mkdirSync, realpathSync, renameSync, rmSync } from 'node:fs';
+import { chmodSync, lstatSync, mkdirSync, openSync, realpathSync, renameSync, rmSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -12,14 +12,16 @@ const LONGEST_SOCKET_PATH = 90;
 
 /**
  * Addresses that only hosts of this data folder use, the best first: in the folder itself nobody else can take it, but
- * some disks take no sockets.
+ * some disks take no sockets. Linux also has a short name for a folder whose own is too long.
  */
 function addressesOf(folder: string): [best: string, otherwise?: string] {
   const id = `lorewick-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`;
   if (process.platform === 'win32') return [`\\\\.\\pipe\\${id}`];
   const socket = join(folder, 'instance.sock');
   const elsewhere = join(tmpdir(), `${id}.sock`);
-  return Buffer.byteLength(socket) <= LONGEST_SOCKET_PATH ? [socket, elsewhere] : [elsewhere];
+  if (Buffer.byteLength(socket) <= LONGEST_SOCKET_PATH) return [socket, elsewhere];
+  if (process.platform !== 'linux') return [elsewhere];
+  return [`/proc/self/fd/${openSync(folder, 'r')}/instance.sock`, elsewhere]; // open until this host ends
 }
 
 /** Other users of the machine have no business in a library, nor in one from an earlier version. */
@@ -59,8 +61,13 @@ function realPath(folder: string): string {
   }
 }
 
+/** In a folder for everybody, another user may take the address and answer in the place of the author's own host. */
+const isOwn = (address: string): boolean =>
+  process.platform === 'win32' || lstatSync(address, { throwIfNoEntry: false })?.uid === process.getuid?.();
+
 /** What it says; "silent" when it is too busy to answer, "gone" when a crash left only its address. */
-function callRunningHost(address: string, version: string): Promise<string> {
+async function callRunningHost(address: string, version: string): Promise<string> {
+  if (!isOwn(address)) return 'silent';
   return new Promise((resolve) => {
     const call = connect(address, () => call.write(version));
     call.setTimeout(patienceMs, () => call.destroy());
@@ -88,6 +95,8 @@ export async function claimFolder(folder: string, version: string, onCall: OnCal
   mkdirSync(folder, { recursive: true });
   closeToOthers(folder);
   const [best, otherwise] = addressesOf(realPath(folder));
+  // Where an earlier version listens, when the folder's name is long.
+  if (otherwise && (await callRunningHost(otherwise, version)) === 'here') return false;
   return claimAddress(best, version, onCall).catch((error) => {
     if (otherwise === undefined || !TAKES_NO_SOCKETS.includes(error.code)) throw error;
     return claimAddress(otherwise, version, onCall);
