@@ -57,6 +57,11 @@ test('an author links the names in a book, credits its editor and takes the stor
   const credits = `SELECT name, title FROM document_authors
     JOIN authors ON authors.id = author_id JOIN documents ON documents.id = document_id`;
   expect(await application.rows(credits)).toEqual([{ name: 'Jonas Thorn', title: 'Low Water' }]);
+  // The book's title page names its author from now on.
+  await openDocument(page, 'Ebb');
+  await page.locator('::-p-aria(Preview[role="tab"])').click();
+  await page.waitForSelector('#right-rail-panel-preview .print-title-author::-p-text(Jonas Thorn)');
+  await press('Go back');
   const [chapter] = await application.rows(`SELECT content FROM documents WHERE title = 'Ebb'`);
   const content = String(chapter?.content);
   expect(content.replace(/<[^>]*>/g, '')).toBe('So Ysa Marrec left. Nobody saw the pilot go.');

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { ContributorRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { changeCredits } from '../../session/credits';
 import { useToast } from '../../ui/toasts';
 
 const withAuthor = (ids: readonly string[], id: string, isCredited: boolean): string[] => {
@@ -42,7 +43,9 @@ export function useBookAuthors(projectId: string, manuscriptId: string) {
     choose(withAuthor(chosen.current, id, isCredited));
     saving.current = saving.current
       .then(() =>
-        window.lorewick.authors.setDocumentAuthors({ documentId: manuscriptId, authorIds: chosen.current }),
+        changeCredits(
+          window.lorewick.authors.setDocumentAuthors({ documentId: manuscriptId, authorIds: chosen.current }),
+        ),
       )
       .catch(() => {
         choose(withAuthor(chosen.current, id, !isCredited));

@@ -1,7 +1,8 @@
 import { useEffect } from 'react';
 import { formatAuthorDisplayName } from '../../../shared/books/titlePages';
 import type { Lorewick } from '../../../shared/bridge';
-import { useFrameState, useSession, useSessionState } from '../useSession';
+import { useCreditChanges } from '../../session/credits';
+import { useSession, useSessionState } from '../useSession';
 import { previewBookId } from './visibility';
 
 /** Keeps the names that the title page and the preview show. */
@@ -9,8 +10,7 @@ export function useBookAuthorName(): void {
   const { ctx, frame } = useSession();
   const projectId = useSessionState((state) => state.project?.id ?? null);
   const bookId = useSessionState(previewBookId);
-  // The author may have changed the contributors before coming to the title page.
-  const isTitlePageSelected = useFrameState((state) => state.generatedTitlePageSelected);
+  const creditChanges = useCreditChanges();
 
   useEffect(() => {
     let isCurrent = true;
@@ -23,7 +23,7 @@ export function useBookAuthorName(): void {
     return () => {
       isCurrent = false;
     };
-  }, [ctx, frame, projectId, bookId, isTitlePageSelected]);
+  }, [ctx, frame, projectId, bookId, creditChanges]);
 }
 
 async function readAuthors({ authors }: Lorewick, projectId: string, bookId: string): Promise<string[]> {

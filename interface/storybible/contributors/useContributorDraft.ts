@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import type { ContributorDocumentLink, ContributorRecord, DocumentRecord } from '../../../shared/records';
 import { hostSentence, useTranslation } from '../../i18n';
+import { changeCredits } from '../../session/credits';
 import { useHeldWindow } from '../../session/navigation/useHeldWindow';
 import { type ContributorForm, createForm, saveContributor, saveCredits } from './contributors';
 
@@ -68,14 +69,14 @@ export function useContributorDraft({
         return;
       }
       void run(async () => {
-        savedId.current = await saveContributor(form, projectId, savedId.current);
-        await saveCredits(savedId.current, form.linkedBookIds, books, links);
+        savedId.current = await changeCredits(saveContributor(form, projectId, savedId.current));
+        await changeCredits(saveCredits(savedId.current, form.linkedBookIds, books, links));
         await onChanged();
       }, t('authors.saveFailed'));
     },
     remove: (authorId: string) =>
       run(async () => {
-        await window.lorewick.authors.delete({ authorId });
+        await changeCredits(window.lorewick.authors.delete({ authorId }));
         await onDeleted();
       }, t('common.couldNotDelete')),
   };
