@@ -4,11 +4,14 @@ import type { Terminology, WorkspaceSnapshot } from '../../shared/records';
 import type { Translator } from '../i18n';
 import type { ToastContextValue } from '../ui/toasts';
 import { confirmDestructiveAction } from '../ui/toasts/confirm';
+import { followMoves } from './navigation/lastChoice';
 import { createSessionStore, type ReleaseNoteEntry, type SessionStore } from './store';
 import { getTerminologyFromPlugins } from './terminology';
 
 /** What operations need beside the state, and what must not redraw anything when it changes. */
 interface WorkingValues {
+  /** Of several projects that were asked for, the host ends in the last. */
+  projectSwitches: number;
   /** Rises with every snapshot and feature change; an older answer must not undo them. */
   pluginRevision: number;
   refreshesInFlight: number;
@@ -56,6 +59,7 @@ export function createSessionContext(
     ...surroundings,
     store: createSessionStore(),
     work: {
+      projectSwitches: 0,
       pluginRevision: 0,
       refreshesInFlight: 0,
       refreshChain: Promise.resolve(),
@@ -73,5 +77,6 @@ export function createSessionContext(
     confirm: confirmDestructiveAction,
     ...changes,
   };
+  followMoves(ctx.store);
   return ctx;
 }

@@ -5,7 +5,8 @@ import { hostSentence } from '../i18n';
 import type { SessionContext } from './context';
 import { LEAVE_ORDER, mayLeave } from './navigation/guards';
 import { pushNavFrame } from './navigation/history';
-import { findDocument, stillSameProject } from './store';
+import { type Choice, choose, mayArrive, takeDocuments } from './navigation/lastChoice';
+import { findDocument, type SessionState } from './store';
 
 const NEWSLETTER = 'newsletter';
 
@@ -35,15 +36,15 @@ export function createManuscript(ctx: SessionContext, options: Partial<FirstBook
     ? 'misc.newsletters.createPublicationFailed'
     : 'pages.manuscripts.createBook.couldNotCreate';
   return once(ctx, 'manuscript', async () => {
-    const isCurrent = stillSameProject(ctx.store);
+    const choice = choose();
     try {
       const created = await requestManuscript(ctx, project.id, options);
-      if (!isCurrent()) return;
-      ctx.store.setState({ documents: created.documents });
+      if (!choice.isHere()) return;
+      takeDocuments(ctx, choice, created.documents);
       if (isNewsletter) announceNewsletter(ctx, created.document);
-      else await openFirstChapter(ctx, created.document, isCurrent);
+      else await addFirstChapter(ctx, choice, created.document);
     } catch {
-      if (isCurrent()) ctx.showToast(ctx.t(failed), 'error');
+      if (choice.isHere()) ctx.showToast(ctx.t(failed), 'error');
     }
   });
 }
@@ -73,21 +74,15 @@ function announceNewsletter({ showToast, t }: SessionContext, document: Document
   else showToast(t('misc.newsletters.createPublicationFailed'), 'error');
 }
 
-async function openFirstChapter(
-  ctx: SessionContext,
-  book: DocumentRecord,
-  isCurrent: () => boolean,
-): Promise<void> {
-  pushNavFrame(ctx.store);
+async function addFirstChapter(ctx: SessionContext, choice: Choice, book: DocumentRecord): Promise<void> {
   const chapter = await ctx.bridge.documents.createChapter({
     projectId: book.projectId,
     manuscriptId: book.id,
     parentId: book.id,
     title: `${ctx.terms().chapter} 1`,
   });
-  if (!isCurrent()) return;
-  ctx.store.setState({
-    ...(chapter ? { documents: chapter.documents } : {}),
+  takeDocuments(ctx, choice, chapter?.documents);
+  openCreated(ctx, choice, {
     activeBookId: book.id,
     selectedDocumentId: chapter?.document.id ?? null,
     activeSection: chapter ? 'editor' : 'project',
@@ -122,7 +117,7 @@ export function createChapter(ctx: SessionContext, bookId: string, parentId?: st
   const isNewsletter = book?.type === 'manuscript' && isNewsletterManuscript(book);
   const isPost = isNewsletter || project.projectType === 'blog';
   return once(ctx, 'chapter', async () => {
-    const isCurrent = stillSameProject(ctx.store);
+    const choice = choose();
     try {
       const answer = await ctx.bridge.documents.createChapter({
         projectId: project.id,
@@ -132,21 +127,30 @@ export function createChapter(ctx: SessionContext, bookId: string, parentId?: st
           ? ctx.t('common.draftTitle')
           : getNextChapterTitle(documents, ctx.terms(), bookId, parentId),
       });
-      if (!answer || !isCurrent()) return;
-      pushNavFrame(ctx.store);
-      openCreated(ctx, answer, isNewsletter ? null : bookId);
+      if (!answer) return;
+      takeDocuments(ctx, choice, answer.documents);
+      openCreated(ctx, choice, placeOf(answer, isNewsletter ? null : bookId));
     } catch (error) {
       // Here, because the buttons for it stand on many pages, and none waits for the answer.
-      if (isCurrent()) ctx.showToast(hostSentence(error, ctx.t('common.error')), 'error');
+      if (choice.isHere()) ctx.showToast(hostSentence(error, ctx.t('common.error')), 'error');
     }
   });
 }
 
-const openCreated = (
-  { store }: SessionContext,
-  { document, documents }: DocumentAnswer,
-  activeBookId: string | null,
-) => store.setState({ documents, selectedDocumentId: document.id, activeBookId, activeSection: 'editor' });
+const placeOf = ({ document }: DocumentAnswer, activeBookId: string | null): Partial<SessionState> => ({
+  selectedDocumentId: document.id,
+  activeBookId,
+  activeSection: 'editor',
+});
+
+/** Whoever has moved on meanwhile finds it in the list. */
+function openCreated({ store }: SessionContext, choice: Choice, place: Partial<SessionState>): void {
+  const open = () => {
+    pushNavFrame(store);
+    store.setState(place);
+  };
+  if (mayArrive(choice, open)) open();
+}
 
 export function createArticle(ctx: SessionContext): Promise<void> {
   const project = openProject(ctx);
@@ -179,18 +183,18 @@ async function createPost(
   failed: string,
   succeeded?: string,
 ): Promise<void> {
-  const isCurrent = stillSameProject(ctx.store);
+  const choice = choose();
   try {
     const answer = answered(
       await ctx.bridge.documents.createWorkspaceDocument({ ...input, title: ctx.t('common.draftTitle') }),
     );
-    if (!isCurrent()) return;
-    if (ctx.store.getState().activeSection !== 'editor') pushNavFrame(ctx.store);
+    if (!choice.isHere()) return;
+    takeDocuments(ctx, choice, answer.documents);
     // It is in no book: the way back to the one before would lead nowhere.
-    openCreated(ctx, answer, null);
+    openCreated(ctx, choice, placeOf(answer, null));
     if (succeeded) ctx.showToast(ctx.t(succeeded), 'success');
   } catch {
-    if (isCurrent()) ctx.showToast(ctx.t(failed), 'error');
+    if (choice.isHere()) ctx.showToast(ctx.t(failed), 'error');
   }
 }
 
@@ -202,7 +206,7 @@ export function createNewsletterPublication(
   const project = openProject(ctx);
   if (!project || !title.trim()) return Promise.resolve();
   return once(ctx, 'newsletter', async () => {
-    const isCurrent = stillSameProject(ctx.store);
+    const choice = choose();
     try {
       const created = answered(
         await ctx.bridge.documents.createManuscript({
@@ -212,11 +216,11 @@ export function createNewsletterPublication(
           manuscriptKind: NEWSLETTER,
         }),
       );
-      if (!isCurrent()) return;
-      if (isNewsletterManuscript(created.document)) ctx.store.setState({ documents: created.documents });
+      if (!choice.isHere()) return;
+      takeDocuments(ctx, choice, created.documents);
       announceNewsletter(ctx, created.document);
     } catch {
-      if (isCurrent()) ctx.showToast(ctx.t('misc.newsletters.createPublicationFailed'), 'error');
+      if (choice.isHere()) ctx.showToast(ctx.t('misc.newsletters.createPublicationFailed'), 'error');
     }
   });
 }

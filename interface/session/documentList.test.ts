@@ -36,6 +36,14 @@ describe('a list that the host sends', () => {
     expect(kept(applyDocumentsUpdate(held, sent)).join(' ')).toBe(expected);
   });
 
+  test('keeps what was saved while it was on its way', () => {
+    const [first, ...others] = held as [DocumentRecord, DocumentRecord, DocumentRecord];
+    const saved = { ...first, content: '<p>later</p>', updatedAt: new Date().toISOString() };
+    const sent = [chapter('new'), ...copies()];
+    expect(applyDocumentsUpdate([saved, ...others], sent)[1]).toBe(saved);
+    expect(applyDocumentsUpdate([saved, ...others], copies())[0]).toBe(saved);
+  });
+
   test('without any change is the list that was held', () => {
     expect(applyDocumentsUpdate(held, copies())).toBe(held);
     expect(keepUnchangedRecords(held, copies())).toBe(held);

@@ -53,12 +53,29 @@ export function patchDocumentsInList(
   return keepList(documents, patched);
 }
 
-/** The list to hold after the host sent `next`. */
-export function applyDocumentsUpdate(previous: DocumentRecord[], next: DocumentRecord[]): DocumentRecord[] {
-  const [only] = next;
+/** A long list may arrive after a later save. Once the clock was set back, the times tell nothing of that. */
+const isOutdated = (arrived: DocumentRecord, held: DocumentRecord): boolean =>
+  arrived.updatedAt < held.updatedAt && Date.parse(held.updatedAt) <= Date.now();
+
+/** The list that arrived, with what was saved since it was made. */
+export function keepNewer(
+  documents: readonly DocumentRecord[],
+  arrived: readonly DocumentRecord[],
+): DocumentRecord[] {
+  const find = documentIndex(documents);
+  return arrived.map((document) => {
+    const held = find(document.id);
+    return held && isOutdated(document, held) ? held : document;
+  });
+}
+
+/** The list to hold after the host sent one. */
+export function applyDocumentsUpdate(previous: DocumentRecord[], sent: DocumentRecord[]): DocumentRecord[] {
+  const [only] = sent;
   if (!only) return previous;
-  if (next.length === 1 && previous.some(({ id }) => id === only.id))
+  if (sent.length === 1 && previous.some(({ id }) => id === only.id))
     return patchDocumentInList(previous, only);
+  const next = keepNewer(previous, sent);
   const isSameOrder =
     previous.length === next.length && next.every((document, index) => document.id === previous[index]?.id);
   if (!isSameOrder) return next;

@@ -2,8 +2,8 @@ import type { DocumentRecord, ImportProgress } from '../../shared/records';
 import { hostSentence } from '../i18n';
 import type { SessionContext } from './context';
 import { pushNavFrame } from './navigation/history';
+import { type Choice, choose, mayArrive, takeDocuments } from './navigation/lastChoice';
 import { canOpenSection } from './sections';
-import { stillSameProject } from './store';
 
 const FORMATS = [
   {
@@ -21,19 +21,19 @@ export async function importDocuments(ctx: SessionContext, filePaths: string[] =
   // The same files would all come twice.
   if (importProgress) return ctx.showToast(ctx.t('common.importProgress', { ...importProgress }), 'info');
   if (!project || !acceptsLosses(ctx, filePaths)) return;
-  const isCurrent = stillSameProject(ctx.store);
+  const choice = choose();
   const showProgress = (progress: ImportProgress | null) => ctx.store.setState({ importProgress: progress });
   showProgress({ done: 0, total: filePaths.length });
   const stop = ctx.bridge.documents.onImportProgress(showProgress);
   try {
     const answer = await ctx.bridge.documents.importDocuments({ projectId: project.id, filePaths });
-    if (!answer || answer.canceled || !isCurrent()) return;
-    ctx.store.setState({ documents: answer.documents });
+    if (!answer || answer.canceled) return;
+    takeDocuments(ctx, choice, answer.documents);
     const [first] = answer.importedDocuments;
-    if (first) openImported(ctx, first, answer.importedDocuments);
+    if (first) openImported(ctx, choice, first, answer.importedDocuments);
     else if (filePaths.length > 0) ctx.showToast(ctx.t('common.importNoSupportedFiles'), 'error');
   } catch (error) {
-    if (isCurrent()) ctx.showToast(hostSentence(error, ctx.t('common.importFailed')), 'error');
+    ctx.showToast(hostSentence(error, ctx.t('common.importFailed')), 'error');
   } finally {
     stop();
     showProgress(null);
@@ -48,6 +48,7 @@ const acceptsLosses = ({ confirm, t }: SessionContext, filePaths: string[]): boo
 
 function openImported(
   { store, showToast, t }: SessionContext,
+  choice: Choice,
   first: DocumentRecord,
   imported: DocumentRecord[],
 ): void {
@@ -59,8 +60,11 @@ function openImported(
     imported.some((document) => document.sourceType === sourceType),
   );
   showToast(label + (format ? t(format.hint) : ''), 'success');
-  const state = store.getState();
-  const activeSection = canOpenSection('library', state) ? 'library' : 'editor';
-  if (state.activeSection !== activeSection) pushNavFrame(store);
-  store.setState({ selectedDocumentId: first.id, activeSection });
+  const open = () => {
+    const state = store.getState();
+    const activeSection = canOpenSection('library', state) ? 'library' : 'editor';
+    if (state.activeSection !== activeSection) pushNavFrame(store);
+    store.setState({ selectedDocumentId: first.id, activeSection });
+  };
+  if (mayArrive(choice, open)) open();
 }

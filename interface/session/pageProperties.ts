@@ -17,6 +17,8 @@ import type { SectionId, TextSelection } from './store';
 export interface SessionCallbacks {
   /** Answers whether the section was entered: a leave guard may refuse. */
   onSectionChange(section: SectionId): boolean;
+  /** In the navigation: the section that is open shows its list again. */
+  onSectionPress(section: SectionId): void;
   onNavigateBack(): void;
   onNavigateForward(): void;
   /** `createdDocument` stands for a document that the list does not hold yet. */

@@ -94,6 +94,8 @@ export interface ReleaseNoteEntry {
 
 export interface SessionState {
   activeSection: SectionId;
+  /** Rises when the open section is asked for again: its page then begins anew. */
+  sectionVisits: number;
   project: ProjectRecord | null;
   projects: ProjectRecord[];
   /** The active project's documents, in the host's order. Replaced, never edited. */
@@ -149,6 +151,7 @@ export const EMPTY_WORKSPACE_PREFERENCES: WorkspacePreferences = {
 
 export const initialSessionState: SessionState = {
   activeSection: 'home',
+  sectionVisits: 0,
   project: null,
   projects: [],
   documents: [],
@@ -192,27 +195,8 @@ export const bookTabKey = (databasePath: string | null, bookId: string | null): 
 export const currentBookTab = (state: SessionState): string =>
   state.bookTabs[bookTabKey(state.databasePath, state.activeBookId)] ?? 'structure';
 
-/** Where the author is. An operation that has waited compares it and drops its result when it differs. */
-export const navigationOrigin = (state: SessionState): string =>
-  [
-    state.databasePath,
-    state.project?.id,
-    state.activeBookId,
-    state.selectedDocumentId,
-    state.activeSection,
-  ].join(':');
-
 export const findDocument = (state: SessionState, id: string | null): DocumentRecord | null =>
   id === null ? null : (documentIndex(state.documents)(id) ?? null);
 
 export const selectedDocument = (state: SessionState): DocumentRecord | null =>
   findDocument(state, state.selectedDocumentId);
-
-/** Whether the answer of a request still belongs to what is shown: same workspace, same project. */
-export function stillSameProject(store: SessionStore): () => boolean {
-  const { databasePath, project } = store.getState();
-  return () => {
-    const now = store.getState();
-    return now.databasePath === databasePath && now.project?.id === project?.id;
-  };
-}

@@ -7,16 +7,15 @@ import { createAIRequestOrigin, isDocumentInAIBookScope, isSameAIRequestOrigin }
 import { buildRewritePrompt } from '../ai/prompts';
 import { authorJourney } from '../editor/saving/authorJourney';
 import type { SessionContext } from '../session/context';
+import { choose } from '../session/navigation/lastChoice';
 import { flushEditor, hasPendingSave } from '../session/pageHooks';
 import type { WritingAnalysisScope } from '../session/pageProperties';
 import {
   findDocument,
-  navigationOrigin,
   type PendingInsertion,
   type SessionState,
   type SessionStore,
   selectedDocument,
-  stillSameProject,
   type TextSelection,
 } from '../session/store';
 
@@ -47,10 +46,10 @@ export async function applyAIRevision(
 ): Promise<DocumentRecord | 'changed' | null> {
   const { store, bridge } = ctx;
   if (text.trim() === '') return null;
-  const isCurrent = stillSameProject(store);
+  const choice = choose();
   await flushEditor();
   const document = findDocument(store.getState(), documentId);
-  if (!document || !isCurrent() || hasPendingSave(documentId)) return null;
+  if (!document || !choice.isHere() || hasPendingSave(documentId)) return null;
   const words = htmlToText(document.content);
   if (madeFrom && !madeFrom.some((content) => htmlToText(content) === words)) return 'changed';
   const { activeSection, selectedDocumentId, databasePath } = store.getState();
@@ -175,14 +174,13 @@ export async function analyzeStyle(
   { store, bridge }: SessionContext,
   scope: WritingAnalysisScope,
 ): Promise<void> {
-  const origin = navigationOrigin(store.getState());
-  const isCurrent = () => navigationOrigin(store.getState()) === origin;
-  if (!store.getState().project) return;
+  const choice = choose();
+  const { project, activeBookId, selectedDocumentId } = store.getState();
+  if (!project) return;
   await flushEditor();
-  const { project, documents, activeBookId, selectedDocumentId } = store.getState();
-  if (!project || !isCurrent()) return;
+  if (!choice.isHere()) return;
   const sources = resolveWritingAnalysisDocuments({
-    documents,
+    documents: store.getState().documents,
     projectId: project.id,
     bookId: activeBookId,
     documentId: selectedDocumentId,
@@ -193,5 +191,5 @@ export async function analyzeStyle(
   if (documentIds.some(hasPendingSave)) throw new Error('Draft save is incomplete.');
   const answer = await bridge.style.analyze({ projectId: project.id, documentIds });
   if (!answer) throw new Error('Analysis unavailable.');
-  if (isCurrent()) store.setState({ styleProfile: answer.styleProfile });
+  if (choice.isHere()) store.setState({ styleProfile: answer.styleProfile });
 }

@@ -24,6 +24,7 @@ import {
   navigateThroughHistory,
   openChapter,
   openTag,
+  pressSection,
   selectDocument,
 } from '../session/navigation/moves';
 import type { SessionCallbacks } from '../session/pageProperties';
@@ -58,6 +59,7 @@ export function createSessionCallbacks(ctx: SessionContext): SessionCallbacks {
 
   return {
     onSectionChange: (section) => changeSection(ctx, section),
+    onSectionPress: (section) => pressSection(ctx, section),
     onNavigateBack: () => navigateThroughHistory(ctx, 'back'),
     onNavigateForward: () => navigateThroughHistory(ctx, 'forward'),
     onSelectDocument: (id, created) => selectDocument(ctx, id, created),

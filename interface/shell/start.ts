@@ -4,6 +4,7 @@ import { THEME_UNLOCKED_EVENT } from '../journey/themes/unlocks';
 import type { SessionContext } from '../session/context';
 import { reportOpenedFeature } from '../session/featureReports';
 import { OPEN_HELP_EVENT } from '../session/helpRequest';
+import { followWriting } from '../session/navigation/lastChoice';
 import { changeSection, openTagFromEvent } from '../session/navigation/moves';
 import { createTagRefresh, refreshWorkspaceData } from '../session/refresh';
 import { canOpenSection } from '../session/sections';
@@ -44,6 +45,7 @@ export function startSession(ctx: SessionContext): () => void {
   };
   follow();
   const unsubscribe = ctx.store.subscribe(follow);
+  const stopFollowingWriting = followWriting();
 
   void loadWorkspace(ctx);
   ctx.bridge.app.getVersion().then(
@@ -53,6 +55,7 @@ export function startSession(ctx: SessionContext): () => void {
   return () => {
     listening.abort();
     unsubscribe();
+    stopFollowingWriting();
   };
 }
 

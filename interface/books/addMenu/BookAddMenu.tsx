@@ -19,6 +19,7 @@ import type { DocumentAnswer, DocumentRecord, SectionKind, Terminology } from '.
 import { useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
 import { LEAVE_ORDER, mayLeave } from '../../session/navigation/guards';
+import type { Choice } from '../../session/navigation/lastChoice';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button, MenuItem, MenuLabel, MenuSeparator, type Place, PopupMenu, Submenu } from '../../ui';
 import { useCreation } from '../tree/useCreation';
@@ -69,9 +70,9 @@ export function BookAddMenu({
   const add = (request: () => Promise<DocumentAnswer>) => leaveFirst(() => void create(request, open));
   const { addChapter, addPart, addSection } = useNewPages({ projectId, manuscriptId, documents, terms });
 
-  function open({ document, documents: changed }: DocumentAnswer) {
+  function open({ document, documents: changed }: DocumentAnswer, choice: Choice) {
     onDocumentsChanged(changed);
-    onSelectDocument(document.id, document);
+    if (choice.isLast()) onSelectDocument(document.id, document);
     setOpened(null);
   }
   const book = { projectId, manuscriptId };

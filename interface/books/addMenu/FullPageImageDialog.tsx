@@ -4,6 +4,7 @@ import type { DocumentAnswer } from '../../../shared/records';
 import { toAuthorMediaUrl } from '../../../shared/text/authorImage';
 import { MediaLibraryPickerDialog } from '../../editor/images/MediaLibraryPickerDialog';
 import { unlessEnglish, useTranslation } from '../../i18n';
+import { type Choice, choose } from '../../session/navigation/lastChoice';
 import { Button, Dialog, Field, SegmentedControl, TextField } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import styles from './FullPageImageDialog.module.css';
@@ -15,7 +16,7 @@ interface FullPageImageDialogProps {
   projectId: string;
   manuscriptId: string;
   onClose: () => void;
-  onCreated: (answer: DocumentAnswer) => void;
+  onCreated: (answer: DocumentAnswer, choice: Choice) => void;
 }
 
 /** Adds a page that holds one image and nothing else. */
@@ -33,10 +34,11 @@ export function FullPageImageDialog({ onClose, onCreated, ...book }: FullPageIma
   async function create() {
     if (!imagePath) return showToast(text('imageRequired'), 'info');
     setIsSaving(true);
+    const choice = choose();
     try {
       const title = unlessEnglish(t('book.sections.full_page_image.defaultTitle'));
       const input = { ...book, title, imagePath, altText: altText.trim(), printExtent, verticalAlign };
-      onCreated(await window.lorewick.documents.createBookFullPageImage(input));
+      onCreated(await window.lorewick.documents.createBookFullPageImage(input), choice);
     } catch {
       showToast(text('createFailed'), 'error');
     }

@@ -64,9 +64,9 @@ export function BookStructurePanel(properties: BookStructurePanelProperties) {
   const addSection = (sectionKind: SectionKind, onAdded?: () => void) =>
     create(
       () => newPages.addSection(sectionKind),
-      (answer) => {
+      (answer, choice) => {
         onDocumentsChanged(answer.documents);
-        properties.onOpenDocument(answer.document.id, answer.document);
+        if (choice.isLast()) properties.onOpenDocument(answer.document.id, answer.document);
         onAdded?.();
       },
     );

@@ -7,9 +7,11 @@ import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import { getBookWritingDocuments, resolveBookMatterRegion } from '../../../shared/books/writingOrder';
 import type { DocumentRecord } from '../../../shared/records';
 import type { SessionContext } from '../context';
+import { keepNewer } from '../documentList';
 import { flushEditor } from '../pageHooks';
-import { bookTabKey, findDocument, type SessionState, stillSameProject } from '../store';
+import { bookTabKey, findDocument, type SessionState } from '../store';
 import { withoutDeletedDocument } from './frames';
+import { choose } from './lastChoice';
 
 export async function deleteDocument(ctx: SessionContext, documentId: string): Promise<void> {
   const { store, work, bridge } = ctx;
@@ -17,11 +19,13 @@ export async function deleteDocument(ctx: SessionContext, documentId: string): P
   const document = findDocument(before, documentId);
   if (!document || work.deletionsInFlight.has(documentId)) return;
   work.deletionsInFlight.add(documentId);
-  const isCurrent = stillSameProject(store);
+  const choice = choose();
   try {
-    if (!ctx.confirm(await question(ctx, document))) return;
+    const text = await question(ctx, document);
+    // A question in the middle of a word would be answered by the next Enter.
+    if (!choice.isLast() || !ctx.confirm(text)) return;
     const documents = await removeDocument(documentId, bridge.documents);
-    if (isCurrent()) store.setState((state) => withoutDocument(state, before, document, documents));
+    if (choice.isHere()) store.setState((state) => withoutDocument(state, before, document, documents));
     ctx.showToast(ctx.t('common.documentDeleted'), 'info');
   } catch {
     ctx.showToast(ctx.t('common.documentDeleteFailed'), 'error');
@@ -76,11 +80,11 @@ function withoutDocument(
 ): Partial<SessionState> {
   const { id } = deleted;
   return {
-    documents,
+    documents: keepNewer(state.documents, documents),
     navStack: withoutDeletedDocument(state.navStack, id),
     forwardNavStack: withoutDeletedDocument(state.forwardNavStack, id),
     ...(state.selectedDocumentId === id ? nextPlace(state, before, deleted, documents) : {}),
-    ...(before.activeBookId === id ? { activeBookId: null } : {}),
+    ...(state.activeBookId === id ? { activeBookId: null } : {}),
   };
 }
 
@@ -90,7 +94,9 @@ function nextPlace(
   deleted: DocumentRecord,
   documents: DocumentRecord[],
 ): Partial<SessionState> {
-  const next = deletionDestination(deleted, before.documents, documents);
+  // Whoever has gone to another section stays there.
+  const isHere = state.activeSection === before.activeSection;
+  const next = isHere && deletionDestination(deleted, before.documents, documents);
   if (!next) return { selectedDocumentId: null };
   const { bookId, document } = next;
   if (document) return { selectedDocumentId: document.id, activeBookId: bookId, activeSection: 'editor' };

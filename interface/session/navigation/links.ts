@@ -10,10 +10,12 @@ import type {
 import type { SessionContext } from '../context';
 import { canOpenSection } from '../sections';
 import { applyWorkspaceSnapshot, reportFailure } from '../snapshot';
-import { navigationOrigin, type SectionId, type SessionState } from '../store';
+import type { SectionId, SessionState } from '../store';
 import { LEAVE_ORDER, mayLeave } from './guards';
 import { pushNavFrame } from './history';
+import { type Choice, choose, mayArrive } from './lastChoice';
 import { selectDocument } from './moves';
+import { switchProject } from './switchProject';
 
 const STORY_PAGES: Record<string, { section: SectionId; notice: string }> = {
   character: { section: 'characters', notice: 'plugins.notices.characters' },
@@ -34,8 +36,9 @@ export async function navigateToLink(
 ): Promise<void> {
   const { store } = ctx;
   const steps = isStoryEntity(entityType) ? LEAVE_ORDER.everything : LEAVE_ORDER.storyOnly;
-  if (!mayLeave(steps, () => void navigateToLink(ctx, entityType, entityId, projectId))) return;
-  if (entityType === 'item') return navigateToItem(ctx, entityId, projectId);
+  const resume = () => void navigateToLink(ctx, entityType, entityId, projectId);
+  if (!mayLeave(steps, resume)) return;
+  if (entityType === 'item') return navigateToItem(ctx, resume, entityId, projectId);
   const page = isStoryEntity(entityType) ? STORY_PAGES[entityType] : undefined;
   if (!page) {
     store.setState({ navigationNotice: null });
@@ -47,9 +50,9 @@ export async function navigateToLink(
     store.setState({ navigationNotice: page.notice });
     return;
   }
-  const origin = navigationOrigin(state);
+  const choice = choose();
   const book = await findBookOfRecord(ctx, entityType, entityId);
-  if (navigationOrigin(store.getState()) !== origin) return;
+  if (!mayArrive(choice, resume)) return;
   if (state.activeSection !== page.section) pushNavFrame(store);
   store.setState({
     ...book,
@@ -85,19 +88,23 @@ function resolveItemNavigation(items: readonly ItemRecord[], projectId: string, 
 }
 
 /** Only an item of the project that is shown, and of a book in it, can be opened. */
-async function navigateToItem({ store, bridge }: SessionContext, id: string, target?: string): Promise<void> {
+async function navigateToItem(
+  { store, bridge }: SessionContext,
+  resume: () => void,
+  id: string,
+  target?: string,
+): Promise<void> {
   const state = store.getState();
   if (!state.project || !canOpenSection('items', state)) {
     store.setState({ navigationNotice: 'items.enable' });
     return;
   }
   const projectId = target ?? state.project.id;
-  const origin = navigationOrigin(state);
-  const isCurrent = () =>
-    navigationOrigin(store.getState()) === origin && store.getState().project?.id === projectId;
+  if (projectId !== state.project.id) return;
+  const choice = choose();
   try {
     const place = resolveItemNavigation(await bridge.items.listProject(projectId), projectId, id);
-    if (!isCurrent() || !place) return;
+    if (!place || !mayArrive(choice, resume)) return;
     pushNavFrame(store);
     store.setState({
       activeBookId: place.manuscriptId,
@@ -106,7 +113,7 @@ async function navigateToItem({ store, bridge }: SessionContext, id: string, tar
       navigationNotice: null,
     });
   } catch {
-    if (isCurrent()) store.setState({ navigationNotice: 'items.loadFailed' });
+    if (choice.isLast()) store.setState({ navigationNotice: 'items.loadFailed' });
   }
 }
 
@@ -141,9 +148,9 @@ export async function navigateToGraphNode(ctx: SessionContext, node: GraphNode):
   const resume = () => void navigateToGraphNode(ctx, node);
   const { workspacePath } = ctx.store.getState();
   if (!workspacePath || !mayLeave(LEAVE_ORDER.graph, resume)) return;
-  const move = startMove(ctx);
+  const choice = choose();
   try {
-    const destination = await resolveGraphNode(ctx, workspacePath, node, move);
+    const destination = await resolveGraphNode(ctx, workspacePath, node, choice, resume);
     if (!destination) throw new Error('Graph target unavailable.');
     const { target, section, snapshot } = destination;
     const isDocument = target.type === 'document';
@@ -154,14 +161,20 @@ export async function navigateToGraphNode(ctx: SessionContext, node: GraphNode):
       activeSection: section,
     });
   } catch {
-    if (move.isCurrent()) ctx.showToast(ctx.t('misc.graphView.navigationUnavailable'), 'error');
+    if (choice.isLast()) ctx.showToast(ctx.t('misc.graphView.navigationUnavailable'), 'error');
   }
 }
 
-async function resolveGraphNode(ctx: SessionContext, workspacePath: string, node: GraphNode, move: Move) {
+async function resolveGraphNode(
+  ctx: SessionContext,
+  workspacePath: string,
+  node: GraphNode,
+  choice: Choice,
+  resume: () => void,
+) {
   if (node.type === 'reference' || node.type === 'tag') return null;
   const target = await ctx.bridge.graph.resolveNode(workspacePath, node.type, node.id);
-  if (!move.isCurrent() || !target?.projectId || target.id !== node.id || target.type !== node.type)
+  if (!choice.isLast() || !target?.projectId || target.id !== node.id || target.type !== node.type)
     return null;
   const section = graphNodeDestination(target);
   if (!canOpenSection(section, ctx.store.getState())) return null;
@@ -170,7 +183,8 @@ async function resolveGraphNode(ctx: SessionContext, workspacePath: string, node
   const snapshot = await switchProject(
     ctx,
     projectId,
-    move,
+    choice,
+    resume,
     ({ documents }) =>
       type !== 'document' ||
       documents.some(
@@ -192,9 +206,9 @@ export async function navigateToTaggedEntity(ctx: SessionContext, entity: Tagged
   }
   if (!projectId) return;
   if (!canOpenSection('authors', ctx.store.getState())) throw new Error('Unavailable');
-  const snapshot = await switchProject(ctx, projectId, startMove(ctx));
-  if (!snapshot) throw new Error('Unavailable');
-  enterProject(ctx, snapshot, { authorFocusId: entityId, activeSection: 'authors' });
+  const resume = () => void navigateToTaggedEntity(ctx, entity).catch(console.error);
+  const snapshot = await switchProject(ctx, projectId, choose(), resume);
+  if (snapshot) enterProject(ctx, snapshot, { authorFocusId: entityId, activeSection: 'authors' });
 }
 
 /** Rejects with "Reference mention unavailable." when the mention leads nowhere. */
@@ -206,20 +220,22 @@ export async function navigateToReferenceMention(
   const resume = () => void navigateToReferenceMention(ctx, target).catch(console.error);
   const { workspacePath } = ctx.store.getState();
   if (!workspacePath || !mayLeave(LEAVE_ORDER.graph, resume)) return;
-  const move = startMove(ctx);
-  const unavailable = new Error('Reference mention unavailable.');
-  const resolved = await ctx.bridge.references.resolveMention({ workspacePath, target });
-  if (!resolved || !move.isCurrent()) throw unavailable;
+  const choice = choose();
+  const fail = () => {
+    throw new Error('Reference mention unavailable.');
+  };
+  const resolved = (await ctx.bridge.references.resolveMention({ workspacePath, target })) ?? fail();
+  if (!choice.isLast()) return;
   const { entityType: type, entityId: id, projectId, manuscriptId, documentType } = resolved;
   const section = graphNodeDestination({ type, id, documentType, label: '', color: '' });
   if (!canOpenSection(section, ctx.store.getState())) {
     ctx.showToast(ctx.t('references.mentionUnavailable'), 'error');
     return;
   }
-  const snapshot = await switchProject(ctx, projectId, move, ({ documents }) =>
+  const snapshot = await switchProject(ctx, projectId, choice, resume, ({ documents }) =>
     documents.some((document) => document.id === manuscriptId && document.type === 'manuscript'),
-  );
-  if (!snapshot) throw unavailable;
+  ).catch(fail);
+  if (!snapshot) return;
   const isDocument = type === 'document';
   enterProject(ctx, snapshot, {
     activeBookId: manuscriptId,
@@ -227,39 +243,6 @@ export async function navigateToReferenceMention(
     ...(isDocument ? {} : { entityFocus: { type, id } }),
     activeSection: section,
   });
-}
-
-interface Move {
-  /** False once the author has gone elsewhere: the newer move wins. */
-  isCurrent(): boolean;
-}
-
-function startMove({ store }: SessionContext): Move {
-  const origin = navigationOrigin(store.getState());
-  return { isCurrent: () => navigationOrigin(store.getState()) === origin };
-}
-
-/**
- * Makes the host's active project another one and answers its snapshot. When the author has moved on, or the
- * snapshot is not as expected, the switch is taken back: the host would otherwise stand in a project that nobody sees.
- */
-async function switchProject(
-  { store, bridge }: SessionContext,
-  projectId: string,
-  move: Move,
-  accepts: (snapshot: WorkspaceSnapshot) => boolean = () => true,
-): Promise<WorkspaceSnapshot | null> {
-  const { workspacePath } = store.getState();
-  const answer = await bridge.project.setActive({ projectId });
-  const snapshot = answer?.snapshot;
-  const isExpected =
-    snapshot?.workspacePath === workspacePath && snapshot.project?.id === projectId && accepts(snapshot);
-  if (snapshot && isExpected && move.isCurrent()) return snapshot;
-  const now = store.getState();
-  // In another workspace the host's choice is its own.
-  if (now.workspacePath === workspacePath && now.project && now.project.id !== projectId)
-    await bridge.project.setActive({ projectId: now.project.id });
-  return null;
 }
 
 function enterProject(ctx: SessionContext, snapshot: WorkspaceSnapshot, place: Partial<SessionState>): void {

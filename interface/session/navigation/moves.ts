@@ -4,18 +4,12 @@ import type { DocumentRecord } from '../../../shared/records';
 import type { SessionContext } from '../context';
 import { flushEditor, hasPendingSave } from '../pageHooks';
 import { canOpenSection } from '../sections';
-import {
-  currentBookTab,
-  findDocument,
-  navigationOrigin,
-  type SectionId,
-  type SessionState,
-  selectedDocument,
-} from '../store';
+import { currentBookTab, findDocument, type SectionId, type SessionState, selectedDocument } from '../store';
 import { flushBeforeBookNavigation } from '../writingDestination';
 import { framesEqual, getCurrentNavFrame } from './frames';
 import { LEAVE_ORDER, mayLeave } from './guards';
 import { pushNavFrame, stepThroughHistory } from './history';
+import { choose } from './lastChoice';
 
 const STORY_SECTIONS: SectionId[] = ['characters', 'worldbuilding', 'timeline', 'research', 'notes'];
 
@@ -49,6 +43,20 @@ export function changeSection(ctx: SessionContext, section: SectionId): boolean 
     activeBookId: next.activeBookId ?? firstBook?.id ?? null,
   });
   return true;
+}
+
+/** In the navigation. The section that is open shows its list again, also from one of its records. */
+export function pressSection(ctx: SessionContext, section: SectionId): void {
+  const { store } = ctx;
+  const isOpen = section === store.getState().activeSection;
+  if (isOpen && !mayLeave(LEAVE_ORDER.everything, () => pressSection(ctx, section))) return;
+  if (!changeSection(ctx, section) || !isOpen) return;
+  choose();
+  store.setState(({ sectionVisits }) => ({
+    sectionVisits: sectionVisits + 1,
+    entityFocus: null,
+    navigationNotice: null,
+  }));
 }
 
 /** `createdDocument` stands for a document that the list does not hold yet. */
@@ -135,17 +143,16 @@ export async function goBackToBook(ctx: SessionContext, bookId: string): Promise
   const { store } = ctx;
   if (!mayLeave(LEAVE_ORDER.everything, () => void goBackToBook(ctx, bookId))) return;
   const state = store.getState();
-  const origin = navigationOrigin(state);
-  const hasMoved = () => navigationOrigin(store.getState()) !== origin;
+  const choice = choose();
   const isBookOpen = await flushBeforeBookNavigation({
     bookId,
     document: selectedDocument(state),
     documents: state.documents,
     flush: flushEditor,
-    hasPendingSave: () => hasPendingSave(state.selectedDocumentId ?? undefined) || hasMoved(),
+    hasPendingSave: () => hasPendingSave(state.selectedDocumentId ?? undefined) || !choice.isLast(),
     navigate: (id) => selectBook(ctx, id),
   }).catch(() => false);
-  if (!isBookOpen && !hasMoved()) ctx.showToast(ctx.t('editor.panel.toasts.saveFailed'), 'error');
+  if (!isBookOpen && choice.isLast()) ctx.showToast(ctx.t('editor.panel.toasts.saveFailed'), 'error');
 }
 
 export function openTag({ store }: SessionContext, tagId: string): void {

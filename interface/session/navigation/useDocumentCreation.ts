@@ -3,6 +3,7 @@ import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { useOnce } from '../../ui';
 import { useToast } from '../../ui/toasts';
+import { choose } from './lastChoice';
 
 /** For the button of a page that lists notes or research: makes a document where the list belongs, and opens it. */
 export function useDocumentCreation(
@@ -20,6 +21,7 @@ export function useDocumentCreation(
   const { showToast } = useToast();
   return useOnce(async () => {
     const { projectId, parentId = null } = page;
+    const choice = choose();
     try {
       const { document, documents } = await window.lorewick.documents.createWorkspaceDocument({
         projectId,
@@ -28,7 +30,7 @@ export function useDocumentCreation(
         title,
       });
       page.onDocumentsChanged(documents);
-      page.onOpenDocument(document.id, document);
+      if (choice.isLast()) page.onOpenDocument(document.id, document);
     } catch {
       showToast(t('common.couldNotSave'), 'error');
     }

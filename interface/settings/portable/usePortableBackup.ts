@@ -7,6 +7,7 @@ import type {
   WorkspaceSnapshot,
 } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { choose } from '../../session/navigation/lastChoice';
 import { createStore, useStore } from '../../session/observable';
 import { withoutInput } from '../../session/switchWorkspace';
 import { saveEverything } from '../../session/unsavedWork';
@@ -130,9 +131,11 @@ export function usePortableBackup({
       }),
     /** Asks once more: the author may have opened another workspace, or mended the location, since the failure. */
     async openLocation(shown: PortableLocationProblem) {
+      const choice = choose();
       const current = await findLocationProblem();
       const isSame =
         current?.reference === shown.reference && current.locationId === shown.locationId ? current : null;
+      if (!choice.isLast()) return;
       if (isSame) onOpenLocation?.(isSame.projectId, isSame.locationId);
       else store.setState({ trouble: { error: t(LOCATION_TITLE) } });
     },

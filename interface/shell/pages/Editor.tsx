@@ -1,4 +1,5 @@
 import { BookOpen } from 'lucide-react';
+import { useState } from 'react';
 import { isNewsletterManuscript } from '../../../shared/books/classification';
 import {
   listCustomTitlePageDocuments,
@@ -58,7 +59,6 @@ function GeneratedTitlePage({ bookId }: { bookId: string }) {
     onEditBookDetails() {
       callbacks.onSelectDocument(bookId);
       frame.setState({ generatedTitlePageSelected: false });
-      callbacks.onSectionChange('project');
     },
     onUseGenerated: () => frame.setState({ titlePagePrintMode: 'force-generated' }),
     onKeepCustom(documentId) {
@@ -72,6 +72,7 @@ function BackToBook() {
   const t = useTranslation();
   const { callbacks } = useSession();
   const book = useSessionState((state) => findDocument(state, state.activeBookId));
+  const [isSaving, setSaving] = useState(false);
   // A newsletter has no page of its own to go back to.
   if (book?.type !== 'manuscript' || isNewsletterManuscript(book)) return null;
   return (
@@ -80,8 +81,13 @@ function BackToBook() {
         tone="plain"
         size="small"
         icon={BookOpen}
+        busy={isSaving}
         {...tooltip(t('pages.home.backToBook'))}
-        onClick={() => void callbacks.onBackToBook(book.id)}
+        onClick={async () => {
+          setSaving(true);
+          await callbacks.onBackToBook(book.id);
+          setSaving(false);
+        }}
       >
         <span>{book.title}</span>
       </Button>

@@ -50,12 +50,13 @@ const sections: Record<SectionId, ComponentType> = {
 /** The page of the active section. Whether a section may be entered was decided where the author moved. */
 export const PageSwitch = memo(function PageSwitch() {
   const activeSection = useSessionState((state) => state.activeSection);
+  const visits = useSessionState((state) => state.sectionVisits);
   const isReady = useSessionState((state) => state.workspaceReady);
   // Pages would call a library empty that is only not read yet.
   if (!isReady) return <Skeleton className={styles.content} />;
   const Section = sections[activeSection] ?? Home;
   return (
-    <PageBoundary key={activeSection}>
+    <PageBoundary key={`${activeSection} ${visits}`}>
       <Suspense fallback={<Skeleton className={styles.content} />}>
         <Section />
       </Suspense>

@@ -53,7 +53,7 @@ export function Project() {
     onQuickViewEntity: (entity) => openQuickView(session, entity),
     onViewAllStoryEntities: (type) => openStoryCollection(session, type),
     onOpenDocument: (id) => openDocumentFromShell(session, id),
-    onSelectDocument: (id, created) => void selectDocumentFromShell(session, id, created),
+    onSelectDocument: (id, created) => selectDocumentFromShell(session, id, created),
     onProjectTabChange(tab) {
       callbacks.onProjectTabChange(tab);
       frame.setState({ quickView: null });

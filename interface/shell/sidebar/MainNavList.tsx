@@ -51,7 +51,7 @@ function readNavigation(
 export function MainNavList() {
   const t = useTranslation();
   const { callbacks, frame } = useSession();
-  const { onNavPreferencesChange, onSectionChange } = callbacks;
+  const { onNavPreferencesChange, onSectionPress } = callbacks;
   const { activeSection, enabledPluginIds, pluginStatus, preferences } = useSessionState((state) => ({
     activeSection: state.activeSection,
     enabledPluginIds: state.enabledPluginIds,
@@ -138,7 +138,7 @@ export function MainNavList() {
           const isToggle = event.target instanceof Element && event.target.closest('[data-toggle]');
           if (!isToggle) startPointerDrag(event, key);
         }}
-        onClick={() => onSectionChange(key as SectionId)}
+        onClick={() => onSectionPress(key as SectionId)}
         actions={
           children.length > 0 && (
             <IconButton

@@ -41,7 +41,7 @@ function BookPages() {
       activeDocument={activeDocument}
       terms={terms}
       generatedTitlePageSelected={generatedTitlePageSelected}
-      onSelectDocument={(id, created) => void selectDocumentFromShell(session, id, created)}
+      onSelectDocument={(id, created) => selectDocumentFromShell(session, id, created)}
       onSelectGeneratedTitlePage={() => {
         if (!mayLeave(['part'], () => {})) return; // it takes the place of the part's form
         session.frame.setState({ generatedTitlePageSelected: true });

@@ -10,7 +10,6 @@ import {
 import { APP_NAME, APP_WEBSITE_URL } from '../../../shared/identity';
 import { useTranslation } from '../../i18n';
 import { canNavigateBack, canNavigateForward } from '../../session/navigation/history';
-import { flushEditor } from '../../session/pageHooks';
 import { IconButton, tooltip } from '../../ui';
 import { useSession, useSessionState } from '../useSession';
 import { SearchBox } from './SearchBox';
@@ -39,11 +38,6 @@ export function TopBar(properties: TopBarProperties) {
       ? 'nav.showSidebar'
       : 'nav.hideSidebar';
   const railLabel = properties.rightSidebarCollapsed ? 'nav.showRightPanel' : 'nav.hideRightPanel';
-
-  async function goHome() {
-    await flushEditor();
-    callbacks.onSectionChange('home');
-  }
 
   return (
     <header className={styles.bar} data-platform={ctx.bridge.platform}>
@@ -74,7 +68,7 @@ export function TopBar(properties: TopBarProperties) {
           className={styles.home}
           aria-label={t('nav.home')}
           {...tooltip(t('nav.home'))}
-          onClick={() => void goHome()}
+          onClick={() => callbacks.onSectionChange('home')}
         >
           <Logo />
           <span>

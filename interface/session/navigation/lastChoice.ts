@@ -1,0 +1,66 @@
+import type { DocumentRecord } from '../../../shared/records';
+import { keepNewer } from '../documentList';
+import type { SessionState, SessionStore } from '../store';
+import { getCurrentNavFrame } from './frames';
+import { LEAVE_ORDER, mayLeave } from './guards';
+
+/** What the author has asked for. The answer may come seconds or minutes later. */
+export interface Choice {
+  /** The project that it was made in is the open one: only there do the answer's records and messages belong. */
+  isHere(): boolean;
+  /** The author has neither gone elsewhere since, nor asked for something else, nor written: he stays where he is. */
+  isLast(): boolean;
+}
+
+let choices = 0;
+let openProject = '';
+
+export function choose(): Choice {
+  choices += 1;
+  const choice = choices;
+  const project = openProject;
+  return { isHere: () => openProject === project, isLast: () => choices === choice };
+}
+
+/** Whether an answer may show another page. What was changed on this one meanwhile is asked about, as by every move. */
+export function mayArrive(choice: Choice, resume: () => void): boolean {
+  if (!choice.isLast()) return false;
+  const isFree = mayLeave(LEAVE_ORDER.everything, resume);
+  if (!isFree) choose(); // what the author answers comes last
+  return isFree;
+}
+
+/** The whole list that an answer brought, also to whoever has moved on. */
+export function takeDocuments(
+  { store }: { store: SessionStore },
+  choice: Choice,
+  documents: DocumentRecord[] = [],
+): void {
+  if (documents.length > 0 && choice.isHere())
+    store.setState((state) => ({ documents: keepNewer(state.documents, documents) }));
+}
+
+const projectOf = ({ databasePath, project }: SessionState): string =>
+  JSON.stringify([databasePath, project?.id]);
+
+/** Every move counts, however it was made. It also takes away the notice about a move that was not possible. */
+export function followMoves(store: SessionStore): void {
+  const placeNow = () => JSON.stringify([openProject, getCurrentNavFrame(store.getState())]);
+  let last = placeNow();
+  store.subscribe(() => {
+    openProject = projectOf(store.getState());
+    const place = placeNow();
+    if (place === last) return;
+    last = place;
+    choose();
+    store.setState({ navigationNotice: null });
+  });
+}
+
+/** In the page: the browser's own questions stand beside its body. Answers how to stop. */
+export function followWriting(): () => void {
+  const listening = new AbortController();
+  for (const event of ['input', 'paste', 'drop'])
+    document.body.addEventListener(event, choose, { capture: true, signal: listening.signal });
+  return () => listening.abort();
+}
