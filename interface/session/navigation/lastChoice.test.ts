@@ -1,0 +1,94 @@
+// @vitest-environment jsdom
+import { expect, onTestFinished, test } from 'vitest';
+import { newDocument } from '../../standIn/sample';
+import type { SessionContext } from '../context';
+import { createArticle, createChapter, createManuscript } from '../create';
+import { importDocuments } from '../importDocuments';
+import { later, openTestSession } from '../testSession';
+import { followWriting } from './lastChoice';
+import { navigateToLink } from './links';
+import { changeSection, openChapter, pressSection } from './moves';
+
+/** In a chapter; the host answers when it is told to. */
+function write() {
+  const host = later<void>();
+  const brought = newDocument({ id: 'brought', projectId: 'varnmoor', type: 'chapter', title: 'Brought' });
+  const bring = async () => {
+    await host.promise;
+    const documents = [...session.state().documents, brought];
+    return { document: brought, documents, importedDocuments: [brought] };
+  };
+  const session = openTestSession(
+    {},
+    {
+      documents: {
+        createChapter: bring,
+        createManuscript: bring,
+        createWorkspaceDocument: bring,
+        importDocuments: bring,
+      },
+      graph: { resolveNode: () => host.promise.then(() => null) },
+    },
+  );
+  openChapter(session.ctx, 'low-water-1');
+  const place = () => {
+    const { activeSection, selectedDocumentId } = session.state();
+    return `${activeSection} ${selectedDocumentId}`;
+  };
+  return { ...session, host, place };
+}
+
+const late: [string, (ctx: SessionContext) => Promise<void>, string][] = [
+  ['a new chapter', (ctx) => createChapter(ctx, 'low-water'), 'editor brought'],
+  ['a new book', (ctx) => createManuscript(ctx), 'editor brought'],
+  ['a new post', createArticle, 'editor brought'],
+  ['an import', importDocuments, 'library brought'],
+  ['a link', (ctx) => navigateToLink(ctx, 'character', 'mara'), 'characters low-water-1'],
+];
+
+test.each(late)('%s opens for whoever waits', async (_, begin, expected) => {
+  const { ctx, host, place } = write();
+  const end = begin(ctx);
+  host.answer();
+  await end;
+  expect(place()).toBe(expected);
+});
+
+const meanwhile: [string, (ctx: SessionContext) => unknown, string][] = [
+  ['has gone to another page', (ctx) => changeSection(ctx, 'notes'), 'notes low-water-1'],
+  [
+    'has gone and come back',
+    (ctx) => ['low-water-2', 'low-water-1'].map((id) => openChapter(ctx, id)),
+    'editor low-water-1',
+  ],
+  [
+    'writes on',
+    () => document.body.dispatchEvent(new InputEvent('input', { bubbles: true })),
+    'editor low-water-1',
+  ],
+];
+
+test.each(meanwhile)('nothing late takes an author away who %s', async (_, moveOn, expected) => {
+  onTestFinished(followWriting());
+  for (const [name, begin] of late) {
+    const { ctx, host, place, state } = write();
+    const end = begin(ctx);
+    moveOn(ctx);
+    host.answer();
+    await end;
+    expect([name, place()]).toEqual([name, expected]);
+    expect(state().documents.some(({ id }) => id === 'brought')).toBe(name !== 'a link');
+  }
+});
+
+test('a press on the open section begins its page anew, and every move takes the notice away', () => {
+  const { ctx, state } = write();
+  pressSection(ctx, 'characters');
+  ctx.store.setState({ navigationNotice: 'items.enable' });
+  expect(state().navigationNotice).toBe('items.enable');
+  pressSection(ctx, 'characters');
+  expect(state()).toMatchObject({ sectionVisits: 1, navigationNotice: null });
+  ctx.store.setState({ navigationNotice: 'items.enable' });
+  openChapter(ctx, 'low-water-2');
+  expect(state()).toMatchObject({ sectionVisits: 1, navigationNotice: null });
+});
