@@ -73,9 +73,11 @@ const folder = process.env[WRITE_INTO];
 if (folder && process.send) await saveWithoutPause(new WorkspaceDatabase(folder));
 
 async function saveWithoutPause(ws: WorkspaceDatabase): Promise<never> {
+  await removeLeftOverTemporaryFiles(ws.databasePath);
   if (existsSync(ws.databasePath)) await ws.openFromFile();
   else ws.openEmpty();
   ws.database.run(`
+    CREATE TABLE IF NOT EXISTS workspace_settings (key TEXT PRIMARY KEY, value TEXT, updated_at TEXT);
     CREATE TABLE IF NOT EXISTS first (number INTEGER PRIMARY KEY, text TEXT);
     CREATE TABLE IF NOT EXISTS second (number INTEGER PRIMARY KEY);`);
   for (let number = ws.database.number('SELECT max(number) FROM second') + 1; ; number++) {

@@ -155,6 +155,16 @@ export class WorkspaceDatabase {
     return MemoryDatabase.open(this.#requireLive().withImage((image) => Buffer.from(image)));
   }
 
+  /** As `close`, with everything that was saved in a file. */
+  async closeSafely(): Promise<void> {
+    try {
+      if (this.#live && !this.recoveryRequired) await this.file.keepWhatWasSaved(this.#live);
+    } catch (error) {
+      console.error('What this workspace held could not be kept.', error);
+    }
+    this.close();
+  }
+
   close(): void {
     if (this.writesArePending) throw new Error('Workspace writes are still pending.');
     this.#dropReadCopy();

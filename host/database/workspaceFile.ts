@@ -13,7 +13,8 @@ import {
 } from './databaseFile';
 import { MemoryDatabase } from './engine';
 import { CHANGED_ELSEWHERE_PREFIX, keepDatabaseFile, timestampSlug } from './keptCopies';
-import type { Damage } from './mending';
+import { type Damage, wholeSize } from './mending';
+import { forgetSaves, holdsAllOf, noteSave } from './pastSaves';
 import { putInPlace, replaceLibrary } from './replacing';
 
 /** Of a folder in which a workspace is being made. */
@@ -72,6 +73,7 @@ export class WorkspaceFile {
     this.#damage = damage;
     this.#image = null;
     this.#stamp = database.stamp;
+    if (damage !== 'none' && damage !== 'mended') forgetSaves(database);
     return database;
   }
 
@@ -98,15 +100,21 @@ export class WorkspaceFile {
 
   async save(live: MemoryDatabase): Promise<void> {
     let stamp = '';
+    const isNew = this.#version === null;
     const write = (descriptor: number) => {
+      if (!isNew) noteSave(live, this.#mark.toString(36));
       live.run(`PRAGMA application_id = ${this.#mark}`);
       stamp = live.stamp;
       live.withImage((image) => writeWhole(descriptor, image));
     };
+    const replace = () => replaceLibrary(this.path, write, () => this.#keepWhatOthersWrote());
     // A workspace that was moved away, or whose disk was unplugged, is not begun anew in its old place.
     this.#version =
       this.#version !== null || existsSync(dirname(this.path))
-        ? await replaceLibrary(this.path, write, () => this.#keepWhatOthersWrote())
+        ? await replace().catch((error) => {
+            if (error.code !== 'ENOENT') throw error;
+            return replace(); // another computer that opens the library has cleaned up behind a crash, as it seemed
+          })
         : await this.#saveInNewFolder(write);
     this.#damage = 'none';
     if (live.stamp === stamp) this.#keepImageOf(live);
@@ -180,11 +188,37 @@ export class WorkspaceFile {
     this.#tell({ kind: 'changed-elsewhere', path: kept });
   }
 
+  /**
+   * For a live database that is about to be closed: another file may have taken the place of the one that held its work,
+   * an older one too, and then it is nowhere but in memory.
+   */
+  async keepWhatWasSaved(live: MemoryDatabase): Promise<void> {
+    const version = await fileVersion(this.path).catch(() => null);
+    if (this.#version === null || version === this.#version || !existsSync(dirname(this.path))) return;
+    if (version === null) return this.save(live);
+    if (await this.#holdsAllOf(live)) return;
+    const kept = join(dirname(this.path), 'backups', `${CHANGED_ELSEWHERE_PREFIX}${timestampSlug()}.db`);
+    await mkdir(dirname(kept), { recursive: true });
+    await replaceFile(kept, (descriptor) => live.withImage((image) => writeWhole(descriptor, image)));
+    this.#tell({ kind: 'changed-elsewhere', path: kept });
+  }
+
+  async #holdsAllOf(live: MemoryDatabase): Promise<boolean> {
+    const found = await openLibraryFile(this.path).catch(() => null);
+    try {
+      return found?.damage === 'none' && holdsAllOf(found.database, live);
+    } catch {
+      return false; // a database of another program
+    } finally {
+      found?.database.close();
+    }
+  }
+
   /** The name of an earlier copy, where the file found now holds all that is in it. */
   async #nameFor(found: Buffer): Promise<string> {
     const mark = markIn(found);
     // A program that leaves no mark has kept ours, and says nothing about what its next version will hold.
-    if (!mark || mark === this.#mark) return timestampSlug();
+    if (!mark || mark === this.#mark || !isWhole(found)) return timestampSlug();
     const name = mark.toString(36);
     const copy = join(dirname(this.path), 'backups', `${CHANGED_ELSEWHERE_PREFIX}${name}.db`);
     const earlier = await readFile(copy).catch(() => null);
@@ -213,6 +247,10 @@ const numberAt = (place: number, file: Buffer): number => (file.length > 100 ? f
 const markIn = (file: Buffer): number => numberAt(68, file);
 /** SQLite's own count: it grows with every change of one file. */
 const changesIn = (file: Buffer): number => numberAt(24, file);
+
+/** A file that is still being copied is shorter than it says it is, or has its length already and ends in an empty page. */
+const isWhole = (file: Buffer): boolean =>
+  file.length >= wholeSize(file) && file.subarray(-file.readUInt16BE(16)).some((byte) => byte !== 0);
 
 /** What a full or write-protected disk answers. */
 const TAKES_NOTHING = ['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM'];

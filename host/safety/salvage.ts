@@ -3,6 +3,7 @@ import { writeWhole } from '../database/atomicFile';
 import type { Database, MemoryDatabase } from '../database/engine';
 import { keepDatabaseFile, timestampSlug } from '../database/keptCopies';
 import { openDamaged, rebuilt } from '../database/mending';
+import { forgetSaves } from '../database/pastSaves';
 import { replaceLibrary } from '../database/replacing';
 import { TAG_ENTITY_TABLES } from '../database/tags/rules';
 import { say } from '../shell/language';
@@ -14,6 +15,7 @@ export async function salvageDatabase(path: string): Promise<void> {
   try {
     whole = rebuilt(damaged);
     giveLostOwners(whole);
+    forgetSaves(whole);
     const found = whole;
     const write = (descriptor: number) => found.withImage((image) => writeWhole(descriptor, image));
     await replaceLibrary(path, write, () => keepDatabaseFile(path, `damaged-${timestampSlug()}`));

@@ -3,13 +3,18 @@ import { join } from 'node:path';
 import type { WorkspaceDataSignals, WorkspaceDataState } from '../../shared/records';
 import { fileVersion, lookIntoDatabaseFile } from '../database/databaseFile';
 import type { Database, MemoryDatabase } from '../database/engine';
+import { PAST_SAVES } from '../database/pastSaves';
 import { validateTagIntegrity } from '../database/tags/integrity';
 import { isSystemFile } from './bundleRules';
 import { hasRestoreJournal, RESTORE_UNFINISHED } from './journal';
 import { BACKUP_EXT, databaseFilePath } from './places';
 
-/** Written by the sample content, never by an author. */
-const SEED_SETTING_KEYS: readonly string[] = ['professional_demo_v1', 'professional_demo_v1_cleanup'];
+/** Written by the sample content and by saving, never by an author. */
+const SEED_SETTING_KEYS: readonly string[] = [
+  'professional_demo_v1',
+  'professional_demo_v1_cleanup',
+  PAST_SAVES,
+];
 
 const TABLES = {
   references: 'reference_entries',

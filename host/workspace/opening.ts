@@ -119,7 +119,7 @@ async function withPortableSnapshot<T>(
 }
 
 /** Closes after everything that was asked for before. */
-const closeWhenIdle = async (ws: WorkspaceDatabase): Promise<void> => ws.close();
+const closeWhenIdle = (ws: WorkspaceDatabase): Promise<void> => ws.closeSafely();
 
 export const lifeCycleOperations = {
   coordinated: { initialize, initializePortableImport, withPortableSnapshot, closeWhenIdle },
