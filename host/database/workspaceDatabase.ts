@@ -116,10 +116,22 @@ export class WorkspaceDatabase {
     try {
       await this.persistChanges();
     } catch (error) {
+      if (!this.file.isRefusedBy(error)) throw error;
       const live = this.#requireLive();
       stopEnforcingKeys(live);
-      if (!this.file.postpone(live, error)) throw error;
+      this.file.postpone(live);
+      this.onNotice({ kind: 'not-writable', path: this.databasePath });
     }
+  }
+
+  /**
+   * For what each opening would find anew. Written at once, the paths of one computer would replace those of another by
+   * mere looking, and meet what is being written there.
+   */
+  changeWithNextSave(change: () => void): void {
+    const live = this.#requireLive();
+    change();
+    if (!this.file.holds(live)) this.file.postpone(live);
   }
 
   #requireLive(): MemoryDatabase {

@@ -139,17 +139,15 @@ export class WorkspaceFile {
     }
   }
 
-  /**
-   * Leaves everything that the opening has added to the next save, where the disk takes nothing now. False: the file
-   * could not be written for another reason.
-   */
-  postpone(live: MemoryDatabase, failure: unknown): boolean {
-    const { code } = failure as NodeJS.ErrnoException;
-    if (this.#version === null || !TAKES_NOTHING.includes(String(code))) return false;
+  /** Whether there is a file, on a disk that takes nothing at the moment. */
+  isRefusedBy(error: unknown): boolean {
+    return this.#version !== null && TAKES_NOTHING.includes(String((error as NodeJS.ErrnoException).code));
+  }
+
+  /** From now on a live database counts as saved. The next save writes it. */
+  postpone(live: MemoryDatabase): void {
     this.#keepImageOf(live);
     this.#stamp = live.stamp;
-    this.#tell({ kind: 'not-writable', path: this.path });
-    return true;
   }
 
   /** Takes note of the file of a workspace that is not open, and makes it whole where another program left it half changed. */

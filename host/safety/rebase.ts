@@ -60,10 +60,16 @@ export function followMovedWorkspace(db: Database, workspacePath: string): void 
     const file = filePathOf(String(path ?? ''));
     const root = ownedRelative(file, workspacePath) === null ? workspaceOf(file) : null;
     const name = root && ownedRelative(file, root);
-    return name && existsSync(join(workspacePath, name)) ? root : [];
+    return name && (existsSync(join(workspacePath, name)) || isNotHere(root)) ? root : [];
   });
   for (const root of new Set(formerRoots)) rebaseNativeDatabase(db, root, workspacePath);
 }
+
+/**
+ * A sync program may bring the pictures after the library: up to then the folder of the other computer would go on being
+ * named beside this one, and no copy could be restored. Windows greets another computer that it is asked about.
+ */
+const isNotHere = (root: string): boolean => root.startsWith('\\\\') || !existsSync(root);
 
 const PATH_ATTRIBUTES = ['src', 'data-file-path', 'href'];
 

@@ -75,11 +75,12 @@ test.each([
   ['a copy of one that is still there', () => join(folder, 'original/media/map.png')],
   ['one from Windows', () => 'C:\\Users\\Ann\\Low Water\\media\\map.png'],
   ['one from a Mac', () => '/Users/ann/Low Water/media/map.png'],
+  ['one whose pictures come later', () => '/Users/ann/Low Water/media/later.png'],
 ])('a library finds its pictures where they lie now: %s', async (_, pathBefore) => {
   await openAndClose();
   const before = pathBefore();
-  const now = join(folder, 'media', 'map.png');
-  for (const path of [join(folder, 'original/media/map.png'), now]) {
+  const now = join(folder, 'media', before.endsWith('later.png') ? 'later.png' : 'map.png');
+  for (const path of [join(folder, 'original/media/map.png'), join(folder, 'media/map.png')]) {
     await mkdir(dirname(path), { recursive: true });
     await writeFile(path, 'map');
   }
@@ -91,7 +92,15 @@ test.each([
       VALUES ('m', 'p', 'Map', '${before}', 'image/png', '2024', '2024');
     INSERT INTO documents (id, project_id, type, title, content, cover_image_path, created_at, updated_at)
       VALUES ('d', 'p', 'note', 'One', '${content(before)}', '/gone/Other/covers/lost.png', '2024', '2024');`);
-  await openAndClose();
+  const { ino } = await stat(file);
+  const ws = await open();
+  const failing = ws.coordinateWorkspaceMutation(async () => ws.database.run('INSERT INTO lost VALUES (1)'));
+  await expect(failing).rejects.toThrow('no such table');
+  expect(ws.database.first('SELECT file_path FROM media_assets')).toEqual({ file_path: now });
+  await ws.closeWhenIdle();
+  expect((await stat(file)).ino, 'only looked at').toBe(ino);
+
+  await (await open()).createProject({ name: 'Lake' });
   expect(sqlite('SELECT file_path FROM media_assets; SELECT content, cover_image_path FROM documents;')).toBe(
     `${now}\n${content(now)}|/gone/Other/covers/lost.png`,
   );

@@ -45,10 +45,11 @@ export async function initialize(
   else await introduceWhatIsNew(ws);
   ensureOnboardingBackfill(ws);
   upgradeLegacyTags(ws.database, ws.workspacePath);
-  // What is being restored lies in a passing folder, and its paths are set for the workspace that it will become.
-  if (!options?.nativeRestore) followMovedWorkspace(ws.database, ws.workspacePath);
   giveRoomBack(ws.database);
   await ws.persistOpening();
+  // What is being restored lies in a passing folder, and its paths are set for the workspace that it will become.
+  if (!options?.nativeRestore)
+    ws.changeWithNextSave(() => followMovedWorkspace(ws.database, ws.workspacePath));
   await ws.ensureWorkspaceFolders();
 }
 
