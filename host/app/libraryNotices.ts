@@ -1,8 +1,31 @@
+import { existsSync } from 'node:fs';
 import type { LibraryNotice } from '../../shared/records';
+import { JsonFileStore } from '../database/jsonFileStore';
 import { firstWindow } from './session';
 
-/** The page may not be there yet, or show another workspace: it comes for them when it can tell the author. */
-let waiting: LibraryNotice[] = [];
+/** Only whether the disk takes anything is found anew at each start. */
+const store = new JsonFileStore<LibraryNotice[]>('Library notices', (stored) =>
+  Array.isArray(stored) ? stored.filter((notice) => notice?.path && notice.kind !== 'not-writable') : [],
+);
+
+/** What the author has not closed yet: the page may not be there, show another workspace, or be closing itself. */
+let unread: LibraryNotice[] = [];
+
+export function initLibraryNotices(userDataPath: string): void {
+  store.init(userDataPath, 'library-notices.json');
+  unread = store.state;
+}
+
+function keep(notices: LibraryNotice[]): void {
+  unread = notices;
+  try {
+    store.write(notices);
+  } catch {} // the disk may be the very thing that they tell of
+}
+
+const without = (notice: LibraryNotice): LibraryNotice[] =>
+  unread.filter(({ kind, path }) => kind !== notice.kind || path !== notice.path);
+
 const told = new Set<string>();
 
 /** Two computers that write in turn would bring the same notice with every save. */
@@ -10,12 +33,12 @@ export function tellAuthor(notice: LibraryNotice): void {
   const text = JSON.stringify(notice);
   if (told.has(text)) return;
   told.add(text);
-  waiting.push(notice);
+  keep([...without(notice), notice]);
   firstWindow()?.send('lorewick:workspace:notice', null);
 }
 
-export function takeLibraryNotices(): LibraryNotice[] {
-  const notices = waiting;
-  waiting = [];
-  return notices;
-}
+/** Without the copies that the author has deleted. */
+export const listLibraryNotices = (): LibraryNotice[] => unread.filter(({ path }) => existsSync(path));
+
+/** The author has closed it. */
+export const forgetLibraryNotice = (notice: LibraryNotice): void => keep(without(notice));

@@ -12,6 +12,7 @@ import {
   migrateWorkspacePluginToolsToAppStore,
   migrateWorkspacePreferencesToAppStore,
 } from './legacySettings';
+import { initLibraryNotices } from './libraryNotices';
 import { initPluginToolsStore } from './pluginTools';
 import { getAppPreferences, initAppPreferencesStore } from './preferences';
 import { serveWindow } from './serveWindow';
@@ -65,6 +66,7 @@ export async function start(window: Promise<ShellWindow>): Promise<void> {
   speak(() => getAppPreferences().locale);
   initAIProviderStore(dataFolder, shell.secrets);
   initPluginToolsStore(dataFolder);
+  initLibraryNotices(dataFolder);
   await loadingOnce(() => openLibrary(workspaceManager));
   trackVersionChange();
   // The page still loads. What fails here fails again when it asks, and is told there.

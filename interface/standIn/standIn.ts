@@ -75,7 +75,7 @@ export function createStandIn(state = createStandInState(), changes: StandInOper
     app: { getVersion: async () => '0.1.24' },
     analytics: { track: async () => false, getConsent: async () => ({ status: 'declined' }) as never },
     workspace: {
-      takeNotices: async () => [],
+      listNotices: async () => [],
       savePreferences: async (preferences) => {
         state.snapshot.preferences = { ...state.snapshot.preferences, ...preferences };
         return { preferences: state.snapshot.preferences };

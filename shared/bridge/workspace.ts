@@ -73,7 +73,8 @@ export const workspace = {
     'lorewick:workspace:create-first-book',
     'record',
   ),
-  takeNotices: request<[], LibraryNotice[]>('lorewick:workspace:take-notices'),
+  listNotices: request<[], LibraryNotice[]>('lorewick:workspace:list-notices'),
+  forgetNotice: request<[notice: LibraryNotice], void>('lorewick:workspace:forget-notice', 'record'),
   onNotice: event<null>('lorewick:workspace:notice'),
   listDirectories: request<[], WorkspaceListing>('lorewick:workspace:list-directories'),
   pickDirectory: request<[], { canceled: boolean; snapshot: WorkspaceSnapshot | null }>(

@@ -3,7 +3,7 @@ import type { WorkspaceSnapshot } from '../../../shared/records';
 import { say } from '../../shell/language';
 import type { WorkspaceManager } from '../../workspace/workspaceManager';
 import { recordOnboardingCompleted } from '../analytics/consent';
-import { takeLibraryNotices } from '../libraryNotices';
+import { forgetLibraryNotice, listLibraryNotices } from '../libraryNotices';
 import {
   completeOnboardingWithAppLevel,
   getMergedPluginPreferences,
@@ -49,7 +49,8 @@ export const workspace: Handlers<Sender>['workspace'] = {
   }),
   createFirstBook: async (input) => overlaid(await getDatabase().createFirstBook(input)),
 
-  takeNotices: takeLibraryNotices,
+  listNotices: listLibraryNotices,
+  forgetNotice: forgetLibraryNotice,
   listDirectories: () => session.workspaceManager?.listWorkspaces() ?? { activePath: '', recent: [] },
   async pickDirectory() {
     const { shell } = session;

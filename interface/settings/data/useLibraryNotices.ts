@@ -15,9 +15,17 @@ export function useLibraryNotices(): void {
   const { showToast } = useToast();
   useEffect(() => {
     const { workspace } = window.lorewick;
-    const show = ({ kind, path }: LibraryNotice) =>
-      showToast(t(TEXTS[kind], { path }), kind === 'not-writable' ? 'error' : 'info', { lasting: true });
-    const tell = () => workspace.takeNotices().then((notices) => notices.forEach(show), console.error);
+    const show = (notice: LibraryNotice) =>
+      showToast(
+        t(TEXTS[notice.kind], { path: notice.path }),
+        notice.kind === 'not-writable' ? 'error' : 'info',
+        {
+          dedupeKey: notice.kind + notice.path,
+          lasting: true,
+          onClose: () => void workspace.forgetNotice(notice).catch(console.error),
+        },
+      );
+    const tell = () => workspace.listNotices().then((notices) => notices.forEach(show), console.error);
     void tell();
     return workspace.onNotice(() => void tell());
   }, [t, showToast]);

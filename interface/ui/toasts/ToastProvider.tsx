@@ -15,7 +15,7 @@ export interface ToastContextValue {
   showToast: (
     message: string,
     tone?: ToastTone,
-    options?: Pick<Toast, 'variant' | 'dedupeKey' | 'lasting' | 'action'>,
+    options?: Pick<Toast, 'variant' | 'dedupeKey' | 'lasting' | 'action' | 'onClose'>,
   ) => void;
   dismissToast: (id: string) => void;
 }

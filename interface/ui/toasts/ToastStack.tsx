@@ -17,8 +17,12 @@ export function ToastStack({
   if (toasts.length === 0) return null;
   return createPortal(
     <div className={styles.stack}>
-      {toasts.map(({ id, message, tone, variant, action }) => {
+      {toasts.map(({ id, message, tone, variant, action, onClose }) => {
         const Icon = variant === 'achievement' ? Award : STATUS_ICONS[tone];
+        const close = () => {
+          onDismiss(id);
+          onClose?.();
+        };
         return (
           <div
             key={id}
@@ -34,14 +38,14 @@ export function ToastStack({
               <Button
                 size="small"
                 onClick={() => {
-                  onDismiss(id);
+                  close();
                   action.run();
                 }}
               >
                 {action.label}
               </Button>
             )}
-            <IconButton size="small" icon={X} label={t('common.close')} onClick={() => onDismiss(id)} />
+            <IconButton size="small" icon={X} label={t('common.close')} onClick={close} />
           </div>
         );
       })}

@@ -12,6 +12,8 @@ export interface Toast {
   lasting?: boolean;
   /** What can be done about it; the toast goes then. */
   action?: { label: string; run(): void };
+  /** The author has closed it: it did not go by itself, nor with the window. */
+  onClose?: () => void;
 }
 
 /** Milliseconds until a toast goes by itself. */
