@@ -210,6 +210,8 @@ export function Select<Value extends string>({
             onChange={(event) => onChange(event.target.value as Value)}
             className={classes(styles.input, styles.select)}
           >
+            {/* The browser's own text of the choice would run under the arrow. */}
+            <button type="button">{options.find((option) => option.value === value)?.label}</button>
             {inGroup()}
             {[...groups].map((group) => (
               <optgroup key={group} label={group}>

@@ -106,19 +106,15 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
         fail(failure, texts.saveFailed);
       }
     },
-    /** `next` says which of the others is shown then; the first one listed unless given. */
-    remove: async (
-      question: string,
-      request: () => Promise<Stored[]>,
-      next?: (left: Stored[]) => Stored | undefined,
-    ) => {
+    /** The first one listed is shown then. */
+    remove: async (question: string, request: () => Promise<Stored[]>) => {
       if (!selected || !confirmTagAssignmentLeave() || !confirmDestructiveAction(question)) return;
       try {
         const { projectId } = selected;
         const left = await changeLinks(projectId, request()); // its links go with it
         editing?.forget();
         kind.list(projectId).replace(left);
-        setSelectedId((shown) => (shown === selected.id ? (next?.(left)?.id ?? null) : shown));
+        setSelectedId((shown) => (shown === selected.id ? null : shown));
         showToast(texts.deleted, 'success');
       } catch (failure) {
         fail(failure, texts.deleteFailed);

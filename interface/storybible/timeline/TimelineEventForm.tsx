@@ -6,7 +6,7 @@ import { IconButton, TextArea, TextField } from '../../ui';
 import { BookSelect, ColorSwatches, StoryBiblePortraitPicker, storyBibleFieldLabel } from '../fields';
 import { LinksPanel } from '../links';
 import { EntityAppearsIn } from '../locations/EntityAppearsIn';
-import { bindFields } from '../records/bindFields';
+import { type BindField, bindFields } from '../records/bindFields';
 import { RecordRichField } from '../records/RecordRichField';
 import type { RecordEditing } from '../records/recordEditing';
 import records from '../records/records.module.css';
@@ -46,13 +46,22 @@ export function TimelineEventForm({
   const t = useTranslation();
   const head = useShownFromTop(event.id);
   const { form, status } = useStore(editing.store, (state) => state);
+  const bind = bindFields(editing, form, () => void screen.save());
   const entity = { entityType: 'timeline_event', entityId: event.id } as const;
   return (
     <article className={records.record}>
       <div>
         <header ref={head} className={records.head}>
           <div>
-            <h2>{form.title || t('storyBible.timeline.untitled')}</h2>
+            <h2>
+              <TextField
+                {...bind('title')}
+                ref={screen.nameField}
+                hideLabel
+                label={t('storyBible.shared.title')}
+                placeholder={t('storyBible.timeline.untitled')}
+              />
+            </h2>
             <p className={styles.kind}>{t('storyBible.shared.storyEvent')}</p>
           </div>
           <span role="status" data-failed={status === 'failed' || undefined} className={styles.state}>
@@ -68,7 +77,7 @@ export function TimelineEventForm({
         </header>
         <div key={event.id} className={records.form}>
           <TagAssignmentField owner={{ projectId, ...entity }} />
-          <EventFields {...{ event, editing, form, screen, documents, projectId }} {...properties} />
+          <EventFields {...{ event, editing, form, bind, screen, documents, projectId }} />
         </div>
       </div>
       <EntityAppearsIn {...{ projectId, documents, onOpenDocument }} {...entity} />
@@ -88,14 +97,16 @@ function EventFields({
   event,
   editing,
   form,
+  bind,
   screen,
   projectId,
-  manuscriptId,
   documents,
-}: Omit<TimelineEventFormProps, 'onDelete'> & { form: Form }) {
+}: Pick<TimelineEventFormProps, 'event' | 'editing' | 'screen' | 'projectId' | 'documents'> & {
+  form: Form;
+  bind: BindField<Form>;
+}) {
   const t = useTranslation();
   const save = () => void screen.save();
-  const bind = bindFields(editing, form, save);
   const choose = (change: Partial<Form>) => {
     editing.update(change);
     save();
@@ -114,14 +125,11 @@ function EventFields({
           mediaId={form.imageMediaId}
           onChange={(id) => choose({ imageMediaId: id ?? '' })}
         />
-        <div className={styles.texts}>
-          <TextField {...bind('title')} ref={screen.nameField} label={t('storyBible.shared.title')} />
-          <TextField
-            {...bind('eventDate')}
-            label={t('storyBible.shared.when')}
-            placeholder={t('storyBible.timeline.whenPlaceholder')}
-          />
-        </div>
+        <TextField
+          {...bind('eventDate')}
+          label={t('storyBible.shared.when')}
+          placeholder={t('storyBible.timeline.whenPlaceholder')}
+        />
       </div>
       <div className={styles.three}>
         <TextField {...named('era')} />
@@ -130,7 +138,7 @@ function EventFields({
       </div>
       <ColorSwatches value={form.color} onChange={(color) => choose({ color })} />
       {/* A book that was deleted has to be changed before the host takes the event again. */}
-      {manuscriptId === null && (hasBooks || form.manuscriptId) && (
+      {(hasBooks || form.manuscriptId) && (
         <BookSelect
           {...bind('manuscriptId')}
           label={t('storyBible.shared.bookScope')}

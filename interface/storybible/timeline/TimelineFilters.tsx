@@ -7,17 +7,15 @@ import styles from './timeline.module.css';
 import { importanceOptions } from './timelineEvents';
 import type { TimelineFilter } from './useTimelineFilter';
 
-/** All that narrows the list of events. Inside a book there is no other to choose. */
+/** All that narrows the list of events. */
 export function TimelineFilters({
   filter,
   events,
-  manuscriptId,
   documents,
   onChange,
 }: {
   filter: TimelineFilter;
   events: readonly TimelineEventRecord[];
-  manuscriptId: string | null;
   documents: readonly DocumentRecord[];
   onChange(filter: TimelineFilter): void;
 }) {
@@ -41,7 +39,7 @@ export function TimelineFilters({
           ...importances.map((value) => ({ value, label: value })),
         ]}
       />
-      {manuscriptId === null && books.length > 0 && (
+      {books.length > 0 && (
         <Select
           hideLabel
           label={t('storyBible.shared.books')}

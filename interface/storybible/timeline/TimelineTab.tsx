@@ -12,7 +12,7 @@ import { useRecordScreen } from '../records/useRecordScreen';
 import { TimelineEventForm } from './TimelineEventForm';
 import { TimelineFilters } from './TimelineFilters';
 import { TimelineList } from './TimelineList';
-import { createEvent, matchesManuscriptScope, timelineKind, visibleEvents } from './timelineEvents';
+import { createEvent, timelineKind, visibleEvents } from './timelineEvents';
 import { useReordering } from './useReordering';
 import { useTimelineFilter } from './useTimelineFilter';
 
@@ -34,13 +34,11 @@ export function TimelineTab(properties: TimelineTabProperties) {
   const hasImages = events.some(({ imageMediaId }) => imageMediaId !== null);
   const media = useStoryList('media', hasImages ? projectId : null);
 
-  const [filter, setFilter] = useTimelineFilter(manuscriptId, focusEntityId);
+  const requested = events.find(({ id }) => id === focusEntityId) ?? null;
+  const [filter, setFilter] = useTimelineFilter(manuscriptId, requested);
   // A letter in the search field appears at once, the list a moment later.
   const drawn = useDeferredValue(filter);
-  const visible = useMemo(
-    () => visibleEvents(events, { manuscriptId, ...drawn }),
-    [events, manuscriptId, drawn],
-  );
+  const visible = useMemo(() => visibleEvents(events, drawn), [events, drawn]);
 
   const screen = useRecordScreen({
     ...properties,
@@ -55,7 +53,8 @@ export function TimelineTab(properties: TimelineTabProperties) {
   const add = useOnce(() =>
     screen.add(() => {
       setFilter({ ...filter, search: '', importance: '' }); // the new event matches neither
-      return createEvent({ projectId, manuscriptId }, text('untitled'), events.length);
+      const bookId = ['all', 'series'].includes(filter.book) ? null : filter.book;
+      return createEvent({ projectId, manuscriptId: bookId }, text('untitled'), events.length);
     }),
   );
 
@@ -71,9 +70,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
     if (!selected) return;
     const question = t('storyBible.shared.deleteConfirm', { name: selected.title });
     const request = () => window.lorewick.timeline.delete({ eventId: selected.id });
-    void screen.remove(question, request, (left) =>
-      left.find((event) => matchesManuscriptScope(event.manuscriptId, manuscriptId)),
-    );
+    void screen.remove(question, request);
   };
 
   return (
@@ -98,7 +95,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
               {t('storyBible.shared.add')}
             </Button>
           </div>
-          <TimelineFilters {...{ filter, events, manuscriptId, documents }} onChange={setFilter} />
+          <TimelineFilters {...{ filter, events, documents }} onChange={setFilter} />
           {visible.length === 0 ? (
             <EmptyState icon={Clock}>
               {text(drawn.search || drawn.importance ? 'emptyList' : 'noneYet')}

@@ -13,13 +13,12 @@ const events = (...written: string[]) =>
   });
 const ids = (list: readonly TimelineEventRecord[]) => list.map(({ id }) => id).join(' ');
 
-const EVERYTHING = { manuscriptId: null, book: 'all', importance: '', search: '' };
+const EVERYTHING = { book: 'all', importance: '', search: '' };
 
 test.each([
   ['everything', {}, 'bell storm flood peace'],
   ['a book with what all books share', { book: 'one' }, 'bell flood peace'],
   ['what belongs to no book', { book: 'series' }, 'bell peace'],
-  ['only the book one is in', { manuscriptId: 'two' }, 'bell storm peace'],
   ['importance as it is written', { importance: 'High' }, 'storm'],
   ['a text in any case', { search: ' about FLOOD ' }, 'flood'],
   ['all filters together', { book: 'series', search: 'e', importance: 'high' }, 'peace'],

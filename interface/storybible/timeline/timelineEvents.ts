@@ -69,8 +69,6 @@ export const matchesManuscriptScope = (manuscriptId: string | null, scopeId: str
 type BookFilter = string;
 
 interface TimelineFilter {
-  /** The book in which the timeline is looked at. */
-  manuscriptId: string | null;
   book: BookFilter;
   /** Exactly as the author wrote it; "" for all. */
   importance: string;
@@ -84,7 +82,7 @@ const searchText = onceFor(({ title, eventDate, era, tags, description }: Timeli
 /** In the author's order. */
 export function visibleEvents(
   events: readonly TimelineEventRecord[],
-  { manuscriptId, book, importance, search }: TimelineFilter,
+  { book, importance, search }: TimelineFilter,
 ): TimelineEventRecord[] {
   const query = foldText(search.trim());
   const isInBook = (event: TimelineEventRecord) =>
@@ -95,7 +93,6 @@ export function visibleEvents(
     .filter(
       (event) =>
         isInBook(event) &&
-        matchesManuscriptScope(event.manuscriptId, manuscriptId) &&
         (importance === '' || event.importance === importance) &&
         searchText(event).includes(query),
     )
