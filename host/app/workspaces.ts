@@ -26,13 +26,14 @@ function inTurn<T>(change: () => Promise<T>): Promise<T> {
 async function replaceDatabase<T>(
   workspacePath: string,
   arrive: (next: LorewickDatabase) => Promise<T>,
+  takesPart = false,
 ): Promise<T> {
   // Two databases on one file would overwrite each other.
   if (session.database && pathsMatch(session.database.workspacePath, workspacePath)) await closeDatabase();
   const next = new LorewickDatabase(workspacePath);
   next.onNotice = tellAuthor;
   try {
-    await next.initialize();
+    await next.initialize({ takesPart });
     const result = await arrive(next);
     await closeDatabase();
     session.database = next;
@@ -43,14 +44,21 @@ async function replaceDatabase<T>(
   }
 }
 
-/** Opens a workspace; where no database lies yet, one is made only with `allowCreate`. */
-export const openWorkspaceSafely = (workspacePath: string, allowCreate: boolean): Promise<void> =>
+/**
+ * Opens a workspace; where no database lies yet, one is made only with `allowCreate`. With `takesPart` a damaged one
+ * opens with what is left of it.
+ */
+export const openWorkspaceSafely = (
+  workspacePath: string,
+  allowCreate: boolean,
+  takesPart?: boolean,
+): Promise<void> =>
   inTurn(async () => {
     if (!allowCreate && (await evaluateWorkspaceDataSignals(workspacePath)).state === 'missing')
       throw new Error(
         `Refusing to create a new empty database at ${workspacePath} while discovery has not conclusively ruled out other libraries.`,
       );
-    await replaceDatabase(workspacePath, async () => {});
+    await replaceDatabase(workspacePath, async () => {}, takesPart);
   });
 
 interface SwitchOptions {

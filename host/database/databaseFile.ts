@@ -1,19 +1,14 @@
-import { existsSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { open, readFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
-import { type Damage, mend, openDamaged, TEXTS_LOST, wholeSize } from './mending';
+import { holdsRowsAlone, markGaps, type Rescue, rescue, TEXTS_LOST } from './mending';
+import { dropForeignTriggers } from './schema/apply';
 
-/** What a library's file gave. */
-export interface LibraryFile {
-  /** The caller's own, who closes it. */
-  database: MemoryDatabase;
+/** What a library's file gave. The database is free of the damage, and the caller's own, who closes it. */
+export interface LibraryFile extends Rescue {
   /** Of the file that was read: see `fileVersion`. */
   version: string;
-  /** Of the file: `database` is free of it. */
-  damage: Damage;
-  /** What is gone or has a gap, by title, as far as the library knows it. */
-  missing: string[];
 }
 
 /** For whom a part of the texts is not enough: Recovery is there for such a file. */
@@ -24,39 +19,72 @@ export function withAllTexts(file: LibraryFile): LibraryFile {
 }
 
 async function load(path: string): Promise<LibraryFile> {
+  // A pipe would be waited for until the program is ended.
+  if (!(await stat(path)).isFile()) throw new Error('The database is not a file.');
   const version = await fileVersion(path);
   const [first] = await unfinishedChanges(path);
   if (first && (await isOutlived(path, first))) await dropUnfinishedChanges(path);
   const endings = await unfinishedChanges(path);
+  await refuseUnreadable(path, endings.includes('-wal'));
   const isHalfChanged = endings.includes('-journal');
-  const found = await (isHalfChanged ? openHalfChanged(path) : openWhole(path, endings.includes('-wal')));
-  const { database, damage } = mend(found);
-  return { database, version, damage: isHalfChanged && damage === 'none' ? 'mended' : damage, missing: [] };
+  // What can't be undone is read as it is.
+  const undone = isHalfChanged ? await undoChange(path).catch(() => null) : null;
+  const found = await read(path, undone);
+  const gaps = markGaps(found.database);
+  if (gaps.length && found.damage !== 'texts-lost') found.damage = 'passages-lost';
+  else if (isHalfChanged && found.damage === 'none') found.damage = 'mended';
+  return { ...found, missing: [...found.missing, ...gaps], version };
 }
 
-async function openWhole(path: string, hasLog: boolean): Promise<MemoryDatabase> {
+async function refuseUnreadable(path: string, hasLog: boolean): Promise<void> {
   const file = await open(path, 'r');
+  const { buffer, bytesRead } = await file.read(Buffer.alloc(100), 0, 100, 0).finally(() => file.close());
+  // SQLite would take it for a new database, which would then be filled and written over.
+  if (bytesRead === 0) throw new Error('Database file is empty.');
+  if (hasLog && buffer[18] === 2)
+    throw new Error(
+      `Another program left changes to this database in "${basename(path)}-wal". Close it there, then open it again.`,
+    );
+}
+
+/** SQLite gets only what it finds sound, and what can't make it run on. */
+async function read(path: string, undone: Buffer | null): Promise<Rescue> {
+  let problem: unknown;
   try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(100), 0, 100, 0);
-    // SQLite would take it for a new database, which would then be filled and written over.
-    if (bytesRead === 0) throw new Error('Database file is empty.');
-    if (hasLog && buffer[18] === 2)
-      throw new Error(
-        `Another program left changes to this database in "${basename(path)}-wal". Close it there, then open it again.`,
-      );
-    // Filled up with empty pages it could pass for whole, with a chapter that ends too early.
-    if ((await file.stat()).size < wholeSize(buffer)) {
-      openDamaged(await readFile(path)).close();
-      throw new Error(TEXTS_LOST);
-    }
-    return await MemoryDatabase.openFile(file);
-  } finally {
-    await file.close();
+    const database = undone ? MemoryDatabase.open(undone) : await openWhole(path);
+    if (isSound(database)) return { database, damage: 'none', missing: [] };
+    database.close();
+  } catch (error) {
+    problem = error;
+  }
+  try {
+    return rescue(undone ?? (await readFile(path)));
+  } catch (error) {
+    throw problem ?? error;
   }
 }
 
-const openHalfChanged = async (path: string): Promise<MemoryDatabase> =>
-  MemoryDatabase.open(undoUnfinishedChange(await readFile(path), await readFile(`${path}-journal`)));
+async function openWhole(path: string): Promise<MemoryDatabase> {
+  const file = await open(path, 'r');
+  return MemoryDatabase.openFile(file).finally(() => file.close());
+}
+
+const undoChange = async (path: string): Promise<Buffer> =>
+  Buffer.from(undoUnfinishedChange(await readFile(path), await readFile(`${path}-journal`)));
+
+function isSound(db: MemoryDatabase): boolean {
+  try {
+    const parts = db.rows("SELECT type, sql FROM sqlite_master WHERE sql <> ''");
+    const isPlain = parts.every(({ type, sql }) =>
+      type === 'trigger' ? /^CREATE TRIGGER /i.test(String(sql)) : holdsRowsAlone(String(sql)),
+    );
+    if (!isPlain) return false;
+    dropForeignTriggers(db);
+    return db.first('PRAGMA quick_check')?.quick_check === 'ok';
+  } catch {
+    return false;
+  }
+}
 
 /** Says whether a file is still the one that was looked at. A second name for it is no change. */
 export async function fileVersion(path: string): Promise<string> {
@@ -115,7 +143,7 @@ const ENDINGS = ['-journal', '-wal'];
 export async function unfinishedChanges(path: string): Promise<string[]> {
   const found: string[] = [];
   // Every save asks: of a file that is not there the system knows it at once.
-  for (const ending of ENDINGS.filter((name) => existsSync(path + name))) {
+  for (const ending of ENDINGS.filter((name) => existsSync(path + name) && statSync(path + name).isFile())) {
     const file = await open(path + ending, 'r').catch(() => null);
     const start = await file?.read(Buffer.alloc(1), 0, 1, 0).finally(() => file.close());
     // A journal that begins with zero belongs to a change that was finished.

@@ -1,41 +1,14 @@
-import { MemoryDatabase, type Row } from './engine';
-
-/** What an author can go on without: the texts themselves are elsewhere. */
-const HISTORY = ['document_revisions', 'activity_events'];
+import { say } from '../shell/language';
+import { type Database, MemoryDatabase, type Row, type Value } from './engine';
+import { FilePages, type StoredRow } from './filePages';
+import { applySchema } from './schema/apply';
+import { HISTORY, tieLooseEnds } from './schema/references';
+import { TABLES } from './schema/tables';
 
 /** From nothing to the worst. A text with a gap is a lost passage; a record that is gone is a lost text. */
 export type Damage = 'none' | 'mended' | 'history-lost' | 'passages-lost' | 'texts-lost';
 
-/** Of one table with its indexes, else of everything. */
-function isSound(db: MemoryDatabase, table = '1'): boolean {
-  try {
-    return db.first(`PRAGMA quick_check(${table})`)?.quick_check === 'ok';
-  } catch {
-    return false;
-  }
-}
-
-/**
- * A block that a disk has lost may show a full library as an empty one, or refuse every save, while all texts are still
- * there. Indexes are made anew from them, and a damaged history keeps what can be read of it; anything else is refused.
- * Whoever calls it owns the answered database, and no longer the one that it gave.
- */
-export function mend(database: MemoryDatabase): { database: MemoryDatabase; damage: Damage } {
-  if (isSound(database)) return { database, damage: 'none' };
-  try {
-    database.run('REINDEX');
-  } catch {} // what it could not mend is found now
-  if (isSound(database)) return { database, damage: 'mended' };
-  try {
-    return { database: rebuilt(database, HISTORY), damage: 'history-lost' };
-  } catch {
-    return { database: rebuilt(database), damage: 'texts-lost' };
-  } finally {
-    database.close();
-  }
-}
-
-/** What `mend` says of a database that can be read only in part. */
+/** What is said of a library that can be read only in part. */
 export const TEXTS_LOST = 'The library has lost a part of its texts.';
 
 /** How long a database file was when it was written, from its first 100 bytes. A copy that was cut off is shorter. */
@@ -48,82 +21,232 @@ export function wholeSize(start: Buffer): number {
   return isKnown ? start.readUInt32BE(28) * (pageSize === 1 ? 65536 : pageSize) : 0;
 }
 
-/** SQLite reads nothing of a file that was cut off, unless it has its length again. Fails when too little is left. */
-export const openDamaged = (file: Buffer): MemoryDatabase =>
-  MemoryDatabase.open(Buffer.concat([file], Math.max(file.length, wholeSize(file))));
+export interface Rescue {
+  database: MemoryDatabase;
+  damage: Damage;
+  /** Titles of the documents that are gone, as far as the library knows them. */
+  missing: string[];
+}
 
-/** A new database with everything that the damaged one still holds. Fails when a table not in `mayLose` has lost rows. */
-export function rebuilt(damaged: MemoryDatabase, mayLose?: readonly string[]): MemoryDatabase {
-  const whole = MemoryDatabase.empty();
+interface Table {
+  name: string;
+  /** In the order in which its rows hold them. */
+  columns: string[];
+  rows: StoredRow[];
+  /** The first values of the rows that its index knows, by their numbers; null where that is damaged too. */
+  known: Map<number, Value> | null;
+  isWhole: boolean;
+  /** Whether the file knows its name. */
+  isListed: boolean;
+}
+
+/**
+ * A new database with every row of our own tables that a damaged or foreign file still holds. Nothing of the file runs:
+ * its rows come from its pages, and all else is our own. Fails when it holds no library.
+ */
+export function rescue(file: Buffer): Rescue {
+  const database = MemoryDatabase.empty();
   try {
-    // Tables first: what belongs to them would run with every row, or slow it down. SQLite's own can't be created.
-    const parts = damaged.rows(`
-      SELECT type, name, sql FROM sqlite_master WHERE sql <> '' AND name NOT GLOB 'sqlite_*'
-      ORDER BY type <> 'table', rowid`);
-    whole.savepoint(() => {
-      for (const { type, name, sql } of parts) {
-        whole.run(String(sql));
-        if (type === 'table') copyRows(damaged, whole, String(name), mayLose);
-      }
-    });
-    if (!isSound(whole)) throw new Error('The rebuilt database is damaged too.');
-    return whole;
+    return { database, ...database.savepoint(() => fill(database, file)) };
   } catch (error) {
-    whole.close();
+    database.close();
     throw error;
   }
 }
 
-function copyRows(
-  damaged: MemoryDatabase,
-  whole: MemoryDatabase,
-  table: string,
-  mayLose: readonly string[] = [table],
-): void {
-  const isWhole = isSound(damaged, table);
-  if (!isWhole && !mayLose.includes(table)) throw new Error(`${table} has lost rows.`);
-  const rows = isWhole ? damaged.rows(`SELECT * FROM ${table} ORDER BY rowid`) : readableRows(damaged, table);
-  for (const row of rows) {
-    const columns = Object.keys(row);
-    whole.run(
-      // What is left of a row at the edge of the damage may be none.
-      `INSERT OR IGNORE INTO ${table} (${columns}) VALUES (${columns.map((column) => `:${column}`)})`,
-      Object.fromEntries(columns.map((column) => [`:${column}`, row[column] ?? null])),
-    );
+/** What an author can go on without. The texts themselves are elsewhere, and a project is no more than their place. */
+const NO_TEXTS = [
+  ...HISTORY,
+  'projects',
+  'workspace_settings',
+  'enabled_plugins',
+  'ai_providers',
+  'style_profiles',
+];
+
+function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
+  applySchema(db);
+  const pages = new FilePages(file);
+  const tables = readTables(db, pages);
+  for (const table of tables) for (const row of table.rows) insert(db, table, row);
+  const damaged = tables.filter(({ isWhole }) => !isWhole);
+  const loose = damaged.length ? pages.looseRows() : { rows: [], strays: 0 };
+  takeLooseRows(db, loose.rows, damaged);
+
+  const lost = damaged.filter(({ known, rows, isListed }) => {
+    for (const { at } of rows) known?.delete(at);
+    // A single page without a meaning is the one that had the names.
+    return isListed ? known?.size !== 0 : loose.strays > 1;
+  });
+  const documents = tables.find(({ name }) => name === 'documents');
+  const isEmpty = documents?.isListed && !lost.includes(documents);
+  if (!isEmpty && !db.number('SELECT count(*) FROM documents'))
+    throw new Error('No text can be read any more.');
+  if (!lost.length) return { damage: 'mended', missing: [] };
+  giveLostOwners(db);
+  if (lost.every(({ name }) => NO_TEXTS.includes(name))) return { damage: 'history-lost', missing: [] };
+  tieLooseEnds(db);
+  return {
+    damage: 'texts-lost',
+    missing: documents && lost.includes(documents) ? titlesOf(db, documents) : [],
+  };
+}
+
+function readTables(db: Database, pages: FilePages): Table[] {
+  const layout = pages.tree(1);
+  const parts = new Map(
+    layout.rows.flatMap(({ values: [, name, , root, sql] }) =>
+      root ? [[name, { root, sql: String(sql) }]] : [],
+    ),
+  );
+  const rootOf = (name: string) =>
+    db.number('SELECT rootpage FROM sqlite_master WHERE name = :name', { ':name': name });
+  const tables = Object.entries(TABLES).map(([name, definitions]) => {
+    const part = parts.get(name);
+    const columns = (part && columnsIn(name, part.sql)) ?? Object.keys(definitions);
+    // Without its name it may still lie where it does in every new library. Else its pages are found later.
+    const tree = part
+      ? pages.tree(Number(part.root))
+      : {
+          ...pages.tree(layout.isWhole ? 0 : rootOf(name), (values) => fits({ name, columns }, values)),
+          isWhole: layout.isWhole,
+        };
+    const index = parts.get(`sqlite_autoindex_${name}_1`);
+    const entries = pages.tree(Number(index?.root ?? 0));
+    const known = entries.isWhole
+      ? new Map(entries.rows.map(({ at, values }) => [at, values[0] ?? null]))
+      : null;
+    return { name, columns, ...tree, known, isListed: part !== undefined };
+  });
+  for (const { root } of parts.values()) pages.tree(Number(root)); // nothing of the others is ours
+  return tables;
+}
+
+/** Older versions had them in another order. Null for what is no such table. */
+function columnsIn(table: string, sql: string): string[] | null {
+  if (!holdsRowsAlone(sql)) return null;
+  const db = MemoryDatabase.empty();
+  try {
+    db.run(sql);
+    const columns = db.rows(`PRAGMA table_info(${table})`);
+    return columns.length ? columns.map(({ name }) => String(name)) : null;
+  } catch {
+    return null;
+  } finally {
+    db.close();
   }
 }
 
-/** No gap between two readable rows is searched further than this. */
-const LONGEST_GAP = 500_000;
-
-/** Every row that can be read: from both ends up to the damage, and what lies between. */
-function readableRows(db: MemoryDatabase, table: string): Row[] {
-  const found = new Map<number, Row>();
-  const take = (at: number): void => {
-    const row = db.first(`SELECT * FROM ${table} WHERE rowid = :at`, { ':at': at });
-    if (row) found.set(at, row);
-  };
-  const readOn = (from: number, isBeyond: '>' | '<'): number => {
-    const order = isBeyond === '>' ? 'ASC' : 'DESC';
-    const next = `SELECT rowid AS at FROM ${table} WHERE rowid ${isBeyond} :at ORDER BY rowid ${order} LIMIT 1`;
-    let last = from;
-    try {
-      for (;;) {
-        const at = Number(db.first(next, { ':at': last })?.at);
-        // Within the damage the order of the rows is lost too.
-        if (!(isBeyond === '>' ? at > last : at < last)) break;
-        take(at);
-        last = at;
-      }
-    } catch {} // here begins the damage
-    return last;
-  };
-  const start = readOn(0, '>');
-  const end = Math.min(readOn(Number.MAX_SAFE_INTEGER, '<'), start + LONGEST_GAP);
-  for (let at = start + 1; at < end; at++) {
-    try {
-      take(at);
-    } catch {}
-  }
-  return [...found].sort(([one], [other]) => one - other).map(([, row]) => row);
+/** Whether a part of a library is a table or an index without any expression: one that a stranger wrote may never end. */
+export function holdsRowsAlone(sql: string): boolean {
+  const plain = sql.replace(/'[^']*'|"[^"]*"|`[^`]*`|\[[^\]]*\]/g, 'x').replace(/\s+/g, ' ');
+  if (/^CREATE (UNIQUE )?INDEX [^()]*\([^()]*\)$/i.test(plain)) return true;
+  const rules = plain.replace(/CHECK ?\(color_key IN \([x, ]*\)\)/i, '');
+  return /^CREATE TABLE /i.test(plain) && !/\b(AS|CHECK|SELECT)\b|DEFAULT ?\(|;|--|\/\*/i.test(rules);
 }
+
+function insert(db: Database, { name, columns }: Table, { values }: StoredRow): void {
+  const own = columns.slice(0, values.length).filter((column) => column in (TABLES[name] ?? {}));
+  db.run(
+    `INSERT OR IGNORE INTO ${name} (${own}) VALUES (${own.map((column) => `:${column}`)})`,
+    Object.fromEntries(own.map((column) => [`:${column}`, values[columns.indexOf(column)] ?? null])),
+  );
+}
+
+/** Of several versions of a record the newest counts, and none that the author has deleted. */
+function takeLooseRows(db: Database, loose: StoredRow[], damaged: Table[]): void {
+  const deleted = new Map(
+    db
+      .rows(
+        "SELECT document_id, created_at FROM activity_events WHERE kind = 'deleted' AND restored_at IS NULL",
+      )
+      .map((row) => [row.document_id, String(row.created_at)]),
+  );
+  const timeOf = ({ columns }: Table, { values }: StoredRow) => String(values[columns.indexOf('updated_at')]);
+  const placed = loose.flatMap((row) => {
+    const table = damaged.find((candidate) => fits(candidate, row.values));
+    return table ? { table, row, time: timeOf(table, row) } : [];
+  });
+  for (const { table, row, time } of placed.sort((one, other) => (one.time < other.time ? 1 : -1))) {
+    if (table.name === 'documents' && (deleted.get(row.values[0] ?? null) ?? '') >= time) continue;
+    insert(db, table, row);
+    table.rows.push(row);
+  }
+}
+
+/** A row on its own doesn't say to which table it belongs, but each table has its own pattern. */
+function fits({ name, columns }: Pick<Table, 'name' | 'columns'>, values: Value[]): boolean {
+  const definitions = TABLES[name] ?? {};
+  return (
+    values.length <= columns.length &&
+    columns.every((column, i) => {
+      const definition = definitions[column] ?? '';
+      const value = values[i];
+      if (value === undefined) return !/PRIMARY KEY|NOT NULL(?!.*DEFAULT)/.test(definition);
+      if (value === null) return !/PRIMARY KEY|NOT NULL/.test(definition);
+      if (!definition.startsWith('TEXT')) return typeof value === 'number';
+      if (typeof value !== 'string') return false;
+      if (column.endsWith('_at')) return /^\d{4}/.test(value);
+      if (column.endsWith('_path')) return /[\\/]/.test(value);
+      return !definition.includes("'{}'") || /^(\{.*\})?$/s.test(value);
+    })
+  );
+}
+
+/** A chapter is shown in its book, and a book in its project: what has lost them would be there and not be seen. */
+function giveLostOwners(db: Database): void {
+  const name = { ':name': say('Recovered') };
+  db.run(
+    `INSERT INTO documents (id, project_id, type, title, created_at, updated_at)
+       SELECT parent_id, min(project_id), 'manuscript', :name, min(created_at), max(updated_at)
+       FROM documents
+       WHERE type IN ('chapter', 'part', 'section') AND parent_id NOT IN (SELECT id FROM documents)
+       GROUP BY parent_id`,
+    name,
+  );
+  db.run(
+    `INSERT INTO projects (id, name, created_at, updated_at)
+       SELECT project_id, :name, min(created_at), max(updated_at)
+       FROM documents WHERE project_id NOT IN (SELECT id FROM projects) GROUP BY project_id`,
+    name,
+  );
+}
+
+/** The history knows them. Where no index says what there was, it has to tell that too. */
+function titlesOf(db: Database, { known }: Table): string[] {
+  const lost = known && new Set(known.values());
+  return db
+    .rows(`
+      SELECT id, title, max(created_at) FROM (
+        SELECT document_id AS id, title, created_at FROM document_revisions
+        UNION ALL SELECT document_id, document_title, created_at FROM activity_events WHERE document_id <> ''
+      ) AS history
+      WHERE id NOT IN (SELECT id FROM documents) AND NOT EXISTS (
+        SELECT 1 FROM activity_events
+        WHERE document_id = history.id AND kind = 'deleted' AND restored_at IS NULL
+      ) GROUP BY id`)
+    .filter(({ id = null }) => !lost || lost.has(id))
+    .map(({ title }) => String(title));
+}
+
+/**
+ * A block that was lost inside a long text leaves a gap that SQLite doesn't see: no text of ours holds the character 0.
+ * Marks each, and answers the titles.
+ */
+export function markGaps(db: Database): string[] {
+  let damaged: Row[] = [];
+  try {
+    damaged = db.rows(`
+      SELECT id, title, content FROM documents
+      WHERE octet_length(printf('%s', content)) < octet_length(content)`); // ends at the first 0, at once
+  } catch {} // none of ours, as its reader will find
+  return damaged.flatMap(({ id = null, title, content }) => {
+    const marked = String(content).replace(GAP, ' […] ');
+    if (marked === content) return [];
+    db.run('UPDATE documents SET content = :marked WHERE id = :id', { ':id': id, ':marked': marked });
+    return String(title);
+  });
+}
+
+/** With the tag and the letter that it cut off. */
+const GAP = /(<[^<>\0]*)?\ufffd?\0{8,}\ufffd*/g;

@@ -148,8 +148,8 @@ export class WorkspaceDatabase {
   }
 
   /** Replaces the database in memory by what the file holds now. */
-  async openFromFile(): Promise<void> {
-    const database = await this.file.open();
+  async openFromFile(takesPart?: boolean): Promise<void> {
+    const database = await this.file.open(takesPart);
     this.#live?.close();
     this.#live = database;
     this.#dropReadCopy();

@@ -7,13 +7,14 @@ import { renamePatiently, replaceFile, writeWhole } from './atomicFile';
 import {
   dropUnfinishedChanges,
   fileVersion,
+  type LibraryFile,
   openLibraryFile,
   unfinishedChanges,
   withAllTexts,
 } from './databaseFile';
 import { MemoryDatabase } from './engine';
 import { CHANGED_ELSEWHERE_PREFIX, keepDatabaseFile, timestampSlug } from './keptCopies';
-import { type Damage, wholeSize } from './mending';
+import { wholeSize } from './mending';
 import { forgetSaves, holdsAllOf, noteSave } from './pastSaves';
 import { putInPlace, replaceLibrary } from './replacing';
 
@@ -33,7 +34,7 @@ export class WorkspaceFile {
    */
   #version: string | null = null;
   /** Of the file; the database that was read from it is free of it. */
-  #damage: Damage = 'none';
+  #damage: Pick<LibraryFile, 'damage' | 'missing'> = SOUND;
   /**
    * Written with every save. A later file with one mark holds all that the earlier one did, so that two computers that
    * write into one file in turn don't fill the disk with copies.
@@ -62,15 +63,16 @@ export class WorkspaceFile {
   }
 
   get isDamaged(): boolean {
-    return this.#damage !== 'none';
+    return this.#damage.damage !== 'none';
   }
 
-  /** A database with what the file holds now. */
-  async open(): Promise<MemoryDatabase> {
-    const { database, version, damage } = withAllTexts(await openLibraryFile(this.path));
+  /** A database with what the file holds now. Where texts are lost, it opens only for whom a part is enough. */
+  async open(takesPart = false): Promise<MemoryDatabase> {
+    const found = await openLibraryFile(this.path);
+    const { database, version, damage, missing } = takesPart ? found : withAllTexts(found);
     this.#version = version;
     this.#mark = newMark();
-    this.#damage = damage;
+    this.#damage = { damage, missing };
     this.#image = null;
     this.#stamp = database.stamp;
     if (damage !== 'none' && damage !== 'mended') forgetSaves(database);
@@ -116,7 +118,7 @@ export class WorkspaceFile {
             return replace(); // another computer that opens the library has cleaned up behind a crash, as it seemed
           })
         : await this.#saveInNewFolder(write);
-    this.#damage = 'none';
+    this.#damage = SOUND;
     if (live.stamp === stamp) this.#keepImageOf(live);
     else this.#keepImage(await readFile(this.path)); // changed while the file was being synced
     this.#stamp = stamp;
@@ -175,7 +177,8 @@ export class WorkspaceFile {
     const isKnown = version === this.#version;
     if (isKnown && this.isDamaged) {
       const kept = await keepDatabaseFile(this.path, `damaged-${timestampSlug()}`);
-      if (this.#damage === 'history-lost') this.#tell({ kind: 'history-lost', path: kept });
+      const { damage, missing } = this.#damage;
+      if (damage !== 'none' && damage !== 'mended') this.#tell({ kind: damage, path: kept, missing });
       return;
     }
     const isHalfChanged = (await unfinishedChanges(this.path)).length > 0;
@@ -238,6 +241,8 @@ export class WorkspaceFile {
     live.withImage((image) => this.#keepImage(image));
   }
 }
+
+const SOUND: Pick<LibraryFile, 'damage' | 'missing'> = { damage: 'none', missing: [] };
 
 /** The mark that a workspace leaves in its file, where SQLite keeps the id of an application. */
 const newMark = (): number => randomInt(1, 2 ** 31);

@@ -1,29 +1,16 @@
 import type { PortableAuthorPreferences } from '../../shared/records';
 import type { Database } from '../database/engine';
+import { forgetLostReferences, isLost } from '../database/schema/references';
 import { type PortableData, RecordIndex, rowsOf } from './data';
-import { isRecord, spec } from './format';
-import { keepsToBook, OPTIONAL_REFERENCES } from './validate';
-
-const REFERENCES: Readonly<Record<string, string>> = {
-  ...OPTIONAL_REFERENCES,
-  manuscript_id: 'documents',
-  parent_location_id: 'locations',
-};
+import { isRecord } from './format';
+import { keepsToBook } from './validate';
 
 /**
- * Deleted books, chapters and events leave their ids behind in records that outlive them, for the day they are restored.
- * The copy that is being exported must not name what it does not hold. What is missing where it is needed stays for the
- * validation to report.
+ * What is deleted leaves its id behind in records that outlive it, for the day it is restored. The copy that is being
+ * exported must not name what it does not hold. What is missing where it is needed stays for the validation to report.
  */
 export function pruneLostReferences(db: Database): void {
-  const isLost = (column: string, table: string) =>
-    `${column} <> '' AND ${column} NOT IN (SELECT id FROM ${table})`;
-  for (const { table } of spec.filter((entry) => entry.table !== 'reference_books')) {
-    const columns = db.rows(`PRAGMA table_info(${table})`).map(({ name }) => String(name));
-    for (const [column, target] of Object.entries(REFERENCES))
-      if (columns.includes(column))
-        db.run(`UPDATE ${table} SET ${column} = NULL WHERE ${isLost(column, target)}`);
-  }
+  forgetLostReferences(db);
   // A scene outlives its chapter too, and is writing: without a place in a book it comes along as a note.
   db.run(`UPDATE documents SET type = 'note' WHERE type = 'scene' AND ${isLost('parent_id', 'documents')}`);
   db.run(

@@ -11,10 +11,10 @@ import type {
 import { validateLocationHierarchy } from '../../shared/storybible/locationHierarchy';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import type { Database, Params, Value } from '../database/engine';
+import { REFERENCES } from '../database/schema/references';
 import { validateTagIntegrity } from '../database/tags/integrity';
 import { writeLegacyUpgradeState } from '../database/tags/legacy/state';
 import { TAG_ENTITY_TABLES } from '../database/tags/rules';
-import { initializeTagSchema } from '../database/tags/schema';
 import { derivedReferenceColumns } from '../storybible/references/save';
 import { ENTITY_RICH_FIELDS } from '../storybible/richText/sidecar';
 import { type EntityRichTarget, EntityRichTextStore } from '../storybible/richText/store';
@@ -43,25 +43,7 @@ import { type PortableRichField, type PortableScan, refuseIncomplete } from './s
 import { type PortableSchema, readSchema, requireColumns } from './schema';
 import { validateData } from './validate';
 
-/** Columns that name another record, in whatever table they stand. */
-const REFERENCES: Readonly<Record<string, string>> = {
-  project_id: 'projects',
-  parent_id: 'documents',
-  manuscript_id: 'documents',
-  document_id: 'documents',
-  first_appearance_doc_id: 'documents',
-  last_appearance_doc_id: 'documents',
-  author_id: 'authors',
-  reference_id: 'reference_entries',
-  parent_location_id: 'locations',
-  home_location_id: 'locations',
-  primary_location_id: 'locations',
-  portrait_media_id: 'media_assets',
-  image_media_id: 'media_assets',
-  chapter_pov_character_id: 'characters',
-};
-
-/** The same in formatted texts. */
+/** What names another record in formatted texts. */
 const HTML_REFERENCES: Readonly<Record<string, string>> = {
   'data-media-id': 'media_assets',
   'data-comment-id': 'document_comments',
@@ -260,7 +242,6 @@ class Rebuilder {
   }
 
   insert(rows: readonly PreparedRow[]): PortableAuthorPreferences {
-    initializeTagSchema(this.#db);
     for (const [table, row] of rows) {
       requireColumns(row, this.#schema.get(table));
       insertRow(this.#db, table, row);

@@ -5,6 +5,7 @@ import {
 } from '../../shared/portableFailures';
 import { isLinkEntityType, type PortableAuthorPreferences } from '../../shared/records';
 import type { Database } from '../database/engine';
+import { OPTIONAL_REFERENCES } from '../database/schema/references';
 import { TAG_ENTITY_TABLES } from '../database/tags/rules';
 import { ENTITY_RICH_FIELDS, isRichEntityType } from '../storybible/richText/sidecar';
 import { type PortableData, portableData, RecordIndex } from './data';
@@ -30,17 +31,6 @@ const PARENTS: Readonly<Record<string, readonly string[]>> = {
   article: ['manuscript'],
 };
 const NEVER_ALONE = ['part', 'chapter', 'section', 'scene'];
-
-/** Columns of any record that name another one, and the table of that. */
-export const OPTIONAL_REFERENCES: Readonly<Record<string, string>> = {
-  portrait_media_id: 'media_assets',
-  image_media_id: 'media_assets',
-  home_location_id: 'locations',
-  primary_location_id: 'locations',
-  first_appearance_doc_id: 'documents',
-  last_appearance_doc_id: 'documents',
-  chapter_pov_character_id: 'characters',
-};
 
 const RELATIONS = ['related', 'appears_in', 'references', 'about', 'part_of'];
 const REFERENCE_TYPES = ['word', 'phrase', 'dialogue', 'name', 'excerpt', 'general'];

@@ -12,7 +12,7 @@ import {
   verifyContents,
   verifyNativeDirectory,
 } from './bundle';
-import { assertDatabase, missingAssets, openNativeDatabase, stripLegacyCredentials } from './bundleDatabase';
+import { assertDatabase, missingAssets, stripLegacyCredentials } from './bundleDatabase';
 import { NATIVE_MANIFEST_FILE, NATIVE_STATE_FILE } from './bundleRules';
 import { copyNativeEntries, nativeFiles } from './files';
 import { BACKUP_STAGING_PREFIX, EXPORT_STAGING_PREFIX, removeLeftOvers } from './leftOvers';
@@ -109,7 +109,7 @@ export const createNativeBundle = (
   });
 
 async function lostAssets(workspacePath: string, databasePath: string): Promise<string[]> {
-  const db = await openNativeDatabase(databasePath);
+  const { database: db } = await openLibraryFile(databasePath);
   try {
     return missingAssets(db, workspacePath, workspacePath);
   } finally {

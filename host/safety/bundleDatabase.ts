@@ -2,15 +2,12 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type DefaultTreeAdapterMap, parseFragment } from 'parse5';
 import { parseAuthorMediaFilePath } from '../../shared/text/authorImage';
-import { type Database, MemoryDatabase } from '../database/engine';
+import type { Database } from '../database/engine';
+import { imageColumns, isLost } from '../database/schema/references';
 import { validateTagIntegrity } from '../database/tags/integrity';
 import { NATIVE_FOLDERS, ownedRelative, rulesOf, safe } from './bundleRules';
-import { bytes, fingerprint } from './files';
+import { fingerprint } from './files';
 import { isOccupied } from './places';
-
-/** A private copy of a database file, which the caller closes. */
-export const openNativeDatabase = async (path: string): Promise<MemoryDatabase> =>
-  MemoryDatabase.open(await bytes(path));
 
 const hasTable = (db: Database, table: string): boolean =>
   db.number("SELECT COUNT(*) FROM sqlite_master WHERE type = 'table' AND name = :table", {
@@ -24,8 +21,6 @@ const hasColumn = (db: Database, table: string, column: string): boolean =>
   }) > 0;
 
 export function assertDatabase(db: Database): void {
-  const verdict = Object.values(db.first('PRAGMA quick_check') ?? {})[0];
-  if (verdict !== 'ok') throw new Error('The backup could not be read safely.');
   if (!['projects', 'documents', 'workspace_settings'].every((table) => hasTable(db, table))) {
     throw new Error('This is not a supported workspace backup.');
   }
@@ -34,14 +29,6 @@ export function assertDatabase(db: Database): void {
   }
   validateTagIntegrity(db);
 }
-
-const IMAGE_COLUMNS = [
-  ['characters', 'portrait_media_id'],
-  ['locations', 'image_media_id'],
-  ['timeline_events', 'image_media_id'],
-  ['items', 'image_media_id'],
-  ['authors', 'portrait_media_id'],
-] as const;
 
 /** Every file that the database names, as it names it. */
 function assetReferences(db: Database): string[] {
@@ -58,11 +45,9 @@ function assetReferences(db: Database): string[] {
 
 function assertImagesExist(db: Database): void {
   if (!hasTable(db, 'media_assets')) return;
-  for (const [table, column] of IMAGE_COLUMNS) {
+  for (const { table, column, target } of imageColumns) {
     if (!hasColumn(db, table, column)) continue;
-    const lost = db.number(
-      `SELECT COUNT(*) FROM ${table} WHERE ${column} <> '' AND ${column} NOT IN (SELECT id FROM media_assets)`,
-    );
+    const lost = db.number(`SELECT COUNT(*) FROM ${table} WHERE ${isLost(column, target)}`);
     if (lost > 0) throw new Error('A workspace image reference is missing its original asset.');
   }
 }

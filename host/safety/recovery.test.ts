@@ -246,7 +246,7 @@ describe('out of recovery', () => {
     const door = doorOf(data);
     const path = data.library('novels', 'writing');
     expect(await openFoundLibrary(door, ` ${path} `)).toMatchObject({ ok: true });
-    expect(door.open).toHaveBeenCalledWith(path, false);
+    expect(door.open).toHaveBeenCalledWith(path, false, false);
     expect(state.isLibrarySafetyBlocked() || state.getStartupFailure().failed).toBe(false);
   });
 
@@ -284,7 +284,7 @@ describe('out of recovery', () => {
 
     writeFileSync(join(backup, 'lorewick.db'), 'x');
     expect(await start()).toMatchObject({ ok: true });
-    expect(door.open).toHaveBeenCalledWith(data.at('workspaces/default-2'), true);
+    expect(door.open).toHaveBeenCalledWith(data.at('workspaces/default-2'), true, false);
   });
 
   test('leads no library out of the list of workspaces', async ({ data }) => {

@@ -1,6 +1,8 @@
 import { type Stats, statSync } from 'node:fs';
+import { openLibraryFile, withAllTexts } from '../database/databaseFile';
+import { TEXTS_LOST } from '../database/mending';
 import { verifyNativeDirectory } from './bundle';
-import { assertDatabase, openNativeDatabase } from './bundleDatabase';
+import { assertDatabase } from './bundleDatabase';
 import { databaseFilePath } from './places';
 import { evaluateWorkspaceDataSignals } from './signals';
 
@@ -12,6 +14,8 @@ interface BackupVerificationInput {
   requireUserDataIfSourceHasData?: boolean;
   /** Spares the look at the workspace when it is known. */
   sourceHasUserData?: boolean;
+  /** For a copy that the author has chosen: everything that can still be read is enough. */
+  takesPart?: boolean;
 }
 
 type BackupVerificationResult = { backupPath: string } & ({ ok: true } | { ok: false; error: string });
@@ -29,7 +33,7 @@ const messageOf = (error: unknown, otherwise: string): string =>
   (error instanceof Error && error.message) || otherwise;
 
 async function problemOf(input: BackupVerificationInput): Promise<string | null> {
-  const { backupPath } = input;
+  const { backupPath, takesPart } = input;
   let entry: Stats | undefined;
   try {
     entry = statSync(backupPath, { throwIfNoEntry: false });
@@ -37,17 +41,18 @@ async function problemOf(input: BackupVerificationInput): Promise<string | null>
     return 'Backup path is unreadable.';
   }
   if (!entry) return 'Backup path does not exist.';
-  return entry.isDirectory() ? problemOfBundle(input) : problemOfFile(backupPath, entry.size);
+  return entry.isDirectory() ? problemOfBundle(input) : problemOfFile(backupPath, entry.size, takesPart);
 }
 
-async function problemOfFile(path: string, size: number): Promise<string | null> {
+async function problemOfFile(path: string, size: number, takesPart?: boolean): Promise<string | null> {
   if (size === 0) return 'Backup database file is empty.';
   try {
-    const db = await openNativeDatabase(path);
+    const found = await openLibraryFile(path);
+    const { database } = takesPart ? found : withAllTexts(found);
     try {
-      assertDatabase(db);
+      assertDatabase(database);
     } finally {
-      db.close();
+      database.close();
     }
     return null;
   } catch (error) {
@@ -65,8 +70,15 @@ async function problemOfBundle(input: BackupVerificationInput): Promise<string |
     return messageOf(error, 'Could not stat backup lorewick.db.');
   }
   const { state, hasUserData, error } = await evaluateWorkspaceDataSignals(backupPath);
-  if (state === 'corrupted' || state === 'invalid') return error ?? 'Backup database failed evaluation.';
-  if (!hasUserData && input.requireUserDataIfSourceHasData !== false && (await hasSourceUserData(input))) {
+  const isPart = input.takesPart && error === TEXTS_LOST;
+  if ((state === 'corrupted' || state === 'invalid') && !isPart)
+    return error ?? 'Backup database failed evaluation.';
+  if (
+    !hasUserData &&
+    !isPart &&
+    input.requireUserDataIfSourceHasData !== false &&
+    (await hasSourceUserData(input))
+  ) {
     return 'Source workspace has user data but backup evaluation reports no user data.';
   }
   try {

@@ -305,14 +305,14 @@ test('A restore takes nothing from a change that another program left unfinished
 });
 
 describe('a restore that fails', () => {
-  const REFUSES_WRITES = `DROP TABLE workspace_settings;
-    CREATE TABLE workspace_settings (key TEXT CHECK (key = ''), value TEXT);`;
+  const OF_TWO_OWNERS = `INSERT INTO documents (id, type, source_path)
+    VALUES ('a', 'note', '/home/ann/media/a.png'), ('b', 'note', '/home/ben/media/b.png');`;
 
   test('leaves everything as it was', async ({ ws }) => {
     await writeLibrary(ws, outside);
     const before = readLibrary(ws);
     const backupPath = join(ws.workspacePath, 'backups/odd.db');
-    writeFileSync(backupPath, databaseImage(SOME_WRITING + REFUSES_WRITES));
+    writeFileSync(backupPath, databaseImage(SOME_WRITING + OF_TWO_OWNERS));
     await expect(ws.restoreBackup({ backupPath })).rejects.toThrow();
     expect(readLibrary(ws)).toEqual(before);
     expect(readLibrary(await openAgain(ws))).toEqual(before);

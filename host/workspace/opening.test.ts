@@ -7,7 +7,6 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { toAuthorMediaUrl } from '../../shared/text/authorImage';
 import { replaceFile } from '../database/atomicFile';
 import { killWhileChanging, loseBlock } from '../database/testWorkspace';
-import { salvageDatabase } from '../safety/salvage';
 import { LorewickDatabase } from './lorewickDatabase';
 
 vi.mock('../database/atomicFile', async (importOriginal) => {
@@ -28,9 +27,9 @@ afterEach(() => rm(folder, { recursive: true }));
 const sqlite = (...commands: string[]) =>
   execFileSync('sqlite3', [file], { input: commands.join('\n'), encoding: 'utf8' }).trim();
 
-async function open(): Promise<LorewickDatabase> {
+async function open(options?: { takesPart: boolean }): Promise<LorewickDatabase> {
   const ws = new LorewickDatabase(folder);
-  await ws.initialize();
+  await ws.initialize(options);
   return ws;
 }
 const openAndClose = async () => (await open()).closeWhenIdle();
@@ -126,7 +125,7 @@ describe('a database that cannot be read is refused and stays as it is:', () => 
       'The library has lost a part of its texts.',
       () => {
         sqlite(LONG_BOOK);
-        return loseBlock(file, "dbstat WHERE name = 'documents'");
+        return loseBlock(file, "dbstat WHERE name = 'documents' AND pagetype = 'leaf'");
       },
     ],
     [
@@ -168,7 +167,7 @@ test('a library that lost a part of its history opens with every text, and the a
   const notices: unknown[] = [];
   ws.onNotice = (notice) => notices.push(notice);
   await ws.initialize();
-  expect(notices).toEqual([{ kind: 'history-lost', path: expect.stringContaining('damaged-') }]);
+  expect(notices).toMatchObject([{ kind: 'history-lost', path: expect.stringContaining('damaged-') }]);
   expect(sqlite('PRAGMA integrity_check; SELECT count(*) FROM documents;')).toBe('ok\n400');
   const left = Number(sqlite('SELECT count(*) FROM document_revisions;'));
   expect(left).toBeGreaterThan(200);
@@ -191,23 +190,12 @@ test('what can be read of a damaged library is there to go on with', async () =>
   const damaged = await readFile(file);
   await expect(open()).rejects.toThrow('The library has lost a part of its texts.');
 
-  await salvageDatabase(file);
-  const { documents, project } = await (await open()).getWorkspaceSnapshot();
+  const { documents, project } = await (await open({ takesPart: true })).getWorkspaceSnapshot();
   expect(project?.name).toBe('Recovered');
   expect(documents.length).toBeGreaterThan(300);
   expect(documents.filter(({ parentId }) => parentId !== 'book')).toMatchObject([{ id: 'book' }]);
   const [kept = ''] = await readdir(join(folder, 'backups'));
   expect((await readFile(join(folder, 'backups', kept))).equals(damaged)).toBe(true);
-});
-
-test('of a library whose copying was cut off, the part that arrived can be read', async () => {
-  await openAndClose();
-  sqlite(LONG_BOOK, 'UPDATE documents SET content = hex(randomblob(2000));');
-  await truncate(file, (await stat(file)).size / 2);
-  await expect(open()).rejects.toThrow('The library has lost a part of its texts.');
-  await salvageDatabase(file);
-  const { documents } = await (await open()).getWorkspaceSnapshot();
-  expect(documents.filter(({ content }) => /^[\dA-F]{4000}$/.test(content)).length).toBeGreaterThan(50);
 });
 
 test('a library that a killed program left half changed opens as it was before', async () => {

@@ -20,16 +20,19 @@ import { migrateSchema } from './migrate';
 import { migrateDemoPlaceholderCleanup, migrateProfessionalDemoIfNeeded } from './sampleBook';
 import { seedDefaultWorkspace } from './seeding';
 
-/** Opens the workspace's folder, creating what it lacks, and brings a database of any earlier version up to date. */
+/**
+ * Opens the workspace's folder, creating what it lacks, and brings a database of any earlier version up to date. With
+ * `takesPart` it opens a damaged one with everything that can still be read, and tells what is missing.
+ */
 export async function initialize(
   ws: WorkspaceDatabase,
-  options?: { nativeRestore?: boolean },
+  options?: { nativeRestore?: boolean; takesPart?: boolean },
 ): Promise<void> {
   await settleInterruptedRestore(ws);
   await removeLeftOvers(dirname(ws.workspacePath));
   await removeLeftOvers(ws.workspacePath);
   await removeLeftOverTemporaryFiles(ws.databasePath);
-  if (existsSync(ws.databasePath)) await ws.openFromFile();
+  if (existsSync(ws.databasePath)) await ws.openFromFile(options?.takesPart);
   else ws.openEmpty();
   validateTagIntegrity(ws.database);
 

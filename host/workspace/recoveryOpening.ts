@@ -8,10 +8,9 @@ import { TEXTS_LOST } from '../database/mending';
 import { pathsMatch } from '../database/registry/workspacePaths';
 import { nonemptyCandidates } from '../safety/discovery';
 import { evaluateEmptyLibraryGuard } from '../safety/emptyLibrary';
-import { databaseFilePath, defaultWorkspacePath, isOccupied } from '../safety/places';
+import { defaultWorkspacePath, isOccupied } from '../safety/places';
 import { findLatestBackup, scanRecoveryCandidates, withVerifiedBackups } from '../safety/recovery';
 import { writeWorkspaceConfigActive } from '../safety/registry';
-import { salvageDatabase } from '../safety/salvage';
 import { evaluateWorkspaceDataSignals } from '../safety/signals';
 import { clearStartupFailure, markLibrarySafetyPassed, setAcknowledgeEmptyLibrary } from '../safety/state';
 import { recoverInterruptedRestore } from '../safety/unfinishedRestore';
@@ -20,7 +19,7 @@ import { LorewickDatabase } from './lorewickDatabase';
 /** How the host replaces its one open workspace. */
 export interface WorkspaceDoor {
   userDataPath: string;
-  open(workspacePath: string, allowCreate: boolean): Promise<void>;
+  open(workspacePath: string, allowCreate: boolean, takesPart: boolean): Promise<void>;
   /** Makes it the active one in the list of workspaces. */
   activate(workspacePath: string): Promise<unknown>;
   /** Of the workspace now open, as the interface gets it. */
@@ -28,8 +27,13 @@ export interface WorkspaceDoor {
 }
 
 /** Only a library that has really opened ends the recovery. */
-async function enter(door: WorkspaceDoor, path: string, allowCreate: boolean): Promise<WorkspaceSnapshot> {
-  await door.open(path, allowCreate);
+async function enter(
+  door: WorkspaceDoor,
+  path: string,
+  allowCreate: boolean,
+  takesPart = false,
+): Promise<WorkspaceSnapshot> {
+  await door.open(path, allowCreate, takesPart);
   const snapshot = await door.snapshot();
   // Libraries that only recovery found would be out of reach again.
   const found = nonemptyCandidates(await scanRecoveryCandidates(door.userDataPath));
@@ -44,7 +48,7 @@ async function enter(door: WorkspaceDoor, path: string, allowCreate: boolean): P
   return snapshot;
 }
 
-/** Opens one of the libraries that recovery lists. */
+/** Opens one of the libraries that recovery lists, a damaged one with everything that can still be read. */
 export async function openFoundLibrary(
   door: WorkspaceDoor,
   workspacePath: unknown,
@@ -53,15 +57,12 @@ export async function openFoundLibrary(
   if (!path) return { ok: false, error: 'Workspace path is required.' };
   try {
     await recoverInterruptedRestore(path);
-    let { state, error } = await evaluateWorkspaceDataSignals(path);
-    if (error === TEXTS_LOST) {
-      await salvageDatabase(databaseFilePath(path));
-      ({ state, error } = await evaluateWorkspaceDataSignals(path));
-    }
-    if (state !== 'nonempty' && state !== 'empty') {
+    const { state, error } = await evaluateWorkspaceDataSignals(path);
+    const isDamaged = error === TEXTS_LOST;
+    if (state !== 'nonempty' && state !== 'empty' && !isDamaged) {
       return { ok: false, error: error ?? `Cannot open workspace in state ${state}.` };
     }
-    const snapshot = await enter(door, path, state === 'empty');
+    const snapshot = await enter(door, path, state === 'empty', isDamaged);
     setAcknowledgeEmptyLibrary(false);
     return { ok: true, snapshot };
   } catch (error) {

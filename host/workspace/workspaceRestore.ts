@@ -28,6 +28,7 @@ export async function assertWorkspaceBackup(backupPath: string, workspacePath: s
     backupPath,
     sourceWorkspacePath: workspacePath,
     requireUserDataIfSourceHasData: false,
+    takesPart: true,
   });
   if (!result.ok) throw new NativeBackupInputError('NATIVE_BACKUP_INVALID', result.error);
 }
@@ -48,7 +49,7 @@ export async function restoreWorkspace(
   else await ws.file.settle();
   const preRestoreSnapshotPath = await createPreRestoreSnapshot(ws.workspacePath, authorState);
   try {
-    const staged = await inThread(
+    const { staged, notices } = await inThread(
       'restoreWorker',
       { backupPath, workspacePath: ws.workspacePath, snapshotPath: preRestoreSnapshotPath },
       prepareRestore,
@@ -57,6 +58,7 @@ export async function restoreWorkspace(
       await ws.openFromFile();
       return getWorkspaceSnapshot(ws);
     });
+    for (const notice of notices) ws.onNotice(notice);
     return { ...snapshot, preRestoreSnapshotPath };
   } catch (error) {
     await returnToSafetyCopy(ws, preRestoreSnapshotPath, error);

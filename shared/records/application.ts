@@ -52,11 +52,13 @@ export interface DiscoveryDiagnostics {
 /** What an author has to know about the file of the open library. */
 export interface LibraryNotice {
   /**
-   * Somebody else changed it, or its disk has lost older versions of texts: what was found is kept at `path`. Or the disk
-   * takes nothing at the moment, and `path` is the library itself.
+   * Somebody else changed it, or its disk has lost texts, passages of them or older versions: what was found is kept at
+   * `path`. Or the disk takes nothing at the moment, and `path` is the library itself.
    */
-  kind: 'changed-elsewhere' | 'history-lost' | 'not-writable';
+  kind: 'changed-elsewhere' | 'texts-lost' | 'passages-lost' | 'history-lost' | 'not-writable';
   path: string;
+  /** Titles of the texts that are gone or have a gap, as far as they are known. */
+  missing?: string[];
 }
 
 export interface RecoveryCandidate {

@@ -13,9 +13,9 @@ import type { Sender } from './sender';
 
 const door = ({ window }: Sender): WorkspaceDoor => ({
   userDataPath: session.dataFolder,
-  async open(path, allowCreate) {
+  async open(path, allowCreate, takesPart) {
     await requireSavedText(window);
-    await openWorkspaceSafely(path, allowCreate);
+    await openWorkspaceSafely(path, allowCreate, takesPart);
   },
   activate: async (path) => session.workspaceManager?.setActiveWorkspacePath(path),
   snapshot: async () => withAppLevelState(await getDatabase().getWorkspaceSnapshot()),

@@ -8,18 +8,10 @@ import { logDocumentActivity } from '../history/activity';
 import { insertDocumentRevision } from '../history/revisions';
 import { tryGetActiveProject } from '../projects';
 import { asString, nullableString } from '../rows/readers';
+import { imageColumns } from '../schema/references';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { getMediaAssetById } from './assets';
 import { persistAndList } from './list';
-
-/** Where story records keep the id of their image. */
-const RECORD_IMAGES = [
-  ['timeline_events', 'image_media_id'],
-  ['items', 'image_media_id'],
-  ['characters', 'portrait_media_id'],
-  ['locations', 'image_media_id'],
-  ['authors', 'portrait_media_id'],
-];
 
 /** Takes an image out of the library and out of everything that shows it. Its file stays. */
 export async function deleteMediaAsset(
@@ -34,7 +26,7 @@ export async function deleteMediaAsset(
 
 function removeAsset(ws: WorkspaceDatabase, asset: MediaAssetRecord, now: string): number {
   const db = ws.database;
-  for (const [table, column] of RECORD_IMAGES) {
+  for (const { table, column } of imageColumns) {
     db.run(`UPDATE ${table} SET ${column} = NULL, updated_at = :now WHERE ${column} = :id`, {
       ':id': asset.id,
       ':now': now,

@@ -1,9 +1,10 @@
 import type { Database } from '../engine';
-import { INDEXES, JOINT_KEYS, TABLES } from './tables';
+import { INDEXES, JOINT_KEYS, TABLES, TRIGGERS } from './tables';
 
-/** Creates the tables, columns and indexes that a database lacks; what it has stays as it is. */
+/** Creates the tables, columns, indexes and triggers that a database lacks; what it has stays as it is. */
 export function applySchema(db: Database): void {
   db.run('PRAGMA foreign_keys = ON'); // until the first save: see WorkspaceDatabase.persist
+  dropForeignTriggers(db);
   for (const [table, columns] of Object.entries(TABLES)) {
     const parts = Object.entries(columns).map(([name, definition]) => `${name} ${definition}`);
     if (JOINT_KEYS[table]) parts.push(`PRIMARY KEY (${JOINT_KEYS[table]})`);
@@ -12,6 +13,18 @@ export function applySchema(db: Database): void {
   }
   for (const [index, columns] of Object.entries(INDEXES)) {
     db.run(`CREATE INDEX IF NOT EXISTS ${index} ON ${columns}`);
+  }
+  for (const [trigger, rule] of Object.entries(TRIGGERS)) {
+    db.run(`CREATE TRIGGER IF NOT EXISTS ${trigger} ${rule}`);
+  }
+}
+
+/** A library brings texts, never instructions: with one that deletes, the next save would empty the book. */
+export function dropForeignTriggers(db: Database): void {
+  const own = new Set(Object.entries(TRIGGERS).map(([name, rule]) => `CREATE TRIGGER ${name} ${rule}`));
+  for (const { name, sql } of db.rows("SELECT name, sql FROM sqlite_master WHERE type = 'trigger'")) {
+    if (!own.has(String(sql).replace(/\s+/g, ' ')))
+      db.run(`DROP TRIGGER "${String(name).replaceAll('"', '""')}"`);
   }
 }
 

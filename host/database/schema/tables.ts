@@ -1,3 +1,6 @@
+import { TAG_COLOR_KEYS } from '../../../shared/records/enumerations';
+import { TAG_ENTITY_TABLES } from '../tags/rules';
+
 /**
  * Every table of a workspace with its columns in their stored order. Opening creates what a database lacks, so a
  * new column needs a line here, at the end of its table, and a default when it is NOT NULL.
@@ -297,10 +300,47 @@ export const TABLES: Record<string, Record<string, string>> = {
     created_at: 'TEXT NOT NULL',
     updated_at: 'TEXT NOT NULL',
   },
+  reference_entries: {
+    id: 'TEXT PRIMARY KEY',
+    type: 'TEXT NOT NULL',
+    content: 'TEXT NOT NULL',
+    title: "TEXT NOT NULL DEFAULT ''",
+    source: "TEXT NOT NULL DEFAULT ''",
+    attribution: "TEXT NOT NULL DEFAULT ''",
+    context: "TEXT NOT NULL DEFAULT ''",
+    favorite: 'INTEGER NOT NULL DEFAULT 0',
+    search_text: 'TEXT NOT NULL',
+    display_sort: 'TEXT NOT NULL',
+    created_at: 'TEXT NOT NULL',
+    updated_at: 'TEXT NOT NULL',
+    content_format: "TEXT NOT NULL DEFAULT 'plain'",
+  },
+  reference_books: {
+    reference_id: 'TEXT NOT NULL REFERENCES reference_entries(id) ON DELETE CASCADE',
+    manuscript_id: 'TEXT NOT NULL REFERENCES documents(id) ON DELETE CASCADE',
+  },
+  tags: {
+    id: 'TEXT PRIMARY KEY NOT NULL',
+    name: 'TEXT NOT NULL',
+    normalized_name: 'TEXT NOT NULL UNIQUE',
+    color_key: `TEXT NOT NULL CHECK (color_key IN (${TAG_COLOR_KEYS.map((key) => `'${key}'`).join(', ')}))`,
+    created_at: 'TEXT NOT NULL',
+    updated_at: 'TEXT NOT NULL',
+  },
+  tag_assignments: {
+    tag_id: 'TEXT NOT NULL REFERENCES tags(id) ON DELETE CASCADE',
+    entity_type: 'TEXT NOT NULL',
+    entity_id: 'TEXT NOT NULL',
+    created_at: 'TEXT NOT NULL',
+  },
 };
 
 /** Primary keys of more than one column. */
-export const JOINT_KEYS: Record<string, string> = { document_authors: 'document_id, author_id' };
+export const JOINT_KEYS: Record<string, string> = {
+  document_authors: 'document_id, author_id',
+  reference_books: 'reference_id, manuscript_id',
+  tag_assignments: 'tag_id, entity_type, entity_id',
+};
 
 /** Each index by the table and the columns that it covers. */
 export const INDEXES: Record<string, string> = {
@@ -331,4 +371,27 @@ export const INDEXES: Record<string, string> = {
   idx_document_revisions_document_id: 'document_revisions(document_id)',
   idx_document_comments_document_id: 'document_comments(document_id)',
   idx_document_comments_project_id: 'document_comments(project_id)',
+  idx_references_created: 'reference_entries(created_at, id)',
+  idx_references_updated: 'reference_entries(updated_at, id)',
+  idx_references_type_updated: 'reference_entries(type, updated_at, id)',
+  idx_references_favorite_updated: 'reference_entries(favorite, updated_at, id)',
+  idx_references_title: 'reference_entries(display_sort, id)',
+  idx_reference_books_book: 'reference_books(manuscript_id, reference_id)',
+  idx_tag_assignments_entity: 'tag_assignments(entity_type, entity_id, tag_id)',
+};
+
+const afterDeleting = (table: string, dependent: string, condition: string): string =>
+  `AFTER DELETE ON ${table} BEGIN DELETE FROM ${dependent} WHERE ${condition}; END`;
+
+/** They do what the foreign keys declare: keys are not enforced while a workspace is open. */
+export const TRIGGERS: Record<string, string> = {
+  reference_book_deleted: afterDeleting('documents', 'reference_books', 'manuscript_id = OLD.id'),
+  reference_entry_deleted: afterDeleting('reference_entries', 'reference_books', 'reference_id = OLD.id'),
+  tags_deleted: afterDeleting('tags', 'tag_assignments', 'tag_id = OLD.id'),
+  ...Object.fromEntries(
+    Object.entries(TAG_ENTITY_TABLES).map(([kind, table]) => [
+      `tags_${kind}_deleted`,
+      afterDeleting(table, 'tag_assignments', `entity_type = '${kind}' AND entity_id = OLD.id`),
+    ]),
+  ),
 };

@@ -5,6 +5,8 @@ import { useToast } from '../../ui/toasts';
 
 const TEXTS: Record<LibraryNotice['kind'], string> = {
   'changed-elsewhere': 'recovery.changedElsewhere',
+  'texts-lost': 'recovery.textsLost',
+  'passages-lost': 'recovery.passagesLost',
   'history-lost': 'recovery.historyLost',
   'not-writable': 'recovery.notWritable',
 };
@@ -15,16 +17,17 @@ export function useLibraryNotices(): void {
   const { showToast } = useToast();
   useEffect(() => {
     const { workspace } = window.lorewick;
-    const show = (notice: LibraryNotice) =>
-      showToast(
-        t(TEXTS[notice.kind], { path: notice.path }),
-        notice.kind === 'not-writable' ? 'error' : 'info',
-        {
-          dedupeKey: notice.kind + notice.path,
-          lasting: true,
-          onClose: () => void workspace.forgetNotice(notice).catch(console.error),
-        },
-      );
+    const show = (notice: LibraryNotice) => {
+      const { kind, path, missing = [] } = notice;
+      const text = kind === 'texts-lost' && !missing.length ? 'recovery.someTextsLost' : TEXTS[kind];
+      const titles = missing.map((title) => t('common.quoted', { text: title })).join(', ');
+      const isLoss = kind !== 'changed-elsewhere' && kind !== 'history-lost';
+      showToast(t(text, { path, titles }), isLoss ? 'error' : 'info', {
+        dedupeKey: kind + path,
+        lasting: true,
+        onClose: () => void workspace.forgetNotice(notice).catch(console.error),
+      });
+    };
     const tell = () => workspace.listNotices().then((notices) => notices.forEach(show), console.error);
     void tell();
     return workspace.onNotice(() => void tell());

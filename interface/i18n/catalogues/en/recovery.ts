@@ -34,8 +34,14 @@ export const enRecovery = {
   openBackupsFailed: 'Could not open the backups folder.',
   changedElsewhere:
     'This workspace was also changed elsewhere, perhaps on another computer. Go on writing here; the other version is kept among your backups: {path}',
+  textsLost:
+    'The disk has damaged the file of this workspace. These texts are gone, or parts of them: {titles}. An older backup may still hold them: see Backups in the settings. The damaged file is kept among them: {path}',
+  someTextsLost:
+    'The disk has damaged the file of this workspace, and something that you wrote may be gone. An older backup may still hold it: see Backups in the settings. The damaged file is kept among them: {path}',
+  passagesLost:
+    'The disk has damaged the file of this workspace. A passage is missing in {titles}, where you now read […]. An older backup may still hold it: see Backups in the settings. The damaged file is kept among them: {path}',
   historyLost:
-    'The disk has damaged the file of this workspace. All your texts are here, but some of their earlier versions or of the activity history are gone. The damaged file is kept among your backups: {path}',
+    'The disk has damaged the file of this workspace. All your texts are here, but some settings, earlier versions or parts of the activity history are gone. The damaged file is kept among your backups: {path}',
   notWritable:
     'The disk with this workspace is full or write-protected. What you write cannot be saved until it has room again.',
   working: 'Working…',
