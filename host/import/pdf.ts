@@ -45,11 +45,11 @@ function joinLines(lines: PlacedLine[]): string {
 }
 
 const WORD = '[\\p{L}\\p{M}]+';
-/** The plain one, the typographic one, and the one that only ever divides. */
+/** The plain one, and those that typesetting programs put where they divide a word. */
 const HYPHEN = '[-‐\u00ad]';
 const ENDS_WITH_HYPHEN = new RegExp(`${HYPHEN}$`);
 const COMPOUND = new RegExp(`${WORD}${HYPHEN}${WORD}`, 'gu');
-const AT_LINE_END = new RegExp(`(${WORD})${HYPHEN}\n(${WORD})`, 'gu');
+const AT_LINE_END = new RegExp(`(${WORD})(${HYPHEN})\n(${WORD})`, 'gu');
 
 /** Tells a word that only the end of its line divides, "Mediter-ranean", from one that has its hyphen, "well-known". */
 function findDivisions(lines: readonly Line[]): (line: Line, next: Line) => boolean {
@@ -60,11 +60,14 @@ function findDivisions(lines: readonly Line[]): (line: Line, next: Line) => bool
   const count = text.match(AT_LINE_END)?.length ?? 0;
   const dividesMany = count > 2 && count * 30 > lines.length;
   return (line, next) => {
-    const [[, first = '', second = ''] = []] = `${line.text}\n${next.text}`.matchAll(AT_LINE_END);
+    const [[, first = '', hyphen = '', second = ''] = []] = `${line.text}\n${next.text}`.matchAll(
+      AT_LINE_END,
+    );
     const [start, end] = [first.toLowerCase(), second.toLowerCase()];
     const isName = /^\p{Lu}\p{Ll}/u.test(second);
-    if (!start || isName || compounds.has(`${start}-${end}`)) return false;
-    return words.has(start + end) || (dividesMany && !(words.has(start) && words.has(end)));
+    if (!start || isName || compounds.has(start + hyphen + end)) return false;
+    const onlyDivides = hyphen !== '-' && !whole.includes(hyphen);
+    return onlyDivides || words.has(start + end) || (dividesMany && !(words.has(start) && words.has(end)));
   };
 }
 
