@@ -57,8 +57,9 @@ const SECTIONS = new Map<string, SectionKind>([
   ['ευχαριστιες', 'acknowledgements'],
 ]);
 
-/** Not "Introduction to Sailing". */
-const SECTION = /^\p{L}+(?!\p{L}|\s+(?:to|στ\p{L}+)\s)/u;
+/** "Epilogue Ten Years Later", "Introduction: The Sea". "Introduction to Sailing" may stand anywhere. */
+const SECTION =
+  /^(?:(?:pro|epi)logue|(?:fore|after)word|προλογος|επιλογος|επιμετρο)(?!\p{L})|^\p{L}+(?=\s*[-:.—–,(]|$)/u;
 
 /**
  * What begins under a title in one line; null when it is none of a book's. In running text only a sign leads from a

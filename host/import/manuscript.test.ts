@@ -186,8 +186,14 @@ test.each<[kind: string | undefined, ...titles: string[]]>([
   ['chapter', 'Chapter 1 The Storm', 'Chapter 5, in which all ends', 'Chapter Two Of Mice and Men'],
   ['chapter', 'Κεφάλαιο 1 Η καταιγίδα', 'Κεφάλαιο Α΄ Στην ακτή', 'Πρώτο κεφάλαιο (Η αρχή)'],
   ['part', 'Part One The Gathering', 'Μέρος Β Η ακτή'],
-  ['section', 'Prologue: Fire', 'Foreword by Ann Lee', 'Πρόλογος της Μαρίας'],
-  [undefined, 'Book One of the Tidewater Trilogy', 'Introduction to Sailing', 'Εισαγωγή στην αλιεία'],
+  ['section', 'Introduction: Fire', 'Foreword by Ann Lee', 'Πρόλογος της Μαρίας'],
+  [
+    undefined,
+    'Book One of the Tidewater Trilogy',
+    'Introduction to Sailing',
+    'Dedication Day',
+    'Εισαγωγή στην αλιεία',
+  ],
 ])('a %s is recognised by a title that is a heading, not by a sentence', (kind, ...titles) => {
   expect(titles.map((title) => readHeading(title, true)?.kind)).toEqual(titles.map(() => kind));
   expect(titles.map((title) => readHeading(title, false))).toEqual(titles.map(() => null));
