@@ -49,4 +49,12 @@ test('cleaning a chapter keeps its form, and one undo brings the text back', () 
   expect(serializeRichTextHtml(editor)).toBe(before);
 });
 
+test('the empty paragraph that is being written in stays', () => {
+  const editor = editorWith('<p>One  two</p><p></p><p></p><p>three</p>');
+  editor.commands.setTextSelection(13);
+  cleanUpText(editor);
+  editor.commands.insertContent('here');
+  expect(serializeRichTextHtml(editor)).toBe('<p>One two</p><p>here</p><p>three</p>');
+});
+
 test('an empty document is clean', () => expect(cleanUpText(editorWith('<p></p>'))).toBe(false));

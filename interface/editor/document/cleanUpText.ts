@@ -37,7 +37,7 @@ const findFlaws = (text: string): Edit[] =>
 
 /**
  * Cleans the text inside its blocks, as one undo step: blocks, formatting, comments and images stay. Empty paragraphs
- * go. False when there was nothing to clean.
+ * go, but for the one that the author is writing in. False when there was nothing to clean.
  */
 export function cleanUpText(editor: Editor): boolean {
   const { tr } = editor.state;
@@ -55,7 +55,8 @@ export function cleanUpText(editor: Editor): boolean {
 function cleanBlock(tr: Transaction, block: Node, position: number): void {
   const { code, link } = block.type.schema.marks;
   const text = block.textBetween(0, block.content.size, undefined, '\n');
-  if (text.trim() === '' && removeBlock(tr, position)) return;
+  const isWrittenIn = tr.selection.$head.parent === block;
+  if (text.trim() === '' && !isWrittenIn && removeBlock(tr, position)) return;
   for (const { at, length, text: right } of findFlaws(text).reverse()) {
     const from = position + 1 + at;
     const around = [
