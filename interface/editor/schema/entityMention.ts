@@ -24,7 +24,7 @@ declare module '@tiptap/core' {
     entityMention: {
       /**
        * Writes the label as a mention in place of the selection, or of what was typed for it, and an ordinary space after
-       * it. An author who has written on meanwhile stays where he is.
+       * it unless the sentence goes on there. An author who has written on meanwhile stays where he is.
        */
       insertEntityMention: (entity: MentionedEntity, typed?: TextRange) => ReturnType;
     };
@@ -65,13 +65,13 @@ function storedAttributes({ entityType, entityId, label, documentType }: Record<
   };
 }
 
-/** Where the caret stands after the space that a mention brought along, as long as nothing else has happened. */
+/** Where the caret stands after a new mention and its space, as long as nothing else has happened. */
 const afterMention = new PluginKey<number | null>('afterMention');
 
 /** What follows a name without a space. */
 const CLOSING_MARK = /^[.,;:!?…·)\]}'"’”»]/;
 
-/** A writer types on as after any name: no space is doubled, and none stands before a comma. */
+/** A writer types on as after any name: no space is doubled or missing, and none stands before a comma. */
 const spaceAfterMention = () =>
   new Plugin<number | null>({
     key: afterMention,
@@ -80,14 +80,16 @@ const spaceAfterMention = () =>
       apply: (tr, caret) => tr.getMeta(afterMention) ?? (tr.docChanged || tr.selectionSet ? null : caret),
     },
     props: {
-      handleTextInput(view, from, to, text) {
-        if (from !== to || from !== afterMention.getState(view.state)) return false;
+      handleTextInput({ state, dispatch }, from, to, text) {
+        if (from !== to || from !== afterMention.getState(state)) return false;
+        const isSpaced = state.doc.textBetween(from - 1, from) === ' ';
         if (text === ' ') {
-          view.dispatch(view.state.tr.setSelection(view.state.selection));
-          return true;
+          if (isSpaced) dispatch(state.tr.setSelection(state.selection));
+          return isSpaced;
         }
-        if (!CLOSING_MARK.test(text)) return false;
-        view.dispatch(view.state.tr.insertText(text, from - 1, to).scrollIntoView());
+        if (CLOSING_MARK.test(text) !== isSpaced) return false;
+        const { tr } = state;
+        dispatch((isSpaced ? tr.insertText(text, from - 1, to) : tr.insertText(` ${text}`)).scrollIntoView());
         return true;
       },
     },
@@ -119,10 +121,11 @@ export const EntityMentionMark = Mark.create({
           const marks = type.removeFromSet(around);
           const label = state.schema.text(entity.label, type.create({ ...entity }).addToSet(marks));
           const isElsewhere = tr.selection.to < from || tr.selection.from > to;
-          const isSpaced = isElsewhere && /^\s/.test(tr.doc.textBetween(to, $from.end()));
-          tr.replaceWith(from, to, isSpaced ? label : [label, state.schema.text(' ', marks)]);
+          const behind = tr.doc.textBetween(to, tr.doc.resolve(to).end());
+          const goesOn = /^\s/.test(behind) || CLOSING_MARK.test(behind);
+          tr.replaceWith(from, to, goesOn ? label : [label, state.schema.text(' ', marks)]);
           if (isElsewhere) return true;
-          tr.setSelection(TextSelection.create(tr.doc, from + label.nodeSize + 1));
+          tr.setSelection(TextSelection.create(tr.doc, from + label.nodeSize + (goesOn ? 0 : 1)));
           tr.setMeta(afterMention, tr.selection.from);
           return true;
         },

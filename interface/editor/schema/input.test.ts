@@ -222,6 +222,23 @@ test('Tab stays in the text, unless Escape or Shift asks for the way out', () =>
 });
 
 test.each([
+  ['Then | came home', '', 'Then Tam came home'],
+  ['Then | came home', ' slowly', 'Then Tam slowly came home'],
+  ['Then | came home', 'slowly', 'Then Tam slowly came home'],
+  ['Then | came home', ', late,', 'Then Tam, late, came home'],
+  ['It was |.', '', 'It was Tam.'],
+  ['It was |.', ' again', 'It was Tam again.'],
+])('a name put into "%s" and then "%s" fit the sentence', (sentence, text, whole) => {
+  const [before = '', behind = ''] = sentence.split('|');
+  const editor = editorWith(`<p>${before}@ta${behind}</p>`);
+  const from = 1 + before.length;
+  editor.commands.setTextSelection(from + 3);
+  const tam = { entityType: 'character', entityId: 'tam', label: 'Tam' } as const;
+  editor.commands.insertEntityMention(tam, { from, to: from + 3 });
+  expect(type(editor, text).getText()).toBe(whole);
+});
+
+test.each([
   [' came', 'Tam came'],
   [', who came', 'Tam, who came'],
   ['came', 'Tam came'],
