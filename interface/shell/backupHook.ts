@@ -7,6 +7,7 @@ import type { SessionContext } from '../session/context';
 import { LEAVE_ORDER, mayLeave } from '../session/navigation/guards';
 import { hasUnsavedText, saveEverything } from '../session/unsavedWork';
 import { captureNativeAuthorState } from '../settings/nativeAuthorState';
+import { giveFocus } from '../ui/focus';
 
 export interface NativeBackupHook {
   prepare(
@@ -111,7 +112,7 @@ function createPageHold() {
     release() {
       isHolding = false;
       document.body.inert = wasInert;
-      if (focused instanceof HTMLElement && focused.isConnected) focused.focus({ preventScroll: true });
+      giveFocus(focused);
     },
     end: () => window.removeEventListener('keydown', swallow, true),
   };

@@ -3,6 +3,19 @@ import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef,
 /** A `ref` for what appears on request: it may lie outside the visible part of the page. */
 export const reveal = (element: HTMLElement | null): void => element?.scrollIntoView?.({ block: 'nearest' });
 
+/**
+ * To where the focus was before, or to a whole page. A page takes it only for now: a press on an empty place in it takes
+ * the focus from nobody.
+ */
+export function giveFocus(place: Element | null): void {
+  if (!(place instanceof HTMLElement) || !place.isConnected) return;
+  place.focus({ preventScroll: true });
+  if (document.activeElement === place || place.matches('body, :disabled')) return;
+  place.tabIndex = -1;
+  place.addEventListener('blur', () => place.removeAttribute('tabindex'), { once: true });
+  place.focus({ preventScroll: true });
+}
+
 /** Every open layer, with what had the focus when it opened. */
 const openers = new WeakMap<Element, Element | null>();
 
@@ -21,7 +34,7 @@ export function useReturnFocus(layer: RefObject<HTMLElement | null>): void {
         const gone: Element | null = target.closest('[data-layer]');
         target = (gone && openers.get(gone)) ?? null;
       }
-      if (target instanceof HTMLElement) target.focus({ preventScroll: true });
+      giveFocus(target);
     };
   }, [before, layer]);
 }

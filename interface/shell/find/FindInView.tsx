@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom';
 import type { Lorewick } from '../../../shared/bridge';
 import { useTranslation } from '../../i18n';
 import { IconButton, TextField } from '../../ui';
+import { giveFocus } from '../../ui/focus';
 import { isFindShortcut } from '../../ui/shortcuts';
 import styles from './FindInView.module.css';
 import { createFinder, NOTHING_FOUND } from './finder';
@@ -34,10 +35,10 @@ export function FindInView({ scopeKey }: { scopeKey: string }) {
     setIsOpen(false);
     // Whoever went on to another page has the focus there.
     const text = returnFocus.current;
-    if (!takesFocus || !(text instanceof HTMLElement && text.isConnected)) return;
-    text.focus({ preventScroll: true });
+    if (!takesFocus) return;
+    giveFocus(text);
     // Writing goes on where the author has searched his way to.
-    if (visited && text.isContentEditable && text.contains(visited.endContainer))
+    if (visited && text?.matches('[contenteditable="true"]') && text.contains(visited.endContainer))
       getSelection()?.collapse(visited.endContainer, visited.endOffset);
   }
 

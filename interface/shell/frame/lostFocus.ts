@@ -1,3 +1,5 @@
+import { giveFocus } from '../../ui/focus';
+
 /** Whoever moves the focus on purpose comes first: a dialog that closes, a form that opens. */
 const PATIENCE_MS = 100;
 const CONTROL = 'a[href], button:not(:disabled)';
@@ -32,7 +34,7 @@ export function followLostFocus(): () => void {
       // In the page itself Tab goes on at the gap.
       if (!(gap?.target instanceof Element) || page?.contains(gap.target)) return;
       // The page also when all that a sidebar held has gone.
-      takeFocus(gap.target.closest<HTMLElement>('[role="tabpanel"]') ?? page);
+      giveFocus(gap.target.closest('[role="tabpanel"]') ?? page);
     }, PATIENCE_MS);
   });
   document.addEventListener('focusin', onFocus);
@@ -44,12 +46,4 @@ export function followLostFocus(): () => void {
 }
 
 /** Tab begins in the page then. */
-export const focusPage = (): void => takeFocus(document.querySelector('main'));
-
-/** Only for now: a press on an empty place takes the focus from nobody. */
-function takeFocus(region: HTMLElement | null): void {
-  if (!region) return;
-  region.tabIndex = -1;
-  region.addEventListener('blur', () => region.removeAttribute('tabindex'), { once: true });
-  region.focus({ preventScroll: true });
-}
+export const focusPage = (): void => giveFocus(document.querySelector('main'));

@@ -6,6 +6,7 @@ import { resolveEditorNoteLink } from '../../library/notes/bookNotes';
 import { LEAVE_ORDER, mayLeave } from '../../session/navigation/guards';
 import type { ConnectionSource, SessionCallbacks } from '../../session/pageProperties';
 import { findDocument, type SectionId, selectedDocument } from '../../session/store';
+import { giveFocus } from '../../ui/focus';
 import type { Session } from '../useSession';
 import type { EntityReference, FrameState, WorldbuildingTab } from './frameStore';
 
@@ -59,10 +60,7 @@ export function closeQuickView({ frame }: Session): void {
     quickView: null,
     ...(noteOpenRequest ? {} : { characterConnectionScope: null }),
   });
-  requestAnimationFrame(() => {
-    if (returnFocus instanceof HTMLElement && returnFocus.isConnected)
-      returnFocus.focus({ preventScroll: true });
-  });
+  requestAnimationFrame(() => giveFocus(returnFocus));
 }
 
 export function openQuickViewPage({ frame, callbacks }: Session): void {

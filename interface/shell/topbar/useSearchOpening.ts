@@ -1,5 +1,6 @@
 import { type FocusEvent, useEffect, useRef, useState } from 'react';
 import { useEscape } from '../../ui';
+import { giveFocus } from '../../ui/focus';
 import { isSearchShortcut } from '../../ui/shortcuts';
 import { focusPage } from '../frame/lostFocus';
 
@@ -21,7 +22,7 @@ export function useSearchOpening() {
   function closeAndReturn() {
     const before = returnFocus.current;
     close();
-    if (before?.isConnected) before.focus({ preventScroll: true });
+    if (before?.isConnected) giveFocus(before);
     else focusPage();
   }
   useEscape(closeAndReturn, isOpen);
