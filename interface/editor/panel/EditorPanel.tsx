@@ -21,6 +21,7 @@ import { EditorHead } from './EditorHead';
 import styles from './EditorPanel.module.css';
 import { EmptyEditor } from './EmptyEditor';
 import { TextToolbar } from './TextToolbar';
+import { showPlace } from './textPlace';
 import type { EditorTools } from './tools';
 import { useFocusMode } from './useFocusMode';
 import { usePendingTexts } from './usePendingTexts';
@@ -75,7 +76,7 @@ export function EditorPanel(panel: EditorPanelProperties) {
     placeholder: placeholderFor(panel.document, terms, t),
   });
   const document = useShownDocument(panel.document, saving);
-  const editor = useStore(text.store, (state) => state.editor);
+  const { editor, place } = useStore(text.store, (state) => state);
   const paragraphStyle = useDocumentField(saving, 'paragraphStyle');
   const isFullWidth = useFullWidth();
   const [isFocused, toggleFocus] = useFocusMode(editor, document !== null, panel.onFocusModeChange);
@@ -86,11 +87,19 @@ export function EditorPanel(panel: EditorPanelProperties) {
   const isNewSection = document?.type === 'section' && document.createdAt === document.updatedAt;
   useLayoutEffect(() => {
     if (!documentId || !editor) return;
-    page.current?.closest('main')?.scrollTo(0, 0);
+    if (!place?.line) page.current?.closest('main')?.scrollTo(0, 0);
+    if (place) showPlace(editor, place);
+  }, [documentId, editor, place]);
+  useLayoutEffect(() => {
+    if (!documentId || !editor) return;
+    const { activeElement } = window.document;
+    // With the keyboard one steps on through the chapters.
+    const isWritten =
+      place?.caret != null && !activeElement?.matches(':is(a, button, textarea):focus-visible');
     // An empty text waits for its first word, but whoever steps through the chapters stays at their arrows.
-    const isStepping = page.current?.contains(window.document.activeElement);
-    if ((!editor.isEmpty && !isNewSection) || isStepping) return;
-    selectDots(editor);
+    const isWaiting = (isNewSection || editor.isEmpty) && !page.current?.contains(activeElement);
+    if (!isWaiting && !isWritten) return;
+    if (isNewSection) selectDots(editor);
     editor.view.focus();
   }, [documentId, editor]);
 

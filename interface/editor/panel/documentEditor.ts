@@ -7,22 +7,33 @@ import { serializeRichTextHtml } from '../document/writeHtml';
 import type { TextEditor } from '../saving/saveSession';
 import { createDocumentExtensions } from '../schema/documentExtensions';
 import { createTextHandlers, type TextLinks } from './textHandlers';
+import { readPlace, type TextPlace } from './textPlace';
 
 interface DocumentEditorOptions extends TextLinks {
+  /** Names the document that is being loaded, in its workspace. */
+  documentKey(): string;
   placeholder(): string;
   onLoaded(editor: DocumentEditor): void;
   onChanged(editor: DocumentEditor): void;
 }
+
+/** Where each text was left, for as long as the window is open. */
+const places = new Map<string, TextPlace>();
 
 /**
  * The text of the open document. Types of documents that allow different things have an editor of their own, and
  * it changes only when the next document is loaded: an empty editor is never taken for the text of the one before.
  */
 export class DocumentEditor implements TextEditor {
-  readonly store = createStore<{ editor: Editor | null }>({ editor: null });
+  /** With the place where the author left the loaded text; null the first time. */
+  readonly store = createStore<{ editor: Editor | null; place: TextPlace | null }>({
+    editor: null,
+    place: null,
+  });
   /** Comments on pasted text stay when they belong to the open document. */
   isOwnComment: (commentId: string) => boolean = () => true;
   private kind = '';
+  private openKey: string | null = null;
   private written: { text: object; html: string } | null = null;
 
   constructor(private readonly options: DocumentEditorOptions) {}
@@ -48,6 +59,8 @@ export class DocumentEditor implements TextEditor {
   plainText = (): string => getEditorDocumentText(this.editor.state.doc);
 
   load(type: DocumentType, html: string): void {
+    const nextKey = this.options.documentKey();
+    this.leave(nextKey);
     const placeholder = this.options.placeholder();
     const extensions = createDocumentExtensions(type, {
       placeholder,
@@ -57,6 +70,8 @@ export class DocumentEditor implements TextEditor {
     if (kind !== this.kind) this.replace(extensions, placeholder);
     this.kind = kind;
     loadHtml(this.editor, html);
+    this.openKey = nextKey;
+    this.store.setState({ place: places.get(nextKey) ?? null });
     this.options.onLoaded(this);
   }
 
@@ -65,10 +80,16 @@ export class DocumentEditor implements TextEditor {
   }
 
   destroy(): void {
+    this.leave();
     const { editor } = this.store.getState();
     this.kind = '';
     this.store.setState({ editor: null });
     editor?.destroy();
+  }
+
+  private leave(nextKey?: string): void {
+    if (this.openKey) places.set(this.openKey, readPlace(this.editor, this.openKey === nextKey));
+    this.openKey = null;
   }
 
   private replace(extensions: AnyExtension[], label: string): void {

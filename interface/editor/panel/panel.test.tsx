@@ -77,6 +77,25 @@ test('the chapter before and the one after are a press away', async () => {
   expect(told.onOpenChapter.mock.calls).toEqual([[harbour], [harbour]]);
 });
 
+test('a text has its caret where the author left it, also when another view has changed it', async () => {
+  const ebb = called('Ebb');
+  if (!ebb) throw new Error('The chapter is missing.');
+  await drawPage(panel(ebb));
+  const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.editor-prose') ?? {};
+  const caret = () => editor?.state.selection.head;
+  act(() => void editor?.commands.setTextSelection(9));
+  await redraw(panel(called('Neap')));
+  expect(caret()).toBe(1);
+  await redraw(panel(ebb));
+  expect([caret(), document.activeElement]).toEqual([9, editor?.view.dom]);
+  const updatedAt = new Date().toISOString();
+  await redraw(panel({ ...ebb, updatedAt, content: `${ebb.content}<p>More.</p>` }));
+  expect([text()?.endsWith('More.'), caret()]).toEqual([true, 9]);
+  await redraw(panel(called('Neap')));
+  await redraw(panel({ ...ebb, updatedAt, content: '<p>Less.</p>' }));
+  expect(caret()).toBe(6);
+});
+
 test('the first words of a new dedication take the place of its dots', async () => {
   const ebb = called('Ebb');
   if (!ebb) throw new Error('The chapter is missing.');

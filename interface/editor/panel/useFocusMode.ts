@@ -2,25 +2,15 @@ import type { Editor } from '@tiptap/core';
 import { useEffect, useRef, useState } from 'react';
 import { useEscape } from '../../ui';
 import { pressedLetter } from '../../ui/shortcuts';
+import { bringLine, lineInSight } from './textPlace';
 
 const isFocusShortcut = (event: KeyboardEvent): boolean =>
   (event.ctrlKey || event.metaKey) && event.shiftKey && !event.altKey && pressedLetter(event) === 'f';
 
 /** The text gets another width, and all its lines move: the one that is written or read stays where the eye is. */
 function holdLine({ view }: Editor): void {
-  const page = view.dom.closest('main');
-  if (!page) return;
-  const { top, bottom } = page.getBoundingClientRect();
-  const topOf = (position: number) => view.coordsAtPos(position).top;
-  const caret = view.state.selection.head;
-  const isWritten = topOf(caret) > top && topOf(caret) < bottom;
-  const middle = { left: view.dom.getBoundingClientRect().left + 1, top: (top + bottom) / 2 };
-  const line = isWritten ? caret : view.posAtCoords(middle)?.pos;
-  if (line === undefined) return;
-  const before = topOf(line);
-  requestAnimationFrame(() => {
-    if (!view.isDestroyed) page.scrollTop += topOf(line) - before;
-  });
+  const line = lineInSight(view);
+  if (line) requestAnimationFrame(() => bringLine(view, line));
 }
 
 /** Writing and nothing else. `onChange` hears of it, and that it is over when the editor goes. */

@@ -37,6 +37,7 @@ export function useSaveSession(properties: SaveSessionProperties): {
     const session = workspaceSession(databasePath ?? '');
     const text = new DocumentEditor({
       placeholder: () => latest.current.placeholder,
+      documentKey: () => `${latest.current.databasePath} ${latest.current.document?.id}`,
       openEntity: () => (latest.current.entityLinksEnabled ? latest.current.onLinkNavigate : null),
       onLinkFailed: () => showToast(latest.current.t('editor.toolbar.link.openFailed'), 'error'),
       onLoaded: (loaded) =>
