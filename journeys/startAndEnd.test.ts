@@ -1,5 +1,5 @@
 import { writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { builtFolder, ownApplication } from './application';
 import { Application, launch, readDatabase, removeFolder, startHost, temporaryFolder } from './launch';
@@ -133,6 +133,26 @@ test('after a killed host the next start shows the library again', async () => {
   expect(await host.ended).toBe(0);
 });
 
+/** A browser as an administrator's policy leaves it: it opens, says so, and obeys nobody. */
+function forbiddenBrowser(name = 'chromium'): string {
+  const program = join(folder(), name);
+  const script =
+    '#!/bin/sh\necho "DevTools remote debugging is disallowed by the system admin." >&2\nexec sleep 60\n';
+  writeFileSync(program, script, { mode: 0o755 });
+  return program;
+}
+
+test('where one browser may not be used, the next one shows the window', async () => {
+  const PATH = `${dirname(forbiddenBrowser('google-chrome'))}:${process.env.PATH}`;
+  const environment = { LOREWICK_USER_DATA_PATH: folder(), PATH };
+  for (const refusals of [1, 0]) {
+    const { application, host } = await ownApplication(environment);
+    expect(host.errors().split('disallowed')).toHaveLength(refusals + 1);
+    await application.pressClose();
+    expect(await host.ended).toBe(0);
+  }
+});
+
 test.each([
   [
     'a data folder that cannot be written',
@@ -147,6 +167,11 @@ test.each([
     'no browser',
     () => ({ LOREWICK_USER_DATA_PATH: folder(), LOREWICK_BROWSER: '/nowhere/chrome' }),
     /needs Chrome, Edge, Chromium or Brave/,
+  ],
+  [
+    'a browser that may not be used',
+    () => ({ LOREWICK_USER_DATA_PATH: folder(), LOREWICK_BROWSER: forbiddenBrowser() }),
+    /administrator does not let other programs use the browser/,
   ],
 ])('%s ends the start with a reason', async (_, environment, reason) => {
   const host = startHost(builtFolder(), environment());

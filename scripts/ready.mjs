@@ -81,5 +81,6 @@ export function ensureProgram(isThere, debianPackages, sentence) {
 /** Expects the host to be built in the given folder: it knows which browsers serve and where they lie. */
 export async function ensureBrowser(built = join(root, 'dist')) {
   const { findBrowser, noBrowserText } = await import(pathToFileURL(join(built, 'host/browser.js')).href);
-  ensureProgram(() => findBrowser() !== null, 'chromium', noBrowserText);
+  const sentence = `${noBrowserText} LOREWICK_BROWSER may name its program.`;
+  ensureProgram(() => findBrowser() !== null, 'chromium', sentence);
 }

@@ -1,5 +1,5 @@
 import { APP_NAME } from '../../shared/identity';
-import { say } from '../shell/language';
+import { say, sayFailure } from '../shell/language';
 import { keepErrors } from './errorLog';
 import { APP_VERSION, chosenDataFolder, session } from './session';
 import { openMainWindow } from './window';
@@ -14,7 +14,7 @@ async function fail(error: unknown): Promise<never> {
     kind: 'error',
     title: APP_NAME,
     message: say('The Lorewick could not start.'),
-    detail: message,
+    detail: sayFailure(message),
     buttons: ['OK'],
     defaultButton: 0,
     cancelButton: 0,

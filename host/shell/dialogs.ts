@@ -45,7 +45,10 @@ async function agreesToReplace(
 }
 
 /** Real dialogs. `pageOf` answers the window that shows what the system has no helper for. */
-export function nativeDialogs(pageOf: (parent?: ShellWindow) => Promise<DialogPage | null>): Dialogs {
+export function nativeDialogs(
+  pageOf: (parent?: ShellWindow) => Promise<DialogPage | null>,
+  isEnding = () => false,
+): Dialogs {
   /**
    * Drawn over the page, where it cannot be lost behind the window; by the system when there is no page or it has
    * stopped answering.
@@ -56,6 +59,8 @@ export function nativeDialogs(pageOf: (parent?: ShellWindow) => Promise<DialogPa
       (await page?.call('__lorewickIsAnswering', [], { timeoutMs: 3000 }).catch(() => false)) === true;
     // A window that is closed over the question cancels it.
     if (page && isAnswering) return (await page.ask(box).catch(() => null))?.button ?? box.cancelButton;
+    // The author has closed the application, and is done with it.
+    if (isEnding()) return box.cancelButton;
     const answer = await askMessage(box);
     if (answer !== undefined) return answer;
     const text = [box.message, box.detail].filter(Boolean).join('\n');

@@ -14,6 +14,13 @@ const greek = {
   'Database file': 'Αρχείο βάσης δεδομένων',
 
   'The Lorewick could not start.': 'Το The Lorewick δεν μπόρεσε να ξεκινήσει.',
+  'The Lorewick needs Chrome, Edge, Chromium or Brave, and found none. Install one of them and open it again.':
+    'Το The Lorewick χρειάζεται τον Chrome, τον Edge, τον Chromium ή τον Brave και δεν βρήκε κανέναν. Εγκαταστήστε έναν από αυτούς και ανοίξτε το ξανά.',
+  'The browser ended before it showed a window.': 'Το πρόγραμμα περιήγησης έκλεισε πριν εμφανίσει παράθυρο.',
+  "This computer's administrator does not let other programs use the browser.":
+    'Ο διαχειριστής αυτού του υπολογιστή δεν επιτρέπει σε άλλα προγράμματα να χρησιμοποιούν το πρόγραμμα περιήγησης.',
+  'Another running copy of The Lorewick does not answer.':
+    'Ένα άλλο αντίγραφο του The Lorewick που εκτελείται δεν απαντά.',
   'Your last changes could not be saved.': 'Οι τελευταίες αλλαγές σας δεν αποθηκεύτηκαν.',
   'A portable copy is still being prepared.': 'Ένα φορητό αντίγραφο ετοιμάζεται ακόμη.',
   'A book is still being exported.': 'Ένα βιβλίο εξάγεται ακόμη.',
@@ -48,3 +55,7 @@ export function speak(locale: () => AppLocale | null): void {
 export const hostLocale = (): AppLocale => chosenLocale() ?? (systemLocale().startsWith('el') ? 'el' : 'en');
 
 export const say = (text: keyof typeof greek): string => (hostLocale() === 'el' ? greek[text] : text);
+
+/** For what an error says: the host's own sentences have a translation, the system's none. */
+export const sayFailure = (message: string): string =>
+  Object.hasOwn(greek, message) ? say(message as keyof typeof greek) : message;

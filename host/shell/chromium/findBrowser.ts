@@ -1,10 +1,9 @@
-import { accessSync, constants, statSync } from 'node:fs';
+import { accessSync, constants, realpathSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, delimiter, join } from 'node:path';
 
 export const noBrowserText =
-  'The Lorewick needs Chrome, Edge, Chromium or Brave, and found none. ' +
-  'Install one of them, or name its program in LOREWICK_BROWSER.';
+  'The Lorewick needs Chrome, Edge, Chromium or Brave, and found none. Install one of them and open it again.';
 
 const linuxNames = [
   'google-chrome-stable',
@@ -45,17 +44,25 @@ function isProgram(path: string): boolean {
   }
 }
 
-/** The author's browser: the one named in LOREWICK_BROWSER and no other, else the first in the usual places. */
-export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null {
+/** The author's browsers, the best first: the one named in LOREWICK_BROWSER and no other, else all in the usual places. */
+export function findBrowsers(env: NodeJS.ProcessEnv = process.env): string[] {
   const places = env.LOREWICK_BROWSER ? [env.LOREWICK_BROWSER] : usualPlaces(env);
-  return places.find(isProgram) ?? null;
+  const found = new Map<string, string>();
+  for (const path of places.filter(isProgram)) {
+    // Many have several names. All Snaps are links to one program, which looks at the name.
+    const program = isSnap(path) ? path : realpathSync(path);
+    if (!found.has(program)) found.set(program, path);
+  }
+  return [...found.values()];
 }
+
+export const findBrowser = (env?: NodeJS.ProcessEnv): string | null => findBrowsers(env)[0] ?? null;
+
+const isSnap = (browser: string): boolean => browser.startsWith('/snap/');
 
 /**
  * Where a browser that came as a Snap may write, Ubuntu's own among them; null for any other. Hidden folders are closed
  * to it, and its temporary folder is not ours.
  */
-export function snapFolder(): string | null {
-  const browser = findBrowser();
-  return browser?.startsWith('/snap/') ? join(homedir(), 'snap', basename(browser), 'common') : null;
-}
+export const snapFolder = (browser: string): string | null =>
+  isSnap(browser) ? join(homedir(), 'snap', basename(browser), 'common') : null;

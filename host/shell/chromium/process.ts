@@ -1,13 +1,14 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
 import { APP_NAME } from '../../../shared/identity';
 import { DevtoolsPipe, type DevtoolsSession } from './devtools';
-import { findBrowser, noBrowserText, snapFolder } from './findBrowser';
+import { findBrowsers, noBrowserText, snapFolder } from './findBrowser';
 import { endOrphan } from './orphan';
 import { placementArguments, savedBackground } from './placement';
 
@@ -53,6 +54,9 @@ const flags = [
 // As root a sandboxed browser does not start, and without "--test-type" it shows a warning bar about that.
 const sandboxFlags = (noSandbox: boolean) => (noSandbox || process.getuid?.() === 0 ? ['--no-sandbox'] : []);
 
+const ENDED_EARLY = 'The browser ended before it showed a window.';
+const REFUSED = "This computer's administrator does not let other programs use the browser.";
+
 const preferences = {
   spellcheck: { dictionaries: ['en-US', 'el'] },
   browser: { enable_spellchecking: true },
@@ -60,8 +64,8 @@ const preferences = {
 };
 
 /** Each data folder has a profile of its own. */
-export function profileOf(dataFolder: string): string {
-  const folder = snapFolder();
+function profileOf(dataFolder: string, program: string): string {
+  const folder = snapFolder(program);
   if (folder === null) return join(dataFolder, 'browser');
   return join(folder, `lorewick-${createHash('sha256').update(dataFolder).digest('hex').slice(0, 16)}`);
 }
@@ -76,13 +80,35 @@ function prepareProfile(profile: string): void {
   }
 }
 
+const running = new Set<BrowserProcess>();
+
+/** The folders of those without a window, which serve only once. */
+const lentProfiles = new Set<string>();
+
+/** Before this process ends: what a browser has not written by then is lost, and what it leaves stays. */
+export async function endBrowsers(): Promise<void> {
+  await Promise.all([...running].map((browser) => browser.end()));
+  for (const profile of lentProfiles) await removeProfile(profile).catch(() => {});
+}
+
+const removeProfile = (profile: string): Promise<void> =>
+  rm(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
+
+class RefusedError extends Error {}
+
 /** A running browser that obeys this process alone, and ends by itself when this process is gone. */
 export class BrowserProcess {
   readonly pipe: DevtoolsPipe;
   readonly ended: Promise<void>;
   private errors = '';
+  /** Settled when an administrator forbids that other programs use this browser. It stays open and says it only here. */
+  private readonly refused: Promise<void>;
 
-  private constructor(private readonly child: ChildProcess) {
+  constructor(
+    readonly program: string,
+    private readonly child: ChildProcess,
+  ) {
+    running.add(this);
     this.pipe = new DevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
     this.ended = new Promise((resolve) => {
       child.once('exit', () => resolve());
@@ -91,48 +117,52 @@ export class BrowserProcess {
         resolve();
       });
     });
-    child.stderr?.on('data', (text) => {
-      this.errors = (this.errors + text).slice(-2000);
+    void this.ended.then(() => running.delete(this));
+    this.refused = new Promise((resolve) => {
+      child.stderr?.on('data', (text) => {
+        this.errors = (this.errors + text).slice(-2000);
+        if (this.errors.includes('remote debugging is disallowed')) resolve();
+      });
+      // One that is ending closes its pipe as well.
+      void this.pipe.closed.then(() => wait(3000, undefined, { ref: false })).then(resolve);
     });
   }
 
-  static start(profile: string, args: string[]): BrowserProcess {
-    const program = findBrowser();
-    if (program === null) throw new Error(noBrowserText);
+  static start(program: string, profile: string, args: string[]): BrowserProcess {
     const child = spawn(program, [`--user-data-dir=${profile}`, ...flags, ...args], {
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       // Out of reach of Ctrl+C in the terminal: that is the host's to answer, and the text is saved first.
       detached: process.platform !== 'win32',
     });
-    return new BrowserProcess(child);
+    return new BrowserProcess(program, child);
   }
 
   /** The first page, once it exists. */
-  async firstPage(): Promise<{ session: DevtoolsSession; targetId: string }> {
+  async firstPage(): Promise<FirstPage> {
     const { browser } = this.pipe;
-    const attached = new Promise<{ session: DevtoolsSession; targetId: string }>((resolve) => {
+    const attached = new Promise<FirstPage>((resolve) => {
       browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, targetId } }) => {
         if (type === 'page') resolve({ session: this.pipe.session(sessionId), targetId });
       });
     });
-    const failure = this.ended.then(() => {
-      throw new Error(`The browser ended before it showed a window.\n${this.errors}`);
-    });
-    const asked = Promise.all([
+    const asked = [
       browser.send('Target.setDiscoverTargets', { discover: true }),
       browser.send('Target.setAutoAttach', {
         autoAttach: true,
         waitForDebuggerOnStart: false,
         flatten: true,
       }),
+    ];
+    for (const answer of asked) answer.catch(() => {}); // why the pipe is closed is told below
+    const failure = await Promise.race([
+      attached,
+      this.ended.then(() => new Error(ENDED_EARLY)),
+      this.refused.then(() => new RefusedError(REFUSED)),
     ]);
-    return Promise.race([
-      asked.then(
-        () => attached,
-        () => failure, // which says more than that the pipe is closed
-      ),
-      failure,
-    ]);
+    if (!(failure instanceof Error)) return failure;
+    console.error('The browser wrote:', this.errors);
+    this.child.kill();
+    throw failure;
   }
 
   /** In good order: its profile is written until the process has gone. One that hangs would keep us running too. */
@@ -144,8 +174,13 @@ export class BrowserProcess {
   }
 }
 
+interface FirstPage {
+  session: DevtoolsSession;
+  targetId: string;
+}
+
 interface LaunchOptions {
-  profile: string;
+  dataFolder: string;
   headless: boolean;
   devtoolsPort: string | null;
   noSandbox: boolean;
@@ -154,57 +189,78 @@ interface LaunchOptions {
   height: number;
 }
 
-/** The browser with the application's one window, which shows an empty page in the theme's colour. */
-export async function launchWindow(options: LaunchOptions): Promise<BrowserProcess> {
-  const { profile, devtoolsPort } = options;
-  prepareProfile(profile);
-  await endOrphan(profile);
+/** The window's own, once there is one: whoever needs another browser takes the same program. */
+let obedient = '';
+
+export interface OpenedWindow {
+  browser: BrowserProcess;
+  page: FirstPage;
+  profile: string;
+}
+
+/**
+ * The browser with the application's one window, which shows an empty page in the theme's colour. Where an administrator
+ * forbids the use of one browser, the next may be allowed.
+ */
+export async function launchWindow(options: LaunchOptions): Promise<OpenedWindow> {
+  let failure = new Error(noBrowserText);
+  // Or each start would show the window of the forbidden one, and two browsers would write the same profile.
+  const allowedFile = join(options.dataFolder, 'allowed-browser.txt');
+  const allowed = existsSync(allowedFile) ? readFileSync(allowedFile, 'utf8') : '';
+  const isOther = (program: string) => Number(program !== allowed);
+  for (const program of findBrowsers().sort((one, next) => isOther(one) - isOther(next))) {
+    const profile = profileOf(options.dataFolder, program);
+    prepareProfile(profile);
+    await endOrphan(profile);
+    const browser = BrowserProcess.start(program, profile, windowArguments(profile, options));
+    try {
+      const page = await browser.firstPage();
+      obedient = program;
+      if (failure instanceof RefusedError) writeFileSync(allowedFile, program);
+      return { browser, page, profile };
+    } catch (error) {
+      if (!(error instanceof RefusedError)) throw error;
+      failure = error;
+      await browser.end();
+    }
+  }
+  throw failure;
+}
+
+function windowArguments(profile: string, options: LaunchOptions): string[] {
+  const { devtoolsPort } = options;
   const background = savedBackground(profile) ?? options.background.replace('#', '%23');
   const splash = `data:text/html,<title>The Lorewick</title><body style="background:${background}">`;
-  return BrowserProcess.start(profile, [
+  return [
     `--app=${splash}`, // "about:blank" would get an address bar
     `--class=${APP_NAME}`, // the Linux launcher names it, so that the desktop files our window under it
     ...placementArguments(profile, options),
     ...(options.headless ? ['--headless=new', '--mute-audio'] : []),
     ...(devtoolsPort ? [`--remote-debugging-port=${devtoolsPort}`] : []),
     ...sandboxFlags(options.noSandbox),
-  ]);
+  ];
 }
-
-/** The browsers without a window that are lent out, each with its folder. */
-const hidden = new Map<BrowserProcess, string>();
-
-const removeProfile = (profile: string): Promise<void> =>
-  rm(profile, { recursive: true, force: true, maxRetries: 5, retryDelay: 100 });
 
 /** Lends a browser without a window: a second page beside the author's would flash up. */
 export async function withHiddenBrowser<T>(
   noSandbox: boolean,
   work: (page: DevtoolsSession) => Promise<T>,
 ): Promise<T> {
-  const profile = mkdtempSync(join(snapFolder() ?? tmpdir(), 'lorewick-print-'));
+  const profile = mkdtempSync(join(snapFolder(obedient) ?? tmpdir(), 'lorewick-print-'));
+  lentProfiles.add(profile);
   try {
-    const browser = BrowserProcess.start(profile, [
+    const browser = BrowserProcess.start(obedient, profile, [
       '--headless=new',
       ...sandboxFlags(noSandbox),
       'about:blank',
     ]);
-    hidden.set(browser, profile);
     try {
       return await work((await browser.firstPage()).session);
     } finally {
       await browser.end();
-      hidden.delete(browser);
     }
   } finally {
     await removeProfile(profile);
-  }
-}
-
-/** The host ends before the work is done: nothing of the browsers stays behind. */
-export async function endHiddenBrowsers(): Promise<void> {
-  for (const [browser, profile] of [...hidden]) {
-    await browser.end();
-    await removeProfile(profile).catch(() => {});
+    lentProfiles.delete(profile);
   }
 }

@@ -8,7 +8,7 @@ import type { Shell, WindowOptions } from '../port';
 import { StandInFile, scriptedDialogs } from '../scripted';
 import { keyringSecrets } from '../secrets';
 import { packaged, switches } from '../switches';
-import { type BrowserProcess, endHiddenBrowsers, launchWindow, profileOf } from './process';
+import { endBrowsers, launchWindow } from './process';
 import { ChromiumWindow } from './window';
 
 /** The desktop as a window of the author's own Chromium-family browser. */
@@ -18,7 +18,6 @@ export function chromiumShell(): Shell {
   /** Settled when the window shows the interface, and at once when there is none to wait for. */
   let settled: Promise<void> = Promise.resolve();
   let isEnding = false;
-  let launching: Promise<BrowserProcess> | null = null;
   let dataFolder = '';
   const allClosed: (() => void)[] = [];
   const activated: (() => void)[] = [];
@@ -28,11 +27,14 @@ export function chromiumShell(): Shell {
   const isScripted = switches.headless || switches.standIn !== null;
   const dialogs = isScripted
     ? scriptedDialogs(standIn)
-    : nativeDialogs(async (parent) => {
-        if (parent instanceof ChromiumWindow) return parent;
-        await settled;
-        return window;
-      });
+    : nativeDialogs(
+        async (parent) => {
+          if (parent instanceof ChromiumWindow) return parent;
+          await settled;
+          return window;
+        },
+        () => isEnding,
+      );
 
   let ownVersion = '';
   let quit = async () => {};
@@ -58,22 +60,16 @@ export function chromiumShell(): Shell {
 
   async function openWindow(options: WindowOptions): Promise<ChromiumWindow> {
     if (window) throw new Error('The application has one window, and it is open.');
-    const profile = profileOf(dataFolder);
-    launching = launchWindow({
-      ...options,
-      profile,
-      headless: switches.headless,
-      devtoolsPort: switches.devtoolsPort,
-      noSandbox,
-    });
-    const opened = await ChromiumWindow.open(await launching, profile);
+    const { headless, devtoolsPort } = switches;
+    const opened = new ChromiumWindow(
+      await launchWindow({ ...options, dataFolder, headless, devtoolsPort, noSandbox }),
+    );
     window = opened;
     opened.load({ ...options, developmentUrl: switches.developmentUrl }).catch((error) => {
       if (opened.alive) console.error('The interface could not be loaded.', error);
     });
     opened.onClosed(() => {
       window = null;
-      launching = null;
       for (const listener of allClosed) listener();
     });
     return opened;
@@ -109,8 +105,7 @@ export function chromiumShell(): Shell {
       await lastWork?.();
       window?.close();
       await window?.ended;
-      await (await launching?.catch(() => null))?.end(); // started for a window that never opened
-      await endHiddenBrowsers();
+      await endBrowsers(); // one may have been started for a window that never opened
       process.exit(code);
     },
     openDialog: (options, parent) => dialogs.open(options, parent),

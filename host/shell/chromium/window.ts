@@ -4,9 +4,8 @@ import { start } from '../open';
 import type { FindReport, ShellWindow, WindowOptions } from '../port';
 import { origin, serveAssets } from './assets';
 import type { DevtoolsSession } from './devtools';
-import { findBrowser } from './findBrowser';
 import { maximizeAsBefore, rememberPlacement } from './placement';
-import type { BrowserProcess } from './process';
+import type { BrowserProcess, OpenedWindow } from './process';
 import { PageConnection } from './requests';
 
 type Answerer = (channel: string, args: unknown[]) => Promise<unknown>;
@@ -32,11 +31,11 @@ function withTimeLimit<T>(work: Promise<T>, timeoutMs: number | undefined): Prom
 
 /**
  * A Mac hands web addresses to any running copy of the author's browser, ours included. Given back to the system, one
- * would return at once: the same browser shows it, with the author's own profile.
+ * would return at once: the same browser shows it, with the author's own profile. A page without one is the new window
+ * of an author who opened the browser itself.
  */
-function openInOwnProfile(address: string): void {
-  const browser = findBrowser();
-  if (browser !== null && /^https?:/.test(address)) start(browser, [address]).catch(() => {});
+function openInOwnProfile(browser: string, address: string): void {
+  start(browser, /^https?:/.test(address) ? [address] : []).catch(() => {});
 }
 
 /** The application's window: one page of a browser that has no other. */
@@ -68,14 +67,16 @@ export class ChromiumWindow implements ShellWindow {
   readonly onOpenWindow = this.addresses.add;
   readonly onFound = this.found.add;
 
-  private constructor(
-    private readonly browser: BrowserProcess,
-    private readonly page: DevtoolsSession,
-    private readonly targetId: string,
-    private readonly profile: string,
-  ) {
+  private readonly browser: BrowserProcess;
+  private readonly page: DevtoolsSession;
+  private readonly targetId: string;
+  private readonly profile: string;
+
+  constructor({ browser, page: { session: page, targetId }, profile }: OpenedWindow) {
     lastId += 1;
     this.id = lastId;
+    [this.browser, this.page, this.targetId, this.profile] = [browser, page, targetId, profile];
+    maximizeAsBefore(page, profile).catch(() => {});
     // A page's top frame has the page's own id.
     this.connection = new PageConnection(page, targetId, join(profile, 'answers'), (channel, args) =>
       this.receive(channel, args),
@@ -95,12 +96,6 @@ export class ChromiumWindow implements ShellWindow {
   /** A browser that ends by itself closes its pipe long before it has gone. */
   get alive(): boolean {
     return this.hasPage && this.browser.pipe.isOpen;
-  }
-
-  static async open(browser: BrowserProcess, profile: string): Promise<ChromiumWindow> {
-    const { session, targetId } = await browser.firstPage();
-    maximizeAsBefore(session, profile).catch(() => {});
-    return new ChromiumWindow(browser, session, targetId, profile);
   }
 
   /** Loads the interface; the window showed only its colour until now. */
@@ -174,7 +169,7 @@ export class ChromiumWindow implements ShellWindow {
     browser.on('Target.targetCreated', ({ targetInfo }) => {
       // Not only those that the page opened: the menu of a link opens others, which name no opener.
       if (targetInfo.type !== 'page' || targetInfo.targetId === this.targetId) return;
-      if (process.platform === 'darwin') openInOwnProfile(targetInfo.url);
+      if (process.platform === 'darwin') openInOwnProfile(this.browser.program, targetInfo.url);
       else this.addresses.tell(targetInfo.url);
       browser.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
     });
