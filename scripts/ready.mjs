@@ -78,9 +78,10 @@ export function ensureProgram(isThere, debianPackages, sentence) {
   process.exit(1);
 }
 
-/** Expects the host to be built in the given folder: it knows which browsers serve and where they lie. */
+/** Answers its program. Expects the host to be built in the given folder: it knows which browsers serve. */
 export async function ensureBrowser(built = join(root, 'dist')) {
   const { findBrowser, noBrowserText } = await import(pathToFileURL(join(built, 'host/browser.js')).href);
   const sentence = `${noBrowserText} LOREWICK_BROWSER may name its program.`;
   ensureProgram(() => findBrowser() !== null, 'chromium', sentence);
+  return findBrowser();
 }

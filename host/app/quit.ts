@@ -1,4 +1,5 @@
 import type { ShellWindow } from '../shell';
+import { whenInstalled } from './linux';
 import { saveBeforeClosing, takeInput } from './saving';
 import { closeDatabase, firstWindow, session } from './session';
 import { mayStopWork } from './unfinishedWork';
@@ -67,8 +68,9 @@ let ending: Promise<never> | null = null;
 
 /** Without a window there is nothing to save but the queue of writes. */
 export function finish(): Promise<never> {
-  ending ??= session.shell.exit(0, () =>
-    closeDatabase().catch((error) => console.error('The workspace did not close well.', error)),
-  );
+  ending ??= session.shell.exit(0, async () => {
+    await closeDatabase().catch((error) => console.error('The workspace did not close well.', error));
+    await whenInstalled();
+  });
   return ending;
 }

@@ -1,15 +1,25 @@
-// Opens the newest AppImage in dist/package as an ordinary author does, and ends it again.
+// An ordinary author opens the newest AppImage in dist/package, has it install itself, and opens what is in his menu then.
 import { strict as assert } from 'node:assert';
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import {
+  chownSync,
+  copyFileSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import puppeteer from 'puppeteer-core';
 import { ensureBrowser, ensureBuild, ensureProgram } from '../ready.mjs';
 import { imagePath } from './linux.mjs';
 
 await ensureBuild();
-await ensureBrowser();
+const browser = await ensureBrowser();
 ensureProgram(
   () => spawnSync('Xvfb', ['-help']).error === undefined,
   'xvfb',
@@ -19,12 +29,15 @@ ensureProgram(
 /** The administrator may neither install the application nor use the browser's sandbox. */
 const author = process.getuid() === 0 ? { uid: 65534, gid: 65534 } : {};
 const home = mkdtempSync(join(tmpdir(), 'lorewick-package-'));
-if (author.uid) spawnSync('chown', [`${author.uid}:${author.gid}`, home]);
-const screen = spawn('Xvfb', ['-displayfd', '1'], { stdio: ['ignore', 'pipe', 'ignore'] });
-try {
-  const [display] = await once(screen.stdout, 'data');
-  const env = { PATH: process.env.PATH, HOME: home, TMPDIR: home, DISPLAY: `:${display}`.trim(), CI: 'true' };
-  const application = spawn(imagePath, { ...author, env, cwd: '/', stdio: ['ignore', 'pipe', 'pipe'] });
+const downloaded = join(home, 'The-Lorewick.AppImage');
+copyFileSync(imagePath, downloaded);
+if (author.uid) for (const path of [home, downloaded]) chownSync(path, author.uid, author.gid);
+// The packaged application lets nobody reach its window, but the browser does.
+const openBrowser = join(home, 'browser');
+writeFileSync(openBrowser, `#!/bin/sh\nexec "${browser}" "$@" --remote-debugging-port=0\n`, { mode: 0o755 });
+
+async function open(program, use) {
+  const application = spawn(program, { ...author, env, cwd: '/', stdio: ['ignore', 'pipe', 'pipe'] });
   let errors = '';
   application.stderr.on('data', (text) => {
     errors += text;
@@ -33,17 +46,40 @@ try {
   const ended = once(application, 'exit');
   const [text] = await Promise.race([once(application.stdout, 'data'), ended]);
   assert.equal(String(text).trim(), 'ready');
+  await use?.();
   // As at a logout, which tells every process to end: the application still needs its files.
   const children = readFileSync(`/proc/${application.pid}/task/${application.pid}/children`, 'utf8');
   for (const pid of [...children.trim().split(' '), application.pid]) process.kill(Number(pid), 'SIGTERM');
   assert.deepEqual(await ended, [0, null]);
-  assert.doesNotMatch(errors, /could not be saved/);
+  assert.equal(errors, '', 'The application reported an error.');
   // The files go a moment after the application.
   for (let left = 50; readdirSync(home).some((name) => name.startsWith('.mount')); left--) {
     assert.ok(left > 0, 'The AppImage left its files behind.');
-    await new Promise((resolve) => setTimeout(resolve, 100));
+    await wait(100);
   }
-  console.log(`${imagePath} opens and ends.`);
+}
+
+async function install() {
+  const profile = join(home, '.config/The Lorewick/browser');
+  const [port] = readFileSync(join(profile, 'DevToolsActivePort'), 'utf8').split('\n');
+  const connection = await puppeteer.connect({ browserURL: `http://127.0.0.1:${port}` });
+  const [page] = await connection.pages();
+  await page.locator('::-p-aria([name="Install"][role="button"])').click();
+  await page.waitForSelector('::-p-text(The Lorewick is ready.)');
+  await connection.disconnect();
+}
+
+const screen = spawn('Xvfb', ['-displayfd', '1'], { stdio: ['ignore', 'pipe', 'ignore'] });
+const env = { PATH: process.env.PATH, HOME: home, TMPDIR: home, LOREWICK_BROWSER: openBrowser, CI: 'true' };
+try {
+  const [display] = await once(screen.stdout, 'data');
+  env.DISPLAY = `:${display}`.trim();
+  await open(downloaded, install);
+  const launcher = readFileSync(join(home, '.local/share/applications/the-lorewick.desktop'), 'utf8');
+  const [, installed] = /^Exec="(.+)" --/m.exec(launcher);
+  assert.notEqual(installed, downloaded);
+  await open(installed);
+  console.log(`${imagePath} installs itself, opens and ends.`);
 } finally {
   screen.kill();
   rmSync(home, { recursive: true, force: true });

@@ -4,8 +4,9 @@ import { dirname, join } from 'node:path';
 import { hostLocale } from '../../shell/language';
 import { APP_VERSION, firstWindow, session } from '../session';
 import { refreshDesktopCaches } from './desktopCaches';
-import { createManagedAppImage, type ManagedAppImage, trustedAppImageSource } from './managedAppImage';
+import { createManagedAppImage, type ManagedAppImage } from './managedAppImage';
 import { LinuxInstallOffer } from './offer';
+import { trustedAppImageSource } from './runningImage';
 
 const { shell } = session;
 
@@ -13,7 +14,7 @@ const { shell } = session;
 const resourcesFolder = join(dirname(process.execPath), 'resources');
 const applicationFolder = join(import.meta.dirname, '..');
 
-/** Null when the running program is not an AppImage of ours, or belongs to the administrator. */
+/** Null when the running program is not an AppImage of ours, or is not this user's alone. */
 async function manager(): Promise<ManagedAppImage | null> {
   const { APPIMAGE, APPDIR, XDG_DATA_HOME, XDG_DATA_DIRS } = process.env;
   const uid = process.getuid?.() ?? 0;
@@ -29,6 +30,7 @@ async function manager(): Promise<ManagedAppImage | null> {
     appImage: APPIMAGE,
     appDir: APPDIR,
     programPath: process.execPath,
+    uid,
   });
   if (!source) return null;
   return createManagedAppImage({
@@ -52,6 +54,7 @@ const offer = new LinuxInstallOffer({
 
 export const getLinuxInstallStatus = () => offer.getLinuxInstallStatus();
 export const offerLinuxInstall = (locale?: unknown) => offer.offerLinuxInstall(locale);
+export const whenInstalled = () => offer.whenInstalled();
 
 /** At every start of an AppImage, once its window shows the interface. */
 export function offerInstallAtStart(): void {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { constants } from 'node:fs';
 import * as realFileSystem from 'node:fs/promises';
-import { dirname, isAbsolute, join, relative, resolve } from 'node:path';
+import { dirname, isAbsolute, join, resolve } from 'node:path';
 import type { LinuxInstallStatus } from '../../../shared/records';
 import { APP_ID, managedDesktop, validateManagedLauncher } from './desktopEntry';
 import { LinuxInstallError, unsafe } from './installError';
@@ -100,7 +100,7 @@ class Installer {
     private readonly fs: FileSystem,
   ) {
     this.paths = managedPaths(context.home, context.dataHome);
-    this.files = new OwnFiles(fs, context.uid);
+    this.files = new OwnFiles(fs, context.uid, context.home);
   }
 
   async inspect(): Promise<Inspection> {
@@ -130,7 +130,7 @@ class Installer {
     const isWhole = launcher !== null && icon !== null;
     const status: LinuxInstallStatus = {
       supported: true,
-      runningManaged: source.path === paths.image,
+      runningManaged: source.path === (await this.fs.realpath(paths.image)),
       installedVersion: receipt.version,
       action: age > 0 ? 'update' : age === 0 && !isWhole ? 'repair' : null,
       error: false,
@@ -294,34 +294,3 @@ const isAppImageHeader = (header: Buffer): boolean =>
   header.subarray(0, 6).equals(Buffer.from([0x7f, 0x45, 0x4c, 0x46, 2, 1])) &&
   header.subarray(8, 11).equals(Buffer.from([0x41, 0x49, 2])) &&
   header.readUInt16LE(18) === 62;
-
-interface AppImageRuntime {
-  platform: string;
-  arch: string;
-  packaged: boolean;
-  packageName: string;
-  appImage?: string;
-  appDir?: string;
-  programPath: string;
-}
-
-/** The real path of the running AppImage; null when the running program is not our own packaged image. */
-export async function trustedAppImageSource(
-  runtime: AppImageRuntime,
-  fs: Pick<FileSystem, 'realpath'> = realFileSystem,
-): Promise<string | null> {
-  const { appImage, appDir } = runtime;
-  const isOurs =
-    runtime.platform === 'linux' &&
-    runtime.arch === 'x64' &&
-    runtime.packaged &&
-    runtime.packageName === 'the-lorewick';
-  if (!isOurs || !appImage || !appDir || !isAbsolute(appImage) || !isAbsolute(appDir)) return null;
-  try {
-    const program = await fs.realpath(runtime.programPath);
-    const isInside = relative(await fs.realpath(appDir), program) === 'the-lorewick';
-    return isInside ? await fs.realpath(appImage) : null;
-  } catch {
-    return null;
-  }
-}

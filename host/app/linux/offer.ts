@@ -34,6 +34,7 @@ function log(stage: 'inspect' | 'install' | 'status', error: unknown): void {
 /** Offers to install or update the running AppImage for this user, and says how it went. */
 export class LinuxInstallOffer {
   private running: Promise<LinuxInstallStatus> | null = null;
+  private installing: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly desktop: OfferDesktop) {}
 
@@ -52,6 +53,11 @@ export class LinuxInstallOffer {
       this.running = null;
     });
     return this.running;
+  }
+
+  /** Cut off in the middle, an installation could never be completed. */
+  async whenInstalled(): Promise<void> {
+    await this.installing.catch(() => {});
   }
 
   private async offer(locale: AppLocale): Promise<LinuxInstallStatus> {
@@ -92,7 +98,9 @@ export class LinuxInstallOffer {
     if (answer !== 0) return status;
 
     try {
-      status = await manager.install();
+      const installing = manager.install();
+      this.installing = installing;
+      status = await installing;
     } catch (error) {
       log('install', error);
       const isBroken = error instanceof LinuxInstallError && error.code === 'RECOVERY_REQUIRED';

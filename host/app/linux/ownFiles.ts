@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { constants, type Stats } from 'node:fs';
 import type * as promises from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { join, relative, resolve } from 'node:path';
 import { unsafe } from './installError';
 
 export type FileSystem = Pick<
@@ -48,6 +48,7 @@ export class OwnFiles {
   constructor(
     readonly fs: FileSystem,
     private readonly uid: number,
+    private readonly home = '/',
   ) {}
 
   /** The group with the user's own number has no other members: on Ubuntu it may write all that is the user's. */
@@ -71,11 +72,16 @@ export class OwnFiles {
     return this.fs.readFile(path, 'utf8');
   }
 
-  /** Folders above the user's own may belong to anybody; from the first of the user's on, all are the user's alone. */
+  /**
+   * Folders above the user's own may belong to anybody; from the first of the user's on, all are the user's alone. A link
+   * may lead to the home, as the administrator laid it, and none may stand within it.
+   */
   async checkFolder(path: string, { create = false } = {}): Promise<void> {
     let current = '/';
     let isOwned = false;
-    for (const name of resolve(path).split('/').filter(Boolean)) {
+    const inHome = relative(this.home, path);
+    const real = inHome.startsWith('..') ? resolve(path) : join(await this.fs.realpath(this.home), inHome);
+    for (const name of real.split('/').filter(Boolean)) {
       current = join(current, name);
       let status = await statusOf(this.fs, current);
       if (!status) {
