@@ -6,6 +6,8 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 const patienceMs = 30_000;
+/** On a slow disk the last work takes its time: a large library is written, or the application installs itself. */
+const patienceWithLastWorkMs = 300_000;
 
 /** Systems take 103 bytes, and `removeLeftAddress` needs room for more. */
 const LONGEST_SOCKET_PATH = 90;
@@ -107,11 +109,13 @@ export async function claimFolder(folder: string, version: string, onCall: OnCal
 const TAKES_NO_SOCKETS = ['EPERM', 'ENOTSUP', 'EOPNOTSUPP'];
 
 async function claimAddress(address: string, version: string, onCall: OnCall): Promise<boolean> {
-  const deadline = Date.now() + patienceMs;
+  const start = Date.now();
+  let deadline = start + patienceMs;
   while (Date.now() < deadline) {
     if (await listen(address, onCall)) return true;
     const answer = await callRunningHost(address, version);
     if (answer === 'here') return false;
+    if (answer === 'ending') deadline = start + patienceWithLastWorkMs;
     if (answer === 'gone' && process.platform !== 'win32') await removeLeftAddress(address, version);
     await wait(100);
   }

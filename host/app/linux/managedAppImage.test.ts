@@ -2,6 +2,7 @@ import { chmodSync, cpSync, mkdirSync, rmSync, statSync, symlinkSync, writeFileS
 import { dirname } from 'node:path';
 import { expect, test } from 'vitest';
 import { LinuxInstallError } from './installError';
+import { trustedAppImageSource } from './runningImage';
 import { createHome } from './testImage';
 
 const IMAGE = '.local/share/the-lorewick/The-Lorewick.AppImage';
@@ -86,6 +87,30 @@ test('an update cut off at any step leaves an image that runs, and the next star
     rmSync(author.at('.local'), { recursive: true });
     cpSync(author.at('Downloads/before'), author.at('.local'), { recursive: true });
   }
+});
+
+test('a home that is reached through a link gets its installation under the name that its author knows', async () => {
+  const author = createHome();
+  const home = author.at('Downloads/ann');
+  symlinkSync(author.home, home);
+  expect(await author.run('1.2.0', { home }).install()).toMatchObject({ action: null });
+  expect(author.installed()).toEqual(FILES);
+  expect(author.read(LAUNCHER)).toContain(`Exec="${home}/${IMAGE}"`);
+});
+
+test.each([
+  ['the author', 0o755, 0, true],
+  ['an administrator', 0o755, 1, false],
+  ['nobody, on a disk that knows no owners', 0o777, 0, false],
+])('an AppImage of %s', async (_, mode, otherUser, mayInstall) => {
+  const author = createHome();
+  const [program, appImage] = [author.at('the-lorewick'), author.at('a.AppImage')];
+  for (const path of [program, appImage]) writeFileSync(path, '');
+  chmodSync(appImage, mode);
+  const runtime = { platform: 'linux', arch: 'x64', packaged: true, packageName: 'the-lorewick' };
+  const uid = statSync(appImage).uid + otherUser;
+  const place = { appImage, appDir: author.home, programPath: program, uid };
+  expect(await trustedAppImageSource({ ...runtime, ...place })).toBe(mayInstall ? appImage : null);
 });
 
 type Home = ReturnType<typeof createHome>;

@@ -74,5 +74,6 @@ interface Changes {
   /** Called before each change on disk; what it throws is what the change fails with. */
   beforeChange(): void;
   uid: number;
+  home: string;
   dataHome: string;
 }
