@@ -52,6 +52,6 @@ test('a newer version is offered once a run, and the browser downloads the insta
   await says(page, 'Update available: v9.0.0');
   expect(await page.$('::-p-text(Version 9.0.0 is available)')).toBeNull();
   await press(page, 'Download update');
-  await says(page, 'Open it when the download finishes');
+  await says(page, 'allow the file to run as a program');
   await expect.poll(opened).toEqual([INSTALLER]);
 });

@@ -1,6 +1,6 @@
 // The installer for Windows.
 import { createHash, createPrivateKey, sign } from 'node:crypto';
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { runnerImport } from 'vite';
 import { root, run } from '../ready.mjs';
@@ -56,6 +56,11 @@ export async function makePackage() {
   const folder = join(packageFolder, 'windows');
   const work = join(packageFolder, 'windows-parts');
   await layOut(folder, { platform: 'win32', program: 'node.exe', linked: ['nsis', 'mingw-w64-common'] });
+
+  const { LOREWICK_CPP_RUNTIME } = process.env;
+  // Windows looks for it beside the file that needs it, not beside the program.
+  const keyring = join(folder, 'resources/app/node_modules/@napi-rs/keyring-win32-x64-msvc');
+  if (LOREWICK_CPP_RUNTIME) copyFileSync(LOREWICK_CPP_RUNTIME, join(keyring, 'vcruntime140.dll'));
 
   mkdirSync(work, { recursive: true });
   const icon = join(work, 'icon.ico');

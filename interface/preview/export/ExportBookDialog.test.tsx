@@ -76,11 +76,17 @@ test('a cancelled choice changes nothing, and a failure says what failed', async
   expect(text()).toBe(before);
 
   const sentence = 'Nothing to export for this manuscript.';
-  book.mockRejectedValueOnce(
-    new Error(`Error invoking remote method 'lorewick:export:book': Error: ${sentence}`),
-  );
-  await click(button('Export Book'));
-  expect(document.querySelector('[role="alert"]')?.textContent).toBe(sentence);
+  for (const [failure, shown] of [
+    [sentence, sentence],
+    ["EPERM: operation not permitted, rename 'a' -> 'b'", 'Another program has this file open.'],
+    ["EPERM: operation not permitted, open 'a'", 'Export could not complete.'],
+  ] as const) {
+    book.mockRejectedValueOnce(
+      new Error(`Error invoking remote method 'lorewick:export:book': Error: ${failure}`),
+    );
+    await click(button('Export Book'));
+    expect(document.querySelector('[role="alert"]')?.textContent).toContain(shown);
+  }
 });
 
 test('of several authors, the author says the order', async () => {

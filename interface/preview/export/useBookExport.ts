@@ -12,6 +12,10 @@ interface Outcome {
 
 const IDLE: Outcome = { status: 'idle' };
 
+/** Windows replaces no file that another program has open. */
+const isFileInUse = (error: unknown): boolean =>
+  /\b(EBUSY|EPERM|EACCES): .*, rename /.test(error instanceof Error ? error.message : '');
+
 /** The way from a chosen format to a written file. Use it anew for each opening of the dialog. */
 export function useBookExport(title: string, format: ExportFormat) {
   const t = useTranslation();
@@ -57,7 +61,10 @@ export function useBookExport(title: string, format: ExportFormat) {
         answer?.ok
           ? { status: 'done', message: hostSentence(answer.message, ''), outputPath: answer.outputPath }
           : { status: 'error', message: text('failed') },
-      (error): Outcome => ({ status: 'error', message: hostSentence(error, text('couldNotComplete')) }),
+      (error): Outcome => ({
+        status: 'error',
+        message: isFileInUse(error) ? text('fileInUse') : hostSentence(error, text('couldNotComplete')),
+      }),
     );
     if (own !== turn.current) {
       // Whoever closed the dialog counts on the file.

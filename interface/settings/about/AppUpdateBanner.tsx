@@ -6,7 +6,7 @@ import { Button, ButtonLink, IconButton, ProgressBar } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import styles from './AppUpdateBanner.module.css';
 import type { AppUpdateState } from './appUpdate';
-import { MANUAL_UPDATE_ERROR } from './updateErrors';
+import { browserUpdateHint, MANUAL_UPDATE_ERROR } from './updateErrors';
 import { useAppUpdate } from './useAppUpdate';
 
 /** The strip under the top bar, with what the application knows of updates. */
@@ -86,5 +86,5 @@ function describe(t: Translator, { downloadProgress, autoUpdateSupported }: AppU
     if (error?.includes('packaged app')) return t('settings.devUpdateOnlyPackaged');
     return error || t('settings.updateDownloadFailed');
   }
-  return t(autoUpdateSupported ? 'settings.updateBannerDescription' : 'about.browserUpdate');
+  return autoUpdateSupported ? t('settings.updateBannerDescription') : browserUpdateHint(t);
 }

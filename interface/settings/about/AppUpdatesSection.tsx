@@ -8,7 +8,7 @@ import { Button, ButtonLink } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import styles from './AboutPage.module.css';
 import { LinuxInstallAction } from './LinuxInstallAction';
-import { translateUpdateErrorMessage } from './updateErrors';
+import { browserUpdateHint, translateUpdateErrorMessage } from './updateErrors';
 
 const nothingYet: UpdateDownloadProgress = { state: 'idle', percent: 0, error: null };
 
@@ -17,7 +17,7 @@ export function AppUpdatesSection() {
   const t = useTranslation();
   const { showToast } = useToast();
   const { app } = window.lorewick;
-  const browserHint = t('about.browserUpdate');
+  const browserHint = browserUpdateHint(t);
   const [appVersion, setAppVersion] = useState('0.1.0');
   const [updateStatus, setUpdateStatus] = useState<string | null>(null);
   const [checkingUpdates, setCheckingUpdates] = useState(false);

@@ -20,3 +20,7 @@ export function translateUpdateErrorMessage(t: Translator, message: string): str
 }
 
 export const MANUAL_UPDATE_ERROR = 'Could not open update download.';
+
+/** What is left to the author where the application cannot update itself. */
+export const browserUpdateHint = (t: Translator): string =>
+  t(window.lorewick.platform === 'linux' ? 'about.browserUpdateLinux' : 'about.browserUpdate');

@@ -3,6 +3,8 @@ export const enAbout = {
   website: 'Website',
   browserUpdate:
     'Continue in your browser to download the installer. Open it when the download finishes to update The Lorewick.',
+  browserUpdateLinux:
+    'Continue in your browser to download the new version. When the download finishes, allow the file to run as a program in its properties, and open it to update The Lorewick.',
   browserFailed: 'Could not open the download. Use the official download page below.',
   eyebrow: 'About',
   title: 'About The Lorewick',

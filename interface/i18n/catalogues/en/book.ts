@@ -434,6 +434,7 @@ export const enBook = {
     epubDisabled: 'ePUB export is disabled. Enable it on the Plugins page.',
     failed: 'Export failed.',
     couldNotComplete: 'Export could not complete.',
+    fileInUse: 'Another program has this file open. Close it there, or choose another name.',
     preview: 'Preview',
     previewSample:
       'The rain had stopped by the time she reached the harbor, but the boats still rocked as if they remembered it.',
