@@ -28,6 +28,7 @@ const SINGULARS: Record<string, string> = {
   references: 'reference',
   secrets: 'secret',
   sessions: 'session',
+  'sub-locations': 'sub-location',
   suggestions: 'suggestion',
   times: 'time',
   uses: 'use',
@@ -42,6 +43,7 @@ const SINGULARS: Record<string, string> = {
   εικόνες: 'εικόνα',
   ετικέτες: 'ετικέτα',
   ημέρες: 'ημέρα',
+  'κείμενα χειρογράφου': 'κείμενο χειρογράφου',
   κεφάλαια: 'κεφάλαιο',
   λέξεις: 'λέξη',
   λεπτά: 'λεπτό',
@@ -69,7 +71,7 @@ const SINGULARS: Record<string, string> = {
 
 /** "{count} words" becomes "{count} word" when `isOne` says so of "count". */
 export const takeSingulars = (template: string, isOne: (name: string) => boolean): string =>
-  template.replace(/\{(\w+)\} (\p{L}+)/gu, (whole, name: string, noun: string) =>
+  template.replace(/\{(\w+)\} ([\p{L}-]+)/gu, (whole, name: string, noun: string) =>
     isOne(name) ? `{${name}} ${nounFor(1, noun)}` : whole,
   );
 

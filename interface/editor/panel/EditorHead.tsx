@@ -36,7 +36,7 @@ export function EditorHead({
   const { type } = document;
   // The way back to a book, with its name, stands right above.
   const isInBook = resolveManuscriptId(document, panel.documents) !== null;
-  const projectName = type !== 'note' && !isInBook && panel.project?.name;
+  const projectName = type !== 'note' && !isInBook && panel.hasOtherProjects && panel.project?.name;
   return (
     <header className={styles.head}>
       {panel.workspaceError && <StatusCallout variant="error">{panel.workspaceError}</StatusCallout>}

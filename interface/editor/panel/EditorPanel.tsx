@@ -43,6 +43,7 @@ export interface EditorPanelProperties
   databasePath: string | null;
   terms: Terminology;
   project: ProjectRecord | null;
+  hasOtherProjects: boolean;
   workspaceError: string | null;
   pendingInsertion: PendingInsertion | null;
   pendingChapterMetadata: PendingChapterMetadata | null;

@@ -36,6 +36,7 @@ const panel = (document: DocumentRecord | null, changes: Partial<EditorPanelProp
     documents={documents}
     databasePath="/sample/lorewick.db"
     project={sampleProjects()[0] ?? null}
+    hasOtherProjects={false}
     terms={getTerminology('novel', createTranslator('en'))}
     workspaceError={null}
     pendingInsertion={null}

@@ -39,7 +39,7 @@ export function LibraryPage({
 }: LibraryPageProperties) {
   const t = useTranslation();
   const sections = useMemo(() => groupDocuments(documents, terms, t), [documents, terms, t]);
-  const words = useMemo(() => sumWords(documents), [documents]);
+  const listed = useMemo(() => [...new Set(sections.flatMap((section) => section.documents))], [sections]);
   const { isDragging, target } = useFileDrop(onImportDocuments);
   const hasImported = sections[0]?.id === 'imported';
   return (
@@ -49,8 +49,8 @@ export function LibraryPage({
         eyebrow={t('pages.library.title')}
         title={t('pages.library.allDocuments')}
         line={t('pages.library.summary', {
-          documents: documents.length.toLocaleString(getDateLocale()),
-          words: words.toLocaleString(getDateLocale()),
+          documents: listed.length.toLocaleString(getDateLocale()),
+          words: sumWords(listed).toLocaleString(getDateLocale()),
         })}
       >
         <Button

@@ -139,14 +139,7 @@ function PrimaryTie({ item: { note, connections }, actions }: ItemProperties) {
   const t = useTranslation();
   const hasTags = useTagsEnabled() && Boolean(note.canonicalTags?.length);
   const connection = connections.find(({ origin }) => origin === 'direct') ?? connections[0];
-  if (connection)
-    return (
-      <NoteConnectionChip
-        connection={connection}
-        prefix={connection.origin === 'context' ? t('pages.notes.contextLabel') : undefined}
-        onClick={actions.onConnectionClick}
-      />
-    );
+  if (connection) return <NoteConnectionChip connection={connection} onClick={actions.onConnectionClick} />;
   if (hasTags) return <TagChipList interactive tags={note.canonicalTags ?? []} limit={1} />;
   return <span className={styles.alone}>{t('common.standalone')}</span>;
 }

@@ -38,18 +38,17 @@ export function NotePreview({ preview, lines }: { preview: string; lines: 2 | 4 
   );
 }
 
-/** Leads to what a note is tied to. */
+/** Leads to what a note is tied to, and says when that is only where it was written. */
 export function NoteConnectionChip({
   connection,
   withKind,
-  prefix,
   onClick,
 }: {
   connection: NoteConnection;
   withKind?: boolean;
-  prefix?: string;
   onClick: NoteListActions['onConnectionClick'];
 }) {
+  const t = useTranslation();
   return (
     <button
       type="button"
@@ -60,13 +59,13 @@ export function NoteConnectionChip({
     >
       {withKind && <small>{connection.kindLabel}</small>}
       <span>
-        {prefix} {connection.title}
+        {connection.origin === 'context' && t('pages.notes.contextLabel')} {connection.title}
       </span>
     </button>
   );
 }
 
-/** What the author linked the note with; where it was written is not among it. */
+/** What the author linked the note with; where it was written only when there is nothing else. */
 export function NoteConnectionChips({
   connections,
   limit,
@@ -79,6 +78,9 @@ export function NoteConnectionChips({
   const t = useTranslation();
   const direct = connections.filter(({ origin }) => origin === 'direct');
   const left = direct.length - limit;
+  const [context] = connections;
+  if (direct.length === 0 && context)
+    return <NoteConnectionChip connection={context} onClick={onConnectionClick} />;
   if (direct.length === 0)
     return (
       <span className={styles.chip} data-category="standalone">

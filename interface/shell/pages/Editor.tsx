@@ -111,6 +111,7 @@ function DocumentEditor() {
     documents: shown.documents,
     databasePath: shown.databasePath,
     project: shown.project,
+    hasOtherProjects: shown.projects.length > 1,
     workspaceError: shown.workspaceError,
     pendingInsertion: shown.pendingInsertion,
     pendingChapterMetadata: shown.pendingChapterMetadata,

@@ -85,6 +85,7 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
   /** Fails when the lists cannot be read, which the dialog then says. */
   async function readAgain() {
     lists.replace(await readContributors(projectId));
+    if (edited === null) narrow(NO_FILTER); // whoever is new is seen
     setEdited(undefined);
   }
 

@@ -1,6 +1,7 @@
 import { CalendarDays, Layers, LayoutGrid, List as ListIcon, Plus, Signpost, Trash2 } from 'lucide-react';
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
-import { useTranslation } from '../../i18n';
+import type { LocationRecord } from '../../../shared/records';
+import { nounFor, useTranslation } from '../../i18n';
 import { Button, EmptyState, IconButton, SegmentedControl, Tabs } from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields';
 import { LinksPanel } from '../links';
@@ -28,6 +29,11 @@ function Children({ screen, state, lists, location }: SelectedLocationProps) {
   const { scopedLocations } = lists;
   const children = getImmediateLocationChildren(location.id, scopedLocations);
   const nested = countLocationDescendants(location.id, scopedLocations);
+  const describe = (child: LocationRecord): string => {
+    const count = countLocationDescendants(child.id, scopedLocations);
+    const below = `${count} ${nounFor(count, text('subLocations').toLocaleLowerCase())}`;
+    return [locationTypeLabel(t, child), ...(count > 0 ? [below] : [])].join(' · ');
+  };
   return (
     <>
       <div className={styles.childrenHead}>
@@ -67,10 +73,7 @@ function Children({ screen, state, lists, location }: SelectedLocationProps) {
               />
               <span>
                 <b>{child.name}</b>
-                <small>
-                  {locationTypeLabel(t, child)} · {countLocationDescendants(child.id, scopedLocations)}{' '}
-                  {text('subLocations').toLocaleLowerCase()}
-                </small>
+                <small>{describe(child)}</small>
               </span>
             </button>
             <IconButton

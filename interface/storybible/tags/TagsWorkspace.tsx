@@ -59,6 +59,7 @@ export function TagsWorkspace({
     answered(await window.lorewick.tags.list({ workspacePath })),
   );
   const [revision, setRevision] = useState(0);
+  const [createdCount, setCreatedCount] = useState(0);
   const [action, setAction] = useState<TagAction | null>(null);
   const newButton = useRef<HTMLButtonElement>(null);
   const detail = useRef<HTMLElement>(null);
@@ -81,6 +82,7 @@ export function TagsWorkspace({
     const { kind, tag } = action ?? {};
     setAction(null);
     announceTagsChanged(workspacePath);
+    if (kind === 'create') setCreatedCount(createdCount + 1);
     if (kind === 'delete' && tag?.id === tagId) onTagDeleted();
     setRevision((last) => last + 1);
     hasChanged.current = true;
@@ -120,7 +122,13 @@ export function TagsWorkspace({
             {t('tags.emptyBody')}
           </EmptyState>
         ) : (
-          <TagList tags={list.value} tagId={tagId} onOpenTag={onOpenTag} onAction={setAction} />
+          <TagList
+            key={createdCount} // a new tag is seen, whatever was searched for
+            tags={list.value}
+            tagId={tagId}
+            onOpenTag={onOpenTag}
+            onAction={setAction}
+          />
         )}
       </section>
       <section ref={detail} className={styles.detail}>

@@ -20,7 +20,7 @@ export const elAi: typeof enAi = {
     statsJourneyGreetingAfternoon: 'Καλησπέρα.',
     statsJourneyGreetingEvening: 'Καλησπέρα.',
     statsJourneyWritingScore: 'Η σημερινή βαθμολογία γραφής',
-    statsJourneySuggestions: 'Προτάσεις',
+    statsJourneySuggestions: 'Υποδείξεις',
     statsJourneyScoreOutOf: '{score}/100',
     placeholderStatsJourney: 'Ρωτήστε για τα στατιστικά ή τη διαδρομή σας…',
     mediumStyle: 'Ύφος Medium',

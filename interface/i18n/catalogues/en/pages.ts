@@ -111,7 +111,7 @@ export const enPages = {
     heatmapNone: 'No writing',
     heatmapTitle: 'Activity calendar',
     heatmapHint: 'Each square is a day. The darker it is, the more you wrote.',
-    heatmapHintShort: 'Darker squares mean more words. Switch views to explore by day, month, or year.',
+    heatmapHintShort: 'Fuller squares mean more words. Switch views to explore by day, month, or year.',
     heatmapMonthWords: '{count} words',
     heatmapHoverPrompt: 'Hover for details',
     calendarPrev: 'Previous',
