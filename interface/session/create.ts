@@ -3,10 +3,10 @@ import { isNewsletterManuscript } from '../../shared/books/classification';
 import type { DocumentAnswer, DocumentRecord, FirstBookInput, Terminology } from '../../shared/records';
 import { hostSentence } from '../i18n';
 import type { SessionContext } from './context';
-import { LEAVE_ORDER, mayLeave } from './navigation/guards';
 import { pushNavFrame } from './navigation/history';
 import { type Choice, choose, mayArrive, takeDocuments } from './navigation/lastChoice';
 import { findDocument, type SessionState } from './store';
+import { mayLeave } from './unsavedWork';
 
 const NEWSLETTER = 'newsletter';
 
@@ -28,7 +28,7 @@ function openProject({ store, showToast, t }: SessionContext) {
 
 /** A book opens on its first chapter; a newsletter is only announced. */
 export function createManuscript(ctx: SessionContext, options: Partial<FirstBookInput> = {}): Promise<void> {
-  if (!mayLeave(LEAVE_ORDER.everything, () => void createManuscript(ctx, options))) return Promise.resolve();
+  if (!mayLeave(() => void createManuscript(ctx, options))) return Promise.resolve();
   const project = openProject(ctx);
   if (!project) return Promise.resolve();
   const isNewsletter = options.manuscriptKind === NEWSLETTER;
@@ -109,8 +109,7 @@ export function getNextChapterTitle(
 }
 
 export function createChapter(ctx: SessionContext, bookId: string, parentId?: string | null): Promise<void> {
-  if (!mayLeave(LEAVE_ORDER.everything, () => void createChapter(ctx, bookId, parentId)))
-    return Promise.resolve();
+  if (!mayLeave(() => void createChapter(ctx, bookId, parentId))) return Promise.resolve();
   const { project, documents } = ctx.store.getState();
   if (!project) return Promise.resolve();
   const book = findDocument(ctx.store.getState(), bookId);

@@ -10,7 +10,6 @@ declare global {
     __lorewickSerializeEditorHtml?(): string | null | undefined;
     /** Stops the document's saves and keeps its draft until the deletion is decided. */
     __lorewickPrepareDocumentDelete?(documentId: string): Promise<DeletionGuard | undefined>;
-    __lorewickConfirmPartLeave?(): boolean;
   }
 }
 

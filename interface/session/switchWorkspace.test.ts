@@ -1,10 +1,9 @@
 // @vitest-environment jsdom
 import { afterEach, expect, test } from 'vitest';
-import { registerCharacterLeaveGuard } from './navigation/leaveSlots';
 import { tellNotSaved } from './navigation/notSaved';
 import { switchWorkspace } from './switchWorkspace';
 import { holdText, openTestSession } from './testSession';
-import { onNotSaved } from './unsavedWork';
+import { enterUnsavedWork, onNotSaved } from './unsavedWork';
 
 const OTHER = '/sample/Short stories';
 let stopAsking = () => {};
@@ -15,7 +14,7 @@ afterEach(() => {
 test.each<[string, () => void, string[], string[]]>([
   [
     'an unsaved character is asked about first',
-    () => (stopAsking = registerCharacterLeaveGuard(() => false)),
+    () => (stopAsking = enterUnsavedWork({ isUnsaved: () => true, mayLeave: () => false })),
     [],
     [],
   ],

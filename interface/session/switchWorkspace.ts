@@ -1,13 +1,12 @@
 import { holdInput } from '../ui/holdInput';
 import type { SessionContext } from './context';
-import { LEAVE_ORDER, mayLeave } from './navigation/guards';
 import { restoreWorkspace } from './snapshot';
-import { saveEverything } from './unsavedWork';
+import { mayLeave, saveEverything } from './unsavedWork';
 
 /** Leaves only with everything saved: a late save would go to the workspace that is opened. */
 export async function switchWorkspace(ctx: SessionContext, path: string): Promise<void> {
   if (!path || path === ctx.store.getState().workspacePath) return;
-  if (!mayLeave(LEAVE_ORDER.everything, () => void switchWorkspace(ctx, path).catch(console.error))) return;
+  if (!mayLeave(() => void switchWorkspace(ctx, path).catch(console.error))) return;
   const snapshot = await withoutInput(async () => {
     if (await saveEverything()) return openWorkspace(ctx, path);
   });

@@ -44,11 +44,11 @@ export function later<Answer>() {
   return { promise, answer };
 }
 
-/** The text of a document that stays unsaved whatever `save` does. Answers how to end it. */
-export const holdText = (documentId: string, save: () => Promise<unknown> = async () => {}) =>
+/** The text of a document that stays unsaved whatever `autosave` does. Answers how to end it. */
+export const holdText = (documentId: string, autosave: () => Promise<unknown> = async () => {}) =>
   enterUnsavedWork({
     hasOwnPace: true,
     isUnsaved: () => true,
-    save,
+    autosave,
     texts: () => [{ type: 'document', id: documentId, label: documentId }],
   });

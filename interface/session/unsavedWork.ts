@@ -1,5 +1,5 @@
 /** The one list of everything that an author would lose. Whoever moves, closes or copies asks it. */
-import { useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import type { DeletionGuard } from './pageHooks';
 
 /** A text that isn't stored yet: what a message calls it, and where it leads. */
@@ -13,26 +13,43 @@ export interface UnsavedText {
 export interface UnsavedWork {
   isUnsaved(): boolean;
 
-  // What saves itself has these.
+  // What saves itself:
   /** Ends when everything unsaved has been tried. */
-  save?(): Promise<unknown>;
+  autosave?(): Promise<unknown>;
   /** What is unsaved of it, by name. */
   texts?(): readonly UnsavedText[];
   /** It saves in every pause of the author. The others are saved here, every ten seconds. */
   hasOwnPace?: true;
-  /** The page goes: requests leave within this call, because nothing runs after it. `save` does so unless given. */
+  /** The page goes: requests leave within this call, because nothing runs after it. `autosave` does so unless given. */
   saveAtOnce?(): void;
   /** The text of the document being written. */
   html?(): string | null;
   /** Holds back every save of a document until its deletion is decided. */
   prepareDelete?(documentId: string): Promise<DeletionGuard>;
+
+  // What waits for its author, and keeps the window open:
+  /**
+   * Whether its page may be left. It may answer false, ask in a dialog of its own, and call `resume` later. Without it
+   * the work lies over its page, as a dialog does, or outlives it.
+   */
+  mayLeave?(resume: () => void): boolean;
+  /** The window was to be closed: the author must see why it stays. */
+  sayUnsaved?(): void;
+  /** It stands within a form, and is asked before. */
+  isField?: true;
+  /** A field's request is under way: until it ends the form around is neither saved nor left. */
+  isWriting?: true;
 }
 
 const SAVED_AT_THE_LATEST_MS = 10_000;
 
-const entered = new Set<{ readonly current: UnsavedWork }>();
-const works = (): UnsavedWork[] => [...entered].map(({ current }) => current);
-const saving = (): UnsavedWork[] => works().filter(({ save }) => save);
+interface Entry {
+  readonly current: UnsavedWork;
+}
+/** With what to do when one keeps the window open and says nothing. */
+const entered = new Map<Entry, () => void>();
+const works = (): UnsavedWork[] => [...entered.keys()].map(({ current }) => current);
+const saving = (): UnsavedWork[] => works().filter(({ autosave }) => autosave);
 const unsavedTexts = (): UnsavedText[] =>
   saving().flatMap((work) => (work.isUnsaved() && work.texts?.()) || []);
 
@@ -44,7 +61,7 @@ export const hasUnsavedText = (documentId?: string): boolean =>
 
 /** Ends when everything unsaved has been tried; never rejects. */
 export async function saveTexts(): Promise<void> {
-  await Promise.allSettled(saving().map((work) => work.save?.()));
+  await Promise.allSettled(saving().map((work) => work.autosave?.()));
 }
 
 let tellNotSaved: (texts: readonly UnsavedText[]) => void = () => {};
@@ -59,6 +76,28 @@ export async function saveEverything(): Promise<boolean> {
   const left = unsavedTexts();
   if (left.length > 0) tellNotSaved(left);
   return !hasUnsavedText();
+}
+
+export const isFieldWriting = (): boolean => works().some(({ isWriting }) => isWriting);
+
+/** One way out may lead through several moves, and each asks: the author answers once. */
+let hasAgreed = false;
+
+/**
+ * Whether the author may leave the page now; the first refusal leaves the rest unasked. After it `resume` may still
+ * run, once the author has saved or discarded: it repeats the whole move from its first step, so that it sees the
+ * state of that moment.
+ */
+export function mayLeave(resume: () => void): boolean {
+  if (hasAgreed) return true;
+  if (isFieldWriting()) return false;
+  const asked = works().filter(({ isField }) => isField);
+  asked.push(...works().filter(({ isField }) => !isField));
+  hasAgreed = asked.every((work) => work.mayLeave?.(resume) ?? true);
+  queueMicrotask(() => {
+    hasAgreed = false;
+  });
+  return hasAgreed;
 }
 
 /** They are on the window while there is anybody to ask. */
@@ -83,33 +122,40 @@ const hooks = {
   },
 } satisfies Partial<Window>;
 
-function saveBeforeUnload(): void {
+/** The window neither closes nor reloads over what waits for its author. */
+function holdWindow(event: BeforeUnloadEvent): void {
   void saveTexts();
+  for (const [{ current: work }, say] of entered) {
+    if (work.autosave || !work.isUnsaved()) continue;
+    event.preventDefault();
+    if (work.sayUnsaved) work.sayUnsaved();
+    else say();
+  }
 }
 
 function saveAtOnce(): void {
   for (const work of saving())
     if (work.saveAtOnce) work.saveAtOnce();
-    else if (work.isUnsaved()) work.save?.().catch(() => {});
+    else if (work.isUnsaved()) work.autosave?.().catch(() => {});
 }
 
 let clock: ReturnType<typeof setInterval> | undefined;
 function saveInTime(): void {
-  for (const work of saving()) if (!work.hasOwnPace && work.isUnsaved()) work.save?.().catch(() => {});
+  for (const work of saving()) if (!work.hasOwnPace && work.isUnsaved()) work.autosave?.().catch(() => {});
 }
 
-function enter(work: { readonly current: UnsavedWork }): () => void {
+function enter(work: Entry, say: () => void): () => void {
   if (entered.size === 0) {
-    addEventListener('beforeunload', saveBeforeUnload);
+    addEventListener('beforeunload', holdWindow);
     addEventListener('pagehide', saveAtOnce);
     clock = setInterval(saveInTime, SAVED_AT_THE_LATEST_MS);
   }
-  entered.add(work);
+  entered.set(work, say);
   Object.assign(window, hooks);
   return () => {
     entered.delete(work);
     if (entered.size > 0) return;
-    removeEventListener('beforeunload', saveBeforeUnload);
+    removeEventListener('beforeunload', holdWindow);
     removeEventListener('pagehide', saveAtOnce);
     clearInterval(clock);
     for (const name of Object.keys(hooks) as (keyof typeof hooks)[]) delete window[name];
@@ -117,20 +163,30 @@ function enter(work: { readonly current: UnsavedWork }): () => void {
 }
 
 /** For what outlives its view. Answers how to leave the list: what is unsaved then is lost. */
-export const enterUnsavedWork = (work: UnsavedWork): (() => void) => enter({ current: work });
+export const enterUnsavedWork = (work: UnsavedWork): (() => void) => enter({ current: work }, () => {});
+
+/** What a dialog has to know of the form in it. */
+export interface HeldForm {
+  isUnsaved: boolean;
+  /** The window was to be closed over it. */
+  isHeld: boolean;
+}
 
 /** For everything else: a view's work is in the list while it is shown. What saves itself is saved when it goes. */
-export function useUnsavedWork(work: UnsavedWork): void {
+export function useUnsavedWork(work: UnsavedWork): HeldForm {
+  const [isHeld, setHeld] = useState(false);
   const latest = useRef(work);
   useLayoutEffect(() => {
     latest.current = work;
   });
   useLayoutEffect(() => {
-    const leave = enter(latest);
+    const leave = enter(latest, () => setHeld(true));
     return () => {
       leave();
       const { current } = latest;
-      if (current.isUnsaved()) current.save?.().catch(() => {});
+      if (current.isUnsaved()) current.autosave?.().catch(() => {});
     };
   }, []);
+  const isUnsaved = work.isUnsaved();
+  return { isUnsaved, isHeld: isHeld && isUnsaved };
 }

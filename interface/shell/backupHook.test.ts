@@ -1,7 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { WorkspaceSnapshot } from '../../shared/records';
-import { registerCharacterLeaveGuard } from '../session/navigation/leaveSlots';
 import { refreshWorkspaceData } from '../session/refresh';
 import { holdText, later, openTestSession } from '../session/testSession';
 import { enterUnsavedWork } from '../session/unsavedWork';
@@ -30,7 +29,7 @@ test('a backup writes what is unsaved first, and the page takes no input until i
   let isUnsaved = true;
   endText = enterUnsavedWork({
     isUnsaved: () => isUnsaved,
-    async save() {
+    async autosave() {
       steps.push(`saved, inert ${document.body.inert}`);
       isUnsaved = false;
     },
@@ -49,7 +48,7 @@ test('a backup writes what is unsaved first, and the page takes no input until i
 
 test.each<[string, () => unknown]>([
   ['a dialog is open', () => document.body.insertAdjacentHTML('beforeend', '<div role="dialog">')],
-  ['a character is unsaved', () => registerCharacterLeaveGuard(() => false)],
+  ['a character is unsaved', () => enterUnsavedWork({ isUnsaved: () => true, mayLeave: () => false })],
   ['the first load has not ended', () => session.ctx.store.setState({ workspaceReady: false })],
 ])('refused and left as it was while %s', async (_, arrange) => {
   const undo = arrange();

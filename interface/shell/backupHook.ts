@@ -4,8 +4,7 @@
  */
 import type { NativeAuthorState } from '../../shared/records';
 import type { SessionContext } from '../session/context';
-import { LEAVE_ORDER, mayLeave } from '../session/navigation/guards';
-import { hasUnsavedText, saveEverything } from '../session/unsavedWork';
+import { hasUnsavedText, mayLeave, saveEverything } from '../session/unsavedWork';
 import { captureNativeAuthorState } from '../settings/nativeAuthorState';
 import { giveFocus } from '../ui/focus';
 
@@ -55,7 +54,7 @@ function install({ store, work }: SessionContext, page: PageHold): () => void {
       databasePath === open.databasePath &&
       !document.querySelector('[role="dialog"]') &&
       // What the author answers to a dialog later must not go on with a backup that was refused.
-      mayLeave(LEAVE_ORDER.everything, () => {})
+      mayLeave(() => {})
     );
   };
 

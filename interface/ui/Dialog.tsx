@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useEffect, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../i18n';
+import type { HeldForm } from '../session/unsavedWork';
 import { Button, IconButton } from './Button';
 import { classes } from './classes';
 import styles from './Dialog.module.css';
@@ -9,6 +10,7 @@ import { useEscape } from './escape';
 import { keepTabInside, useReturnFocus } from './focus';
 import { PopupLayer } from './Popup';
 import { useOwnPresses } from './presses';
+import { StatusCallout } from './StatusCallout';
 
 interface DialogProps {
   title: ReactNode;
@@ -18,8 +20,11 @@ interface DialogProps {
   size?: 'question' | 'form' | 'picker';
   /** Escape and the close button. Without it the dialog can only be left through its own buttons. */
   onClose?: () => void;
-  /** The author has filled something in: from then on only the buttons close it, no stray key and no slip of the hand. */
-  filled?: boolean;
+  /**
+   * What `useUnsavedWork` answers for the form in it. Once the author has filled something in only the buttons close
+   * the dialog, no stray key and no slip of the hand.
+   */
+  form?: HeldForm;
   /** Work is running that must not be left: until it ends, nothing closes the dialog. */
   busy?: boolean;
   /** Names the close button; "Close" unless given. */
@@ -40,7 +45,7 @@ export function Dialog({
   line,
   size = 'question',
   onClose,
-  filled,
+  form,
   busy,
   closeLabel,
   closesOutside,
@@ -52,7 +57,7 @@ export function Dialog({
   const t = useTranslation();
   const id = useId();
   const dialog = useRef<HTMLDivElement>(null);
-  const dismiss = () => !filled && !busy && onClose?.();
+  const dismiss = () => !form?.isUnsaved && !busy && onClose?.();
   useEscape(dismiss);
   useReturnFocus(dialog);
   const presses = {
@@ -101,6 +106,11 @@ export function Dialog({
           </div>
           {/* A section, so that the head of a part of the dialog isn't taken for the head of the window. */}
           {children && <section className={styles.body}>{children}</section>}
+          {form?.isHeld && (
+            <StatusCallout compact variant="error" className={styles.held}>
+              {t('common.saveBeforeClosing')}
+            </StatusCallout>
+          )}
           {actions && <div className={styles.actions}>{actions}</div>}
         </div>
       </PopupLayer>

@@ -68,8 +68,8 @@ test('Escape closes the newest layer only, and the focus goes back to where it c
 
 test('A dialog that was filled in stays when a key or the mouse slips', async () => {
   const close = vi.fn();
-  const dialog = (filled: boolean) => (
-    <Dialog title="New Chapter" closesOutside {...{ filled }} onClose={close} />
+  const dialog = (isUnsaved: boolean) => (
+    <Dialog title="New Chapter" closesOutside form={{ isUnsaved, isHeld: false }} onClose={close} />
   );
   const slip = async () => {
     await press('Escape');

@@ -18,9 +18,9 @@ import {
 import type { DocumentAnswer, DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
-import { LEAVE_ORDER, mayLeave } from '../../session/navigation/guards';
 import type { Choice } from '../../session/navigation/lastChoice';
 import type { SessionCallbacks } from '../../session/pageProperties';
+import { mayLeave } from '../../session/unsavedWork';
 import { Button, MenuItem, MenuLabel, MenuSeparator, type Place, PopupMenu, Submenu } from '../../ui';
 import { useCreation } from '../tree/useCreation';
 import { useNewPages } from '../tree/useNewPages';
@@ -65,7 +65,7 @@ export function BookAddMenu({
   const create = useCreation();
   /** The new page opens at once: whoever wants to stay where they are gets none. */
   function leaveFirst(begin: () => void): void {
-    if (mayLeave(LEAVE_ORDER.everything, () => leaveFirst(begin))) begin();
+    if (mayLeave(() => leaveFirst(begin))) begin();
   }
   const add = (request: () => Promise<DocumentAnswer>) => leaveFirst(() => void create(request, open));
   const { addChapter, addPart, addSection } = useNewPages({ projectId, manuscriptId, documents, terms });

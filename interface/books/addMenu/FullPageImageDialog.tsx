@@ -5,6 +5,7 @@ import { toAuthorMediaUrl } from '../../../shared/text/authorImage';
 import { MediaLibraryPickerDialog } from '../../editor/images/MediaLibraryPickerDialog';
 import { unlessEnglish, useTranslation } from '../../i18n';
 import { type Choice, choose } from '../../session/navigation/lastChoice';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, Dialog, Field, SegmentedControl, TextField } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import styles from './FullPageImageDialog.module.css';
@@ -26,6 +27,7 @@ export function FullPageImageDialog({ onClose, onCreated, ...book }: FullPageIma
   const { showToast } = useToast();
   const [imagePath, setImagePath] = useState<string | null>(null);
   const [altText, setAltText] = useState('');
+  const held = useUnsavedWork({ isUnsaved: () => altText !== '' });
   const [printExtent, setPrintExtent] = useState<(typeof PRINT_EXTENTS)[number]>('margins');
   const [verticalAlign, setVerticalAlign] = useState<(typeof VERTICAL_ALIGNS)[number]>('center');
   const [isSaving, setIsSaving] = useState(false);
@@ -54,7 +56,7 @@ export function FullPageImageDialog({ onClose, onCreated, ...book }: FullPageIma
         title={text('title')}
         line={text('description')}
         closeLabel={t('common.cancel')}
-        filled={altText !== ''}
+        form={held}
         onClose={onClose}
         actions={
           <>

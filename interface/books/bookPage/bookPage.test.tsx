@@ -3,7 +3,7 @@ import { act, useState } from 'react';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
 import { applyDocumentsUpdate } from '../../session/documentList';
-import { LEAVE_ORDER, mayLeave } from '../../session/navigation/guards';
+import { mayLeave } from '../../session/unsavedWork';
 import { newDocument } from '../../standIn/sample';
 import { createStandIn, createStandInState } from '../../standIn/standIn';
 import { button, click, drawPage, enter, field, press } from '../../standIn/testPage';
@@ -136,7 +136,7 @@ test('a title that could not be saved stays in its field', async () => {
   expect(field('Edit title').value).toBe('Ebb');
   expect(document.body.textContent).toContain('Could not save.');
   vi.spyOn(window, 'confirm').mockReturnValue(false);
-  expect(mayLeave(LEAVE_ORDER.everything, () => {})).toBe(false);
+  expect(mayLeave(() => {})).toBe(false);
   await press('Enter');
   expect(heading()).toBe('Ebb');
 });
@@ -147,7 +147,7 @@ test('a description that is being typed is dropped only when the author says so'
     .mockReset()
     .mockReturnValueOnce(false)
     .mockReturnValueOnce(true);
-  const leaves = () => act(async () => mayLeave(LEAVE_ORDER.everything, () => {}));
+  const leaves = () => act(async () => mayLeave(() => {}));
   await drawPage(<Shell />);
   await click(button('Edit description'));
   expect(await leaves()).toBe(true);

@@ -1,7 +1,6 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import { registerFieldLeaveGuard } from '../../session/navigation/leaveSlots';
-import { useHeldWindow } from '../../session/navigation/useHeldWindow';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { useOpener } from '../../ui';
 import { confirmDestructiveAction, useToast } from '../../ui/toasts';
 
@@ -25,15 +24,18 @@ export function useEditedText({ stored, text, onSave }: EditedText) {
   const isChanged = typed !== null && typed.trim() !== text.trim();
   const opener = useOpener(typed !== null);
 
-  const mayLeave = useEffectEvent(() => {
-    const isGivenUp = confirmDestructiveAction(t('book.projectPage.discardEdit'));
-    if (isGivenUp) close();
-    return isGivenUp;
-  });
   // A save under way may be left to itself, unless the one before it failed.
   const isHeld = isChanged && (!isSaving || edited?.hasFailed === true);
-  useEffect(() => (isHeld ? registerFieldLeaveGuard(() => mayLeave()) : undefined), [isHeld]);
-  useHeldWindow(isHeld, () => field.current?.focus());
+  useUnsavedWork({
+    isField: true,
+    isUnsaved: () => isHeld,
+    mayLeave() {
+      if (isHeld && !confirmDestructiveAction(t('book.projectPage.discardEdit'))) return false;
+      if (isHeld) close();
+      return true;
+    },
+    sayUnsaved: () => field.current?.focus(),
+  });
 
   return {
     /** null while nobody edits. */

@@ -8,6 +8,7 @@ import { useTranslation } from '../../i18n';
 import { BookCover } from '../../preview/covers/BookCover';
 import { BookCoverMediaDialog } from '../../preview/covers/BookCoverMediaDialog';
 import { useOpenWorkspace } from '../../session/openWorkspace';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, Chip, Dialog, StatusCallout, TextField, tooltip } from '../../ui';
 import { getDefaultSelectableBookManuscriptKind } from './kindStore';
 import styles from './kinds.module.css';
@@ -56,6 +57,7 @@ function CreateBook({
   const [chosenKind, setChosenKind] = useState<string | null>(null);
   const [cover, setCover] = useState<string | null>(null);
   const [isCreating, setIsCreating] = useState(false);
+  const held = useUnsavedWork({ isUnsaved: () => title !== defaultTitle || subtitle !== '' });
   const titleInput = useRef<HTMLInputElement>(null);
   const [isTitleMissing, setIsTitleMissing] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
@@ -112,7 +114,7 @@ function CreateBook({
         size="form"
         title={termsNewManuscript}
         line={text('description')}
-        filled={title !== defaultTitle || subtitle !== ''}
+        form={held}
         onClose={allowDismiss ? onClose : undefined}
         actions={
           <>

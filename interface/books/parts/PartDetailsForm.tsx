@@ -2,7 +2,7 @@ import { type FormEvent, useEffect, useMemo, useState } from 'react';
 import { getPartPresentation } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import type {} from '../../session/pageHooks';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, Checkbox, StatusCallout, TextArea, TextField } from '../../ui';
 import { confirmDestructiveAction } from '../../ui/toasts';
 import styles from './PartDetailsForm.module.css';
@@ -37,11 +37,10 @@ interface PartDetailsFormProps {
   onSaved(part: DocumentRecord): void;
   /** Takes the place of going back to what is stored. */
   onCancel?(): void;
-  onSavingChange?(isSaving: boolean): void;
+  /** For a dialog around it. */
+  onUnsavedChange?(isUnsaved: boolean): void;
   /** Begins in the title: the label stands there already. */
   autoFocus?: boolean;
-  /** Neither a move of the author nor the end of the window may drop what is typed here. */
-  protectNavigation?: boolean;
 }
 
 export function PartDetailsForm({
@@ -50,9 +49,8 @@ export function PartDetailsForm({
   manuscriptId,
   onSaved,
   onCancel,
-  onSavingChange,
+  onUnsavedChange,
   autoFocus = false,
-  protectNavigation = false,
 }: PartDetailsFormProps) {
   const t = useTranslation();
   const text = (key: string) => t(`book.partDetails.${key}`);
@@ -62,13 +60,22 @@ export function PartDetailsForm({
   const [error, setError] = useState('');
   const details = typed ?? stored;
   const change = (changed: Partial<PartDetails>) => setTyped({ ...details, ...changed });
-  useLeaveGuard(protectNavigation, !sameDetails(details, stored), isSaving, setTyped, setError);
+  const isChanged = !sameDetails(details, stored);
+  const { isUnsaved } = useUnsavedWork({
+    isUnsaved: () => isChanged || isSaving,
+    mayLeave() {
+      if (isSaving || (isChanged && !confirmDestructiveAction(text('discardConfirmation')))) return false;
+      setTyped(null);
+      return true;
+    },
+    sayUnsaved: () => setError(text('saveBeforeClosing')),
+  });
+  useEffect(() => onUnsavedChange?.(isUnsaved), [isUnsaved, onUnsavedChange]);
 
   async function save() {
     if (isSaving) return;
     if (!details.label.trim()) return setError(text('labelRequired'));
     setIsSaving(true);
-    onSavingChange?.(true);
     setError('');
     try {
       const input = { projectId, manuscriptId, partId: part.id, ...details };
@@ -80,7 +87,6 @@ export function PartDetailsForm({
       setError(text('saveFailed'));
     }
     setIsSaving(false);
-    onSavingChange?.(false);
   }
 
   function cancel() {
@@ -137,35 +143,4 @@ export function PartDetailsForm({
       </footer>
     </form>
   );
-}
-
-function useLeaveGuard(
-  isProtected: boolean,
-  isDirty: boolean,
-  isSaving: boolean,
-  setTyped: (typed: null) => void,
-  onRefused: (reason: string) => void,
-): void {
-  const t = useTranslation();
-  useEffect(() => {
-    if (!isProtected) return;
-    const confirmLeave = () => {
-      if (isSaving) return false;
-      if (!isDirty) return true;
-      if (!confirmDestructiveAction(t('book.partDetails.discardConfirmation'))) return false;
-      setTyped(null); // nobody asks a second time on the same way out
-      return true;
-    };
-    const holdWindow = (event: BeforeUnloadEvent) => {
-      if (!isDirty && !isSaving) return;
-      event.preventDefault();
-      onRefused(t('book.partDetails.saveBeforeClosing'));
-    };
-    window.__lorewickConfirmPartLeave = confirmLeave;
-    window.addEventListener('beforeunload', holdWindow);
-    return () => {
-      if (window.__lorewickConfirmPartLeave === confirmLeave) delete window.__lorewickConfirmPartLeave;
-      window.removeEventListener('beforeunload', holdWindow);
-    };
-  }, [isProtected, isDirty, isSaving, setTyped, onRefused, t]);
 }

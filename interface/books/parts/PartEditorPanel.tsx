@@ -28,7 +28,6 @@ export function PartEditorPanel({
         part={part}
         projectId={projectId}
         manuscriptId={manuscriptId}
-        protectNavigation
         // A new part is named first.
         autoFocus={part.createdAt === part.updatedAt}
         onSaved={(saved) => onDocumentsChanged([saved])}

@@ -3,6 +3,7 @@ import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { partDescriptionToHtml, serializePartSettings } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
+import { mayLeave as mayLeavePage } from '../../session/unsavedWork';
 import { newDocument } from '../../standIn/sample';
 import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
 import { PartEditorPanel } from './PartEditorPanel';
@@ -23,7 +24,7 @@ const changed = vi.fn();
 const panel = (record: DocumentRecord) => (
   <PartEditorPanel part={record} projectId="p" manuscriptId="book" onDocumentsChanged={changed} />
 );
-const mayLeave = () => window.__lorewickConfirmPartLeave?.();
+const mayLeave = () => mayLeavePage(() => {});
 function mayClose() {
   const closing = new Event('beforeunload', { cancelable: true });
   act(() => void window.dispatchEvent(closing));
@@ -66,8 +67,6 @@ test('typed details are neither left nor closed away', async () => {
   await click(button('Cancel'));
   expect(shown()[1]).toBe('The Salt Road');
   expect(mayClose()).toBe(true);
-  await drawPage(null);
-  expect(window.__lorewickConfirmPartLeave).toBeUndefined();
 });
 
 test('a save goes once, holds the window, and keeps what is typed meanwhile', async () => {

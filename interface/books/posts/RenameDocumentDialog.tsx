@@ -1,6 +1,7 @@
 import { Pencil } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
 import { useTranslation } from '../../i18n';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, Dialog, TextField } from '../../ui';
 import styles from './dialogs.module.css';
 
@@ -19,10 +20,11 @@ export function RenameDocumentDialog({
   onSave(title: string): Promise<void>;
 }) {
   const t = useTranslation();
-  const form = useId();
+  const formId = useId();
   const [title, setTitle] = useState(initialValue);
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState('');
+  const form = useUnsavedWork({ isUnsaved: () => title !== initialValue });
   const leave = () => isSaving || onClose();
 
   async function save(event: FormEvent) {
@@ -52,20 +54,20 @@ export function RenameDocumentDialog({
           {dialogTitle}
         </>
       }
-      filled={title !== initialValue}
+      form={form}
       onClose={leave}
       actions={
         <>
           <Button tone="plain" size="large" disabled={isSaving} onClick={onClose}>
             {t('common.cancel')}
           </Button>
-          <Button tone="accent" size="large" type="submit" form={form} busy={isSaving}>
+          <Button tone="accent" size="large" type="submit" form={formId} busy={isSaving}>
             {t(isSaving ? 'common.saving' : 'common.save')}
           </Button>
         </>
       }
     >
-      <form id={form} onSubmit={save}>
+      <form id={formId} onSubmit={save}>
         <TextField
           autoFocus
           readOnly={isSaving}

@@ -15,25 +15,21 @@ interface PartDetailsDialogProps {
 /** A part's details over the book's page. */
 export function PartDetailsDialog({ onSaved, onClose, ...part }: PartDetailsDialogProps) {
   const t = useTranslation();
-  const [isSaving, setIsSaving] = useState(false);
-  // A stray key or a press beside the dialog must not drop what was typed.
-  const leave = () => {
-    if (!isSaving && window.__lorewickConfirmPartLeave?.() !== false) onClose();
-  };
+  const [isUnsaved, setIsUnsaved] = useState(false);
   return (
     <Dialog
       size="form"
       title={t('book.partDetails.heading')}
       closeLabel={t('book.partDetails.cancel')}
       closesOutside
-      onClose={leave}
+      form={{ isUnsaved, isHeld: false }}
+      onClose={onClose}
     >
       <PartDetailsForm
         {...part}
         autoFocus
-        protectNavigation
         onCancel={onClose}
-        onSavingChange={setIsSaving}
+        onUnsavedChange={setIsUnsaved}
         onSaved={(saved) => {
           onSaved(saved);
           onClose();

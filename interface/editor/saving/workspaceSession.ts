@@ -83,7 +83,7 @@ class WorkspaceSession {
       hasOwnPace: true,
       isUnsaved: () => this.saving.hasPendingSave(),
       texts: () => this.saving.unsavedTexts(),
-      save: () => this.saving.flush(),
+      autosave: () => this.saving.flush(),
       saveAtOnce: () => this.saving.saveAtOnce(),
       // The text being written is the one on the page.
       html: () => (this.place === 'page' ? this.saving.html() : null),

@@ -1,6 +1,7 @@
 import { type FormEvent, useId, useState } from 'react';
 import type { MediaAssetRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, Dialog, TextField } from '../../ui';
 
 const LONGEST_TITLE = 200;
@@ -20,6 +21,7 @@ export function MediaRenameDialog({
   const [title, setTitle] = useState(asset.title);
   const [isSaving, setIsSaving] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
+  const held = useUnsavedWork({ isUnsaved: () => title !== asset.title });
   const name = title.trim();
 
   const submit = async (event: FormEvent) => {
@@ -39,7 +41,7 @@ export function MediaRenameDialog({
     <Dialog
       title={t('pages.media.rename')}
       closesOutside
-      filled={title !== asset.title}
+      form={held}
       onClose={onClose}
       actions={
         <>

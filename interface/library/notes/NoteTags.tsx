@@ -82,7 +82,7 @@ function useTagField(
   useEffect(() => field.take(stored), [field, stored]);
   useUnsavedWork({
     isUnsaved: field.isUnsaved,
-    save: field.flush,
+    autosave: field.flush,
     texts: () => [{ type: 'document', id: note.id, label: note.title }],
   });
   return field;

@@ -2,10 +2,9 @@ import { ArrowLeft, Library, Plus, Quote, Trash2 } from 'lucide-react';
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { referenceDisplayTitle } from '../../../shared/library/referenceText';
 import { useTranslation } from '../../i18n';
-import { registerReferenceLeaveGuard } from '../../session/navigation/leaveSlots';
-import { useLeaveGuard } from '../../session/navigation/useLeaveGuard';
 import { useStore } from '../../session/observable';
 import type { SessionCallbacks } from '../../session/pageProperties';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { DraftLeaveDialog } from '../../storybible/DraftLeaveDialog';
 import { Button, Dialog, EmptyState, PageHead, StatusCallout } from '../../ui';
 import { ReferenceEntryForm, ReferenceFormActions } from './ReferenceEntryForm';
@@ -46,8 +45,11 @@ function Workspace({
       focusNewButton: () => next(() => newButton.current?.focus()),
     };
   });
-  useEffect(() => screen.enter(), [screen]);
-  useLeaveGuard(registerReferenceLeaveGuard, screen);
+  useEffect(() => {
+    screen.enter();
+    return screen.leave;
+  }, [screen]);
+  const { isUnsaved } = useUnsavedWork(screen);
   useEffect(() => {
     if (!focusId) return;
     screen.open(focusId);
@@ -104,7 +106,7 @@ function Workspace({
           size="form"
           title={t('references.new')}
           closeLabel={t('references.cancel')}
-          filled={screen.dirty}
+          form={{ isUnsaved, isHeld: false }}
           onClose={screen.back}
           actions={<ReferenceFormActions screen={screen} form={formId} size="large" />}
         >

@@ -10,7 +10,7 @@ import type {
   ReferenceMentionTarget,
   ReferenceSaveInput,
 } from '../../../shared/records';
-import { confirmReferenceLeave } from '../../session/navigation/leaveSlots';
+import { mayLeave as mayLeavePage } from '../../session/unsavedWork';
 import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { ReferenceLibraryWorkspace } from './ReferenceLibraryWorkspace';
 import { cleanPastedReference, referenceContentToHtml } from './referenceEditor';
@@ -91,7 +91,7 @@ const openEntry = async (id: string) => {
   await frame();
 };
 const alerts = () => [...document.querySelectorAll('[role="alert"]')].map(({ textContent }) => textContent);
-const mayLeave = () => act(async () => confirmReferenceLeave(() => {}));
+const mayLeave = () => act(async () => mayLeavePage(() => {}));
 const rows = () => document.querySelectorAll('[data-reference-id]').length;
 
 /** A request that the host has not answered yet. */

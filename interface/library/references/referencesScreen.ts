@@ -182,10 +182,7 @@ export class ReferencesScreen extends HeldDraft {
     }
   };
 
-  /** Neither quitting nor reloading drops what is not saved. */
-  holdWindow = (event: Event): void => {
-    if (!this.saving && !this.dirty) return;
-    event.preventDefault();
+  sayUnsaved = (): void => {
     this.store.setState({ error: 'storyBible.locations.unsavedMessage' });
     this.around?.focusContent();
   };

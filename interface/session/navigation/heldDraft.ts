@@ -1,7 +1,7 @@
-import { tagAssignmentsBusy } from './leaveSlots';
+import { isFieldWriting, type UnsavedWork } from '../unsavedWork';
 
 /** The ways out of a screen with a draft. Unsaved changes hold the author back until they are saved or given up. */
-export abstract class HeldDraft {
+export abstract class HeldDraft implements UnsavedWork {
   /** Where the author was going when the draft held them back. */
   abstract pending: (() => void) | null;
   abstract readonly dirty: boolean;
@@ -9,12 +9,15 @@ export abstract class HeldDraft {
   abstract cancel: () => void;
   /** Answers whether nothing is left to save. */
   abstract save: () => Promise<boolean>;
+  abstract sayUnsaved: () => void;
   /** The screen is busy with another change. */
   protected readonly blocked: () => boolean = () => false;
 
+  isUnsaved = (): boolean => this.dirty || this.saving;
+
   /** Refused, the way out is remembered and opens once the author has saved or discarded; the first one counts. */
-  canLeave = (resume: () => void): boolean => {
-    if (this.saving || this.blocked() || tagAssignmentsBusy()) return false;
+  mayLeave = (resume: () => void): boolean => {
+    if (this.saving || this.blocked() || isFieldWriting()) return false;
     if (this.dirty) {
       this.pending ??= resume;
       return false;
@@ -24,7 +27,7 @@ export abstract class HeldDraft {
   };
 
   requestLeave = (resume: () => void): void => {
-    if (this.canLeave(resume)) resume();
+    if (this.mayLeave(resume)) resume();
   };
 
   stay = (): void => {
@@ -32,7 +35,7 @@ export abstract class HeldDraft {
   };
 
   discardAndLeave = (): void => {
-    if (this.saving || tagAssignmentsBusy()) return;
+    if (this.saving || isFieldWriting()) return;
     this.cancel();
     this.goOn();
   };

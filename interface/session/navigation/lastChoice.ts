@@ -1,8 +1,8 @@
 import type { DocumentRecord } from '../../../shared/records';
 import { keepNewer } from '../documentList';
 import type { SessionState, SessionStore } from '../store';
+import { mayLeave } from '../unsavedWork';
 import { getCurrentNavFrame } from './frames';
-import { LEAVE_ORDER, mayLeave } from './guards';
 
 /** What the author has asked for. The answer may come seconds or minutes later. */
 export interface Choice {
@@ -25,7 +25,7 @@ export function choose(): Choice {
 /** Whether an answer may show another page. What was changed on this one meanwhile is asked about, as by every move. */
 export function mayArrive(choice: Choice, resume: () => void): boolean {
   if (!choice.isLast()) return false;
-  const isFree = mayLeave(LEAVE_ORDER.everything, resume);
+  const isFree = mayLeave(resume);
   if (!isFree) choose(); // what the author answers comes last
   return isFree;
 }

@@ -11,7 +11,7 @@ import type { SessionContext } from '../context';
 import { canOpenSection } from '../sections';
 import { applyWorkspaceSnapshot, reportFailure } from '../snapshot';
 import type { SectionId, SessionState } from '../store';
-import { LEAVE_ORDER, mayLeave } from './guards';
+import { mayLeave } from '../unsavedWork';
 import { pushNavFrame } from './history';
 import { type Choice, choose, mayArrive } from './lastChoice';
 import { selectDocument } from './moves';
@@ -35,9 +35,8 @@ export async function navigateToLink(
   projectId?: string,
 ): Promise<void> {
   const { store } = ctx;
-  const steps = isStoryEntity(entityType) ? LEAVE_ORDER.everything : LEAVE_ORDER.storyOnly;
   const resume = () => void navigateToLink(ctx, entityType, entityId, projectId);
-  if (!mayLeave(steps, resume)) return;
+  if (!mayLeave(resume)) return;
   if (entityType === 'item') return navigateToItem(ctx, resume, entityId, projectId);
   const page = isStoryEntity(entityType) ? STORY_PAGES[entityType] : undefined;
   if (!page) {
@@ -119,7 +118,7 @@ async function navigateToItem(
 
 export function openGraph(ctx: SessionContext, type: string, id: string, characterTab?: string): void {
   const { store } = ctx;
-  if (!mayLeave(LEAVE_ORDER.everything, () => openGraph(ctx, type, id, characterTab))) return;
+  if (!mayLeave(() => openGraph(ctx, type, id, characterTab))) return;
   const state = store.getState();
   if (!canOpenSection('graph', state)) {
     store.setState({ navigationNotice: 'plugins.notices.graph' });
@@ -147,7 +146,7 @@ function graphNodeDestination({ type, documentType }: GraphNode): SectionId {
 export async function navigateToGraphNode(ctx: SessionContext, node: GraphNode): Promise<void> {
   const resume = () => void navigateToGraphNode(ctx, node);
   const { workspacePath } = ctx.store.getState();
-  if (!workspacePath || !mayLeave(LEAVE_ORDER.graph, resume)) return;
+  if (!workspacePath || !mayLeave(resume)) return;
   const choice = choose();
   try {
     const destination = await resolveGraphNode(ctx, workspacePath, node, choice, resume);
@@ -219,7 +218,7 @@ export async function navigateToReferenceMention(
   // The author may be asked first: whoever called has its answer by then, so a late failure is only logged.
   const resume = () => void navigateToReferenceMention(ctx, target).catch(console.error);
   const { workspacePath } = ctx.store.getState();
-  if (!workspacePath || !mayLeave(LEAVE_ORDER.graph, resume)) return;
+  if (!workspacePath || !mayLeave(resume)) return;
   const choice = choose();
   const fail = () => {
     throw new Error('Reference mention unavailable.');

@@ -1,14 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, describe, expect, test } from 'vitest';
 import { holdText, later, openTestSession } from '../testSession';
+import { enterUnsavedWork } from '../unsavedWork';
 import { framesEqual, type NavFrame } from './frames';
-import {
-  registerCharacterLeaveGuard,
-  registerFieldLeaveGuard,
-  registerItemLeaveGuard,
-  registerLocationLeaveGuard,
-  registerReferenceLeaveGuard,
-} from './leaveSlots';
 import { navigateToGraphNode, navigateToLink, openGraph } from './links';
 import { changeSection, goBackToBook, navigateThroughHistory, openChapter, selectDocument } from './moves';
 
@@ -108,69 +102,64 @@ describe('moving', () => {
 });
 
 describe('unsaved changes', () => {
-  let uninstall: (() => void)[] = [];
+  let leaveList: (() => void)[] = [];
   afterEach(() => {
-    for (const remove of uninstall) remove();
-    uninstall = [];
-    delete window.__lorewickConfirmPartLeave;
+    for (const leave of leaveList) leave();
   });
 
-  /** Every page that can hold a draft asks; `refuses` names the one that says no. */
-  function installGuards(refuses?: string) {
+  /** `refuses` names the one that says no. */
+  function openForms(refuses?: string) {
     const asked: string[] = [];
-    const guard = (name: string) => () => {
-      asked.push(name);
-      return name !== refuses;
-    };
-    window.__lorewickConfirmPartLeave = guard('part');
-    uninstall = [
-      registerFieldLeaveGuard(guard('tags')),
-      registerLocationLeaveGuard(guard('location')),
-      registerCharacterLeaveGuard(guard('character')),
-      registerItemLeaveGuard(guard('item')),
-      registerReferenceLeaveGuard(guard('reference')),
-    ];
+    const open = (name: string, isField?: true) =>
+      enterUnsavedWork({
+        ...(isField && { isField }),
+        isUnsaved: () => true,
+        mayLeave() {
+          asked.push(name);
+          return name !== refuses;
+        },
+      });
+    leaveList = [open('character'), open('tags', true), open('reference')];
     return asked;
   }
 
-  test.each<[string, (ctx: ReturnType<typeof openTestSession>['ctx']) => unknown, string]>([
-    ['another section', (ctx) => changeSection(ctx, 'notes'), 'tags location character part item reference'],
-    ['a chapter', (ctx) => openChapter(ctx, 'low-water-1'), 'tags location character part item reference'],
-    [
-      'the graph',
-      (ctx) => openGraph(ctx, 'character', 'mara'),
-      'tags location character part item reference',
-    ],
+  test.each<[string, (ctx: ReturnType<typeof openTestSession>['ctx']) => unknown]>([
+    ['another section', (ctx) => changeSection(ctx, 'notes')],
+    ['a chapter', (ctx) => openChapter(ctx, 'low-water-1')],
+    ['the document that was open before', (ctx) => selectDocument(ctx, 'low-water-2')],
+    ['a link to a document', (ctx) => navigateToLink(ctx, 'document', 'low-water-1')],
+    ['the graph', (ctx) => openGraph(ctx, 'character', 'mara')],
     [
       'a node of the graph',
       (ctx) => navigateToGraphNode(ctx, { type: 'tag', id: 'sea', label: '', color: '' }),
-      'tags location character reference item part',
     ],
-  ])('%s asks in its order', (_, move, expected) => {
-    const asked = installGuards();
-    move(openTestSession().ctx);
-    expect(asked.join(' ')).toBe(expected);
+  ])('on the way to %s each form is asked once, what stands in one before it', (_, move) => {
+    const { ctx } = openTestSession({ selectedDocumentId: 'low-water-2' });
+    const asked = openForms();
+    move(ctx);
+    expect(asked).toEqual(['tags', 'character', 'reference']);
   });
 
   test('a refusal changes nothing and leaves the rest unasked', () => {
-    const asked = installGuards('location');
+    const asked = openForms('character');
     const session = openTestSession();
     expect(changeSection(session.ctx, 'notes')).toBe(false);
     expect(place(session)).toBe('home  ');
-    expect(asked).toEqual(['tags', 'location']);
+    expect(asked).toEqual(['tags', 'character']);
   });
 
   test('a draft that was discarded later lets the whole move run, on the state of that moment', () => {
     const session = openTestSession();
     let leave = () => {};
-    uninstall = [
-      registerCharacterLeaveGuard((resume) => {
+    const end = enterUnsavedWork({
+      isUnsaved: () => true,
+      mayLeave(resume) {
         leave = resume;
         return false;
-      }),
-    ];
+      },
+    });
     expect(changeSection(session.ctx, 'characters')).toBe(false);
-    for (const remove of uninstall) remove();
+    end();
     session.ctx.store.setState(({ documents }) => ({
       documents: documents.filter(({ id }) => id !== 'low-water'),
     }));

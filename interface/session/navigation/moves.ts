@@ -5,24 +5,23 @@ import type { SessionContext } from '../context';
 import { flushEditor, hasPendingSave } from '../pageHooks';
 import { canOpenSection } from '../sections';
 import { currentBookTab, findDocument, type SectionId, type SessionState, selectedDocument } from '../store';
+import { mayLeave } from '../unsavedWork';
 import { flushBeforeBookNavigation } from '../writingDestination';
 import { framesEqual, getCurrentNavFrame } from './frames';
-import { LEAVE_ORDER, mayLeave } from './guards';
 import { pushNavFrame, stepThroughHistory } from './history';
 import { choose } from './lastChoice';
 
 const STORY_SECTIONS: SectionId[] = ['characters', 'worldbuilding', 'timeline', 'research', 'notes'];
 
 export function navigateThroughHistory(ctx: SessionContext, direction: 'back' | 'forward'): void {
-  if (mayLeave(LEAVE_ORDER.everything, () => navigateThroughHistory(ctx, direction)))
-    stepThroughHistory(ctx.store, direction);
+  if (mayLeave(() => navigateThroughHistory(ctx, direction))) stepThroughHistory(ctx.store, direction);
 }
 
 /** Answers whether the section is now open. */
 export function changeSection(ctx: SessionContext, section: SectionId): boolean {
   const { store } = ctx;
   const isOther = section !== store.getState().activeSection;
-  if (isOther && !mayLeave(LEAVE_ORDER.everything, () => changeSection(ctx, section))) return false;
+  if (isOther && !mayLeave(() => changeSection(ctx, section))) return false;
   if (!canOpenSection(section, store.getState())) return false;
   if (section === 'tags') store.setState({ selectedTagId: null });
 
@@ -49,7 +48,7 @@ export function changeSection(ctx: SessionContext, section: SectionId): boolean 
 export function pressSection(ctx: SessionContext, section: SectionId): void {
   const { store } = ctx;
   const isOpen = section === store.getState().activeSection;
-  if (isOpen && !mayLeave(LEAVE_ORDER.everything, () => pressSection(ctx, section))) return;
+  if (isOpen && !mayLeave(() => pressSection(ctx, section))) return;
   if (!changeSection(ctx, section) || !isOpen) return;
   choose();
   store.setState(({ sectionVisits }) => ({
@@ -66,14 +65,13 @@ export function selectDocument(
   createdDocument?: DocumentRecord,
 ): void {
   const { store } = ctx;
-  const resume = () => selectDocument(ctx, documentId, createdDocument);
-  const isOther = documentId !== store.getState().selectedDocumentId;
-  if (!mayLeave(isOther ? LEAVE_ORDER.everything : ['story'], resume)) return;
-
   const state = store.getState();
   const document = createdDocument?.id === documentId ? createdDocument : findDocument(state, documentId);
   const place = document && placeOf(document, state);
   if (!place) return;
+  const { activeSection = state.activeSection } = place;
+  const isShown = documentId === state.selectedDocumentId && activeSection === state.activeSection;
+  if (!isShown && !mayLeave(() => selectDocument(ctx, documentId, createdDocument))) return;
   if (place.activeSection && place.activeSection !== state.activeSection) pushNavFrame(store);
   store.setState({ selectedDocumentId: documentId, ...place });
 }
@@ -111,7 +109,7 @@ function placeOf(
 /** Shows a book's page. */
 function selectBook(ctx: SessionContext, bookId: string): void {
   const { store } = ctx;
-  if (!mayLeave(LEAVE_ORDER.everything, () => selectBook(ctx, bookId))) return;
+  if (!mayLeave(() => selectBook(ctx, bookId))) return;
   const state = store.getState();
   const book = findDocument(state, bookId);
   if (book?.type !== 'manuscript' || isNewsletterManuscript(book)) return;
@@ -122,12 +120,12 @@ function selectBook(ctx: SessionContext, bookId: string): void {
 /** Another book for the page that is open. */
 export function changeActiveBook({ store }: SessionContext, bookId: string): void {
   const change = () => store.setState({ activeBookId: bookId });
-  if (mayLeave(LEAVE_ORDER.storyOnly, change)) change();
+  if (mayLeave(change)) change();
 }
 
 export function openChapter(ctx: SessionContext, chapterId: string): void {
   const { store } = ctx;
-  if (!mayLeave(LEAVE_ORDER.everything, () => openChapter(ctx, chapterId))) return;
+  if (!mayLeave(() => openChapter(ctx, chapterId))) return;
   const state = store.getState();
   const chapter = findDocument(state, chapterId);
   if (state.activeSection !== 'editor') pushNavFrame(store);
@@ -141,7 +139,7 @@ export function openChapter(ctx: SessionContext, chapterId: string): void {
 /** Moves only when the text is safe: the editor of the chapter closes with it. */
 export async function goBackToBook(ctx: SessionContext, bookId: string): Promise<void> {
   const { store } = ctx;
-  if (!mayLeave(LEAVE_ORDER.everything, () => void goBackToBook(ctx, bookId))) return;
+  if (!mayLeave(() => void goBackToBook(ctx, bookId))) return;
   const state = store.getState();
   const choice = choose();
   const isBookOpen = await flushBeforeBookNavigation({
@@ -171,5 +169,5 @@ export function openTagFromEvent(
     if (changeSection(ctx, 'tags')) ctx.store.setState({ selectedTagId: id });
   };
   if (workspacePath !== ctx.store.getState().workspacePath || typeof id !== 'string') return;
-  if (mayLeave(['story'], open)) open();
+  if (mayLeave(open)) open();
 }

@@ -3,9 +3,9 @@
 import { resolveCharacterConnectionNote } from '../../../shared/storybible/connectionScopes';
 import type { EditorRailMode } from '../../editor/viewPreferences';
 import { resolveEditorNoteLink } from '../../library/notes/bookNotes';
-import { LEAVE_ORDER, mayLeave } from '../../session/navigation/guards';
 import type { ConnectionSource, SessionCallbacks } from '../../session/pageProperties';
 import { findDocument, type SectionId, selectedDocument } from '../../session/store';
+import { mayLeave } from '../../session/unsavedWork';
 import { giveFocus } from '../../ui/focus';
 import type { Session } from '../useSession';
 import type { EntityReference, FrameState, WorldbuildingTab } from './frameStore';
@@ -136,7 +136,7 @@ const COLLECTIONS: Record<string, { section: SectionId; tab?: WorldbuildingTab }
 
 /** Opens a section of the story bible for the book whose page the author comes from. */
 export function openStoryCollection(session: Session, type: string): void {
-  if (!mayLeave(LEAVE_ORDER.storyOnly, () => openStoryCollection(session, type))) return;
+  if (!mayLeave(() => openStoryCollection(session, type))) return;
   const { section, tab } = COLLECTIONS[type] ?? { section: 'worldbuilding', tab: 'locations' };
   session.frame.setState({
     storyCollectionBookId: session.ctx.store.getState().activeBookId,
@@ -145,7 +145,9 @@ export function openStoryCollection(session: Session, type: string): void {
   session.callbacks.onSectionChange(section);
 }
 
-export function openReference({ ctx, callbacks, frame }: Session, referenceFocusId: string): void {
+export function openReference(session: Session, referenceFocusId: string): void {
+  const { ctx, callbacks, frame } = session;
+  if (!mayLeave(() => openReference(session, referenceFocusId))) return;
   if (!ctx.store.getState().enabledPluginIds.includes('reference-library'))
     window.alert(ctx.t('references.enable'));
   else if (callbacks.onSectionChange('reference-library')) frame.setState({ referenceFocusId });

@@ -2,7 +2,7 @@ import { Map as MapIcon } from 'lucide-react';
 import { useEffect } from 'react';
 import { useTranslation } from '../../i18n';
 import { trackFeatureOpened } from '../../session/featureReports';
-import { confirmLocationLeave, confirmTagAssignmentLeave } from '../../session/navigation/leaveSlots';
+import { mayLeave } from '../../session/unsavedWork';
 import { PageHead, SegmentedControl } from '../../ui';
 import styles from '../../ui/pages.module.css';
 import type { WorldbuildingTab } from '../frame/frameStore';
@@ -27,7 +27,7 @@ export function Worldbuilding() {
 
   function selectTab(worldbuildingTab: WorldbuildingTab) {
     const select = () => frame.setState({ worldbuildingTab });
-    if (confirmTagAssignmentLeave() && confirmLocationLeave(select)) select();
+    if (mayLeave(select)) select();
   }
 
   if (!projectId) return <Placeholder section="worldbuilding" />;

@@ -1,7 +1,7 @@
 import { memo } from 'react';
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
-import { mayLeave } from '../../session/navigation/guards';
 import { type SessionState, selectedDocument } from '../../session/store';
+import { mayLeave } from '../../session/unsavedWork';
 import { BookWritingSidebar } from '../bookSidebar/BookWritingSidebar';
 import { selectDocumentFromShell } from '../frame/documentSelection';
 import { useFrameState, useSession, useSessionState } from '../useSession';
@@ -43,7 +43,7 @@ function BookPages() {
       generatedTitlePageSelected={generatedTitlePageSelected}
       onSelectDocument={(id, created) => selectDocumentFromShell(session, id, created)}
       onSelectGeneratedTitlePage={() => {
-        if (!mayLeave(['part'], () => {})) return; // it takes the place of the part's form
+        if (!mayLeave(() => {})) return; // it takes the place of the part's form
         session.frame.setState({ generatedTitlePageSelected: true });
         if (shown.activeSection !== 'editor') session.callbacks.onSectionChange('editor');
       }}

@@ -1,7 +1,6 @@
-import { LEAVE_ORDER, mayLeave } from '../../session/navigation/guards';
 import { choose } from '../../session/navigation/lastChoice';
-import { confirmLocationLeave } from '../../session/navigation/leaveSlots';
 import { switchProject } from '../../session/navigation/switchProject';
+import { mayLeave } from '../../session/unsavedWork';
 import { selectDocumentFromShell } from '../frame/documentSelection';
 import { openReference } from '../frame/railRouting';
 import type { Session } from '../useSession';
@@ -17,10 +16,9 @@ export async function openSearchResult(
   const { project } = ctx.store.getState();
   const isElsewhere = result.projectId !== undefined && result.projectId !== project?.id;
   const again = () => void openSearchResult(session, result, opened);
-  // Inside the project the navigation itself asks about the rest; a project is left before it is reached.
-  const mayGo = isElsewhere ? mayLeave(LEAVE_ORDER.everything, again) : confirmLocationLeave(again);
-  if (!mayGo) return;
+  // Inside the project the navigation itself asks; a project is left before it is reached.
   if (isElsewhere) {
+    if (!mayLeave(again)) return;
     const snapshot = await switchProject(ctx, result.projectId as string, choose(), again).catch(() => null);
     if (!snapshot) return;
     callbacks.onWorkspaceRestored(snapshot);

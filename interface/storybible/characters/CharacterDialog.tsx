@@ -55,7 +55,7 @@ export function CharacterDialog(dialog: CharacterDialogProps) {
       size="form"
       layer="character-dialog"
       closesOutside
-      filled={draft.isFilled}
+      form={draft.held}
       onClose={isBusy ? undefined : onClose}
       actions={
         <>

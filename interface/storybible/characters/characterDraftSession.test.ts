@@ -1,7 +1,8 @@
+// @vitest-environment jsdom
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { CharacterRecord, CharacterSaveInput } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
-import { registerTagAssignmentPending } from '../../session/navigation/leaveSlots';
+import { enterUnsavedWork } from '../../session/unsavedWork';
 import { CharacterDraftSession, type DraftSurroundings } from './characterDraftSession';
 import { person } from './testCharacter';
 
@@ -109,9 +110,8 @@ test.each<[string, (edited: ReturnType<typeof edit>) => void, boolean]>([
   session.requestLeave(leave);
   expect(leave).toHaveBeenCalledTimes(asks ? 0 : 1);
   expect(state().draft === null).toBe(!asks);
-  const unload = { preventDefault: vi.fn() };
-  session.holdWindow(unload as unknown as BeforeUnloadEvent);
-  expect(unload.preventDefault).toHaveBeenCalledTimes(asks ? 1 : 0);
+  onTestFinished(enterUnsavedWork(session));
+  expect(dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(!asks);
   expect(state().error).toBe(asks ? 'Save or cancel Character changes before closing.' : '');
 });
 
@@ -137,11 +137,10 @@ test('Discarding waits for the tags', () => {
   const { session, leave, state } = edit();
   session.update('goals', 'x');
   session.requestLeave(leave);
-  let isBusy = true;
-  onTestFinished(registerTagAssignmentPending(() => isBusy));
+  const endWriting = enterUnsavedWork({ isWriting: true, isUnsaved: () => true });
   session.discardAndLeave();
   expect(leave).not.toHaveBeenCalled();
-  isBusy = false;
+  endWriting();
   session.discardAndLeave();
   expect(leave).toHaveBeenCalledOnce();
   expect(state()).toMatchObject({ draft: null, pending: null });

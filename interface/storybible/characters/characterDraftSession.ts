@@ -2,8 +2,8 @@ import type { CharacterRecord } from '../../../shared/records';
 import type { EntityRichField } from '../../editor/richField/useEntityRichField';
 import type { Translator } from '../../i18n';
 import { HeldDraft } from '../../session/navigation/heldDraft';
-import { tagAssignmentsBusy } from '../../session/navigation/leaveSlots';
 import { createStore } from '../../session/observable';
+import { isFieldWriting } from '../../session/unsavedWork';
 import {
   type CharacterWorkspaceDraft,
   characterDraftBelongsTo,
@@ -98,13 +98,13 @@ export class CharacterDraftSession extends HeldDraft {
   };
 
   cancel = (): void => {
-    if (this.saving || tagAssignmentsBusy()) return;
+    if (this.saving || isFieldWriting()) return;
     this.store.setState({ draft: null, error: '', errorField: null });
   };
 
   save = async (): Promise<boolean> => {
     const { draft, saving } = this.store.getState();
-    if (!draft || saving || tagAssignmentsBusy()) return false;
+    if (!draft || saving || isFieldWriting()) return false;
     const { characters, biography, t } = this.around();
     const { projectId, characterId } = draft.owner;
     if (!this.editable()) {
@@ -133,9 +133,7 @@ export class CharacterDraftSession extends HeldDraft {
     }
   };
 
-  holdWindow = (event: BeforeUnloadEvent): void => {
-    if (!this.saving && !this.dirty) return;
-    event.preventDefault();
+  sayUnsaved = (): void => {
     this.store.setState({ error: this.around().t('storyBible.characters.saveBeforeClosing') });
   };
 }

@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CharacterRecord, CharacterSaveInput, DocumentRecord } from '../../../shared/records';
-import { confirmCharacterDraftLeave } from '../../session/navigation/leaveSlots';
+import { mayLeave } from '../../session/unsavedWork';
 import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { CharactersWorkspace, type CharactersWorkspaceProperties } from './CharactersWorkspace';
 import { person } from './testCharacter';
@@ -112,7 +112,7 @@ test('A draft outlives a change of the book around the page', async () => {
   await enter(field('Goals'), 'To cross');
   await redraw(page({ activeBookId: 'salt' }));
   expect(profile()).toBeUndefined();
-  expect(await act(async () => confirmCharacterDraftLeave(() => {}))).toBe(false);
+  expect(await act(async () => mayLeave(() => {}))).toBe(false);
   await click(button('Stay'));
   await click(button('Ysa'));
   expect(field('Goals').value).toBe('To cross');

@@ -2,9 +2,8 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import type { CharacterRecord } from '../../../shared/records';
 import { type EntityRichField, useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
-import { registerCharacterLeaveGuard } from '../../session/navigation/leaveSlots';
-import { useLeaveGuard } from '../../session/navigation/useLeaveGuard';
 import { useStore } from '../../session/observable';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { characterWorkspaceDraftDirty } from './characterDraft';
 import { belongsToShown, CharacterDraftSession, type DraftSurroundings } from './characterDraftSession';
 import type { CharacterForm } from './characterForm';
@@ -65,7 +64,7 @@ export function useCharacterWorkspaceDraft(
     surroundings.current = { character, projectId, characters, biography, onSaved, t };
   });
 
-  useLeaveGuard(registerCharacterLeaveGuard, session);
+  useUnsavedWork(session);
 
   const belongs = draft !== null && belongsToShown(draft, { character, projectId });
   const dirty = draft !== null && (characterWorkspaceDraftDirty(draft) || biography.edited);

@@ -2,8 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { CharacterRecord } from '../../../shared/records';
 import { useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
-import { tagAssignmentsBusy } from '../../session/navigation/leaveSlots';
-import { useHeldWindow } from '../../session/navigation/useHeldWindow';
+import { isFieldWriting, useUnsavedWork } from '../../session/unsavedWork';
 import {
   type CharacterForm,
   characterSaveFailure,
@@ -44,11 +43,10 @@ export function useNewCharacter({
     update('biography', written);
   }, setError);
   const isBusy = isSaving || biography.saving;
-  const isFilled = form !== blank;
-  useHeldWindow(isBusy || isFilled, () => setError(text('saveBeforeClosing')));
+  const held = useUnsavedWork({ isUnsaved: () => isBusy || form !== blank });
 
   async function save() {
-    if (isBusy || tagAssignmentsBusy()) return;
+    if (isBusy || isFieldWriting()) return;
     const problem = validateCharacterForm(form, allCharacters);
     if (problem) {
       setError(t(problem.key, problem.values));
@@ -76,7 +74,7 @@ export function useNewCharacter({
     update,
     biography,
     nameField,
-    isFilled,
+    held,
     isBusy,
     isSaving,
     error,

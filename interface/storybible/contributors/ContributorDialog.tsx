@@ -30,7 +30,7 @@ export function ContributorDialog(dialog: ContributorDialogProps) {
       line={text('dialogDescription')}
       size="form"
       closesOutside
-      filled={draft.isFilled}
+      form={draft.held}
       onClose={isBusy ? undefined : onClose}
       actions={
         <>

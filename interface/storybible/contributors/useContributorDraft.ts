@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import type { ContributorDocumentLink, ContributorRecord, DocumentRecord } from '../../../shared/records';
 import { hostSentence, useTranslation } from '../../i18n';
 import { changeCredits } from '../../session/credits';
-import { useHeldWindow } from '../../session/navigation/useHeldWindow';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { type ContributorForm, createForm, saveContributor, saveCredits } from './contributors';
 
 export interface ContributorDraftSource {
@@ -39,8 +39,7 @@ export function useContributorDraft({
   const [message, setMessage] = useState('');
   const nameField = useRef<HTMLInputElement>(null);
   const savedId = useRef(author?.id);
-  const isFilled = form !== stored;
-  useHeldWindow(isBusy || isFilled, () => setMessage(t('common.unsaved')));
+  const held = useUnsavedWork({ isUnsaved: () => isBusy || form !== stored });
 
   async function run(work: () => Promise<void>, failure: string) {
     setBusy(true);
@@ -57,7 +56,7 @@ export function useContributorDraft({
     form,
     update: (change: Partial<ContributorForm>) => setForm((before) => ({ ...before, ...change })),
     nameField,
-    isFilled,
+    held,
     isBusy,
     message,
     /** How many books and other documents credit the contributor. */

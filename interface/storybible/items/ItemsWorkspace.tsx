@@ -1,11 +1,10 @@
 import { Box, Plus } from 'lucide-react';
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import { registerItemLeaveGuard } from '../../session/navigation/leaveSlots';
-import { useLeaveGuard } from '../../session/navigation/useLeaveGuard';
 import { useStore } from '../../session/observable';
 import type { EntityPageProperties, SessionCallbacks } from '../../session/pageProperties';
 import { useStoryList } from '../../session/storyLists';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, PageHead, Select, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
 import { useListPlace } from '../characters/useListPlace';
@@ -48,7 +47,8 @@ export function ItemsWorkspace({
   useLayoutEffect(() =>
     screen.follow({ projectId, initialBookId, bookIds: books.map(({ id }) => id), onBookChange, t }),
   );
-  useLeaveGuard(registerItemLeaveGuard, screen);
+  useUnsavedWork(screen);
+  useEffect(() => screen.leave, [screen]);
   useEffect(screen.refresh, [screen, list.isFresh]);
 
   const items = useMemo(

@@ -62,7 +62,7 @@ test('keeps what is answered for a book that was left, and stays with the presen
     () => new Promise((resolve) => setTimeout(resolve, 20, { ...item('of one', 'one'), name: 'Lamp' })),
   );
   const saved = screen.save();
-  expect(screen.canLeave(() => {})).toBe(false);
+  expect(screen.mayLeave(() => {})).toBe(false);
   screen.follow(around({ initialBookId: 'two' }));
   await saved;
   expect(storyList('item', 'p').records[0]?.name).toBe('Lamp');
@@ -72,16 +72,14 @@ test('keeps what is answered for a book that was left, and stays with the presen
 test('leaves no unsaved change behind without asking', async () => {
   const { screen, shown } = await openScreen();
   screen.select('of one');
-  expect(screen.canLeave(() => {})).toBe(true);
+  expect(screen.mayLeave(() => {})).toBe(true);
 
   screen.edit('name', 'Lamp');
   screen.backToList();
   screen.chooseScope('two');
   screen.openCreate();
   expect(shown()).toMatchObject({ scope: 'one', selectedId: 'of one', created: { isOpen: false } });
-  const closing = new Event('beforeunload', { cancelable: true });
-  screen.holdWindow(closing);
-  expect(closing.defaultPrevented).toBe(true);
+  expect(screen.isUnsaved()).toBe(true);
 
   host.save.mockRejectedValueOnce(new Error('The disk is full.'));
   await screen.saveAndLeave();

@@ -1,9 +1,9 @@
 import type { ItemRecord, ItemSaveInput, TagAssignmentEdit } from '../../../shared/records';
 import type { Translator } from '../../i18n';
 import { HeldDraft } from '../../session/navigation/heldDraft';
-import { tagAssignmentsBusy } from '../../session/navigation/leaveSlots';
 import { createStore } from '../../session/observable';
 import { changeLinks, storyList } from '../../session/storyLists';
+import { isFieldWriting } from '../../session/unsavedWork';
 import { confirmDestructiveAction } from '../../ui/toasts';
 import { ALL_ITEM_BOOKS, type ItemField, type ItemForm, itemForm } from './itemLists';
 
@@ -143,11 +143,7 @@ export class ItemsScreen extends HeldDraft {
     if (!this.dirty && !this.saving) this.cancel();
   };
 
-  /** The window neither closes nor reloads over unsaved changes. */
-  holdWindow = (event: Event): void => {
-    const { isDirty, isBusy, created } = this.state;
-    if (!isDirty && !isBusy && !(created.isOpen && created.name)) return;
-    event.preventDefault();
+  sayUnsaved = (): void => {
     this.store.setState({ error: 'storyBible.locations.unsavedMessage' });
   };
 
@@ -178,7 +174,7 @@ export class ItemsScreen extends HeldDraft {
     const { form, imageId, tagEdit, selectedId, isDirty } = this.state;
     const item = this.find(selectedId);
     if (!isDirty) return true;
-    if (!item?.manuscriptId || tagAssignmentsBusy()) return false;
+    if (!item?.manuscriptId || isFieldWriting()) return false;
     if (!form.name.trim()) {
       this.store.setState({ error: 'items.saveFailed' });
       return false;
@@ -232,7 +228,7 @@ export class ItemsScreen extends HeldDraft {
     const { scope, created } = this.state;
     const { name, category, imageId, tagEdit } = created;
     const manuscriptId = scope === ALL_ITEM_BOOKS ? created.bookId : scope;
-    if (!name.trim() || !bookIds.includes(manuscriptId) || tagAssignmentsBusy()) return;
+    if (!name.trim() || !bookIds.includes(manuscriptId) || isFieldWriting()) return;
     const input = {
       ...{ projectId, manuscriptId, name, category },
       imageMediaId: imageId,

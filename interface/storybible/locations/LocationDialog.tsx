@@ -4,8 +4,7 @@ import type { LocationHierarchyProposal } from '../../../shared/storybible/locat
 import { validateLocationHierarchy } from '../../../shared/storybible/locationHierarchy';
 import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
 import { useTranslation } from '../../i18n';
-import { tagAssignmentsBusy } from '../../session/navigation/leaveSlots';
-import { useHeldWindow } from '../../session/navigation/useHeldWindow';
+import { isFieldWriting, useUnsavedWork } from '../../session/unsavedWork';
 import { Button, Dialog, onEnter, StatusCallout } from '../../ui';
 import { BookSelect, StoryBiblePortraitPicker } from '../fields';
 import { LocationIdentityFields, LocationWritingFields } from './LocationFields';
@@ -64,7 +63,7 @@ function OpenDialog(dialog: OpenDialogProps) {
   const [isSaving, setSaving] = useState(false);
   const isCreating = useRef(false); // a second press comes before the state is drawn
   const [error, setError] = useState('');
-  useHeldWindow(isSaving || form !== blank, () => setError(text('unsavedMessage')));
+  const held = useUnsavedWork({ isUnsaved: () => isSaving || form !== blank });
 
   const name = form.name.trim() || text('untitled');
   const proposal: LocationHierarchyProposal = {
@@ -85,11 +84,11 @@ function OpenDialog(dialog: OpenDialogProps) {
     }));
   };
   const close = () => {
-    if (!isCreating.current && !tagAssignmentsBusy()) dialog.onClose();
+    if (!isCreating.current && !isFieldWriting()) dialog.onClose();
   };
 
   async function create() {
-    if (isCreating.current || tagAssignmentsBusy()) return;
+    if (isCreating.current || isFieldWriting()) return;
     if (!form.name.trim()) return setError(text('nameRequired'));
     if (!validateLocationHierarchy(proposal, locations).valid)
       return setError(text('hierarchyGuard.invalid'));
@@ -115,7 +114,7 @@ function OpenDialog(dialog: OpenDialogProps) {
       title={text(defaultParentId ? 'addSubLocation' : 'addLocation')}
       size="form"
       onClose={close}
-      filled={form !== blank}
+      form={held}
       actions={
         <>
           <Button tone="plain" size="large" disabled={isSaving} onClick={close}>

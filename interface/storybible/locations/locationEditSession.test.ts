@@ -1,6 +1,7 @@
+// @vitest-environment jsdom
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { LocationSaveInput } from '../../../shared/records';
-import { registerTagAssignmentPending } from '../../session/navigation/leaveSlots';
+import { enterUnsavedWork } from '../../session/unsavedWork';
 import { LocationEditSession, type LocationSaveResult } from './locationEditSession';
 import { place } from './testPlaces';
 
@@ -121,7 +122,7 @@ test('Unsaved changes hold the author back until the answer; the first way out c
   const ways: string[] = [];
   const go = (name: string) => () => {
     // The way out asks again, as the shell does.
-    if (session.canLeave(go(name))) ways.push(name);
+    if (session.mayLeave(go(name))) ways.push(name);
   };
   session.update('name', 'Haven');
   session.requestLeave(go('first'));
@@ -148,20 +149,17 @@ test('Unsaved changes hold the author back until the answer; the first way out c
 test('While tags are being saved nothing is saved, dropped or left', async () => {
   const { session, sent } = edit();
   session.update('name', 'Haven');
-  onTestFinished(registerTagAssignmentPending(() => true));
+  onTestFinished(enterUnsavedWork({ isWriting: true, isUnsaved: () => true }));
   session.discardAndLeave();
   session.cancel();
-  expect([await session.save(), session.canLeave(() => {}), sent.length]).toEqual([false, false, 0]);
+  expect([await session.save(), session.mayLeave(() => {}), sent.length]).toEqual([false, false, 0]);
   expect(session.draft?.form.name).toBe('Haven');
 });
 
 test('The window stays open over unsaved changes', () => {
   const { session } = edit();
-  const close = () => {
-    const event = new Event('beforeunload', { cancelable: true });
-    session.holdWindow(event);
-    return !event.defaultPrevented;
-  };
+  onTestFinished(enterUnsavedWork(session));
+  const close = () => dispatchEvent(new Event('beforeunload', { cancelable: true }));
   expect(close()).toBe(true);
   session.update('name', 'Haven');
   expect([close(), session.error]).toEqual([false, 'LOCATION_UNSAVED']);

@@ -1,6 +1,6 @@
 import type { LocationRecord, LocationSaveInput } from '../../../shared/records';
 import { HeldDraft } from '../../session/navigation/heldDraft';
-import { tagAssignmentsBusy } from '../../session/navigation/leaveSlots';
+import { isFieldWriting } from '../../session/unsavedWork';
 import {
   type LocationForm,
   locationFormFromRecord,
@@ -101,7 +101,7 @@ export class LocationEditSession extends HeldDraft {
   }
 
   cancel = (): void => {
-    if (this.saving || tagAssignmentsBusy()) return;
+    if (this.saving || isFieldWriting()) return;
     this.end();
     this.changed();
   };
@@ -120,7 +120,7 @@ export class LocationEditSession extends HeldDraft {
 
   save = async (): Promise<boolean> => {
     const { draft } = this;
-    if (!draft || this.saving || tagAssignmentsBusy()) return false;
+    if (!draft || this.saving || isFieldWriting()) return false;
     if (!draft.form.name.trim()) return this.refuse('LOCATION_NAME_REQUIRED');
     if (!this.dirty) {
       this.cancel();
@@ -149,10 +149,7 @@ export class LocationEditSession extends HeldDraft {
     }
   };
 
-  /** The window neither closes nor reloads over unsaved changes. */
-  holdWindow = (event: Event): void => {
-    if (!this.dirty && !this.saving) return;
-    event.preventDefault();
+  sayUnsaved = (): void => {
     if (!this.saving) this.refuse('LOCATION_UNSAVED');
   };
 

@@ -1,7 +1,6 @@
-import { useLayoutEffect, useReducer, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import type { LocationSaveInput } from '../../../shared/records';
-import { registerLocationLeaveGuard } from '../../session/navigation/leaveSlots';
-import { useLeaveGuard } from '../../session/navigation/useLeaveGuard';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { type LocationEditOwner, LocationEditSession, type LocationSaveResult } from './locationEditSession';
 
 /**
@@ -35,6 +34,7 @@ export function useLocationWorkspaceDraft(
       ),
   );
 
-  useLeaveGuard(registerLocationLeaveGuard, session);
+  useUnsavedWork(session);
+  useEffect(() => session.leave, [session]);
   return session;
 }

@@ -1,10 +1,10 @@
 import { type LucideIcon, Plus, Trash2 } from 'lucide-react';
 import { type ComponentType, memo, useDeferredValue, useMemo } from 'react';
 import { useTranslation } from '../../i18n';
-import { confirmTagAssignmentLeave } from '../../session/navigation/leaveSlots';
 import { useStore } from '../../session/observable';
 import type { EntityPageProperties, Gets } from '../../session/pageProperties';
 import { useList } from '../../session/storyLists';
+import { mayLeave } from '../../session/unsavedWork';
 import { Button, EmptyState, IconButton, List, Row, TextField, useOnce } from '../../ui';
 import { LinksPanel } from '../links';
 import { TagAssignmentField } from '../tags';
@@ -212,7 +212,7 @@ function RecordPage<Stored extends StoryRecord, Form extends StoryForm>({
           <StoryBibleBookScopeField
             {...{ projectId, documents }}
             {...bind('manuscriptId')}
-            onChange={(book) => confirmTagAssignmentLeave() && bind('manuscriptId').onChange(book)}
+            onChange={(book) => mayLeave(() => {}) && bind('manuscriptId').onChange(book)}
           />
           <kind.Form {...{ editing, bind, labelled, onBlur }} record={selected} onDiscard={screen.discard} />
         </div>

@@ -141,7 +141,7 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
     const { entityType: type, nameField } = this.kind;
     this.leaveList ??= enterUnsavedWork({
       isUnsaved: () => this.stored < this.typed,
-      save: this.save,
+      autosave: this.save,
       texts: () => [{ type, id: this.id, label: String(this.store.getState().form[nameField]).trim() }],
     });
   }

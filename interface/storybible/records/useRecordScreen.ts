@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { hostSentence } from '../../i18n';
-import { confirmTagAssignmentLeave } from '../../session/navigation/leaveSlots';
 import { changeLinks, type ShownList } from '../../session/storyLists';
+import { mayLeave } from '../../session/unsavedWork';
 import { confirmDestructiveAction, useToast } from '../../ui/toasts';
 import {
   editRecord,
@@ -77,9 +77,9 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
     nameField.current?.select();
   });
 
-  const mayLeave = async () => confirmTagAssignmentLeave() && (await save());
+  const leave = async () => mayLeave(() => {}) && (await save());
   const select = async (id: string) => {
-    if (await mayLeave()) setSelectedId(id);
+    if (await leave()) setSelectedId(id);
   };
 
   const choose = useRef(select);
@@ -96,7 +96,7 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
     /** Never changes, for the sake of long lists. */
     select: useCallback((id: string) => void choose.current(id), []),
     add: async (create: () => Promise<SavedRecord<Stored>>) => {
-      if (!(await mayLeave())) return;
+      if (!(await leave())) return;
       try {
         const { record, records } = await create();
         kind.list(record.projectId).replace(records);
@@ -108,7 +108,7 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
     },
     /** The first one listed is shown then. */
     remove: async (question: string, request: () => Promise<Stored[]>) => {
-      if (!selected || !confirmTagAssignmentLeave() || !confirmDestructiveAction(question)) return;
+      if (!selected || !mayLeave(() => {}) || !confirmDestructiveAction(question)) return;
       try {
         const { projectId } = selected;
         const left = await changeLinks(projectId, request()); // its links go with it

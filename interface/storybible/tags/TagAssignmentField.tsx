@@ -1,9 +1,9 @@
 import { Plus } from 'lucide-react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import { registerFieldLeaveGuard } from '../../session/navigation/leaveSlots';
 import { useStore } from '../../session/observable';
 import { useOpenWorkspace } from '../../session/openWorkspace';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, Fold, Popup } from '../../ui';
 import { confirmDestructiveAction } from '../../ui/toasts';
 import { olderTagText } from './olderTags';
@@ -60,7 +60,17 @@ function AssignedTags(properties: Properties) {
     assignment.discard();
     setPicker(null);
   };
-  useLeaveGuard(assignment, () => !onChange && hasEdit, discard, saveButton);
+  const isUnsaved = !onChange && hasEdit;
+  useUnsavedWork({
+    isField: true,
+    isUnsaved: () => isUnsaved,
+    mayLeave() {
+      if (isUnsaved && !confirmDestructiveAction(t('tags.discardAssignments'))) return false;
+      if (isUnsaved) discard();
+      return true;
+    },
+    sayUnsaved: () => saveButton.current?.focus(),
+  });
 
   return (
     <section aria-label={t('tags.title')} aria-busy={isBusy} data-tag-assignment className={styles.field}>
@@ -120,7 +130,7 @@ function AssignedTags(properties: Properties) {
           />
         </Popup>
       )}
-      {!onChange && hasEdit && (
+      {isUnsaved && (
         <div className={styles.actions}>
           <Button ref={saveButton} size="small" disabled={isWaiting} onClick={() => void assignment.save()}>
             {t('tags.save')}
@@ -147,41 +157,4 @@ function AssignedTags(properties: Properties) {
       )}
     </section>
   );
-}
-
-/** Neither a way out of the page nor the window's end drops a choice unasked. */
-function useLeaveGuard(
-  assignment: TagAssignment,
-  hasOwnEdit: () => boolean,
-  discard: () => void,
-  saveButton: React.RefObject<HTMLButtonElement | null>,
-): void {
-  const t = useTranslation();
-  const latest = useRef({ hasOwnEdit, discard, t });
-  useLayoutEffect(() => {
-    latest.current = { hasOwnEdit, discard, t };
-  });
-  useEffect(() => {
-    const isBusy = () => assignment.store.getState().isBusy;
-    const mayLeave = () => {
-      const { hasOwnEdit, discard, t } = latest.current;
-      if (isBusy()) return false;
-      if (!hasOwnEdit()) return true;
-      if (!confirmDestructiveAction(t('tags.discardAssignments'))) return false;
-      discard();
-      return true;
-    };
-    const holdWindow = (event: BeforeUnloadEvent) => {
-      if (!isBusy() && !latest.current.hasOwnEdit()) return;
-      event.preventDefault();
-      event.returnValue = '';
-      saveButton.current?.focus(); // shows the author why the window stays
-    };
-    const unregister = registerFieldLeaveGuard(mayLeave);
-    window.addEventListener('beforeunload', holdWindow);
-    return () => {
-      unregister();
-      window.removeEventListener('beforeunload', holdWindow);
-    };
-  }, [assignment, saveButton]);
 }

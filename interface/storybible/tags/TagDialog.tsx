@@ -10,6 +10,7 @@ import {
   type TagRecord,
 } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, Dialog, StatusCallout, TextField, tooltip } from '../../ui';
 import { tagColors, useTagSwatches } from './swatches';
 import styles from './TagDialog.module.css';
@@ -64,6 +65,7 @@ export function TagDialog({
   const [colorKey, setColorKey] = useState<TagColorKey>(tag?.colorKey ?? 'neutral');
   const [error, setError] = useState<TagApiError | null>(null);
   const [isBusy, setIsBusy] = useState(false);
+  const held = useUnsavedWork({ isUnsaved: () => name !== (tag?.name ?? '') });
   const isSending = useRef(false);
   const isShown = useRef(true);
   const nameField = useRef<HTMLInputElement>(null);
@@ -118,7 +120,7 @@ export function TagDialog({
     <Dialog
       title={t(title[kind], { name: tag?.name })}
       onClose={isBusy ? undefined : onClose}
-      filled={name !== (tag?.name ?? '')}
+      form={held}
       actions={
         <>
           <Button tone="plain" size="large" disabled={isBusy} autoFocus={kind === 'delete'} onClick={onClose}>

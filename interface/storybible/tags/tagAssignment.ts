@@ -1,7 +1,7 @@
 import { normalizeTagName } from '../../../shared/library/tagNames';
 import type { TagAssignmentEdit, TagAssignmentState, TagListEntry, TagOwner } from '../../../shared/records';
-import { registerTagAssignmentPending } from '../../session/navigation/leaveSlots';
 import { createStore } from '../../session/observable';
+import { enterUnsavedWork } from '../../session/unsavedWork';
 import { answered } from './answered';
 import { announceTagsChanged } from './tagEvents';
 import type { TagAssignmentFieldProperties } from './tagProperties';
@@ -136,7 +136,7 @@ export class TagAssignment {
 
   /** One request at a time. `work` answers what follows from it, when the field is still there. */
   private async write(work: () => Promise<() => void>): Promise<boolean> {
-    const release = registerTagAssignmentPending(() => true);
+    const release = enterUnsavedWork({ isWriting: true, isUnsaved: () => true });
     this.store.setState({ isBusy: true });
     const follow = await work().catch(() => null);
     release();

@@ -9,8 +9,8 @@ import type {
   TagListEntry,
   TagOwner,
 } from '../../../shared/records';
-import { confirmTagAssignmentLeave, tagAssignmentsBusy } from '../../session/navigation/leaveSlots';
 import { OpenWorkspaceContext } from '../../session/openWorkspace';
+import { isFieldWriting, mayLeave } from '../../session/unsavedWork';
 import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { TagAssignmentField } from './TagAssignmentField';
 import type { TagAssignmentFieldProperties } from './tagProperties';
@@ -104,10 +104,10 @@ test('an unsaved choice is neither left nor closed away unasked', async () => {
   await drawPage(view());
   await pick('wea');
   expect(refusesClose()).toBe(true);
-  expect(confirmTagAssignmentLeave()).toBe(false);
+  expect(mayLeave(() => {})).toBe(false);
   expect(chips()).toBe('Sea Weather');
   confirm.mockReturnValueOnce(true);
-  expect(await act(async () => confirmTagAssignmentLeave())).toBe(true);
+  expect(await act(async () => mayLeave(() => {}))).toBe(true);
   expect(chips()).toBe('Sea');
   expect(refusesClose()).toBe(false);
 });
@@ -120,13 +120,9 @@ test('while a save is under way nothing is left, and a second press sends nothin
   await click(button('Save'));
   await click(button('Save'));
   expect(save).toHaveBeenCalledTimes(1);
-  expect([tagAssignmentsBusy(), confirmTagAssignmentLeave(), confirm.mock.calls.length]).toEqual([
-    true,
-    false,
-    0,
-  ]);
+  expect([isFieldWriting(), mayLeave(() => {}), confirm.mock.calls.length]).toEqual([true, false, 0]);
   await act(async () => answer({ ok: false, error: 'failed' }));
-  expect(tagAssignmentsBusy()).toBe(false);
+  expect(isFieldWriting()).toBe(false);
   expect(has('Your changes have not been confirmed')).toBe(true);
   expect(chips()).toBe('Sea Weather');
 });
@@ -150,7 +146,7 @@ test('inside a form the choice goes to the form, which alone saves and asks', as
   await pick('wea');
   expect(value).toEqual({ workspacePath: '/w', owner, expectedIds: ['sea'], tagIds: ['sea', 'weather'] });
   await draw();
-  expect([chips(), has('Save'), refusesClose(), confirmTagAssignmentLeave()]).toEqual([
+  expect([chips(), has('Save'), refusesClose(), mayLeave(() => {})]).toEqual([
     'Sea Weather',
     false,
     false,

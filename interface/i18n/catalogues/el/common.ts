@@ -72,6 +72,7 @@ export const elCommon: typeof enCommon = {
   dataStoredLocally: 'Τα δεδομένα του χώρου εργασίας φυλάσσονται τοπικά, σε αυτή τη συσκευή.',
   confirmDelete: 'Θέλετε σίγουρα να το διαγράψετε;',
   couldNotSave: 'Η αποθήκευση απέτυχε.',
+  saveBeforeClosing: 'Αποθηκεύστε ή ακυρώστε τις αλλαγές σας πριν κλείσετε το παράθυρο.',
   notSaved: {
     document: 'Το «{name}» δεν αποθηκεύτηκε.',
     timeline_event: 'Το γεγονός «{name}» δεν αποθηκεύτηκε.',

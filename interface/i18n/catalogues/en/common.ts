@@ -68,6 +68,7 @@ export const enCommon = {
   dataStoredLocally: 'Your workspace data is stored locally on this device.',
   confirmDelete: 'Are you sure you want to delete this?',
   couldNotSave: 'Could not save.',
+  saveBeforeClosing: 'Save or cancel your changes before closing the window.',
   notSaved: {
     document: '“{name}” could not be saved.',
     timeline_event: 'The event “{name}” could not be saved.',
