@@ -117,6 +117,11 @@ test.for<[what: string, content: unknown, message: string]>([
   ['no books', [], 'Atticus backup does not contain any books.'],
   ['an object', { title: 'a' }, 'Atticus backup does not contain any books.'],
   [
+    'too many chapters',
+    [{ title: 'a', chapters: Array(20_001).fill({}) }],
+    'This Atticus backup holds too many chapters.',
+  ],
+  [
     'half a book',
     [{ title: 'a', chapters: [] }, { title: 'b' }],
     'Book 2 of this Atticus backup has no list',

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { isPlainRecord } from '../../shared/bridge/wire';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import { atticusNodeToHtml } from './atticusHtml';
-import { isTooLong } from './longestText';
+import { isTooLong, MOST_CHAPTERS } from './longestText';
 
 /** A piece of text, or an element with more of them. */
 export interface AtticusNode {
@@ -48,7 +48,10 @@ export async function readAtticusBackup(filePath: string): Promise<AtticusBook[]
   const books = parseJson(await readFile(filePath));
   if (!Array.isArray(books) || books.length === 0)
     throw new Error('Atticus backup does not contain any books.');
-  return books.map(readBook);
+  const read = books.map(readBook);
+  if (read.flatMap(({ frontMatter, chapters }) => [...frontMatter, ...chapters]).length > MOST_CHAPTERS)
+    throw new Error('This Atticus backup holds too many chapters.');
+  return read;
 }
 
 function parseJson(data: Buffer): unknown {

@@ -140,6 +140,7 @@ describe('files become library documents', () => {
     ['rich.txt', '{\\rtf1 Sea}', 'Save it as UTF-8 text'],
     ['program.md', 'MZ\0\0', 'Save it as UTF-8 text'],
     ['gone.txt', null, 'ENOENT'],
+    ['endless.txt', 'word '.repeat(2 ** 22), '"endless.txt" could not be imported. It is too long.'],
   ];
   test.for(unreadable)(
     '%s is refused, and nothing of its call stays',

@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { EMPTY_LINE, htmlBlocks, type ImportBlock } from './htmlBlocks';
-import { isTooLong, TOO_LONG } from './longestText';
+import { isTooLong, MOST_CHAPTERS, TOO_LONG } from './longestText';
 import { classify, NO_TEXT, type PreviewedPlan, planManuscriptImport } from './manuscriptPlan';
 import { markdownBlocks } from './markdownBlocks';
 import { hasWords, withSceneGaps } from './sceneGaps';
@@ -28,7 +28,9 @@ export async function analyzeManuscriptFile(filePath: string): Promise<Previewed
   const sourceName = name.replace(/[-_]+/g, ' ').trim() || 'Imported Manuscript';
   try {
     const data = await readFile(filePath);
-    return await (format === 'md' ? planMarkdown(sourceName, data) : planDocx(sourceName, data));
+    const plan = await (format === 'md' ? planMarkdown(sourceName, data) : planDocx(sourceName, data));
+    if (plan.items.length > MOST_CHAPTERS) throw new Error(TOO_LONG);
+    return plan;
   } catch (cause) {
     const { message } = cause as Error;
     if (message === NO_TEXT) throw cause;
