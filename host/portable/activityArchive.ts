@@ -29,7 +29,7 @@ export async function archiveActivity(
     source_path: isFilled(payload.sourcePath) ? payload.sourcePath : null,
     content: String(payload.content ?? ''),
   };
-  const { rows, entryIds: _, chapterIds: __, ...document } = payload;
+  const { rows, entryIds: _, chapterIds: __, image: ___, ...document } = payload;
   const comments = isRecord(rows) && Array.isArray(rows.document_comments) ? rows.document_comments : [];
   const parts = comments.map((comment) => paragraph('Comment', escapeText(String(Object(comment).body))));
   for (const [key, value] of Object.entries(document)) {

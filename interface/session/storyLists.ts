@@ -131,6 +131,11 @@ export function storyList<Kind extends ListKind>(kind: Kind, projectId: string):
   return list as StoryList<Listed[Kind]>;
 }
 
+/** After a change that may have touched any of them. */
+export function outdateStoryLists(projectId: string): void {
+  for (const kind of Object.keys(readStoryList) as ListKind[]) storyList(kind, projectId).outdate();
+}
+
 /** With every other project: its lists may be many megabytes, and a copied library holds projects of the same ids. */
 export const forgetStoryLists = (): void => lists.clear();
 

@@ -5,6 +5,7 @@ import {
   extractAuthorImageFilePaths,
   normalizeAuthorImageBlocksInHtml,
   parseAuthorMediaFilePath,
+  putAuthorImageBack,
   resolveAuthorImageAlignChange,
   stripAuthorImagesFromHtml,
   toAuthorMediaUrl,
@@ -133,9 +134,13 @@ describe('the images of a text', () => {
 
   test('go one by one, and take nothing else with them', () => {
     const one = stripAuthorImagesFromHtml(html, ({ mediaId }) => mediaId === 'm1');
-    expect(one.removedCount).toBe(1);
+    expect(one.removed).toHaveLength(1);
     expect(one.html).toBe(html.replace(/<figure class="x".*?<\/figure>/, ''));
     const other = stripAuthorImagesFromHtml(html, ({ filePath }) => filePath === '/home/Tom & Ann/"map".png');
     expect(other.html).toBe(html.replace(page, ''));
+    expect(one.removed.reduce(putAuthorImageBack, one.html)).toBe(html);
+    const all = stripAuthorImagesFromHtml(html, () => true);
+    expect(all.removed.reduce(putAuthorImageBack, all.html)).toBe(html);
+    expect(other.removed.reduce(putAuthorImageBack, '<p>New</p>')).toBe(`<p>New</p>${page}`);
   });
 });

@@ -154,18 +154,31 @@ export const normalizeAuthorImageBlocksInHtml = (html: string): string =>
       )
     : html;
 
+export interface RemovedImage {
+  figure: string;
+  /** The end of the text that stood in front of it. */
+  before: string;
+}
+
 /** Removes the images that `isGone` picks by the asset or the file they show. */
 export function stripAuthorImagesFromHtml(
   html: string,
   isGone: (image: { mediaId: string | null; filePath: string }) => boolean,
-): { html: string; removedCount: number } {
-  let removedCount = 0;
-  const kept = html.replace(authorImageFigurePattern, (figure, attrs: string) => {
+): { html: string; removed: RemovedImage[] } {
+  const removed: RemovedImage[] = [];
+  const kept = html.replace(authorImageFigurePattern, (figure, attrs: string, _inner, at: number) => {
     if (!isGone({ mediaId: readText(attrs, 'data-media-id'), filePath: readFilePath(attrs) })) return figure;
-    removedCount++;
+    removed.push({ figure, before: html.slice(Math.max(0, at - 200), at) });
     return '';
   });
-  return { html: kept, removedCount };
+  return { html: kept, removed };
+}
+
+/** Puts it where it stood, or at the end of a text that has changed there. */
+export function putAuthorImageBack(html: string, { figure, before }: RemovedImage): string {
+  const place = html.indexOf(before);
+  const at = place < 0 ? html.length : place + before.length;
+  return html.slice(0, at) + figure + html.slice(at);
 }
 
 /** The files that a text shows, each once, in the order of the text. */

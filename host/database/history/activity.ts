@@ -7,6 +7,7 @@ import type {
 } from '../../../shared/records';
 import { insertDocument, type NewDocument } from '../documents/insert';
 import { findPlace, getDocuments } from '../documents/read';
+import { type DeletedImage, restoreUses } from '../media/uses';
 import { mapActivity } from '../rows/mappers';
 import { MAX_ACTIVITY_LIST_LIMIT, normalizePaginationLimit } from '../rows/pagination';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
@@ -19,7 +20,14 @@ export interface Deletion extends DocumentRecord {
   chapterIds?: string[];
   /** The entries of all that was deleted with it. */
   entryIds?: string[];
+  /** Absent for a document: images are in the log only when they were deleted. */
+  image?: DeletedImage;
 }
+
+type Logged = Pick<DocumentRecord, 'id' | 'projectId' | 'title' | 'parentId'> & {
+  type: string | null;
+  wordCount: number | null;
+};
 
 /**
  * Notes what happened to a document; before the persist, so that both are stored together. Every pause in the typing is
@@ -28,7 +36,7 @@ export interface Deletion extends DocumentRecord {
 export function logDocumentActivity(
   ws: WorkspaceDatabase,
   kind: ActivityKind,
-  document: DocumentRecord,
+  document: Logged,
   restorePayload: string | null = null,
   id: string = randomUUID(),
 ): void {
@@ -56,7 +64,7 @@ export function logDocumentActivity(
 const OF_PROJECT = '+project_id = :projectId';
 
 /** Answers whether the project's last entry is one for the same document, which now tells of this save. */
-function renewLastEdit(ws: WorkspaceDatabase, document: DocumentRecord): boolean {
+function renewLastEdit(ws: WorkspaceDatabase, document: Logged): boolean {
   const last = ws.database.first(
     `SELECT id, kind, document_id AS documentId FROM activity_events
      WHERE ${OF_PROJECT} ORDER BY rowid DESC LIMIT 1`,
@@ -114,7 +122,7 @@ function getActivityById(ws: WorkspaceDatabase, id: string): ActivityRecord {
   return mapActivity(row);
 }
 
-/** Brings a deleted document back whole, under its old id, and with a book all that was deleted with it. */
+/** Brings a deleted document or image back whole, under its old id, and with a book all that was deleted with it. */
 async function restoreActivity(
   ws: WorkspaceDatabase,
   { activityId, limit }: { activityId: string; limit?: number },
@@ -142,16 +150,21 @@ function restoreEntry(ws: WorkspaceDatabase, activityId: string): Deletion {
     throw new Error('This activity cannot be restored.');
   }
   const deleted = JSON.parse(restorePayload) as NewDocument & Deletion;
-  if (findPlace(ws, deleted.id)) throw new Error('This document already exists in your workspace.');
-  const document = insertDocument(ws, { ...deleted, parentId: parentToReturnTo(ws, deleted) });
-  restoreRows(ws.database, deleted.rows ?? {});
-  takeChaptersBack(ws, document, deleted.chapterIds ?? []);
+  if (deleted.image) restoreUses(ws, deleted.image);
+  else restoreDocument(ws, deleted);
   ws.database.run('UPDATE activity_events SET restored_at = :now WHERE id = :id', {
     ':id': activityId,
     ':now': new Date().toISOString(),
   });
-  logDocumentActivity(ws, 'restored', document);
   return deleted;
+}
+
+function restoreDocument(ws: WorkspaceDatabase, deleted: NewDocument & Deletion): void {
+  if (findPlace(ws, deleted.id)) throw new Error('This document already exists in your workspace.');
+  const document = insertDocument(ws, { ...deleted, parentId: parentToReturnTo(ws, deleted) });
+  restoreRows(ws.database, deleted.rows ?? {});
+  takeChaptersBack(ws, document, deleted.chapterIds ?? []);
+  logDocumentActivity(ws, 'restored', document);
 }
 
 /** A part stands again where the first of its chapters is now; those that were moved elsewhere stay there. */

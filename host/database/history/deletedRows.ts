@@ -1,8 +1,10 @@
+import type { TagEntityType } from '../../../shared/records/tags';
 import type { Database, Row, Value } from '../engine';
+import { isLost, OPTIONAL_REFERENCES, REFERENCES } from '../schema/references';
 import { TAG_ENTITY_TABLES } from '../tags/rules';
 
 const ITEMS = 'SELECT id FROM items WHERE manuscript_id = :id';
-const isLost = (type: string, id: string) =>
+const isTheirs = (type: string, id: string) =>
   `(${type} = 'document' AND ${id} = :id) OR (${type} = 'item' AND ${id} IN (${ITEMS}))`;
 
 /** What goes with a document, the items of a book before what hangs on them. */
@@ -10,8 +12,8 @@ const ROWS_OF_DOCUMENT = {
   items: 'manuscript_id = :id',
   document_comments: 'document_id = :id',
   reference_books: 'manuscript_id = :id',
-  tag_assignments: isLost('entity_type', 'entity_id'),
-  links: `${isLost('source_type', 'source_id')} OR ${isLost('target_type', 'target_id')}`,
+  tag_assignments: isTheirs('entity_type', 'entity_id'),
+  links: `${isTheirs('source_type', 'source_id')} OR ${isTheirs('target_type', 'target_id')}`,
 };
 type Table = keyof typeof ROWS_OF_DOCUMENT;
 const TABLES = Object.keys(ROWS_OF_DOCUMENT) as Table[];
@@ -36,7 +38,7 @@ export function restoreRows(db: Database, deleted: DeletedRows): void {
   for (const table of TABLES) {
     const columns = db.rows(`PRAGMA table_info(${table})`).map(({ name }) => String(name));
     for (const row of deleted[table] ?? []) {
-      const missing = ENDS[table](row).find(([kind, id]) => !exists(db, kind, id));
+      const missing = endsOf(row).find(([kind, id]) => !exists(db, kind, id));
       if (missing) {
         if (table === 'links') handOver(db, row, missing[1]);
         continue;
@@ -49,7 +51,7 @@ export function restoreRows(db: Database, deleted: DeletedRows): void {
     }
   }
   // No picture is better than one that is gone: an item with that can't be saved.
-  db.run('UPDATE items SET image_media_id = NULL WHERE image_media_id NOT IN (SELECT id FROM media_assets)');
+  db.run(`UPDATE items SET image_media_id = NULL WHERE ${isLost('image_media_id', 'media_assets')}`);
 }
 
 /** Gives a link to the entry that brings its missing end back: a document, or an item with its book. */
@@ -65,21 +67,13 @@ const handOver = (db: Database, link: Row, missingId: Stored): void =>
 type Stored = Value | undefined;
 type End = [table: string | undefined, id: Stored];
 
-const tableOf = (type: Stored) => TAG_ENTITY_TABLES[type as keyof typeof TAG_ENTITY_TABLES];
-
-const ENDS: Record<Table, (row: Row) => End[]> = {
-  items: () => [],
-  document_comments: () => [],
-  reference_books: (row) => [['reference_entries', row.reference_id]],
-  tag_assignments: (row) => [
-    ['tags', row.tag_id],
-    [tableOf(row.entity_type), row.entity_id],
-  ],
-  links: (row) => [
-    [tableOf(row.source_type), row.source_id],
-    [tableOf(row.target_type), row.target_id],
-  ],
-};
+/** The records without which a row is nothing. */
+const endsOf = (row: Row): End[] =>
+  Object.entries(row).flatMap(([column, id]): End[] => {
+    if (!column.endsWith('_id') || column in OPTIONAL_REFERENCES) return [];
+    const kind = row[column.replace(/id$/, 'type')] as TagEntityType;
+    return [[REFERENCES[column] ?? TAG_ENTITY_TABLES[kind], id]];
+  });
 
 const exists = (db: Database, table: string | undefined, id: Stored): boolean =>
   !!table && db.first(`SELECT 1 FROM ${table} WHERE id = :id`, { ':id': id ?? null }) !== null;

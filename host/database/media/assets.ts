@@ -34,8 +34,12 @@ function getMediaAssetByFilePath(
 }
 
 /** Lists a file among the project's media, once. The caller persists. */
-export const registerMediaAsset = (ws: WorkspaceDatabase, asset: NewAsset): MediaAssetRecord =>
-  getMediaAssetByFilePath(ws, asset.projectId, asset.filePath) ?? writeMediaAsset(ws, randomUUID(), asset);
+export const registerMediaAsset = (
+  ws: WorkspaceDatabase,
+  asset: NewAsset,
+  id: string = randomUUID(),
+): MediaAssetRecord =>
+  getMediaAssetByFilePath(ws, asset.projectId, asset.filePath) ?? writeMediaAsset(ws, id, asset);
 
 export function writeMediaAsset(
   ws: WorkspaceDatabase,

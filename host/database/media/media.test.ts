@@ -157,6 +157,13 @@ describe('the media library', () => {
       chapters.push(document.id);
     }
 
+    const shown = () =>
+      ['documents', ...records].map((table) =>
+        ws.database
+          .rows(`SELECT * FROM ${table} ORDER BY id`)
+          .map(({ updated_at, word_count, ...row }) => row),
+      );
+    const before = shown();
     const result = await ws.deleteMediaAsset({ assetId: gone.id });
     expect(result).toMatchObject({ assets: [{ id: kept.id }], strippedDocumentCount: 2 });
     expect(chapters.map((id) => ws.getDocumentById(id).content)).toEqual(texts.map(([, after]) => after));
@@ -179,6 +186,11 @@ describe('the media library', () => {
     await expect(ws.deleteMediaAsset({ assetId: gone.id })).rejects.toThrow(
       `Media asset not found: ${gone.id}`,
     );
+
+    const [deletion] = ws.listActivities(projectId);
+    await ws.restoreActivity({ activityId: deletion?.id ?? '' });
+    expect(shown()).toEqual(before);
+    expect(ws.getMediaAsset(gone.id)).toMatchObject({ title: 'a', filePath: gone.filePath });
   });
 });
 

@@ -3,7 +3,7 @@ import { useMemo, useState } from 'react';
 import type { ActivityRecord, DocumentRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, hostSentence, useLocale, useTranslation } from '../../i18n';
 import type { Gets } from '../../session/pageProperties';
-import { storyList } from '../../session/storyLists';
+import { outdateStoryLists } from '../../session/storyLists';
 import { useLoaded } from '../../session/useLoaded';
 import { Button, EmptyState, PageHead, Skeleton, Status, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
@@ -63,14 +63,14 @@ export function ActivityPage({
       setNotice({ isError: true, text: hostSentence(error, t(failure)) });
     }
   }
-  async function restore({ id, projectId }: ActivityRecord) {
+  async function restore({ id, projectId, documentType }: ActivityRecord) {
     setRestoring((before) => new Set(before).add(id));
     await attempt(async () => {
       const answer = await window.lorewick.activity.restore({ activityId: id, limit: 1 });
       onDocumentsChanged(answer.documents);
-      for (const kind of ['link', 'item'] as const) storyList(kind, projectId).outdate();
+      outdateStoryLists(projectId);
       await list.reload(); // as far back as the author has gone by now
-      return 'pages.activity.restored';
+      return documentType ? 'pages.activity.restored' : 'pages.activity.imageRestored';
     }, 'pages.activity.couldNotRestore');
     setRestoring((before) => new Set([...before].filter((other) => other !== id)));
   }
@@ -174,7 +174,9 @@ function ActivityRow({
         <h2>{documentTitle}</h2>
         <p className="meta number">
           <Status color={color}>{t(`pages.activity.kinds.${kind}`)}</Status>
-          {documentType && <span>{getDocumentTypeLabel(documentType, terms, t)}</span>}
+          <span>
+            {documentType ? getDocumentTypeLabel(documentType, terms, t) : t('pages.activity.image')}
+          </span>
           {restoredAt && <span>{t('pages.activity.restoredLabel')}</span>}
           <time dateTime={createdAt}>{formatActivityWhen(createdAt, t, dateLocale)}</time>
           {wordCount !== null && (

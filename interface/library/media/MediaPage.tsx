@@ -61,7 +61,8 @@ function Page({ projectId, databasePath, documents, onDocumentsOutdated }: Media
     // Covers are gone too. The message comes once the texts that are shown next are without the image.
     await onDocumentsOutdated().catch(console.error); // the image is gone all the same
     const removed = texts.length > 0 && t('pages.media.removedFromDocs', { titles: nameSome(texts) });
-    showToast([t('pages.media.deleted'), removed].filter(Boolean).join(' '), 'success');
+    const told = [t('pages.media.deleted'), removed, t('pages.media.restorable')];
+    showToast(told.filter(Boolean).join(' '), 'success');
   }
 
   return (

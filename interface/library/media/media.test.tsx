@@ -94,7 +94,7 @@ test('a deleted image comes back from no text, and the others stay where they we
   expect(happened).toEqual(['flushed', 'deleted', 'reloaded']);
   expect(has('Showing 249 of 249 images.')).toBe(true);
   expect(confirm.mock.lastCall?.[0]).toContain('It also stands in 2 of your texts');
-  expect(has('Image deleted. Removed it from: Ebb, Neap.')).toBe(true);
+  expect(has('Image deleted. Removed it from: Ebb, Neap. You can restore it in Activity.')).toBe(true);
   const strip = vi.mocked(changeUnsavedTexts).mock.lastCall?.[1];
   expect(strip?.(`<p>a</p>${figure('Photo 3')}${figure('Photo 4')}`)).toBe(`<p>a</p>${figure('Photo 4')}`);
 });

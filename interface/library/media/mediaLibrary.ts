@@ -105,7 +105,7 @@ const withoutImage = (html: string, { id, filePath }: MediaAssetRecord) =>
 
 /** The texts in which an image stands. */
 export const textsWith = (asset: MediaAssetRecord, documents: readonly DocumentRecord[]): DocumentRecord[] =>
-  documents.filter(({ content }) => withoutImage(content, asset).removedCount > 0);
+  documents.filter(({ content }) => withoutImage(content, asset).removed.length > 0);
 
 /** The host answers at most so many images at once: those beyond stay as they are. */
 const withOthers = (

@@ -1,0 +1,131 @@
+import { getBookCoverMediaIds, parseSettings } from '../../../shared/books/bookStructure';
+import type { DocumentRecord, MediaAssetRecord } from '../../../shared/records';
+import {
+  putAuthorImageBack,
+  type RemovedImage,
+  stripAuthorImagesFromHtml,
+} from '../../../shared/text/authorImage';
+import { countWordsOfHtml } from '../../../shared/text/countWordsOfHtml';
+import { getDocumentById } from '../documents/read';
+import { asString, nullableString } from '../rows/readers';
+import { imageColumns } from '../schema/references';
+import type { WorkspaceDatabase } from '../workspaceDatabase';
+import { registerMediaAsset } from './assets';
+
+/** A deleted image, and all that showed it. */
+export interface DeletedImage {
+  asset: MediaAssetRecord;
+  /** The ids of records, by their table. */
+  records: Record<string, string[]>;
+  /** Sides of books, as "ID spine". */
+  covers: string[];
+  figures: (RemovedImage & { documentId: string })[];
+}
+
+/** Where records keep their image: a book's front cover by the path of its file, the others by its id. */
+const RECORD_IMAGES = [...imageColumns, { table: 'documents', column: 'cover_image_path' }];
+const imageIn = (table: string, { id, filePath }: MediaAssetRecord) =>
+  table === 'documents' ? filePath : id;
+
+/** `onText` sees each text before it loses the image. */
+export function removeUses(
+  ws: WorkspaceDatabase,
+  asset: MediaAssetRecord,
+  onText: (document: DocumentRecord) => void,
+): DeletedImage {
+  const covers: string[] = [];
+  const records = RECORD_IMAGES.map(({ table, column }) => {
+    const image = { ':image': imageIn(table, asset) };
+    const rows = ws.database.rows(`SELECT id FROM ${table} WHERE ${column} = :image`, image);
+    ws.database.run(`UPDATE ${table} SET ${column} = NULL, updated_at = :now WHERE ${column} = :image`, {
+      ...image,
+      ':now': new Date().toISOString(),
+    });
+    return [table, rows.map(({ id }) => asString(id))] as const;
+  });
+  changeBookCovers(ws, asset.projectId, (cover, side) => {
+    if (cover !== asset.id) return cover;
+    covers.push(side);
+    return null;
+  });
+  const figures = removeFromTexts(ws, asset, onText);
+  return { asset, records: Object.fromEntries(records), covers, figures };
+}
+
+/** Brings the image back to every place that shows no other one since. */
+export function restoreUses(ws: WorkspaceDatabase, { asset, records, covers, figures }: DeletedImage): void {
+  // A text that came back before may have brought the image along.
+  const image = registerMediaAsset(ws, asset, asset.id);
+  for (const { table, column } of RECORD_IMAGES)
+    ws.database.run(
+      `UPDATE ${table} SET ${column} = :image, updated_at = :now
+       WHERE ${column} IS NULL AND id IN (SELECT value FROM json_each(:ids))`,
+      {
+        ':image': imageIn(table, image),
+        ':ids': JSON.stringify(records[table] ?? []),
+        ':now': new Date().toISOString(),
+      },
+    );
+  changeBookCovers(ws, asset.projectId, (cover, side) => cover ?? (covers.includes(side) ? image.id : null));
+  for (const figure of figures) {
+    const id = figure.documentId;
+    const text = ws.database.first('SELECT content FROM documents WHERE id = :id', { ':id': id });
+    if (text) writeText(ws, id, putAuthorImageBack(asString(text.content), figure));
+  }
+}
+
+function changeBookCovers(
+  ws: WorkspaceDatabase,
+  projectId: string,
+  change: (cover: string | null, side: string) => string | null,
+): void {
+  const books = ws.database.rows(
+    `SELECT id, layout_settings FROM documents WHERE project_id = :projectId AND type = 'manuscript'`,
+    { ':projectId': projectId },
+  );
+  for (const { id = null, layout_settings } of books) {
+    const settings = nullableString(layout_settings);
+    const { spine, back } = getBookCoverMediaIds(settings);
+    const bookCovers = { spine: change(spine, `${id} spine`), back: change(back, `${id} back`) };
+    if (spine === bookCovers.spine && back === bookCovers.back) continue;
+    ws.database.run('UPDATE documents SET layout_settings = :settings, updated_at = :now WHERE id = :id', {
+      ':id': id,
+      ':settings': JSON.stringify({ ...parseSettings(settings), bookCovers }),
+      ':now': new Date().toISOString(),
+    });
+  }
+}
+
+function removeFromTexts(
+  ws: WorkspaceDatabase,
+  asset: MediaAssetRecord,
+  onText: (document: DocumentRecord) => void,
+): DeletedImage['figures'] {
+  const texts = ws.database.rows(
+    `SELECT id, content FROM documents WHERE project_id = :projectId
+     AND (instr(content, 'data-author-image') OR instr(content, :id) OR instr(content, :path))`,
+    { ':projectId': asset.projectId, ':id': asset.id, ':path': asset.filePath },
+  );
+  return texts.flatMap((row) => {
+    const { html, removed } = stripAuthorImagesFromHtml(
+      asString(row.content),
+      ({ mediaId, filePath }) => mediaId === asset.id || filePath === asset.filePath,
+    );
+    if (!removed.length) return [];
+    const documentId = asString(row.id);
+    onText(getDocumentById(ws, documentId));
+    writeText(ws, documentId, html);
+    return removed.map((image) => ({ ...image, documentId }));
+  });
+}
+
+const writeText = (ws: WorkspaceDatabase, id: string, html: string): void =>
+  ws.database.run(
+    'UPDATE documents SET content = :html, word_count = :words, updated_at = :now WHERE id = :id',
+    {
+      ':id': id,
+      ':html': html,
+      ':words': countWordsOfHtml(html),
+      ':now': new Date().toISOString(),
+    },
+  );
