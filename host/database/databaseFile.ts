@@ -33,7 +33,7 @@ async function load(path: string): Promise<LibraryFile> {
   const gaps = markGaps(found.database);
   if (gaps.length && found.damage !== 'texts-lost') found.damage = 'passages-lost';
   else if (isHalfChanged && found.damage === 'none') found.damage = 'mended';
-  return { ...found, missing: [...found.missing, ...gaps], version };
+  return { ...found, missing: [...new Set([...found.missing, ...gaps])], version };
 }
 
 async function refuseUnreadable(path: string, hasLog: boolean): Promise<void> {

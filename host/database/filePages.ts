@@ -20,6 +20,10 @@ export class FilePages {
   readonly #usable: number;
   /** What belongs to something that was read, or to nothing any more. */
   readonly #taken = new Set<number>();
+  /** Rows whose text goes on in a page that is lost. */
+  readonly #cut: { page: Buffer; at: number }[] = [];
+  /** At the end: pages that belong together, and to no row that is known, by the first of them. */
+  #scraps: Map<number, number[]> | null = null;
 
   constructor(file: Buffer) {
     const hasStart = file.toString('latin1', 0, 15) === 'SQLite format 3';
@@ -28,15 +32,34 @@ export class FilePages {
     this.#size = size === 1 ? 65536 : Math.max(size, 512);
     this.#usable = this.#size - (hasStart ? (file[20] ?? 0) : 0);
     this.#file = file;
-    // Deleted texts lie there, as they were.
-    const free = hasStart ? file.readUInt32BE(32) : 0;
-    for (let next = free; next > 0 && !this.#taken.has(next); ) {
-      const page = this.#page(next);
+    const lists = hasStart
+      ? [file.readUInt32BE(32)]
+      : this.#numbers.filter((number) => this.#listsFree(number));
+    for (const list of lists) this.#takeFree(list);
+  }
+
+  /** Deleted texts lie there, as they were. */
+  #takeFree(list: number): void {
+    for (let next = list; next > 0 && !this.#taken.has(next); next = this.#page(next).readUInt32BE(0)) {
       this.#taken.add(next);
-      const count = Math.min(page.readUInt32BE(4), this.#size / 4 - 2);
-      for (let i = 0; i < count; i++) this.#taken.add(page.readUInt32BE(8 + 4 * i));
-      next = page.readUInt32BE(0);
+      for (const number of this.#freeIn(next)) this.#taken.add(number);
     }
+  }
+
+  #freeIn(list: number): number[] {
+    const page = this.#page(list);
+    const count = Math.min(page.readUInt32BE(4), this.#size / 4 - 2);
+    return Array.from({ length: count }, (_, i) => page.readUInt32BE(8 + 4 * i));
+  }
+
+  /** The first page knows where such lists begin. Without it they are known by what they are. */
+  #listsFree(number: number): boolean {
+    const free = this.#freeIn(number);
+    return free.length > 0 && free.every((one) => one > 0 && one <= this.#count);
+  }
+
+  get #numbers(): number[] {
+    return Array.from({ length: this.#count }, (_, index) => index + 1);
   }
 
   get #count(): number {
@@ -69,19 +92,36 @@ export class FilePages {
   }
 
   /**
-   * The rows on pages that no tree led to, and what looks like one on a page that has lost its beginning. `strays` counts
-   * the pages that say nothing of what they held.
+   * When all trees are read: the rows that none led to, and what is left of texts whose row is gone. `strays` counts the
+   * pages that say nothing of what they held.
    */
-  looseRows(): { rows: StoredRow[]; strays: number } {
-    const numbers = Array.from({ length: this.#count }, (_, index) => index + 1);
-    const loose = numbers.filter((number) => !this.#taken.has(number));
+  leftovers(): { rows: StoredRow[]; texts: string[]; strays: number } {
     const kindOf = (number: number) => this.#page(number)[startOf(number)] ?? 0;
+    const loose = this.#numbers.filter((number) => !this.#taken.has(number));
     const rows = loose.flatMap((number) =>
       kindOf(number) === TABLE_LEAF ? (this.#read(number)?.rows ?? []) : [],
     );
-    const strays = loose.filter((number) => !this.#taken.has(number) && !KINDS.includes(kindOf(number)));
+    const findStrays = () =>
+      loose.filter((number) => !this.#taken.has(number) && !KINDS.includes(kindOf(number)));
+    const strays = findStrays();
     for (const number of strays) rows.push(...this.#search(number));
-    return { rows, strays: strays.length };
+    this.#scraps = this.#join(findStrays());
+    rows.push(...this.#cut.flatMap(({ page, at }) => this.#row(page, at, true) ?? []));
+    const texts = [...this.#scraps.values()].map((scrap) => this.#text(scrap).toString('utf8'));
+    return { rows, texts, strays: strays.length };
+  }
+
+  #join(numbers: number[]): Map<number, number[]> {
+    const next = new Map(numbers.map((number) => [number, this.#page(number).readUInt32BE(0)]));
+    const later = new Set(next.values());
+    const scraps = numbers
+      .filter((number) => !later.has(number))
+      .map((first) => {
+        const scrap = new Set<number>();
+        for (let at = first; next.has(at) && !scrap.has(at); at = next.get(at) ?? 0) scrap.add(at);
+        return [first, [...scrap]] as [number, number[]];
+      });
+    return new Map(scraps);
   }
 
   /** Null for a page of another kind. */
@@ -103,6 +143,7 @@ export class FilePages {
       const row = this.#row(page, isInner ? at + 4 : at, kind === TABLE_LEAF);
       if (row) rows.push(row);
       else isWhole = false;
+      if (!row && kind === TABLE_LEAF) this.#cut.push({ page, at });
     }
     const there = children.filter((child) => child > 0 && child <= this.#count);
     return { rows, children: there, isWhole: isWhole && there.length === children.length };
@@ -136,34 +177,64 @@ export class FilePages {
     }
     if (total !== length) return null;
     const content = this.#content(page, begin, length, isTable);
+    if (!content) return null;
+    const values: Value[] = [];
     let next = headLength;
-    const values = kinds.map((kind) => {
+    for (const kind of kinds) {
+      if (next > content.length) break; // what was behind the cut
+      values.push(valueIn(content.subarray(next, next + sizeOf(kind)), kind));
       next += sizeOf(kind);
-      return valueIn(content.subarray(next - sizeOf(kind), next), kind);
-    });
+    }
     return { at: isTable ? at : Number(values.at(-1)), values };
   }
 
-  /** What doesn't fit into a page goes on in others. Of those that are lost it has zeros. */
-  #content(page: Buffer, begin: number, length: number, isTable: boolean): Buffer {
+  /** What doesn't fit into a page goes on in others. */
+  #content(page: Buffer, begin: number, length: number, isTable: boolean): Buffer | null {
     const least = Math.floor(((this.#usable - 12) * 32) / 255) - 23;
     const most = isTable ? this.#usable - 35 : Math.floor(((this.#usable - 12) * 64) / 255) - 23;
     const wanted = least + ((length - least) % (this.#usable - 4));
     const here = length <= most ? length : wanted <= most ? wanted : least;
-    if (here === length) return page.subarray(begin, begin + length);
-    const content = Buffer.alloc(Math.min(length, this.#file.length));
-    page.copy(content, 0, begin, begin + here);
-    let next = page.readUInt32BE(Math.min(begin + here, this.#size - 4));
-    for (let filled = here; filled < content.length; filled += this.#usable - 4) {
+    const end = begin + here;
+    if (here === length) return page.subarray(begin, end);
+    if (end > this.#size - 4) return null;
+    const count = Math.ceil((length - here) / (this.#usable - 4));
+    const first = page.readUInt32BE(end);
+    const rest = this.#scraps ? this.#mend(this.#scraps, first, count) : this.#follow(first, count);
+    if (!rest) return null;
+    const parts = [page.subarray(begin, end), this.#text(rest)];
+    return rest.length < count ? Buffer.concat([...parts, GAP]) : Buffer.concat(parts).subarray(0, length);
+  }
+
+  #text = (numbers: number[]): Buffer =>
+    Buffer.concat(numbers.map((number) => this.#page(number).subarray(4, this.#usable)));
+
+  #follow(first: number, count: number): number[] | null {
+    const found: number[] = [];
+    for (let next = first; found.length < count; next = this.#page(next).readUInt32BE(0)) {
       if (next === 0 || next > this.#count || this.#taken.has(next)) break;
       this.#taken.add(next);
-      const more = this.#page(next);
-      more.copy(content, filled, 4, this.#usable);
-      next = more.readUInt32BE(0);
+      found.push(next);
     }
-    return content;
+    if (found.length === count) return found;
+    for (const number of found) this.#taken.delete(number);
+    return null;
+  }
+
+  /** The lost page said where the text goes on: what is exactly as long as the rest, and most likely behind it, is that. */
+  #mend(scraps: Map<number, number[]>, first: number, count: number): number[] {
+    const start = scraps.get(first) ?? [];
+    scraps.delete(first);
+    const fitting = [...scraps].filter(([, scrap]) => scrap.length === count - start.length);
+    const next = (start.at(-1) ?? first) + 1;
+    const [head, rest] =
+      fitting.find(([number]) => number === next) ?? (fitting.length === 1 ? fitting : [])[0] ?? [];
+    if (head) scraps.delete(head);
+    return [...start, ...(rest ?? [])].slice(0, count);
   }
 }
+
+/** In the place of all that is behind it. */
+const GAP = Buffer.alloc(16);
 
 /** The first page begins with what is to be known of the whole file. */
 const startOf = (page: number): number => (page === 1 ? 100 : 0);
@@ -187,5 +258,5 @@ function valueIn(bytes: Buffer, kind: number): Value {
   if (kind === 7) return bytes.length === 8 ? bytes.readDoubleBE(0) : null;
   if (kind === 6) return bytes.length === 8 ? Number(bytes.readBigInt64BE(0)) : null;
   if (kind === 0) return null;
-  return bytes.length ? bytes.readIntBE(0, bytes.length) : kind - 8;
+  return kind < 7 ? (bytes.length ? bytes.readIntBE(0, bytes.length) : null) : kind - 8;
 }

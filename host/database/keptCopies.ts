@@ -5,6 +5,8 @@ import { unfinishedChanges } from './databaseFile';
 
 /** Of a copy of what somebody else wrote into an open library. */
 export const CHANGED_ELSEWHERE_PREFIX = 'changed-elsewhere-';
+/** Of a library's file that was replaced by what could be read of it. */
+export const DAMAGED_PREFIX = 'damaged-';
 
 /** A moment, now without another, as a part of file names. */
 export const timestampSlug = (time = new Date()): string => time.toISOString().replace(/[:.]/g, '-');

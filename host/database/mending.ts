@@ -1,8 +1,10 @@
+import { randomUUID } from 'node:crypto';
+import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import { say } from '../shell/language';
 import { type Database, MemoryDatabase, type Row, type Value } from './engine';
 import { FilePages, type StoredRow } from './filePages';
 import { applySchema } from './schema/apply';
-import { HISTORY, tieLooseEnds } from './schema/references';
+import { forgetLostReferences, HISTORY, imageColumns, tieLooseEnds } from './schema/references';
 import { TABLES } from './schema/tables';
 
 /** From nothing to the worst. A text with a gap is a lost passage; a record that is gone is a lost text. */
@@ -70,7 +72,7 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
   const tables = readTables(db, pages);
   for (const table of tables) for (const row of table.rows) insert(db, table, row);
   const damaged = tables.filter(({ isWhole }) => !isWhole);
-  const loose = damaged.length ? pages.looseRows() : { rows: [], strays: 0 };
+  const loose = damaged.length ? pages.leftovers() : { rows: [], texts: [], strays: 0 };
   takeLooseRows(db, loose.rows, damaged);
 
   const lost = damaged.filter(({ known, rows, isListed }) => {
@@ -82,7 +84,9 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
   const isEmpty = documents?.isListed && !lost.includes(documents);
   if (!isEmpty && !db.number('SELECT count(*) FROM documents'))
     throw new Error('No text can be read any more.');
+  forgetLostReferences(db, imageColumns);
   if (!lost.length) return { damage: 'mended', missing: [] };
+  if (documents && lost.includes(documents)) addTexts(db, loose.texts);
   giveLostOwners(db);
   if (lost.every(({ name }) => NO_TEXTS.includes(name))) return { damage: 'history-lost', missing: [] };
   tieLooseEnds(db);
@@ -146,12 +150,43 @@ export function holdsRowsAlone(sql: string): boolean {
 }
 
 function insert(db: Database, { name, columns }: Table, { values }: StoredRow): void {
-  const own = columns.slice(0, values.length).filter((column) => column in (TABLES[name] ?? {}));
+  const now = new Date().toISOString(); // of a row that was cut off
+  const row = columns.flatMap((column, i): [string, Value][] => {
+    if (!(column in (TABLES[name] ?? {}))) return [];
+    const value = values[i] ?? null;
+    return i < values.length ? [[column, value]] : MOMENTS.includes(column) ? [[column, now]] : [];
+  });
   db.run(
-    `INSERT OR IGNORE INTO ${name} (${own}) VALUES (${own.map((column) => `:${column}`)})`,
-    Object.fromEntries(own.map((column) => [`:${column}`, values[columns.indexOf(column)] ?? null])),
+    `INSERT OR IGNORE INTO ${name} (${row.map(([column]) => column)}) VALUES (${row.map(([column]) => `:${column}`)})`,
+    Object.fromEntries(row.map(([column, value]) => [`:${column}`, value])),
   );
 }
+
+const MOMENTS = ['created_at', 'updated_at'];
+
+/** What is left of chapters whose beginning is lost, with their titles and places, comes into a book of its own. */
+function addTexts(db: Database, texts: string[]): void {
+  const book = randomUUID();
+  for (const text of texts) {
+    const [beforeDates = ''] = text.split(/\d{4}-\d\d-\d\dT[\d:.]+Z/, 1); // they are stored behind the text
+    const html = beforeDates.slice(0, beforeDates.lastIndexOf('>') + 1).replace(GAP, MARK);
+    if (html.includes('\ufffd\ufffd') || countWordsOfHtml(html) < FEWEST_WORDS) continue;
+    db.run(
+      `INSERT INTO documents (id, project_id, parent_id, type, title, content, word_count, created_at, updated_at)
+         SELECT :id, project_id, :book, 'chapter', :title, :html, :words, max(created_at), max(updated_at)
+         FROM documents GROUP BY project_id ORDER BY count(*) DESC LIMIT 1`,
+      {
+        ':id': randomUUID(),
+        ':book': book,
+        ':title': say('Recovered'),
+        ':html': html,
+        ':words': countWordsOfHtml(html),
+      },
+    );
+  }
+}
+
+const FEWEST_WORDS = 20;
 
 /** Of several versions of a record the newest counts, and none that the author has deleted. */
 function takeLooseRows(db: Database, loose: StoredRow[], damaged: Table[]): void {
@@ -182,6 +217,7 @@ function fits({ name, columns }: Pick<Table, 'name' | 'columns'>, values: Value[
     columns.every((column, i) => {
       const definition = definitions[column] ?? '';
       const value = values[i];
+      if (value === undefined && MOMENTS.includes(column)) return true;
       if (value === undefined) return !/PRIMARY KEY|NOT NULL(?!.*DEFAULT)/.test(definition);
       if (value === null) return !/PRIMARY KEY|NOT NULL/.test(definition);
       if (!definition.startsWith('TEXT')) return typeof value === 'number';
@@ -241,12 +277,13 @@ export function markGaps(db: Database): string[] {
       WHERE octet_length(printf('%s', content)) < octet_length(content)`); // ends at the first 0, at once
   } catch {} // none of ours, as its reader will find
   return damaged.flatMap(({ id = null, title, content }) => {
-    const marked = String(content).replace(GAP, ' […] ');
+    const marked = String(content).replace(GAP, MARK);
     if (marked === content) return [];
     db.run('UPDATE documents SET content = :marked WHERE id = :id', { ':id': id, ':marked': marked });
     return String(title);
   });
 }
 
-/** With the tag and the letter that it cut off. */
-const GAP = /(<[^<>\0]*)?\ufffd?\0{8,}\ufffd*/g;
+/** Zeros, or what a disk made up: close together they stand in no text of ours. With the tag that was cut off. */
+const GAP = /(?:<[^<>\0]*)?[\0\ufffd](?:.{0,20}?[\0\ufffd]){7,}/gs;
+const MARK = ' […] ';

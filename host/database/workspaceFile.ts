@@ -13,7 +13,7 @@ import {
   withAllTexts,
 } from './databaseFile';
 import { MemoryDatabase } from './engine';
-import { CHANGED_ELSEWHERE_PREFIX, keepDatabaseFile, timestampSlug } from './keptCopies';
+import { CHANGED_ELSEWHERE_PREFIX, DAMAGED_PREFIX, keepDatabaseFile, timestampSlug } from './keptCopies';
 import { wholeSize } from './mending';
 import { forgetSaves, holdsAllOf, noteSave } from './pastSaves';
 import { putInPlace, replaceLibrary } from './replacing';
@@ -159,7 +159,7 @@ export class WorkspaceFile {
         const database = await this.open();
         await this.save(database).finally(() => database.close());
       } catch {
-        await keepDatabaseFile(this.path, `damaged-${timestampSlug()}`);
+        await keepDatabaseFile(this.path, DAMAGED_PREFIX + timestampSlug());
         await dropUnfinishedChanges(this.path);
       }
     }
@@ -176,7 +176,7 @@ export class WorkspaceFile {
     if (version === null) return;
     const isKnown = version === this.#version;
     if (isKnown && this.isDamaged) {
-      const kept = await keepDatabaseFile(this.path, `damaged-${timestampSlug()}`);
+      const kept = await keepDatabaseFile(this.path, DAMAGED_PREFIX + timestampSlug());
       const { damage, missing } = this.#damage;
       if (damage !== 'none' && damage !== 'mended') this.#tell({ kind: damage, path: kept, missing });
       return;

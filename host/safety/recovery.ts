@@ -3,7 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import { APP_VERSION_CHECK_URL } from '../../shared/identity';
 import type { ActionAnswer, RecoveryCandidate, RecoveryStatus } from '../../shared/records';
 import { normalizeEditorLinkHref } from '../../shared/text/links';
-import { CHANGED_ELSEWHERE_PREFIX, timeOfBackup } from '../database/keptCopies';
+import { CHANGED_ELSEWHERE_PREFIX, DAMAGED_PREFIX, timeOfBackup } from '../database/keptCopies';
 import { TEXTS_LOST } from '../database/mending';
 import { normalizeWorkspacePath, pathsMatch } from '../database/registry/workspacePaths';
 import { besideHost } from './besideHost';
@@ -145,9 +145,11 @@ interface BackupChoice {
   backup: Backup;
 }
 
-/** Copies of a state that the author wanted to leave, or never saw on this computer. */
+/** Copies of a state that the author wanted to leave or never saw on this computer, or that a disk had damaged. */
 const isSecondChoice = ({ path }: Backup): boolean =>
-  [SNAPSHOT_DIR_PREFIX, CHANGED_ELSEWHERE_PREFIX].some((prefix) => basename(path).startsWith(prefix));
+  [SNAPSHOT_DIR_PREFIX, CHANGED_ELSEWHERE_PREFIX, DAMAGED_PREFIX].some((prefix) =>
+    basename(path).startsWith(prefix),
+  );
 
 /** Every backup in the order in which recovery looks at them, the active library's own first. */
 function inOrderOfChoice(candidates: RecoveryCandidate[], userDataPath: string): BackupChoice[] {

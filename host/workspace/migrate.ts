@@ -1,4 +1,5 @@
 import type { Database } from '../database/engine';
+import { forgetLostReferences, imageColumns } from '../database/schema/references';
 import {
   backfillDocumentSortOrders,
   joinEditsInARow,
@@ -10,4 +11,5 @@ export function migrateSchema(db: Database): void {
   repairNewsletterManuscriptKinds(db);
   backfillDocumentSortOrders(db);
   joinEditsInARow(db);
+  forgetLostReferences(db, imageColumns); // an earlier rescue left them, and no backup could be made
 }

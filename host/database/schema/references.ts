@@ -47,9 +47,9 @@ export const imageColumns = references.filter(({ target }) => target === 'media_
 export const isLost = (column: string, target: string): string =>
   `${column} <> '' AND ${column} NOT IN (SELECT id FROM ${target})`;
 
-/** Deleted books, chapters and events leave their ids behind in records that outlive them. */
-export function forgetLostReferences(db: Database): void {
-  for (const { table, column, target, isNeeded } of references)
+/** Deleted books, chapters and events leave their ids behind in records that outlive them. A deleted picture never does. */
+export function forgetLostReferences(db: Database, among = references): void {
+  for (const { table, column, target, isNeeded } of among)
     if (!isNeeded) db.run(`UPDATE ${table} SET ${column} = NULL WHERE ${isLost(column, target)}`);
 }
 

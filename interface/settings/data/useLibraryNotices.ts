@@ -11,6 +11,9 @@ const TEXTS: Record<LibraryNotice['kind'], string> = {
   'not-writable': 'recovery.notWritable',
 };
 
+/** Of many lost texts, so many are named. */
+const MOST_TITLES = 12;
+
 /** Tells the author what has happened to the file of the open workspace, until each notice is closed. */
 export function useLibraryNotices(): void {
   const t = useTranslation();
@@ -20,7 +23,8 @@ export function useLibraryNotices(): void {
     const show = (notice: LibraryNotice) => {
       const { kind, path, missing = [] } = notice;
       const text = kind === 'texts-lost' && !missing.length ? 'recovery.someTextsLost' : TEXTS[kind];
-      const titles = missing.map((title) => t('common.quoted', { text: title })).join(', ');
+      const quoted = missing.slice(0, MOST_TITLES).map((title) => t('common.quoted', { text: title }));
+      const titles = [...quoted, ...(missing.length > MOST_TITLES ? ['…'] : [])].join(', ');
       const isLoss = kind !== 'changed-elsewhere' && kind !== 'history-lost';
       showToast(t(text, { path, titles }), isLoss ? 'error' : 'info', {
         dedupeKey: kind + path,
