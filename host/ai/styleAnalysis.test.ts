@@ -9,8 +9,8 @@ const sentence = (length: number) => `${Array.from({ length }, (_, at) => `w${at
 test('words, sentences, paragraphs and phrases are counted across documents', () => {
   const tide = '<p>The <b>t</b>ide turned. The tide &amp; the bell rang.</p><p>“Tide!” she cried.</p>';
   const bell = '<h2>Bell</h2><p>The bell of the tide.</p>';
-  expect(analyse("<p>She didn’t, Sébastien didn't. Το νησί και το νησί.</p>")).toMatchObject({
-    wordCount: 9,
+  expect(analyse("<p>She didn’t; Sébastien didn't. Το νησί; Και το νησί;</p>")).toMatchObject({
+    ...{ wordCount: 9, sentenceCount: 3 },
     commonWords: ["didn't", 'νησί', 'sébastien'],
   });
   expect(analyse(tide, bell)).toMatchObject({

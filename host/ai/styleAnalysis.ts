@@ -29,7 +29,7 @@ const OVERUSED_FROM = 3;
 export function analyzeDocuments(documents: readonly Pick<DocumentRecord, 'content'>[]): StyleAnalysis {
   const text = documents.map(({ content }) => htmlToText(content)).join('\n\n');
   const found = wordsOf(text);
-  const sentenceCount = countPieces(text, /(?<=[.!?])\s+/);
+  const sentenceCount = countPieces(text, /(?<=[.!?]|\p{Script=Greek};)\s+/u);
   const paragraphCount = countPieces(text, /\n{2,}/);
   const averageSentenceLength = sentenceCount && found.length / sentenceCount;
   const averageParagraphLength = paragraphCount && found.length / paragraphCount;

@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest';
 import type { PageQuestion } from '../../interface/bridge/shell';
 import { chooseSavePath, type DialogPage, nativeDialogs } from './dialogs';
 
+const { showAsPage } = vi.hoisted(() => ({ showAsPage: vi.fn() }));
+vi.mock('./messagePage', () => ({ showAsPage }));
 vi.mock('./systemDialogs', () => ({ askPath: async () => undefined, askMessage: async () => undefined }));
 
 test('where the page itself asks for a path, no file is replaced unasked either', async () => {
@@ -20,4 +22,21 @@ test('where the page itself asks for a path, no file is replaced unasked either'
     ),
   ).toBe(taken);
   expect(ask.mock.calls.map(([{ path }]) => path !== undefined)).toEqual([true, false, true, false]);
+});
+
+test('a message without a window is shown elsewhere, but not while the application ends', async () => {
+  const box = { title: 'The Lorewick', message: 'It is ready.', buttons: ['OK', 'Cancel'] };
+  const print = vi.spyOn(console, 'error').mockImplementation(() => {});
+  for (const [isEnding, pages] of [
+    [true, 0],
+    [false, 1],
+  ] as const) {
+    const dialogs = nativeDialogs(
+      async () => null,
+      () => isEnding,
+    );
+    expect(await dialogs.message({ ...box, kind: 'info', defaultButton: 0, cancelButton: 1 })).toBe(1);
+    expect(showAsPage).toHaveBeenCalledTimes(pages);
+  }
+  print.mockRestore();
 });

@@ -57,6 +57,7 @@ test.each([
     [['rapidShortSentences', 'She hid. It fell. We saw it there.']],
   ],
   ['“Go,” he said. “Go!” It fell. “Why?”\n\n“Where?”', [['rapidShortSentences', '“Go!” It fell. “Why?”']]],
+  ['Τότε έτρεξε; Τότε κρύφτηκε; Τότε έμεινε.', [['repeatedOpenings', 'Τότε έμεινε.']]],
   [`A b. C d. E f. ${words(7)}. G h. I j. K l.`, []],
   ['He ran on. He hid. He waited.', []],
   ['She ran. She hid. She waited.', [['repeatedOpenings', 'She waited.']]],

@@ -13,8 +13,8 @@ export function cutSentences(source: string): Sentence[] {
     const sentence = text.slice(start, end).trim();
     if (sentence !== '') sentences.push({ text: sentence, isClosed });
   };
-  // A closing quotation mark belongs to what was said.
-  for (const { 0: marks, index } of text.matchAll(/[.!?]+["'”’»)]*/g)) {
+  // A closing quotation mark belongs to what was said, and a Greek question ends with the sign of a semicolon.
+  for (const { 0: marks, index } of text.matchAll(/(?:[.!?]+|(?<=\p{Script=Greek});)["'”’»)]*/gu)) {
     const end = index + marks.length;
     if (index > start) cut(end, true);
     start = end;

@@ -263,7 +263,7 @@ export const enAi = {
     measurementExplanation:
       'Average sentence = analyzed words divided by detected sentences. Counts describe the selected prose, not writing quality.',
     languageLimit:
-      'Style metrics use English word rules; Greek word counts are incomplete. Vocabulary and tone are English-based heuristics, not a reliable assessment of Greek prose.',
+      'Words and sentences are counted in every language. The tone is an English-based heuristic, not a reliable assessment of Greek prose.',
     repetitionExplanation:
       'These words occur at least three times; phrases shown recur at least twice. Review in context, not as errors.',
     title: 'Writing insights',
