@@ -1,6 +1,6 @@
 /**
- * What the open editors answer on the window, for the session and for the host. Each is there only while an editor
- * is shown or has unsaved text.
+ * What the list of unsaved work answers on the window, for the host and for the session. Each is there only while
+ * there is anybody to ask.
  */
 declare global {
   interface Window {
@@ -17,5 +17,3 @@ export interface DeletionGuard {
   commit(): void;
   rollback(): void;
 }
-
-export { hasUnsavedText as hasPendingSave, saveTexts as flushEditor } from './unsavedWork';

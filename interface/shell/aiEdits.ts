@@ -8,7 +8,6 @@ import { buildRewritePrompt } from '../ai/prompts';
 import { authorJourney } from '../editor/saving/authorJourney';
 import type { SessionContext } from '../session/context';
 import { choose } from '../session/navigation/lastChoice';
-import { flushEditor, hasPendingSave } from '../session/pageHooks';
 import type { WritingAnalysisScope } from '../session/pageProperties';
 import {
   findDocument,
@@ -18,6 +17,7 @@ import {
   selectedDocument,
   type TextSelection,
 } from '../session/store';
+import { hasUnsavedText, saveTexts } from '../session/unsavedWork';
 
 const paragraphsOf = (text: string): string[] =>
   text
@@ -47,16 +47,16 @@ export async function applyAIRevision(
   const { store, bridge } = ctx;
   if (text.trim() === '') return null;
   const choice = choose();
-  await flushEditor();
+  await saveTexts();
   const document = findDocument(store.getState(), documentId);
-  if (!document || !choice.isHere() || hasPendingSave(documentId)) return null;
+  if (!document || !choice.isHere() || hasUnsavedText(documentId)) return null;
   const words = htmlToText(document.content);
   if (madeFrom && !madeFrom.some((content) => htmlToText(content) === words)) return 'changed';
   const { activeSection, selectedDocumentId, databasePath } = store.getState();
   if (activeSection === 'editor' && selectedDocumentId === documentId) {
     await insertIntoEditor(store, { documentId, text, selection: { from: 0, to: Number.MAX_SAFE_INTEGER } });
-    await flushEditor();
-    return hasPendingSave(documentId) ? null : findDocument(store.getState(), documentId);
+    await saveTexts();
+    return hasUnsavedText(documentId) ? null : findDocument(store.getState(), documentId);
   }
   const { id, title, status, sceneType, paragraphStyle } = document;
   const answer = await bridge.documents.saveDocument({
@@ -177,7 +177,7 @@ export async function analyzeStyle(
   const choice = choose();
   const { project, activeBookId, selectedDocumentId } = store.getState();
   if (!project) return;
-  await flushEditor();
+  await saveTexts();
   if (!choice.isHere()) return;
   const sources = resolveWritingAnalysisDocuments({
     documents: store.getState().documents,
@@ -188,7 +188,7 @@ export async function analyzeStyle(
   });
   if (sources.length === 0) throw new Error('No prose in the selected scope.');
   const documentIds = sources.map(({ id }) => id);
-  if (documentIds.some(hasPendingSave)) throw new Error('Draft save is incomplete.');
+  if (documentIds.some(hasUnsavedText)) throw new Error('Draft save is incomplete.');
   const answer = await bridge.style.analyze({ projectId: project.id, documentIds });
   if (!answer) throw new Error('Analysis unavailable.');
   if (choice.isHere()) store.setState({ styleProfile: answer.styleProfile });

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
 import { useUnsavedWork } from '../../session/unsavedWork';
 import { useOpener } from '../../ui';
-import { confirmDestructiveAction, useToast } from '../../ui/toasts';
+import { confirmDiscard, useToast } from '../../ui/toasts';
 
 interface EditedText {
   /** When it changes, the field closes. */
@@ -29,11 +29,7 @@ export function useEditedText({ stored, text, onSave }: EditedText) {
   useUnsavedWork({
     isField: true,
     isUnsaved: () => isHeld,
-    mayLeave() {
-      if (isHeld && !confirmDestructiveAction(t('book.projectPage.discardEdit'))) return false;
-      if (isHeld) close();
-      return true;
-    },
+    mayLeave: () => !isHeld || confirmDiscard(t('book.projectPage.discardEdit'), close),
     sayUnsaved: () => field.current?.focus(),
   });
 

@@ -4,7 +4,7 @@ import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, Checkbox, StatusCallout, TextArea, TextField } from '../../ui';
-import { confirmDestructiveAction } from '../../ui/toasts';
+import { confirmDiscard } from '../../ui/toasts';
 import styles from './PartDetailsForm.module.css';
 import { partDescriptionFromHtml } from './partDescription';
 
@@ -63,11 +63,8 @@ export function PartDetailsForm({
   const isChanged = !sameDetails(details, stored);
   const { isUnsaved } = useUnsavedWork({
     isUnsaved: () => isChanged || isSaving,
-    mayLeave() {
-      if (isSaving || (isChanged && !confirmDestructiveAction(text('discardConfirmation')))) return false;
-      setTyped(null);
-      return true;
-    },
+    mayLeave: () =>
+      !isSaving && (!isChanged || confirmDiscard(text('discardConfirmation'), () => setTyped(null))),
     sayUnsaved: () => setError(text('saveBeforeClosing')),
   });
   useEffect(() => onUnsavedChange?.(isUnsaved), [isUnsaved, onUnsavedChange]);

@@ -4,6 +4,7 @@ import { MessageSquare, MessageSquarePlus, X } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../../i18n';
+import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, IconButton, keepTabInside, TextArea } from '../../ui';
 import { type CommentSelection, isCommentedPassage, resolveCommentSelection } from './anchors';
 import styles from './CommentSelectionToolbar.module.css';
@@ -111,6 +112,8 @@ function Composer({
   const [draft, setDraft] = useCommentDraft(documentId);
   const body = draft ?? '';
   const [isSaving, setIsSaving] = useState(false);
+  const field = useRef<HTMLTextAreaElement>(null);
+  useUnsavedWork({ isUnsaved: () => body.trim() !== '', sayUnsaved: () => field.current?.focus() });
   const close = () => {
     setDraft(null);
     onClose();
@@ -136,6 +139,7 @@ function Composer({
         <IconButton size="small" icon={X} label={t('editor.comments.cancel')} onClick={close} />
       </header>
       <TextArea
+        ref={field}
         hideLabel
         autoFocus
         label={t('editor.comments.placeholder')}

@@ -2,7 +2,7 @@ import type { DocumentRecord, MediaAssetRecord } from '../../../shared/records';
 import { stripAuthorImagesFromHtml } from '../../../shared/text/authorImage';
 import { changeUnsavedTexts } from '../../editor/saving/workspaceSession';
 import { createStore } from '../../session/observable';
-import { flushEditor } from '../../session/pageHooks';
+import { saveTexts } from '../../session/unsavedWork';
 
 const MEDIA_PAGE_SIZE = 60;
 
@@ -79,7 +79,7 @@ export class MediaLibrary {
 
   delete = async (deleted: MediaAssetRecord): Promise<void> => {
     const { id } = deleted;
-    await flushEditor(); // a text saved later would bring the image back
+    await saveTexts(); // a text saved later would bring the image back
     const returnLimit = Math.max(this.loaded.length, MEDIA_PAGE_SIZE);
     const answer = await window.lorewick.media.delete({ assetId: id, returnLimit });
     this.reading += 1;

@@ -8,8 +8,8 @@ import { getBookWritingDocuments, resolveBookMatterRegion } from '../../../share
 import type { DocumentRecord } from '../../../shared/records';
 import type { SessionContext } from '../context';
 import { keepNewer } from '../documentList';
-import { flushEditor } from '../pageHooks';
 import { bookTabKey, findDocument, type SessionState } from '../store';
+import { saveTexts } from '../unsavedWork';
 import { withoutDeletedDocument } from './frames';
 import { choose } from './lastChoice';
 
@@ -157,7 +157,7 @@ export async function removeDocument(
   host: Pick<SessionContext['bridge']['documents'], 'deleteDocument'>,
 ): Promise<DocumentRecord[]> {
   // The host keeps what it deletes: what was typed last must be there when the document is restored.
-  await flushEditor();
+  await saveTexts();
   const guard = await window.__lorewickPrepareDocumentDelete?.(documentId);
   try {
     const documents = await host.deleteDocument({ documentId });

@@ -2,10 +2,9 @@ import { isNewsletterArticle, isNewsletterManuscript } from '../../../shared/boo
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import type { SessionContext } from '../context';
-import { flushEditor, hasPendingSave } from '../pageHooks';
 import { canOpenSection } from '../sections';
 import { currentBookTab, findDocument, type SectionId, type SessionState, selectedDocument } from '../store';
-import { mayLeave } from '../unsavedWork';
+import { hasUnsavedText, mayLeave, saveTexts } from '../unsavedWork';
 import { flushBeforeBookNavigation } from '../writingDestination';
 import { framesEqual, getCurrentNavFrame } from './frames';
 import { pushNavFrame, stepThroughHistory } from './history';
@@ -146,8 +145,8 @@ export async function goBackToBook(ctx: SessionContext, bookId: string): Promise
     bookId,
     document: selectedDocument(state),
     documents: state.documents,
-    flush: flushEditor,
-    hasPendingSave: () => hasPendingSave(state.selectedDocumentId ?? undefined) || !choice.isLast(),
+    flush: saveTexts,
+    hasPendingSave: () => hasUnsavedText(state.selectedDocumentId ?? undefined) || !choice.isLast(),
     navigate: (id) => selectBook(ctx, id),
   }).catch(() => false);
   if (!isBookOpen && choice.isLast()) ctx.showToast(ctx.t('editor.panel.toasts.saveFailed'), 'error');

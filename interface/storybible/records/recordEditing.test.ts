@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RichFieldEdit } from '../../../shared/records';
-import { flushEditor, hasPendingSave } from '../../session/pageHooks';
 import { type StoryList, storyList } from '../../session/storyLists';
+import { hasUnsavedText, saveTexts } from '../../session/unsavedWork';
 import { editRecord, type RecordKind, type SavedRecord } from './recordEditing';
 
 interface Guild {
@@ -62,7 +62,7 @@ test('keeps what is typed while an earlier change is saved, and saves it next', 
   await waiting[1]?.answer();
   expect(await second).toBe(true);
   expect(stored).toMatchObject({ name: 'Pilots', leader: 'Ysa' });
-  expect(hasPendingSave()).toBe(false);
+  expect(hasUnsavedText()).toBe(false);
 });
 
 test('does not take for saved what nobody has sent yet', async () => {
@@ -73,7 +73,7 @@ test('does not take for saved what nobody has sent yet', async () => {
   guild.update({ leader: 'Ysa' });
   await waiting[0]?.answer();
   expect(guild.store.getState().status).toBe('unsaved');
-  expect(hasPendingSave()).toBe(true);
+  expect(hasUnsavedText()).toBe(true);
   await vi.advanceTimersByTimeAsync(10_000);
   await waiting[1]?.answer();
   expect(stored.leader).toBe('Ysa');
@@ -89,7 +89,7 @@ test('saves what is typed in one field for long, and what was refused, every ten
   await waiting[0]?.fail();
   await vi.advanceTimersByTimeAsync(1000);
   await waiting[1]?.answer();
-  expect([stored.leader, hasPendingSave()]).toEqual(['Ysa 18', false]);
+  expect([stored.leader, hasUnsavedText()]).toEqual(['Ysa 18', false]);
 });
 
 test('keeps text that could not be saved for the next visit, and tries again before the window closes', async () => {
@@ -101,12 +101,12 @@ test('keeps text that could not be saved for the next visit, and tries again bef
   expect(await saved).toBe(false);
   expect(open().store.getState()).toMatchObject({ form: { name: 'Guild', leader: 'Ysa' }, status: 'failed' });
 
-  const flushed = flushEditor();
+  const flushed = saveTexts();
   await settled();
   await waiting[1]?.answer();
   await flushed;
   expect(stored.leader).toBe('Ysa');
-  expect(hasPendingSave()).toBe(false);
+  expect(hasUnsavedText()).toBe(false);
   expect(open()).not.toBe(guild);
 });
 
@@ -114,7 +114,7 @@ test('lets go of a record that was deleted', async () => {
   const guild = open();
   guild.update({ leader: 'Ysa' });
   guild.forget();
-  expect(hasPendingSave()).toBe(false);
+  expect(hasUnsavedText()).toBe(false);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(waiting).toEqual([]);
 });

@@ -2,8 +2,8 @@
 import { type AIBookScope, resolveAIBookScope } from '../../../shared/books/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
 import { linkEntityToDocument } from '../../editor/mentions/linkMention';
-import { flushEditor, hasPendingSave } from '../../session/pageHooks';
 import { storyList } from '../../session/storyLists';
+import { hasUnsavedText, saveTexts } from '../../session/unsavedWork';
 import { applyStoryReferenceMarksToHtml } from './chapterHtml';
 import { giveTurn, startPacing } from './pacing';
 import { ReferencesRefused } from './refusal';
@@ -22,7 +22,7 @@ export interface OpenBook {
 
 /** The book with all that was typed a moment ago: a chapter is still being saved when one has just left it. */
 async function readBook(book: OpenBook, signal: AbortSignal): Promise<AIBookScope> {
-  await flushEditor();
+  await saveTexts();
   await giveTurn();
   signal.throwIfAborted();
   const scope = resolveAIBookScope({ ...book, documents: book.documents() });
@@ -104,6 +104,6 @@ function requireUnchanged(
 ): DocumentRecord {
   const document = book.documents().find((held) => held.id === id);
   const isUnchanged = places.every(({ documentUpdatedAt }) => documentUpdatedAt === document?.updatedAt);
-  if (!document || !isUnchanged || hasPendingSave(id)) throw new ReferencesRefused('staleScan');
+  if (!document || !isUnchanged || hasUnsavedText(id)) throw new ReferencesRefused('staleScan');
   return document;
 }

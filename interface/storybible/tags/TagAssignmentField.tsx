@@ -5,7 +5,7 @@ import { useStore } from '../../session/observable';
 import { useOpenWorkspace } from '../../session/openWorkspace';
 import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, Fold, Popup } from '../../ui';
-import { confirmDestructiveAction } from '../../ui/toasts';
+import { confirmDiscard } from '../../ui/toasts';
 import { olderTagText } from './olderTags';
 import styles from './TagAssignmentField.module.css';
 import { TagChip } from './TagChip';
@@ -64,11 +64,7 @@ function AssignedTags(properties: Properties) {
   useUnsavedWork({
     isField: true,
     isUnsaved: () => isUnsaved,
-    mayLeave() {
-      if (isUnsaved && !confirmDestructiveAction(t('tags.discardAssignments'))) return false;
-      if (isUnsaved) discard();
-      return true;
-    },
+    mayLeave: () => !isUnsaved || confirmDiscard(t('tags.discardAssignments'), discard),
     sayUnsaved: () => saveButton.current?.focus(),
   });
 

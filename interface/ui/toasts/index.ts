@@ -1,3 +1,3 @@
-export { confirmDestructiveAction } from './confirm';
+export { confirmDestructiveAction, confirmDiscard } from './confirm';
 export type {} from './queue';
 export { type ToastContextValue, ToastProvider, useToast } from './ToastProvider';
