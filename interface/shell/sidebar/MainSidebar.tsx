@@ -17,7 +17,7 @@ export function MainSidebar() {
     <>
       <MainNavList />
       <WorkspaceSwitcher />
-      <SidebarFooter activeSection={activeSection} onSectionChange={callbacks.onSectionChange} />
+      <SidebarFooter activeSection={activeSection} onSectionChange={callbacks.onSectionPress} />
     </>
   );
 }
