@@ -54,7 +54,7 @@ export function patchDocumentsInList(
 }
 
 /** A long list may arrive after a later save. Once the clock was set back, the times tell nothing of that. */
-const isOutdated = (arrived: DocumentRecord, held: DocumentRecord): boolean =>
+export const isOutdated = (arrived: DocumentRecord, held: DocumentRecord): boolean =>
   arrived.updatedAt < held.updatedAt && Date.parse(held.updatedAt) <= Date.now();
 
 /** The list that arrived, with what was saved since it was made. */

@@ -1,4 +1,5 @@
 import type { DocumentRecord, DocumentSaveInput, DocumentType } from '../../../shared/records';
+import { isOutdated } from '../../session/documentList';
 import { createStore } from '../../session/observable';
 import type { DeletionGuard } from '../../session/pageHooks';
 import type { UnsavedText } from '../../session/unsavedWork';
@@ -354,7 +355,3 @@ export class SaveSession {
     this.ports.onSaved(record, snapshot.wordCount);
   }
 }
-
-/** A long list may arrive after a later save. Once the clock was set back, the times tell nothing of that. */
-const isOutdated = (arrived: DocumentRecord, held: DocumentRecord): boolean =>
-  arrived.updatedAt < held.updatedAt && Date.parse(held.updatedAt) <= Date.now();
