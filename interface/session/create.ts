@@ -4,7 +4,7 @@ import type { DocumentAnswer, DocumentRecord, FirstBookInput, Terminology } from
 import { hostSentence } from '../i18n';
 import type { SessionContext } from './context';
 import { pushNavFrame } from './navigation/history';
-import { type Choice, choose, mayArrive, takeDocuments } from './navigation/lastChoice';
+import { type Choice, choose, takeDocuments } from './navigation/lastChoice';
 import { findDocument, type SessionState } from './store';
 import { mayLeave } from './unsavedWork';
 
@@ -144,11 +144,9 @@ const placeOf = ({ document }: DocumentAnswer, activeBookId: string | null): Par
 
 /** Whoever has moved on meanwhile finds it in the list. */
 function openCreated({ store }: SessionContext, choice: Choice, place: Partial<SessionState>): void {
-  const open = () => {
-    pushNavFrame(store);
-    store.setState(place);
-  };
-  if (mayArrive(choice, open)) open();
+  if (!choice.isLast()) return;
+  pushNavFrame(store);
+  store.setState(place);
 }
 
 export function createArticle(ctx: SessionContext): Promise<void> {

@@ -2,8 +2,9 @@ import type { DocumentRecord, ImportProgress } from '../../shared/records';
 import { hostSentence } from '../i18n';
 import type { SessionContext } from './context';
 import { pushNavFrame } from './navigation/history';
-import { type Choice, choose, mayArrive, takeDocuments } from './navigation/lastChoice';
+import { type Choice, choose, takeDocuments } from './navigation/lastChoice';
 import { canOpenSection } from './sections';
+import { heldForms } from './unsavedWork';
 
 const FORMATS = [
   {
@@ -60,11 +61,9 @@ function openImported(
     imported.some((document) => document.sourceType === sourceType),
   );
   showToast(label + (format ? t(format.hint) : ''), 'success');
-  const open = () => {
-    const state = store.getState();
-    const activeSection = canOpenSection('library', state) ? 'library' : 'editor';
-    if (state.activeSection !== activeSection) pushNavFrame(store);
-    store.setState({ selectedDocumentId: first.id, activeSection });
-  };
-  if (mayArrive(choice, open)) open();
+  if (!choice.isLast() || heldForms().length > 0) return;
+  const state = store.getState();
+  const activeSection = canOpenSection('library', state) ? 'library' : 'editor';
+  if (state.activeSection !== activeSection) pushNavFrame(store);
+  store.setState({ selectedDocumentId: first.id, activeSection });
 }

@@ -100,6 +100,10 @@ export function mayLeave(resume: () => void): boolean {
   return hasAgreed;
 }
 
+/** What would be asked about now. Each stays the same for as long as it is shown. */
+export const heldForms = (): object[] =>
+  [...entered.keys()].filter(({ current }) => current.mayLeave && current.isUnsaved());
+
 /** They are on the window while there is anybody to ask. */
 const hooks = {
   async __lorewickFlushPendingSave() {

@@ -1,14 +1,17 @@
 import type { DocumentRecord } from '../../../shared/records';
 import { keepNewer } from '../documentList';
 import type { SessionState, SessionStore } from '../store';
-import { mayLeave } from '../unsavedWork';
+import { heldForms } from '../unsavedWork';
 import { getCurrentNavFrame } from './frames';
 
 /** What the author has asked for. The answer may come seconds or minutes later. */
 export interface Choice {
   /** The project that it was made in is the open one: only there do the answer's records and messages belong. */
   isHere(): boolean;
-  /** The author has neither gone elsewhere since, nor asked for something else, nor written: he stays where he is. */
+  /**
+   * The author has neither gone elsewhere since, nor asked for something else, nor written or changed a form: whoever
+   * has stays where he is.
+   */
   isLast(): boolean;
 }
 
@@ -19,15 +22,11 @@ export function choose(): Choice {
   choices += 1;
   const choice = choices;
   const project = openProject;
-  return { isHere: () => openProject === project, isLast: () => choices === choice };
-}
-
-/** Whether an answer may show another page. What was changed on this one meanwhile is asked about, as by every move. */
-export function mayArrive(choice: Choice, resume: () => void): boolean {
-  if (!choice.isLast()) return false;
-  const isFree = mayLeave(resume);
-  if (!isFree) choose(); // what the author answers comes last
-  return isFree;
+  const givenUp = new Set(heldForms()); // by who leaves them: he was asked
+  return {
+    isHere: () => openProject === project,
+    isLast: () => choices === choice && heldForms().every((form) => givenUp.has(form)),
+  };
 }
 
 /** The whole list that an answer brought, also to whoever has moved on. */

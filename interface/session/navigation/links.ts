@@ -13,7 +13,7 @@ import { applyWorkspaceSnapshot, reportFailure } from '../snapshot';
 import type { SectionId, SessionState } from '../store';
 import { mayLeave } from '../unsavedWork';
 import { pushNavFrame } from './history';
-import { type Choice, choose, mayArrive } from './lastChoice';
+import { type Choice, choose } from './lastChoice';
 import { selectDocument } from './moves';
 import { switchProject } from './switchProject';
 
@@ -35,9 +35,8 @@ export async function navigateToLink(
   projectId?: string,
 ): Promise<void> {
   const { store } = ctx;
-  const resume = () => void navigateToLink(ctx, entityType, entityId, projectId);
-  if (!mayLeave(resume)) return;
-  if (entityType === 'item') return navigateToItem(ctx, resume, entityId, projectId);
+  if (!mayLeave(() => void navigateToLink(ctx, entityType, entityId, projectId))) return;
+  if (entityType === 'item') return navigateToItem(ctx, entityId, projectId);
   const page = isStoryEntity(entityType) ? STORY_PAGES[entityType] : undefined;
   if (!page) {
     store.setState({ navigationNotice: null });
@@ -51,7 +50,7 @@ export async function navigateToLink(
   }
   const choice = choose();
   const book = await findBookOfRecord(ctx, entityType, entityId);
-  if (!mayArrive(choice, resume)) return;
+  if (!choice.isLast()) return;
   if (state.activeSection !== page.section) pushNavFrame(store);
   store.setState({
     ...book,
@@ -87,12 +86,7 @@ function resolveItemNavigation(items: readonly ItemRecord[], projectId: string, 
 }
 
 /** Only an item of the project that is shown, and of a book in it, can be opened. */
-async function navigateToItem(
-  { store, bridge }: SessionContext,
-  resume: () => void,
-  id: string,
-  target?: string,
-): Promise<void> {
+async function navigateToItem({ store, bridge }: SessionContext, id: string, target?: string): Promise<void> {
   const state = store.getState();
   if (!state.project || !canOpenSection('items', state)) {
     store.setState({ navigationNotice: 'items.enable' });
@@ -103,7 +97,7 @@ async function navigateToItem(
   const choice = choose();
   try {
     const place = resolveItemNavigation(await bridge.items.listProject(projectId), projectId, id);
-    if (!place || !mayArrive(choice, resume)) return;
+    if (!place || !choice.isLast()) return;
     pushNavFrame(store);
     store.setState({
       activeBookId: place.manuscriptId,
@@ -144,12 +138,11 @@ function graphNodeDestination({ type, documentType }: GraphNode): SectionId {
 }
 
 export async function navigateToGraphNode(ctx: SessionContext, node: GraphNode): Promise<void> {
-  const resume = () => void navigateToGraphNode(ctx, node);
   const { workspacePath } = ctx.store.getState();
-  if (!workspacePath || !mayLeave(resume)) return;
+  if (!workspacePath || !mayLeave(() => void navigateToGraphNode(ctx, node))) return;
   const choice = choose();
   try {
-    const destination = await resolveGraphNode(ctx, workspacePath, node, choice, resume);
+    const destination = await resolveGraphNode(ctx, workspacePath, node, choice);
     if (!destination) throw new Error('Graph target unavailable.');
     const { target, section, snapshot } = destination;
     const isDocument = target.type === 'document';
@@ -164,13 +157,7 @@ export async function navigateToGraphNode(ctx: SessionContext, node: GraphNode):
   }
 }
 
-async function resolveGraphNode(
-  ctx: SessionContext,
-  workspacePath: string,
-  node: GraphNode,
-  choice: Choice,
-  resume: () => void,
-) {
+async function resolveGraphNode(ctx: SessionContext, workspacePath: string, node: GraphNode, choice: Choice) {
   if (node.type === 'reference' || node.type === 'tag') return null;
   const target = await ctx.bridge.graph.resolveNode(workspacePath, node.type, node.id);
   if (!choice.isLast() || !target?.projectId || target.id !== node.id || target.type !== node.type)
@@ -183,7 +170,6 @@ async function resolveGraphNode(
     ctx,
     projectId,
     choice,
-    resume,
     ({ documents }) =>
       type !== 'document' ||
       documents.some(
@@ -205,8 +191,7 @@ export async function navigateToTaggedEntity(ctx: SessionContext, entity: Tagged
   }
   if (!projectId) return;
   if (!canOpenSection('authors', ctx.store.getState())) throw new Error('Unavailable');
-  const resume = () => void navigateToTaggedEntity(ctx, entity).catch(console.error);
-  const snapshot = await switchProject(ctx, projectId, choose(), resume);
+  const snapshot = await switchProject(ctx, projectId, choose());
   if (snapshot) enterProject(ctx, snapshot, { authorFocusId: entityId, activeSection: 'authors' });
 }
 
@@ -231,7 +216,7 @@ export async function navigateToReferenceMention(
     ctx.showToast(ctx.t('references.mentionUnavailable'), 'error');
     return;
   }
-  const snapshot = await switchProject(ctx, projectId, choice, resume, ({ documents }) =>
+  const snapshot = await switchProject(ctx, projectId, choice, ({ documents }) =>
     documents.some((document) => document.id === manuscriptId && document.type === 'manuscript'),
   ).catch(fail);
   if (!snapshot) return;

@@ -1,6 +1,6 @@
 import type { WorkspaceSnapshot } from '../../../shared/records';
 import type { SessionContext } from '../context';
-import { type Choice, mayArrive } from './lastChoice';
+import type { Choice } from './lastChoice';
 
 /**
  * Makes the host's active project another one and answers its snapshot, or null when the author has moved on. Rejects
@@ -10,7 +10,6 @@ export async function switchProject(
   { store, bridge, work }: SessionContext,
   projectId: string,
   choice: Choice,
-  resume: () => void,
   accepts: (snapshot: WorkspaceSnapshot) => boolean = () => true,
 ): Promise<WorkspaceSnapshot | null> {
   const { workspacePath } = store.getState();
@@ -22,7 +21,7 @@ export async function switchProject(
   );
   const isExpected =
     snapshot?.workspacePath === workspacePath && snapshot.project?.id === projectId && accepts(snapshot);
-  if (snapshot && isExpected && mayArrive(choice, resume)) return snapshot;
+  if (snapshot && isExpected && choice.isLast()) return snapshot;
   const now = store.getState();
   const shownId = now.project?.id ?? projectId;
   // In another workspace the host's choice is its own.

@@ -15,11 +15,10 @@ export async function openSearchResult(
   const { ctx, callbacks } = session;
   const { project } = ctx.store.getState();
   const isElsewhere = result.projectId !== undefined && result.projectId !== project?.id;
-  const again = () => void openSearchResult(session, result, opened);
   // Inside the project the navigation itself asks; a project is left before it is reached.
   if (isElsewhere) {
-    if (!mayLeave(again)) return;
-    const snapshot = await switchProject(ctx, result.projectId as string, choose(), again).catch(() => null);
+    if (!mayLeave(() => void openSearchResult(session, result, opened))) return;
+    const snapshot = await switchProject(ctx, result.projectId as string, choose()).catch(() => null);
     if (!snapshot) return;
     callbacks.onWorkspaceRestored(snapshot);
     // The page that was left takes its guards with it: they have been asked.
