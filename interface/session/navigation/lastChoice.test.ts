@@ -5,6 +5,7 @@ import type { SessionContext } from '../context';
 import { createArticle, createChapter, createManuscript } from '../create';
 import { importDocuments } from '../importDocuments';
 import { later, openTestSession } from '../testSession';
+import { enterUnsavedWork } from '../unsavedWork';
 import { followWriting } from './lastChoice';
 import { navigateToLink } from './links';
 import { changeSection, openChapter, pressSection } from './moves';
@@ -66,6 +67,11 @@ const meanwhile: [string, (ctx: SessionContext) => unknown, string][] = [
     () => document.body.dispatchEvent(new InputEvent('input', { bubbles: true })),
     'editor low-water-1',
   ],
+  [
+    'changes a form',
+    () => enterUnsavedWork({ isUnsaved: () => true, mayLeave: () => true }),
+    'editor low-water-1',
+  ],
 ];
 
 test.each(meanwhile)('nothing late takes an author away who %s', async (_, moveOn, expected) => {
@@ -73,9 +79,10 @@ test.each(meanwhile)('nothing late takes an author away who %s', async (_, moveO
   for (const [name, begin] of late) {
     const { ctx, host, place, state } = write();
     const end = begin(ctx);
-    moveOn(ctx);
+    const undo = moveOn(ctx);
     host.answer();
     await end;
+    if (typeof undo === 'function') undo();
     expect([name, place()]).toEqual([name, expected]);
     expect(state().documents.some(({ id }) => id === 'brought')).toBe(name !== 'a link');
   }
