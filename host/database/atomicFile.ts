@@ -37,9 +37,9 @@ export async function replaceFile(
   try {
     const file = await open(temporaryPath, 'wx', PRIVATE);
     try {
-      const replaced = await stat(outputPath).catch(() => null);
+      const rights = ((await stat(outputPath).catch(() => null))?.mode ?? PRIVATE) & 0o777;
       // Some disks know no such rights.
-      if (replaced) await file.chmod(replaced.mode & 0o777).catch(() => {});
+      if (rights !== PRIVATE) await file.chmod(rights).catch(() => {});
       write(file.fd);
       await file.sync(); // otherwise the renamed file may be empty after a power cut
     } finally {
@@ -112,7 +112,7 @@ export async function removeLeftOverTemporaryFiles(outputPath: string): Promise<
   for (const name of await readdir(folder).catch(() => [])) {
     const id = name.startsWith(prefix) && name.endsWith('.tmp') && name.slice(prefix.length, -4);
     if (id && /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(id)) {
-      await rm(join(folder, name), { force: true }).catch(() => {});
+      await rm(join(folder, name), { recursive: true, force: true }).catch(() => {});
     }
   }
 }

@@ -1,4 +1,4 @@
-import { rm, writeFile } from 'node:fs/promises';
+import { mkdir, rmdir } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { renamePatiently, replaceFile, temporaryBeside } from './atomicFile';
 import { dropUnfinishedChanges, fileVersion } from './databaseFile';
@@ -42,12 +42,13 @@ const LONGEST_TURN_MS = 10_000;
  * computer with the next opening.
  */
 async function takeTurn(path: string): Promise<() => Promise<void>> {
+  // A folder is made and removed in one step each: every save waits for both.
   const sign = temporaryBeside(path, '00000000-0000-0000-0000-000000000000');
-  const end = () => rm(sign, { force: true }).catch(() => {});
+  const end = () => rmdir(sign).catch(() => {});
   const deadline = performance.now() + LONGEST_TURN_MS;
   for (;;) {
     try {
-      await writeFile(sign, '', { flag: 'wx' });
+      await mkdir(sign);
       return end;
     } catch (error) {
       // Where no sign can be made, the file itself may still find its way.
