@@ -128,14 +128,16 @@ async function restoreActivity(
   { activityId, limit }: { activityId: string; limit?: number },
 ): Promise<ActivityRestoreResult> {
   const { projectId } = getActivityById(ws, activityId);
-  const { entryIds = [] } = restoreEntry(ws, activityId);
+  const { entryIds = [], rows } = restoreEntry(ws, activityId);
   const others = ws.database.rows(
     `SELECT id, document_id FROM activity_events
      WHERE id IN (SELECT value FROM json_each(:ids)) AND restored_at IS NULL ORDER BY rowid DESC`,
     { ':ids': JSON.stringify(entryIds) },
   );
-  for (const { id, document_id } of others)
-    if (!findPlace(ws, String(document_id))) restoreEntry(ws, String(id));
+  const missing = others.filter(({ document_id }) => !findPlace(ws, String(document_id)));
+  const rowsOfOthers = missing.map(({ id }) => restoreEntry(ws, String(id)).rows);
+  // Only now are both ends of the links there.
+  for (const deleted of [rows, ...rowsOfOthers]) restoreRows(ws.database, deleted ?? {});
   await ws.persist();
   return {
     activity: getActivityById(ws, activityId),
@@ -162,8 +164,7 @@ function restoreEntry(ws: WorkspaceDatabase, activityId: string): Deletion {
 function restoreDocument(ws: WorkspaceDatabase, deleted: NewDocument & Deletion): void {
   if (findPlace(ws, deleted.id)) throw new Error('This document already exists in your workspace.');
   const document = insertDocument(ws, { ...deleted, parentId: parentToReturnTo(ws, deleted) });
-  restoreRows(ws.database, deleted.rows ?? {});
-  takeChaptersBack(ws, document, deleted.chapterIds ?? []);
+  if (deleted.chapterIds?.length) takeChaptersBack(ws, document, deleted.chapterIds);
   logDocumentActivity(ws, 'restored', document);
 }
 

@@ -78,10 +78,10 @@ test('deleting the open chapter opens the next one and forgets the way back to i
 });
 
 test.each([
-  ['en', 'Delete "Low Water at Orrinmere"? This will also delete 3 chapters. This cannot be undone.'],
+  ['en', 'Delete "Low Water at Orrinmere"? This will also delete 3 chapters, 1 note. This cannot be undone.'],
   [
     'el',
-    'Να διαγραφεί το «Low Water at Orrinmere»; Μαζί διαγράφονται: 3 κεφάλαια. Η ενέργεια δεν αναιρείται.',
+    'Να διαγραφεί το «Low Water at Orrinmere»; Μαζί διαγράφονται: 3 κεφάλαια, 1 σημείωση. Η ενέργεια δεν αναιρείται.',
   ],
 ] as const)(
   'a book is not deleted before the author knows what goes with it (%s)',
@@ -94,11 +94,11 @@ test.each([
   },
 );
 
-test('a book takes its items along, and says so', async () => {
+test('a book takes its notes and items along, and says so', async () => {
   const items = ['low-water', 'saltmarrow', null].map((manuscriptId) => ({ manuscriptId }) as ItemRecord);
   const { ctx, told } = openTestSession({}, { items: { listProject: async () => items } });
   await deleteDocument(ctx, 'low-water');
-  expect(told[0]).toContain('3 chapters. Story items deleted with it: 1. This cannot be undone.');
+  expect(told[0]).toContain('This will also delete 3 chapters, 1 note, 1 item.');
 });
 
 test('a deletion that fails leaves the document, the draft and the place', async () => {

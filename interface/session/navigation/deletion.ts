@@ -6,6 +6,7 @@ import {
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import { getBookWritingDocuments, resolveBookMatterRegion } from '../../../shared/books/writingOrder';
 import type { DocumentRecord } from '../../../shared/records';
+import { nounFor } from '../../i18n';
 import type { SessionContext } from '../context';
 import { keepNewer } from '../documentList';
 import { bookTabKey, findDocument, type SessionState } from '../store';
@@ -37,7 +38,7 @@ export async function deleteDocument(ctx: SessionContext, documentId: string): P
 async function question(ctx: SessionContext, document: DocumentRecord): Promise<string> {
   const { project } = ctx.store.getState();
   if (document.type === 'manuscript') {
-    const detail = contents(ctx, document) + (await itemsOf(ctx, document));
+    const detail = await contents(ctx, document);
     return ctx.t('common.deleteDocumentConfirm', { title: document.title, detail });
   }
   const isPost =
@@ -46,22 +47,27 @@ async function question(ctx: SessionContext, document: DocumentRecord): Promise<
   return ctx.t('common.deleteGenericConfirm', { label });
 }
 
-/** What goes with a book. */
-function contents(ctx: SessionContext, book: DocumentRecord): string {
+/** What goes with a book. Its characters and places stay. */
+async function contents(ctx: SessionContext, book: DocumentRecord): Promise<string> {
   const { documents } = ctx.store.getState();
-  const count = isNewsletterManuscript(book)
+  const { chapters: word, chapter } = ctx.terms();
+  const chapters = isNewsletterManuscript(book)
     ? collectNewsletterPublicationIssues(book.id, documents).length
     : flattenBookChapters(book.id, documents).length;
-  const { chapter, chapters } = ctx.terms();
-  const word = (count === 1 ? chapter : chapters).toLocaleLowerCase();
-  return count === 0 ? '' : ctx.t('common.deleteDocumentDetail', { count, word });
-}
-
-/** Characters and places of a book stay, its items don't. */
-async function itemsOf(ctx: SessionContext, { id, projectId }: DocumentRecord): Promise<string> {
-  const items = await ctx.bridge.items.listProject(projectId);
-  const count = items.filter(({ manuscriptId }) => manuscriptId === id).length;
-  return count === 0 ? '' : ctx.t('common.deleteDocumentItems', { count });
+  const notes = documents.filter(
+    (document) => document.type === 'note' && resolveManuscriptId(document, documents) === book.id,
+  ).length;
+  const all = await ctx.bridge.items.listProject(book.projectId);
+  const items = all.filter(({ manuscriptId }) => manuscriptId === book.id).length;
+  const counted: [count: number, word: string][] = [
+    [chapters, chapters === 1 ? chapter : word],
+    [notes, nounFor(notes, ctx.t('nav.notes'))],
+    [items, nounFor(items, ctx.t('nav.items'))],
+  ];
+  const [first, ...others] = counted.filter(([count]) => count > 0);
+  if (!first) return '';
+  const words = [first[1], ...others.map((other) => other.join(' '))].join(', ').toLocaleLowerCase();
+  return ctx.t('common.deleteDocumentDetail', { count: first[0], word: words });
 }
 
 /** What is left of a document that was deleted without being open. */

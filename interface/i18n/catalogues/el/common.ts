@@ -98,7 +98,6 @@ export const elCommon: typeof enCommon = {
   documentFallback: 'έγγραφο',
   deleteDocumentConfirm: 'Να διαγραφεί το «{title}»;{detail} Η ενέργεια δεν αναιρείται.',
   deleteDocumentDetail: ' Μαζί διαγράφονται: {count} {word}.',
-  deleteDocumentItems: ' Αντικείμενα της ιστορίας που διαγράφονται μαζί: {count}.',
   deleteGenericConfirm: 'Να διαγραφεί αυτό το στοιχείο ({label}); Η ενέργεια δεν αναιρείται.',
   aiRewriteFailed: 'Η αναδιατύπωση της επιλογής απέτυχε. Ελέγξτε τις ρυθμίσεις του παρόχου ΤΝ.',
   bytes: {

@@ -94,7 +94,6 @@ export const enCommon = {
   documentFallback: 'document',
   deleteDocumentConfirm: 'Delete "{title}"?{detail} This cannot be undone.',
   deleteDocumentDetail: ' This will also delete {count} {word}.',
-  deleteDocumentItems: ' Story items deleted with it: {count}.',
   deleteGenericConfirm: 'Delete this {label}? This cannot be undone.',
   aiRewriteFailed: 'Could not rewrite selection. Check your AI provider settings.',
   bytes: {
