@@ -19,6 +19,7 @@ import {
   slugifyWorkspaceName,
   uniquePaths,
 } from '../database/registry/workspacePaths';
+import { NEW_WORKSPACE_PREFIX } from '../database/workspaceFile';
 import { removeLeftOvers } from '../safety/leftOvers';
 
 const MAX_RECENT = 8;
@@ -149,8 +150,9 @@ export class WorkspaceManager {
     const name = displayName.trim();
     if (!name || name.length > 200) throw new Error('Invalid workspace name.');
     await mkdir(this.#workspacesRootPath, { recursive: true });
-    await removeLeftOvers(this.#userDataPath);
-    const staging = await mkdtemp(join(this.#userDataPath, '.portable-import-'));
+    await removeLeftOvers(this.#workspacesRootPath);
+    // On the same disk, where the finished folder only needs its name: the author may have moved all workspaces.
+    const staging = await mkdtemp(join(this.#workspacesRootPath, NEW_WORKSPACE_PREFIX));
     const target = join(this.#workspacesRootPath, `${slugifyWorkspaceName(name)}-import-${randomUUID()}`);
     let leftOver = staging;
     try {
