@@ -173,7 +173,7 @@ describe('of a foreign library', () => {
     rmSync(`${file}-journal`);
     rmSync(file);
     execFileSync('mkfifo', [file]);
-    await expect(read()).rejects.toThrow('The database is not a file.');
+    await expect(read()).rejects.toThrow('is not a file.');
     rmSync(file);
   });
 });

@@ -3,6 +3,7 @@ import { open, readFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
 import { holdsRowsAlone, markGaps, type Rescue, rescue, TEXTS_LOST } from './mending';
+import { requireRegularFile } from './regularFile';
 import { dropForeignTriggers } from './schema/apply';
 
 /** What a library's file gave. The database is free of the damage, and the caller's own, who closes it. */
@@ -19,8 +20,7 @@ export function withAllTexts(file: LibraryFile): LibraryFile {
 }
 
 async function load(path: string): Promise<LibraryFile> {
-  // A pipe would be waited for until the program is ended.
-  if (!(await stat(path)).isFile()) throw new Error('The database is not a file.');
+  await requireRegularFile(path);
   const version = await fileVersion(path);
   const [first] = await unfinishedChanges(path);
   if (first && (await isOutlived(path, first))) await dropUnfinishedChanges(path);

@@ -6,8 +6,7 @@ import { readFileSync } from 'node:fs';
 import { basename } from 'node:path';
 import { toAuthorMediaUrl } from '../../shared/text/authorImage';
 import { type HtmlNode, mapImageSources } from '../../shared/text/tree';
-import { type BookCoverImage, missingCover, readBookCoverImage } from '../database/media/images';
-import { findInWorkspace, findPicture, imageFilePath, type PictureFile } from '../database/media/pictureFile';
+import { findPicture, imageFilePath, type PictureFile } from '../database/media/pictureFile';
 import type { Media } from '../shell';
 
 export const isDataUrl = (source: string): boolean => /^data:/i.test(source);
@@ -35,13 +34,6 @@ export function readBookImage(workspacePath: string, source: string): Media {
 export function readImageAsDataUrl(workspacePath: string, source: string): string {
   const { type, body } = readBookImage(workspacePath, source);
   return `data:${type};base64,${body.toString('base64')}`;
-}
-
-/** Covers are looked at before anything is written: a file that is no picture would leave an empty page. */
-export async function readBookCover(workspacePath: string, path: string): Promise<BookCoverImage> {
-  const file = findInWorkspace(workspacePath, path);
-  if (!file) throw missingCover();
-  return readBookCoverImage(file);
 }
 
 /** The text with its images under media addresses, once each file is known to be there. */

@@ -1,5 +1,5 @@
 import type { DocumentRecord, ExportFormat } from '../../shared/records';
-import { readBookCover } from './bookImages';
+import { readBookCover } from '../database/media/images';
 import type { ExportOptions, TextExportBook } from './textBook';
 
 /** One export, with all that its writer needs. */

@@ -1,6 +1,6 @@
-import { readFile } from 'node:fs/promises';
 import { isPlainRecord } from '../../shared/bridge/wire';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
+import { readRegularFile } from '../database/regularFile';
 import { atticusNodeToHtml } from './atticusHtml';
 import { isTooLong, MOST_CHAPTERS } from './longestText';
 
@@ -45,7 +45,7 @@ export const NO_BACKUP = 'The selected file is no Atticus backup. Your library h
 
 /** Reads the whole file before anything is done with it: only a sound one may replace a library. */
 export async function readAtticusBackup(filePath: string): Promise<AtticusBook[]> {
-  const books = parseJson(await readFile(filePath));
+  const books = parseJson(await readRegularFile(filePath));
   if (!Array.isArray(books) || books.length === 0)
     throw new Error('Atticus backup does not contain any books.');
   const read = books.map(readBook);

@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import {
   DROPPED_ELEMENTS,
   escapeText,
@@ -8,13 +7,14 @@ import {
   writeLink,
 } from '../../shared/text/htmlFragment';
 import { isElement, textContent } from '../../shared/text/tree';
+import { readRegularFile } from '../database/regularFile';
 import { EMPTY_LINE } from './htmlBlocks';
 import { hasWords, withSceneGaps } from './sceneGaps';
 import { readWordFile } from './wordFile';
 
 /** The text of a Word document with the formatting that documents know, and without its pictures. */
 export async function docxToHtml(filePath: string): Promise<string> {
-  const nodes = parseHtmlFragment(await readWordFile(await readFile(filePath)));
+  const nodes = parseHtmlFragment(await readWordFile(await readRegularFile(filePath)));
   const isProse = (node: HtmlNode) => isElement(node) && node.name === 'p' && hasWords(textContent(node));
   return withSceneGaps(nodes, isBlankLine, isProse)
     .map((node) => (isBlankLine(node) ? EMPTY_LINE.html : writeNodes([node])))

@@ -1,5 +1,5 @@
-import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { readRegularFile } from '../database/regularFile';
 import { EMPTY_LINE, htmlBlocks, type ImportBlock } from './htmlBlocks';
 import { isTooLong, MOST_CHAPTERS, TOO_LONG } from './longestText';
 import { classify, NO_TEXT, type PreviewedPlan, planManuscriptImport } from './manuscriptPlan';
@@ -27,7 +27,7 @@ export async function analyzeManuscriptFile(filePath: string): Promise<Previewed
   const name = basename(filePath).slice(0, -(format.length + 1));
   const sourceName = name.replace(/[-_]+/g, ' ').trim() || 'Imported Manuscript';
   try {
-    const data = await readFile(filePath);
+    const data = await readRegularFile(filePath);
     const plan = await (format === 'md' ? planMarkdown(sourceName, data) : planDocx(sourceName, data));
     if (plan.items.length > MOST_CHAPTERS) throw new Error(TOO_LONG);
     return plan;

@@ -1,13 +1,13 @@
-import { readFile } from 'node:fs/promises';
 import { extractTextItems } from 'unpdf';
 import { escapePrintHtml } from '../../shared/text/xml';
+import { readRegularFile } from '../database/regularFile';
 import { textToHtml } from './textHtml';
 
 type TextItem = Awaited<ReturnType<typeof extractTextItems>>['items'][number][number];
 
 /** The text of a PDF file. A file without text, such as a scanned one, gives an empty paragraph. */
 export async function pdfToHtml(filePath: string): Promise<string> {
-  const { items: pages } = await extractTextItems(new Uint8Array(await readFile(filePath)));
+  const { items: pages } = await extractTextItems(new Uint8Array(await readRegularFile(filePath)));
   const text = joinLines(pages.flatMap(readLines)).replaceAll('\0', '');
   return textToHtml(text, escapePrintHtml) || '<p></p>';
 }

@@ -1,8 +1,8 @@
-import { readFile } from 'node:fs/promises';
+import { readRegularFile } from '../database/regularFile';
 
 /** The text of a file, whichever program of the last thirty years wrote it. Fails for what is no text. */
 export async function readTextFile(filePath: string): Promise<string> {
-  const text = decode(await readFile(filePath));
+  const text = decode(await readRegularFile(filePath));
   if (text.startsWith('{\\rtf') || text.includes('\0')) throw new Error('This is no text.');
   return text;
 }

@@ -1,3 +1,4 @@
+import { realpathSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, isAbsolute, join, relative, sep } from 'node:path';
 import type { PortableExportStage } from '../../shared/portableFailures';
@@ -48,8 +49,9 @@ export class FileCopies {
   readonly warnings: string[] = [];
   readonly sourceWarnings: string[] = [];
   readonly #folder: PortableFolder;
-  /** Its real path. */
+  /** As the records name it. */
   readonly #workspace: string;
+  readonly #realWorkspace: string;
   readonly #progress: { stage: PortableExportStage };
   readonly #copies = new Map<string, string>();
   readonly #lostSources = new Map<string, string>();
@@ -57,6 +59,7 @@ export class FileCopies {
   constructor(folder: PortableFolder, workspace: string, progress: { stage: PortableExportStage }) {
     this.#folder = folder;
     this.#workspace = workspace;
+    this.#realWorkspace = realpathSync(workspace);
     this.#progress = progress;
   }
 
@@ -70,7 +73,7 @@ export class FileCopies {
 
   /** Copies everything in a folder of the workspace, whether a record names it or not. */
   async copyWorkspaceFolder(name: string, bucket: Bucket): Promise<void> {
-    await this.#during(bucket, () => this.#walk(join(this.#workspace, name), bucket, 0));
+    await this.#during(bucket, () => this.#walk(join(this.#realWorkspace, name), bucket, 0));
   }
 
   async #walk(folder: string, bucket: Bucket, depth: number): Promise<void> {
@@ -94,8 +97,8 @@ export class FileCopies {
     if (known) return known;
     const originalName = basename(path);
     const file = this.#allocate(originalName, bucket);
-    const steps = relative(this.#workspace, path).split(sep);
-    const content = await readInside(this.#workspace, steps, LIMIT.file).catch((error) => {
+    const steps = relative(this.#realWorkspace, path).split(sep);
+    const content = await readInside(this.#realWorkspace, steps, LIMIT.file).catch((error) => {
       if (bucket === 'Media' && isLost(error)) return null;
       this.#folder.names.release(file);
       throw error;

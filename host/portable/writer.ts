@@ -91,9 +91,9 @@ async function buildPortableMarkdown(
   progress: Progress,
 ): Promise<PortableExportResult> {
   const { db, name } = input;
-  const workspace = await realpath(input.workspace);
   const destination = await realpath(input.destination);
-  if (contained(workspace, destination)) fail('Choose a destination outside the workspace folder.');
+  if (contained(await realpath(input.workspace), destination))
+    fail('Choose a destination outside the workspace folder.');
 
   progress.stage = 'snapshot';
   const snapshot = await readSnapshot(db, input.preferences ?? emptyPortablePreferences());
@@ -110,7 +110,7 @@ async function buildPortableMarkdown(
     const { missingFiles, sourceWarnings } = await new PortableWriter(
       root,
       name,
-      workspace,
+      input.workspace,
       snapshot,
       progress,
     ).run();

@@ -1,8 +1,9 @@
 import { existsSync, realpathSync } from 'node:fs';
-import { readFile, rm } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
 import { writeFileAtomically } from '../database/atomicFile';
 import { timestampSlug } from '../database/keptCopies';
+import { readRegularFile } from '../database/regularFile';
 import type { NativeBackupManifest } from './bundle';
 import { BACKUP_EXT } from './places';
 
@@ -73,7 +74,10 @@ export const clearRestoreJournal = (workspacePath: string): Promise<void> =>
 export async function readRestoreJournal(workspacePath: string): Promise<RestoreJournal | null> {
   if (!hasRestoreJournal(workspacePath)) return null;
   try {
-    return checkJournal(JSON.parse(await readFile(restoreJournalPath(workspacePath), 'utf8')), workspacePath);
+    return checkJournal(
+      JSON.parse(String(await readRegularFile(restoreJournalPath(workspacePath)))),
+      workspacePath,
+    );
   } catch {
     throw new Error(
       'The previous restore did not finish safely. Its recovery record needs assistance; your files have not been replaced.',

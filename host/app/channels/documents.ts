@@ -1,5 +1,5 @@
 import type { Handlers } from '../../../shared/bridge';
-import { readBookCoverImage } from '../../database/media/images';
+import { readCover } from '../../database/media/bookCovers';
 import { getStartupFailure, isLibrarySafetyBlocked } from '../../safety/state';
 import { say } from '../../shell/language';
 import { coverCache } from '../coverCache';
@@ -60,7 +60,7 @@ export const documents: Handlers<Sender>['documents'] = {
   },
   async setManuscriptCover(input) {
     const database = getDatabase();
-    if (input.coverImagePath) await readBookCoverImage(input.coverImagePath);
+    if (input.coverImagePath) await readCover(database, input.coverImagePath);
     const answer = await database.setManuscriptCover(input);
     coverCache.clear();
     return answer;
@@ -71,7 +71,7 @@ export const documents: Handlers<Sender>['documents'] = {
       const asset = database.getMediaAsset(input.mediaId);
       if (asset?.projectId !== input.projectId)
         throw new Error('Choose an image from this workspace Media Library.');
-      await readBookCoverImage(asset.filePath);
+      await readCover(database, asset.filePath);
     }
     return database.setBookCoverComponent(input);
   },

@@ -1,6 +1,6 @@
 import type { Handlers } from '../../../shared/bridge';
 import { IMAGE_EXTENSIONS } from '../../../shared/library/imageFiles';
-import { readBookCoverImage } from '../../database/media/images';
+import { findCover, readCover } from '../../database/media/bookCovers';
 import { say } from '../../shell/language';
 import { coverCache } from '../coverCache';
 import { requireStandalonePlugin } from '../gates';
@@ -40,11 +40,12 @@ export const media: Handlers<Sender>['media'] = {
   async readBookCardCover(filePath, databasePath) {
     const database = getDatabase();
     if (typeof filePath !== 'string' || databasePath !== database.databasePath) return null;
-    const cover = await coverCache.read(databasePath, filePath);
+    const file = findCover(database, filePath);
+    const cover = file === null ? null : await coverCache.read(databasePath, file);
     return session.database === database ? cover : null;
   },
   readCoverPreview: (filePath) =>
-    readBookCoverImage(filePath).then(
+    readCover(getDatabase(), filePath).then(
       ({ preview, width, height }) => ({ src: preview, width, height }),
       () => null,
     ),

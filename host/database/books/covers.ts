@@ -4,7 +4,7 @@ import { imageType } from '../../../shared/library/imageFiles';
 import type { BookCoverRole, DocumentAnswer } from '../../../shared/records';
 import { saveColumn } from '../documents/save';
 import { getMediaAsset } from '../media/assets';
-import { ensureManuscriptCoverStored } from '../media/bookCovers';
+import { ensureManuscriptCoverStored, findCover } from '../media/bookCovers';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { requireBook } from './settings';
 
@@ -43,7 +43,8 @@ async function requireCoverImage(ws: WorkspaceDatabase, projectId: string, media
   const asset = getMediaAsset(ws, mediaId ?? '');
   if (asset?.projectId !== projectId) throw new Error('Choose an image from this workspace Media Library.');
   if (!imageType(asset.filePath)) throw new Error('Choose a supported image.');
-  const image = await readFile(asset.filePath).catch(() => null);
+  const file = findCover(ws, asset.filePath);
+  const image = file && (await readFile(file).catch(() => null));
   if (!image?.length) throw new Error('The selected cover image is missing or unreadable.');
   return asset.filePath;
 }

@@ -1,10 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, readFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join, parse, posix } from 'node:path';
 import { imageType } from '../../../shared/library/imageFiles';
 import { writeFileAtomically } from '../atomicFile';
+import { readRegularFile } from '../regularFile';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { registerMediaAsset } from './assets';
+import { type BookCoverImage, missingCover, readBookCoverImage } from './images';
+import { findInWorkspace, typeOfBytes } from './pictureFile';
 
 const normalized = (path: string): string => posix.normalize(path.replaceAll('\\', '/')).replace(/\/$/, '');
 
@@ -12,8 +15,28 @@ export const isPathInsideWorkspace = (ws: WorkspaceDatabase, path: string): bool
   `${normalized(path)}/`.startsWith(`${normalized(ws.workspacePath)}/`);
 
 /**
- * Puts the image of a book's front cover into the workspace and lists it among the media. Answers the path to store:
- * the given one for what lies in the workspace already, and for what is no image.
+ * The file of a cover. Outside the workspace it is only one that the author has just chosen: a library from somebody else
+ * may name any file of this computer or another one.
+ */
+export function findCover(ws: WorkspaceDatabase, path: string): string | null {
+  const isListed = () =>
+    ws.database.number(
+      `SELECT EXISTS (SELECT 1 FROM media_assets WHERE file_path = :path)
+         OR EXISTS (SELECT 1 FROM documents WHERE type = 'manuscript' AND cover_image_path = :path)`,
+      { ':path': path },
+    );
+  return findInWorkspace(ws.workspacePath, path) ?? (isListed() ? null : path);
+}
+
+export async function readCover(ws: WorkspaceDatabase, path: string): Promise<BookCoverImage> {
+  const file = findCover(ws, path);
+  if (!file) throw missingCover();
+  return readBookCoverImage(file);
+}
+
+/**
+ * Puts the image that the author has chosen for a book's front cover into the workspace and lists it among the media.
+ * Answers the path to store: the given one for what lies in the workspace already, and for what is no image.
  */
 export async function ensureManuscriptCoverStored(
   ws: WorkspaceDatabase,
@@ -26,6 +49,8 @@ export async function ensureManuscriptCoverStored(
     registerMediaAsset(ws, { projectId: book.projectId, title: name, filePath: sourcePath });
     return sourcePath;
   }
+  const image = findCover(ws, sourcePath) && (await readRegularFile(sourcePath));
+  if (!image || !typeOfBytes(image)) throw new Error('The assigned book cover is not a readable image.');
   const covers = join(ws.workspacePath, 'covers');
   await mkdir(covers, { recursive: true });
   // A workspace from somebody else may hold ids that lead out of the folder.
@@ -33,7 +58,7 @@ export async function ensureManuscriptCoverStored(
   const stored = join(covers, `${safeName}${ext.toLowerCase()}`);
   ws.addFile(stored);
   // A copy that fails half-way must leave the book its earlier cover.
-  await writeFileAtomically(stored, await readFile(sourcePath));
+  await writeFileAtomically(stored, image);
   registerMediaAsset(ws, { projectId: book.projectId, title: `Cover · ${book.title}`, filePath: stored });
   return stored;
 }

@@ -1,6 +1,7 @@
-import { readFile, stat } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { imageType } from '../../../shared/library/imageFiles';
-import { findPicture, typeOfBytes } from './pictureFile';
+import { readRegularFile } from '../regularFile';
+import { findInWorkspace, findPicture, typeOfBytes } from './pictureFile';
 
 export interface Size {
   width: number;
@@ -28,8 +29,7 @@ export const missingCover = (): Error => new Error('The assigned book cover is m
 
 export async function readBookCoverImage(filePath: string, bounds?: Size): Promise<BookCoverImage> {
   if (!imageType(filePath)) throw new Error('The selected cover uses an unsupported image format.');
-  const found = await stat(filePath).catch(() => null);
-  const data = found?.isFile() && (await readFile(filePath).catch(() => null));
+  const data = await readRegularFile(filePath).catch(() => null);
   if (!data) throw missingCover();
   const size = await measure(data);
   const side = LONGEST_PREVIEW_SIDE;
@@ -37,6 +37,13 @@ export async function readBookCoverImage(filePath: string, bounds?: Size): Promi
   const shown = size && (await encode(data, fitInto(size, bounds ?? { width: side, height: side }), 'webp'));
   if (!shown) throw new Error('The assigned book cover is not a readable image.');
   return { data, ...size, preview: toDataUrl(shown, 'image/webp') };
+}
+
+/** Covers are looked at before a book is written: a file that is no picture would leave an empty page. */
+export async function readBookCover(workspacePath: string, filePath: string): Promise<BookCoverImage> {
+  const file = findInWorkspace(workspacePath, filePath);
+  if (!file) throw missingCover();
+  return readBookCoverImage(file);
 }
 
 /**

@@ -8,13 +8,20 @@ import { parseAuthorMediaFilePath } from '../../../shared/text/authorImage';
  */
 export function findInWorkspace(workspacePath: string, filePath: string): string | null {
   try {
+    const root = realpathSync(workspacePath);
+    // Windows greets another computer with the author's login as soon as it is asked for a file there.
+    if (!isBelow(filePath, workspacePath) && !isBelow(filePath, root)) return null;
     const file = realpathSync(filePath);
-    const way = relative(realpathSync(workspacePath), file);
-    const isInside = way !== '' && !isAbsolute(way) && way.split(sep)[0] !== '..';
-    return isInside && statSync(file).isFile() ? file : null;
+    return isBelow(file, root) && statSync(file).isFile() ? file : null;
   } catch {
     return null;
   }
+}
+
+/** As the two are written: the disk is not asked. */
+function isBelow(path: string, folder: string): boolean {
+  const way = relative(folder, path);
+  return way !== '' && !isAbsolute(way) && way.split(sep)[0] !== '..';
 }
 
 /** The file behind the source of an image: a plain path, or the address under which the interface shows it. */
