@@ -50,7 +50,8 @@ beforeAll(async () => {
     db.run(`
       DELETE FROM documents WHERE id = 'c${CHAPTERS + 1}';
       INSERT INTO activity_events (id, project_id, kind, document_id, document_title, created_at)
-        VALUES ('e', 'p', 'deleted', 'c${CHAPTERS + 1}', 'Chapter', '2025');`);
+        VALUES ('e', 'p', 'deleted', 'c${CHAPTERS + 1}', 'Chapter', '2025'),
+          ('b', 'p', 'edited', 'book', 'The Lamp', '2024');`);
     await ws.persist();
   });
   file = ws.databasePath;
@@ -84,14 +85,33 @@ async function read() {
   const { database, damage, missing } = await openLibraryFile(file);
   const texts = database.rows("SELECT id, content FROM documents WHERE type = 'chapter'");
   const whole = texts.filter(({ id, content }) => content === textOf(Number(String(id).slice(1))));
+  const books = database
+    .rows("SELECT title FROM documents WHERE type = 'manuscript'")
+    .map(({ title }) => title);
   const portrait = database.first('SELECT portrait_media_id AS id FROM characters')?.id;
   const isSound = database.first('PRAGMA integrity_check')?.integrity_check === 'ok';
   database.close();
-  return { damage, missing, whole: whole.length, others: texts.length - whole.length, portrait, isSound };
+  return {
+    damage,
+    missing,
+    whole: whole.length,
+    others: texts.length - whole.length,
+    books,
+    portrait,
+    isSound,
+  };
 }
 
 const GAP_IN = expect.stringMatching(/^Chapter \d+$/);
-const ALL = { damage: 'mended', missing: [], whole: CHAPTERS, others: 0, portrait: 'map', isSound: true };
+const ALL = {
+  damage: 'mended',
+  missing: [],
+  whole: CHAPTERS,
+  others: 0,
+  books: ['The Lamp'],
+  portrait: 'map',
+  isSound: true,
+};
 
 describe('of a damaged library', () => {
   test.for<[name: string, damage: () => void, expected: object]>([
@@ -115,7 +135,14 @@ describe('of a damaged library', () => {
     [
       'what is left of a chapter without its first page has a place',
       () => lose(pageOf('documents', 'leaf', 'DESC'), 'whole'),
-      { ...ALL, damage: 'texts-lost', missing: ['Chapter 39', 'Chapter 40'], whole: CHAPTERS - 2, others: 2 },
+      {
+        ...ALL,
+        damage: 'texts-lost',
+        books: ['The Lamp', 'Recovered'],
+        missing: ['Chapter 39', 'Chapter 40'],
+        whole: CHAPTERS - 2,
+        others: 2,
+      },
     ],
     ...(['whole', 'first half', 'second half', 'made up'] as const).map(
       (part): [string, () => void, object] => [
@@ -132,7 +159,7 @@ describe('of a damaged library', () => {
     [
       'nothing names a picture that is gone',
       () => lose(pageOf('media_assets'), 'whole'),
-      { ...ALL, damage: 'texts-lost', portrait: null },
+      { ...ALL, damage: 'history-lost', portrait: null },
     ],
     [
       'the part that arrived is there',

@@ -72,7 +72,10 @@ export class FilePages {
     return page.length === this.#size ? page : Buffer.concat([page], this.#size);
   }
 
-  /** What a tree of rows or of an index holds, in its order, as far as a way leads there and `fits` knows the rows. No tree has the root 0. */
+  /**
+   * What a tree of rows or of an index holds, in its order, as far as a way leads there and `fits` knows the rows. No
+   * tree has the root 0.
+   */
   tree(root: number, fits = (_: Value[]): boolean => true): { rows: StoredRow[]; isWhole: boolean } {
     const rows: StoredRow[] = [];
     let isWhole = true;

@@ -56,14 +56,20 @@ export function rescue(file: Buffer): Rescue {
   }
 }
 
-/** What an author can go on without. The texts themselves are elsewhere, and a project is no more than their place. */
-const NO_TEXTS = [
+/** What an author can go on without: no writing is in them, or only what it was before. */
+const BESIDE_TEXTS = [
   ...HISTORY,
   'projects',
   'workspace_settings',
   'enabled_plugins',
   'ai_providers',
   'style_profiles',
+  'media_assets',
+  'links',
+  'document_authors',
+  'reference_books',
+  'tags',
+  'tag_assignments',
 ];
 
 function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
@@ -80,19 +86,19 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
     // A single page without a meaning is the one that had the names.
     return isListed ? known?.size !== 0 : loose.strays > 1;
   });
-  const documents = tables.find(({ name }) => name === 'documents');
-  const isEmpty = documents?.isListed && !lost.includes(documents);
-  if (!isEmpty && !db.number('SELECT count(*) FROM documents'))
+  const documents = lost.find(({ name }) => name === 'documents');
+  const isLibrary = tables.some(({ name, isListed }) => name === 'documents' && isListed);
+  if ((documents || !isLibrary) && !db.number('SELECT count(*) FROM documents'))
     throw new Error('No text can be read any more.');
-  forgetLostReferences(db, imageColumns);
+  if (documents) addTexts(db, loose.texts);
+  if (lost.length) giveLostOwners(db);
+  if (lost.every(({ name }) => HISTORY.includes(name))) forgetLostReferences(db, imageColumns);
+  else tieLooseEnds(db);
   if (!lost.length) return { damage: 'mended', missing: [] };
-  if (documents && lost.includes(documents)) addTexts(db, loose.texts);
-  giveLostOwners(db);
-  if (lost.every(({ name }) => NO_TEXTS.includes(name))) return { damage: 'history-lost', missing: [] };
-  tieLooseEnds(db);
+  const isBeside = lost.every(({ name }) => BESIDE_TEXTS.includes(name));
   return {
-    damage: 'texts-lost',
-    missing: documents && lost.includes(documents) ? titlesOf(db, documents) : [],
+    damage: isBeside ? 'history-lost' : 'texts-lost',
+    missing: documents ? titlesOf(db, documents) : [],
   };
 }
 
@@ -234,7 +240,9 @@ function giveLostOwners(db: Database): void {
   const name = { ':name': say('Recovered') };
   db.run(
     `INSERT INTO documents (id, project_id, type, title, created_at, updated_at)
-       SELECT parent_id, min(project_id), 'manuscript', :name, min(created_at), max(updated_at)
+       SELECT parent_id, min(project_id), 'manuscript', coalesce(
+           (SELECT document_title FROM activity_events WHERE document_id = documents.parent_id
+            ORDER BY created_at DESC LIMIT 1), :name), min(created_at), max(updated_at)
        FROM documents
        WHERE type IN ('chapter', 'part', 'section') AND parent_id NOT IN (SELECT id FROM documents)
        GROUP BY parent_id`,

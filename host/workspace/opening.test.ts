@@ -190,12 +190,21 @@ test('what can be read of a damaged library is there to go on with', async () =>
   const damaged = await readFile(file);
   await expect(open()).rejects.toThrow('The library has lost a part of its texts.');
 
-  const { documents, project } = await (await open({ takesPart: true })).getWorkspaceSnapshot();
+  const ws = await open({ takesPart: true });
+  const { documents, project } = await ws.getWorkspaceSnapshot();
   expect(project?.name).toBe('Recovered');
   expect(documents.length).toBeGreaterThan(300);
   expect(documents.filter(({ parentId }) => parentId !== 'book')).toMatchObject([{ id: 'book' }]);
   const [kept = ''] = await readdir(join(folder, 'backups'));
-  expect((await readFile(join(folder, 'backups', kept))).equals(damaged)).toBe(true);
+  const backupPath = join(folder, 'backups', kept);
+  expect((await readFile(backupPath)).equals(damaged)).toBe(true);
+
+  await ws.createBackup();
+  const notices: unknown[] = [];
+  ws.onNotice = (notice) => notices.push(notice);
+  expect((await ws.restoreBackup({ backupPath })).projects).toMatchObject([{ name: 'Recovered' }]);
+  expect(ws.getDocuments('p')).toHaveLength(documents.length);
+  expect(notices).toMatchObject([{ kind: 'texts-lost', path: backupPath }]);
 });
 
 test('a library that a killed program left half changed opens as it was before', async () => {

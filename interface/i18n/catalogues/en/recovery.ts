@@ -41,7 +41,7 @@ export const enRecovery = {
   passagesLost:
     'The disk has damaged the file of this workspace. A passage is missing in {titles}, where you now read […]. An older backup may still hold it: see Backups in the settings. The damaged file is kept among them: {path}',
   historyLost:
-    'The disk has damaged the file of this workspace. All your texts are here, but some settings, earlier versions or parts of the activity history are gone. The damaged file is kept among your backups: {path}',
+    'The disk has damaged the file of this workspace. All your texts are here, but something beside them is gone: settings, links, tags, entries of the media library, earlier versions or parts of the activity history. The damaged file is kept among your backups: {path}',
   notWritable:
     'The disk with this workspace is full or write-protected. What you write cannot be saved until it has room again.',
   working: 'Working…',
