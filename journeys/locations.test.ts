@@ -85,7 +85,7 @@ test('an author builds a world of places, rearranges it and loses nothing', asyn
   await drag(page, row('Harbour'), '[data-drop="root-end"]');
   await expect.poll(world).toContain('Harbour < - (Low Water)');
   await drag(page, row('Orrinmere'), row('Marrow'));
-  await page.waitForSelector('[role="dialog"] ::-p-text(1 sub-locations)');
+  await page.waitForSelector('[role="dialog"] ::-p-text(1 sub-location.)');
   await inDialog(page, 'Move all');
   await expect
     .poll(world)
