@@ -56,10 +56,18 @@ export function followMoves(store: SessionStore): void {
   });
 }
 
-/** In the page: the browser's own questions stand beside its body. Answers how to stop. */
+const FIELDS = 'input, textarea, [contenteditable="true"]';
+
+/**
+ * Whoever writes, or clicks into a text to do so, has chosen to stay there. In the page: the browser's own questions
+ * stand beside its body. Answers how to stop.
+ */
 export function followWriting(): () => void {
   const listening = new AbortController();
-  for (const event of ['input', 'paste', 'drop'])
-    document.body.addEventListener(event, choose, { capture: true, signal: listening.signal });
+  const follow = ({ type, target }: Event) => {
+    if (type !== 'pointerdown' || (target instanceof Element && target.closest(FIELDS))) choose();
+  };
+  for (const event of ['pointerdown', 'input', 'paste', 'drop'])
+    document.body.addEventListener(event, follow, { capture: true, signal: listening.signal });
   return () => listening.abort();
 }
