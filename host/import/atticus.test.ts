@@ -102,10 +102,15 @@ test('the books of a backup take the place of the library, and the library can c
   expect(titles(ws)).toEqual(['Old book']);
 });
 
-test('what is written while the covers come is in the copy', async ({ ws }) => {
+test('what is written while the covers come is in the copy, also when an older version comes back', async ({
+  ws,
+}) => {
+  const older = readFileSync(ws.databasePath);
   let turn = 0;
   await ws.importAtticusBackup(write(ws, library()), async () => {
-    if (++turn === 2) await writeOldBook(ws);
+    if (++turn !== 2) return;
+    await writeOldBook(ws);
+    writeFileSync(ws.databasePath, older);
   });
   const [copy = ''] = copies(ws);
   await ws.restoreBackup({ backupPath: join(ws.workspacePath, 'backups', copy) });

@@ -45,7 +45,9 @@ async function importAtticusBackup(
 
   await saveOpenText();
   return ws.coordinateWorkspaceMutation(async () => {
-    await keepDatabaseFile(ws.databasePath, copy); // what was written while the covers came
+    // What was written while the covers came. A sync program may have put another version in its place.
+    await ws.persist();
+    await keepDatabaseFile(ws.databasePath, copy);
     emptyWorkspace(ws);
     const project = insertProject(ws, books[0]?.author || 'My Library');
     for (const document of documents) insertAtticusDocument(ws, project.id, document);
