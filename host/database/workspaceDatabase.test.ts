@@ -290,6 +290,19 @@ describe('what this workspace saved is in a file when it is closed', () => {
     expect(await readFile(join(folder, 'backups', copy))).toEqual(whole);
   });
 
+  test('and once, where the other computer has kept it already', async () => {
+    const laptop = new WorkspaceDatabase(folder);
+    await laptop.openFromFile();
+    await change('quill');
+    laptop.database.run("INSERT INTO words VALUES ('blot')");
+    await laptop.persist();
+    await ws.closeSafely();
+    expect(await allWords()).toEqual([
+      ['ink', 'quill'],
+      ['ink', 'blot'],
+    ]);
+  });
+
   test('and not twice when the other version was made from it', async () => {
     const laptop = new WorkspaceDatabase(folder);
     await laptop.openFromFile();

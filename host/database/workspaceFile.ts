@@ -198,7 +198,8 @@ export class WorkspaceFile {
     if (this.#version === null || version === this.#version || !existsSync(dirname(this.path))) return;
     if (version === null) return this.save(live);
     if (await this.#holdsAllOf(live)) return;
-    const kept = join(dirname(this.path), 'backups', `${CHANGED_ELSEWHERE_PREFIX}${timestampSlug()}.db`);
+    // The other computer may have kept an earlier one under this name.
+    const kept = this.#copyNamed(this.#mark);
     await mkdir(dirname(kept), { recursive: true });
     await replaceFile(kept, (descriptor) => live.withImage((image) => writeWhole(descriptor, image)));
     this.#tell({ kind: 'changed-elsewhere', path: kept });
@@ -220,11 +221,13 @@ export class WorkspaceFile {
     const mark = markIn(found);
     // A program that leaves no mark has kept ours, and says nothing about what its next version will hold.
     if (!mark || mark === this.#mark || !isWhole(found)) return timestampSlug();
-    const name = mark.toString(36);
-    const copy = join(dirname(this.path), 'backups', `${CHANGED_ELSEWHERE_PREFIX}${name}.db`);
-    const earlier = await readFile(copy).catch(() => null);
+    const earlier = await readFile(this.#copyNamed(mark)).catch(() => null);
     // A sync program may have brought back an older version.
-    return earlier && changesIn(earlier) > changesIn(found) ? timestampSlug() : name;
+    return earlier && changesIn(earlier) > changesIn(found) ? timestampSlug() : mark.toString(36);
+  }
+
+  #copyNamed(mark: number): string {
+    return join(dirname(this.path), 'backups', `${CHANGED_ELSEWHERE_PREFIX}${mark.toString(36)}.db`);
   }
 
   #keepImage(image: Uint8Array): void {
