@@ -193,6 +193,20 @@ test('the author defines fields, fills them in and aims them elsewhere', async (
   expect(readStoryBibleCustomFieldDefinitions('other')).toHaveLength(1);
 });
 
+test('a field goes with its texts only when the author agrees', async () => {
+  saveStoryBibleCustomFieldDefinitions('p', [{ id: 'o', label: 'Boat', appliesTo: 'both' }]);
+  const answers = [false, true];
+  const confirm = vi.spyOn(window, 'confirm').mockImplementation(() => answers.shift() ?? false);
+  await drawPage(<Character />);
+  await click(button('Manage fields'));
+  await click(button('Remove field'));
+  await click(button('Save fields'));
+  expect(confirm.mock.lastCall?.[0]).toContain('everything that you wrote in them: Boat?');
+  expect(readStoryBibleCustomFieldDefinitions('p')).toHaveLength(1);
+  await click(button('Save fields'));
+  expect(readStoryBibleCustomFieldDefinitions('p')).toEqual([]);
+});
+
 test('a full storage keeps the definitions as they were typed', async () => {
   await drawPage(<Character />);
   await click(button('Custom project fields'));
