@@ -103,7 +103,7 @@ test('an author builds a world of places, rearranges it and loses nothing', asyn
   await press(page, 'Edit location');
   await page.waitForSelector('[role="dialog"]');
   await page.keyboard.type(' Fen');
-  expect(await page.evaluate('__lorewickUnloadRefused(true)')).toBe(true);
+  expect(await page.evaluate('__lorewickUnloadRefused()')).toBe(true);
   await page.keyboard.press('Escape');
   await page.waitForSelector('[role="dialog"] ::-p-text(Unsaved Location changes)');
   await page.keyboard.press('Escape'); // stays, and the next way out is asked about again

@@ -64,7 +64,7 @@ test('a window that was closed maximised opens so', async () => {
   await again.host.ended;
 });
 
-test('a form that is not finished keeps the window, also against a quit', async () => {
+test('a form that is not finished keeps the window, also against a reload and a quit', async () => {
   const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: folder() });
   const { page } = application;
   await page.evaluate(() => {
@@ -72,6 +72,8 @@ test('a form that is not finished keeps the window, also against a quit', async 
     addEventListener('beforeunload', refuse);
     Object.assign(window, { finishForm: () => removeEventListener('beforeunload', refuse) });
   });
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  await new Promise((resolve) => setTimeout(resolve, 500));
   await application.pressClose();
   host.process.kill('SIGTERM');
   await new Promise((resolve) => setTimeout(resolve, 500));

@@ -1,4 +1,5 @@
 import { holdInput } from '../ui/holdInput';
+import { ask } from './requests';
 
 /**
  * The window cannot be held open by the host, only by the page: every close is refused here, and the host
@@ -11,15 +12,17 @@ function holdWindow(event: Event): void {
   if (event.isTrusted) event.preventDefault();
   // From here on a refusal is a form's own: the listeners after this one speak for it.
   const refuse = () => {
+    // Whether a reload may go on the host decides while this page stands still: it has to know before.
+    if (event.isTrusted && !isRefused) ask('shell:unload-refused', []).catch(() => {});
     isRefused = true;
   };
   Object.defineProperty(event, 'preventDefault', { value: refuse });
   Object.defineProperty(event, 'returnValue', { get: () => '', set: refuse });
 }
 
-/** Whether a form refused the last close; with `ask` every form is asked anew. */
-function unloadRefused(ask: boolean): boolean {
-  if (ask) dispatchEvent(new Event('beforeunload', { cancelable: true }));
+/** Whether a form would refuse a close now. */
+function unloadRefused(): boolean {
+  dispatchEvent(new Event('beforeunload', { cancelable: true }));
   return isRefused;
 }
 

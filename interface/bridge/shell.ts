@@ -19,7 +19,7 @@ declare global {
   var __lorewickReceiveFile: (file: Blob, length: number) => Promise<void>;
   /** The library, asked for before the interface's own code is loaded: the host reads it meanwhile. */
   var __lorewickLibrary: Promise<WorkspaceSnapshot> | undefined;
-  var __lorewickUnloadRefused: (ask: boolean) => boolean;
+  var __lorewickUnloadRefused: () => boolean;
   var __lorewickTakeInput: (isTaken: boolean) => void;
   var __lorewickFind: (text: string, forward: boolean) => FindOutcome;
   var __lorewickStopFind: (selection: 'keep' | 'clear') => void;

@@ -61,6 +61,8 @@ export class ChromiumWindow implements ShellWindow {
   private decide: () => 'close' | 'hold' = () => 'close';
   /** Where the page is about to go, while it is asked whether it may. */
   private destination: string | null = null;
+  /** A form of the page wants to be finished before the page goes. */
+  private isUnloadRefused = false;
   private lastFind = 0;
 
   readonly onClosed = this.closed.add;
@@ -153,15 +155,14 @@ export class ChromiumWindow implements ShellWindow {
 
   /** The page asks before it goes: it is being closed, or sent to another address or its own again. */
   private async answerUnload(): Promise<void> {
-    const { destination } = this;
+    const { destination, isUnloadRefused } = this;
     this.destination = null;
+    this.isUnloadRefused = false;
     // At once, or the author sees the browser's own question; the page stands still meanwhile.
     await this.page.send('Page.handleJavaScriptDialog', {
-      accept: destination?.startsWith(`${origin}/`) ?? false,
+      accept: !isUnloadRefused && destination?.startsWith(`${origin}/`) === true,
     });
-    if (destination !== null || (await this.connection.call('__lorewickUnloadRefused', [false])) === true)
-      return;
-    if (this.decide() === 'close') this.close();
+    if (destination === null && !isUnloadRefused && this.decide() === 'close') this.close();
   }
 
   private watchNewWindows(): void {
@@ -176,6 +177,10 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   private async receive(channel: string, args: unknown[]): Promise<unknown> {
+    if (channel === 'shell:unload-refused') {
+      this.isUnloadRefused = true;
+      return;
+    }
     if (channel === 'shell:open-window') return this.addresses.tell(String(args[0]));
     if (channel === 'shell:file-path')
       return (await this.connection.files('__lorewickFile', args)).at(0) ?? null;
@@ -208,9 +213,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async refusesClose(): Promise<boolean> {
-    return (
-      (await this.call('__lorewickUnloadRefused', [true], { timeoutMs: 5000 }).catch(() => false)) === true
-    );
+    return (await this.call('__lorewickUnloadRefused', [], { timeoutMs: 5000 }).catch(() => false)) === true;
   }
 
   close(): void {
