@@ -19,7 +19,6 @@ export const documents: Handlers<Sender>['documents'] = {
     updateNoteMetadata: 'updateNoteMetadata',
     listRevisions: 'listDocumentRevisions',
     restoreRevision: 'restoreDocumentRevision',
-    createManuscript: 'createManuscript',
     createChapter: 'createChapter',
     createBookPart: 'createBookPart',
     savePartDetails: 'savePartDetails',
@@ -42,6 +41,11 @@ export const documents: Handlers<Sender>['documents'] = {
           'The workspace could not be loaded. Open Recovery to choose a library.',
       );
     return withAppLevelState(await getDatabase().getWorkspaceSnapshot());
+  },
+  async createManuscript(input) {
+    const database = getDatabase();
+    if (input.coverImagePath) await readCover(database, input.coverImagePath);
+    return database.createManuscript(input);
   },
   async deleteDocument(input) {
     const rest = await getDatabase().deleteDocument(input);

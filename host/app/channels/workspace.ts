@@ -1,5 +1,6 @@
 import type { Handlers } from '../../../shared/bridge';
 import type { WorkspaceSnapshot } from '../../../shared/records';
+import { readCover } from '../../database/media/bookCovers';
 import { say } from '../../shell/language';
 import type { WorkspaceManager } from '../../workspace/workspaceManager';
 import { recordOnboardingCompleted } from '../analytics/consent';
@@ -47,7 +48,11 @@ export const workspace: Handlers<Sender>['workspace'] = {
   savePreferences: async (changes) => ({
     preferences: await savePreferencesWithAppLevel(getDatabase(), changes),
   }),
-  createFirstBook: async (input) => overlaid(await getDatabase().createFirstBook(input)),
+  async createFirstBook(input) {
+    const database = getDatabase();
+    if (input.coverImagePath) await readCover(database, input.coverImagePath);
+    return overlaid(await database.createFirstBook(input));
+  },
 
   listNotices: listLibraryNotices,
   forgetNotice: forgetLibraryNotice,

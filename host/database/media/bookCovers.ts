@@ -7,7 +7,7 @@ import { readRegularFile } from '../regularFile';
 import type { WorkspaceDatabase } from '../workspaceDatabase';
 import { registerMediaAsset } from './assets';
 import { type BookCoverImage, missingCover, readBookCoverImage } from './images';
-import { findInWorkspace, typeOfBytes } from './pictureFile';
+import { findInWorkspace } from './pictureFile';
 
 const normalized = (path: string): string => posix.normalize(path.replaceAll('\\', '/')).replace(/\/$/, '');
 
@@ -28,6 +28,7 @@ export function findCover(ws: WorkspaceDatabase, path: string): string | null {
   return findInWorkspace(ws.workspacePath, path) ?? (isListed() ? null : path);
 }
 
+/** Whoever stores a cover looks at it first: only a picture may come into the workspace. */
 export async function readCover(ws: WorkspaceDatabase, path: string): Promise<BookCoverImage> {
   const file = findCover(ws, path);
   if (!file) throw missingCover();
@@ -49,8 +50,7 @@ export async function ensureManuscriptCoverStored(
     registerMediaAsset(ws, { projectId: book.projectId, title: name, filePath: sourcePath });
     return sourcePath;
   }
-  const image = findCover(ws, sourcePath) && (await readRegularFile(sourcePath));
-  if (!image || !typeOfBytes(image)) throw new Error('The assigned book cover is not a readable image.');
+  if (!findCover(ws, sourcePath)) throw missingCover();
   const covers = join(ws.workspacePath, 'covers');
   await mkdir(covers, { recursive: true });
   // A workspace from somebody else may hold ids that lead out of the folder.
@@ -58,7 +58,7 @@ export async function ensureManuscriptCoverStored(
   const stored = join(covers, `${safeName}${ext.toLowerCase()}`);
   ws.addFile(stored);
   // A copy that fails half-way must leave the book its earlier cover.
-  await writeFileAtomically(stored, image);
+  await writeFileAtomically(stored, await readRegularFile(sourcePath));
   registerMediaAsset(ws, { projectId: book.projectId, title: `Cover · ${book.title}`, filePath: stored });
   return stored;
 }
