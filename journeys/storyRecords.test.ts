@@ -69,8 +69,7 @@ test('an author keeps events, organizations and items, and loses no word of them
     await press('Add');
     await isInName();
     await page.keyboard.type(title);
-    await page.keyboard.press('Tab');
-    await page.keyboard.type('Winter');
+    await type('When', 'Winter');
   }
   await type('Importance', 'High');
   const events = 'main li button';
