@@ -189,6 +189,7 @@ describe('of a foreign library', () => {
     ['a rule', "ALTER TABLE links ADD COLUMN x TEXT CHECK (hex(zeroblob(1e9)) LIKE '%a%a%a%a%b');"],
     ['a worked out column', 'ALTER TABLE documents ADD COLUMN x AS (hex(zeroblob(1e9)));'],
     ['an index', 'CREATE INDEX x ON documents (length(hex(zeroblob(id))));'],
+    ['a replacement', 'CREATE TABLE x (title TEXT UNIQUE ON CONFLICT REPLACE);'],
   ])('%s never runs', async (_, sql) => {
     sqlite(sql);
     expect(await read()).toEqual(ALL);

@@ -149,10 +149,14 @@ function columnsIn(table: string, sql: string): string[] | null {
 
 /** Whether a part of a library is a table or an index without any expression: one that a stranger wrote may never end. */
 export function holdsRowsAlone(sql: string): boolean {
-  const plain = sql.replace(/'[^']*'|"[^"]*"|`[^`]*`|\[[^\]]*\]/g, 'x').replace(/\s+/g, ' ');
-  if (/^CREATE (UNIQUE )?INDEX [^()]*\([^()]*\)$/i.test(plain)) return true;
-  const rules = plain.replace(/CHECK ?\(color_key IN \([x, ]*\)\)/i, '');
-  return /^CREATE TABLE /i.test(plain) && !/\b(AS|CHECK|SELECT)\b|DEFAULT ?\(|;|--|\/\*/i.test(rules);
+  const plain = sql
+    .replace(/'[^']*'|"[^"]*"|`[^`]*`|\[[^\]]*\]/g, 'x')
+    .replace(/\s+/g, ' ')
+    .replace(/CHECK ?\( ?\w+ IN ?\([\w, ]*\) ?\)/gi, ''); // one of a few values
+  return (
+    /^CREATE (TABLE |(UNIQUE )?INDEX [^()]*\([\w, ]*\)$)/i.test(plain) &&
+    !/\b(AS|CHECK|SELECT|LIKE|GLOB|CONFLICT)\b|DEFAULT ?\(|;|--|\/\*/i.test(plain)
+  );
 }
 
 function insert(db: Database, { name, columns }: Table, { values }: StoredRow): void {
