@@ -1,10 +1,12 @@
 // @vitest-environment jsdom
-import { afterEach, describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import type { GraphNode } from '../../../shared/records';
 import { holdText, later, openTestSession } from '../testSession';
 import { enterUnsavedWork } from '../unsavedWork';
 import { framesEqual, type NavFrame } from './frames';
 import { navigateToGraphNode, navigateToLink, openGraph } from './links';
 import { changeSection, goBackToBook, navigateThroughHistory, openChapter, selectDocument } from './moves';
+import { tellNotSaved } from './notSaved';
 
 const place = ({ ctx }: ReturnType<typeof openTestSession>) => {
   const { activeSection, activeBookId, selectedDocumentId } = ctx.store.getState();
@@ -254,4 +256,27 @@ test('the way back to the book stays closed while its chapter is unsaved, and no
   await goBackToBook(session.ctx, 'low-water');
   expect(place(session)).toBe('project low-water ');
   endOther();
+});
+
+test('a text that could not be saved is named, and the message leads there', async () => {
+  const graph = {
+    resolveNode: async (_path: string, type: string, id: string) =>
+      ({ id, type, label: '', color: '', projectId: 'varnmoor' }) as GraphNode,
+  };
+  let open = () => {};
+  const session = openTestSession(
+    {},
+    { graph },
+    {
+      showToast(message, _, options) {
+        session.told.push(message);
+        open = options?.action?.run ?? open;
+      },
+    },
+  );
+  tellNotSaved(session.ctx, [{ type: 'timeline_event', id: 'storm', label: 'The storm' }]);
+  expect(session.told).toEqual(['The event “The storm” could not be saved.']);
+  open();
+  await vi.waitFor(() => expect(session.state().activeSection).toBe('timeline'));
+  expect(session.state().entityFocus).toEqual({ type: 'timeline_event', id: 'storm' });
 });
