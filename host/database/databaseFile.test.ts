@@ -195,6 +195,12 @@ describe('of a foreign library', () => {
     expect(await read()).toEqual(ALL);
   });
 
+  test('rows of an older version come along, which needed fewer values', async () => {
+    sqlite(`CREATE TABLE old AS SELECT * FROM documents; DROP TABLE documents; ALTER TABLE old RENAME TO documents;
+      UPDATE documents SET sort_order = NULL, updated_at = NULL; CREATE VIEW x AS SELECT 1;`);
+    expect(await read()).toEqual(ALL);
+  });
+
   test('a pipe is not waited for', async () => {
     execFileSync('mkfifo', [`${file}-journal`]);
     expect(await read()).toEqual({ ...ALL, damage: 'none' });

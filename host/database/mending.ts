@@ -160,11 +160,14 @@ export function holdsRowsAlone(sql: string): boolean {
 }
 
 function insert(db: Database, { name, columns }: Table, { values }: StoredRow): void {
-  const now = new Date().toISOString(); // of a row that was cut off
+  const now = new Date().toISOString();
   const row = columns.flatMap((column, i): [string, Value][] => {
-    if (!(column in (TABLES[name] ?? {}))) return [];
+    const definition = TABLES[name]?.[column];
     const value = values[i] ?? null;
-    return i < values.length ? [[column, value]] : MOMENTS.includes(column) ? [[column, now]] : [];
+    if (!definition) return [];
+    if (value !== null || (i < values.length && !definition.includes('NOT NULL'))) return [[column, value]];
+    // The row was cut off, or an older version needed no value here.
+    return /NOT NULL(?!.*DEFAULT)/.test(definition) ? [[column, MOMENTS.includes(column) ? now : '']] : [];
   });
   db.run(
     `INSERT OR IGNORE INTO ${name} (${row.map(([column]) => column)}) VALUES (${row.map(([column]) => `:${column}`)})`,
