@@ -42,7 +42,9 @@ test('posts and issues are written, renamed, given a status and found in every v
   await press('Blog Posts');
   await shows('Flood', 'Ebb');
 
-  await page.locator('main div:has(> [aria-label="Rename Ebb"]) select').fill('completed');
+  await page.focus('main div:has(> [aria-label="Rename Ebb"]) select');
+  for (const key of ['Enter', 'End', 'Enter'] as const) await page.keyboard.press(key);
+  await page.waitForSelector('[data-status="completed"] select:focus'); // as soon as it is saved
   await press('Rename Ebb');
   await page.locator('[role="dialog"] input').fill('Neap');
   await page.keyboard.press('Enter');

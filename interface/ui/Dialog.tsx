@@ -64,7 +64,8 @@ export function Dialog({
     ...useOwnPresses(),
     onMouseDown: (event: MouseEvent) => {
       if (event.target !== event.currentTarget) return;
-      event.preventDefault(); // the focus stays in the field
+      event.preventDefault(); // the focus stays in the field, also when the press closes its open list
+      document.activeElement?.closest('select')?.focus();
       if (closesOutside) dismiss();
     },
   };

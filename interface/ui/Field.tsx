@@ -211,7 +211,9 @@ export function Select<Value extends string>({
             className={classes(styles.input, styles.select)}
           >
             {/* The browser's own text of the choice would run under the arrow. */}
-            <button type="button">{options.find((option) => option.value === value)?.label}</button>
+            <button type="button" tabIndex={-1}>
+              {options.find((option) => option.value === value)?.label}
+            </button>
             {inGroup()}
             {[...groups].map((group) => (
               <optgroup key={group} label={group}>

@@ -72,7 +72,8 @@ export function useOpener(isOpen: boolean): RefObject<HTMLButtonElement | null> 
 export function followPausedFocus(): () => void {
   let paused: HTMLElement | null = null;
   const observer = new MutationObserver(() => {
-    const focused = document.activeElement;
+    const { activeElement } = document;
+    const focused = activeElement?.closest('select') ?? activeElement; // one of its choices may have it
     if (focused instanceof HTMLElement && focused.matches(':disabled')) {
       paused = focused;
       focused.closest<HTMLElement>('[aria-modal="true"]')?.focus({ preventScroll: true });

@@ -1,5 +1,4 @@
 import { ChevronDown } from 'lucide-react';
-import { useLayoutEffect, useRef } from 'react';
 import { type ArticleStatus, toArticleStatus } from '../../../shared/books/articleStatus';
 import { getLocalizedArticleStatusOptions, useTranslation } from '../../i18n';
 import { classes } from '../../ui';
@@ -22,13 +21,6 @@ export function ArticleStatusPicker({
   className?: string;
 }) {
   const t = useTranslation();
-  const select = useRef<HTMLSelectElement>(null);
-  const hadFocus = useRef(false);
-  // A disabled field loses the focus: whoever walks through the choices with the keys gets it back after each save.
-  useLayoutEffect(() => {
-    if (disabled) hadFocus.current = document.activeElement === select.current;
-    else if (hadFocus.current) select.current?.focus();
-  }, [disabled]);
   const options = getLocalizedArticleStatusOptions(t);
   const current = toArticleStatus(status);
   const label = options.find(({ value }) => value === current)?.label;
@@ -41,7 +33,6 @@ export function ArticleStatusPicker({
       <span aria-hidden="true">{label}</span>
       <ChevronDown />
       <select
-        ref={select}
         aria-label={t('editor.panel.status.ariaLabel')}
         title={label}
         value={current}

@@ -2,7 +2,7 @@ import { giveFocus } from '../../ui/focus';
 
 /** Whoever moves the focus on purpose comes first: a dialog that closes, a form that opens. */
 const PATIENCE_MS = 100;
-const CONTROL = 'a[href], button:not(:disabled)';
+const CONTROL = 'a[href], button:not(:disabled, [tabindex="-1"])';
 
 /**
  * What is deleted in a dialog takes along the control to which the dialog would give the focus back, and Tab would

@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 
 const isWritten = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
-  (target.isContentEditable || target.matches('input, textarea, select, [role="textbox"]'));
+  (target.isContentEditable || target.closest('input, textarea, select, [role="textbox"]') !== null);
 
 /** "/" outside of every text leads to the search field, while that is shown and no layer lies above the page. */
 export function useSlashToSearch() {
