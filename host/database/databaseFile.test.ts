@@ -89,7 +89,11 @@ async function read() {
     .rows("SELECT title FROM documents WHERE type = 'manuscript'")
     .map(({ title }) => title);
   const portrait = database.first('SELECT portrait_media_id AS id FROM characters')?.id;
-  const isSound = database.first('PRAGMA integrity_check')?.integrity_check === 'ok';
+  const isSound =
+    database.first('PRAGMA integrity_check')?.integrity_check === 'ok' &&
+    !database.first(
+      "SELECT 1 FROM documents WHERE project_id <> 'p' OR instr(title || type || created_at, char(0))",
+    );
   database.close();
   return {
     damage,
@@ -169,6 +173,19 @@ describe('of a damaged library', () => {
   ])('%s', async ([, damage, expected]) => {
     damage();
     expect(await read()).toMatchObject(expected);
+  });
+
+  test('every document that is left can be found', async () => {
+    const leaves = sqlite("SELECT pageno FROM dbstat WHERE name = 'documents' AND pagetype = 'leaf'").map(
+      Number,
+    );
+    for (const page of leaves) {
+      writeFileSync(file, sound);
+      lose(page, 'second half');
+      const { isSound, whole, others } = await read();
+      expect(isSound).toBe(true);
+      expect(whole + others).toBeGreaterThan(CHAPTERS - 5);
+    }
   });
 
   test('nothing is lost with any index', async () => {

@@ -2,7 +2,8 @@ import { existsSync, statSync } from 'node:fs';
 import { open, readFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
-import { holdsRowsAlone, markGaps, type Rescue, rescue, TEXTS_LOST } from './mending';
+import { markGaps } from './gaps';
+import { holdsRowsAlone, type Rescue, rescue, TEXTS_LOST } from './mending';
 import { requireRegularFile } from './regularFile';
 import { dropForeignTriggers } from './schema/apply';
 
@@ -30,10 +31,8 @@ async function load(path: string): Promise<LibraryFile> {
   // What can't be undone is read as it is.
   const undone = isHalfChanged ? await undoChange(path).catch(() => null) : null;
   const found = await read(path, undone);
-  const gaps = markGaps(found.database);
-  if (gaps.length && found.damage !== 'texts-lost') found.damage = 'passages-lost';
-  else if (isHalfChanged && found.damage === 'none') found.damage = 'mended';
-  return { ...found, missing: [...new Set([...found.missing, ...gaps])], version };
+  if (isHalfChanged && found.damage === 'none') found.damage = 'mended';
+  return { ...found, version };
 }
 
 async function refuseUnreadable(path: string, hasLog: boolean): Promise<void> {
@@ -52,13 +51,21 @@ async function read(path: string, undone: Buffer | null): Promise<Rescue> {
   let problem: unknown;
   try {
     const database = undone ? MemoryDatabase.open(undone) : await openWhole(path);
-    if (isSound(database)) return { database, damage: 'none', missing: [] };
+    const gaps = isSound(database) && markGaps(database);
+    if (gaps) return { database, damage: gaps.length ? 'passages-lost' : 'none', missing: gaps };
     database.close();
   } catch (error) {
     problem = error;
   }
   try {
-    return rescue(undone ?? (await readFile(path)));
+    const { database, damage, missing } = rescue(undone ?? (await readFile(path)));
+    const gaps = markGaps(database) ?? [];
+    const hasGap = gaps.length > 0 && damage !== 'texts-lost';
+    return {
+      database,
+      damage: hasGap ? 'passages-lost' : damage,
+      missing: [...new Set([...missing, ...gaps])],
+    };
   } catch (error) {
     throw problem ?? error;
   }

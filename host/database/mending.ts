@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import { say } from '../shell/language';
-import { type Database, MemoryDatabase, type Row, type Value } from './engine';
+import { type Database, MemoryDatabase, type Value } from './engine';
 import { FilePages, type StoredRow } from './filePages';
+import { GAP, inPlaceOf, MARK, MOMENTS, readable } from './gaps';
 import { applySchema } from './schema/apply';
 import { forgetLostReferences, HISTORY, imageColumns, tieLooseEnds } from './schema/references';
 import { TABLES } from './schema/tables';
@@ -91,7 +92,7 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
   if ((documents || !isLibrary) && !db.number('SELECT count(*) FROM documents'))
     throw new Error('No text can be read any more.');
   if (documents) addTexts(db, loose.texts);
-  if (lost.length) giveLostOwners(db);
+  giveLostOwners(db);
   if (lost.every(({ name }) => HISTORY.includes(name))) forgetLostReferences(db, imageColumns);
   else tieLooseEnds(db);
   if (!lost.length) return { damage: 'mended', missing: [] };
@@ -160,22 +161,19 @@ export function holdsRowsAlone(sql: string): boolean {
 }
 
 function insert(db: Database, { name, columns }: Table, { values }: StoredRow): void {
-  const now = new Date().toISOString();
   const row = columns.flatMap((column, i): [string, Value][] => {
     const definition = TABLES[name]?.[column];
-    const value = values[i] ?? null;
     if (!definition) return [];
+    const value = column === 'content' ? (values[i] ?? null) : readable(column, values[i] ?? null);
     if (value !== null || (i < values.length && !definition.includes('NOT NULL'))) return [[column, value]];
     // The row was cut off, or an older version needed no value here.
-    return /NOT NULL(?!.*DEFAULT)/.test(definition) ? [[column, MOMENTS.includes(column) ? now : '']] : [];
+    return /NOT NULL(?!.*DEFAULT)/.test(definition) ? [[column, inPlaceOf(column) ?? '']] : [];
   });
   db.run(
     `INSERT OR IGNORE INTO ${name} (${row.map(([column]) => column)}) VALUES (${row.map(([column]) => `:${column}`)})`,
     Object.fromEntries(row.map(([column, value]) => [`:${column}`, value])),
   );
 }
-
-const MOMENTS = ['created_at', 'updated_at'];
 
 /** What is left of chapters whose beginning is lost, with their titles and places, comes into a book of its own. */
 function addTexts(db: Database, texts: string[]): void {
@@ -245,6 +243,9 @@ function fits({ name, columns }: Pick<Table, 'name' | 'columns'>, values: Value[
 /** A chapter is shown in its book, and a book in its project: what has lost them would be there and not be seen. */
 function giveLostOwners(db: Database): void {
   const name = { ':name': say('Recovered') };
+  db.run(`
+    UPDATE documents SET project_id = (SELECT project_id FROM documents GROUP BY 1 ORDER BY count(*) DESC LIMIT 1)
+    WHERE project_id = ''`);
   db.run(
     `INSERT INTO documents (id, project_id, type, title, created_at, updated_at)
        SELECT parent_id, min(project_id), 'manuscript', coalesce(
@@ -279,26 +280,3 @@ function titlesOf(db: Database, { known }: Table): string[] {
     .filter(({ id = null }) => !lost || lost.has(id))
     .map(({ title }) => String(title));
 }
-
-/**
- * A block that was lost inside a long text leaves a gap that SQLite doesn't see: no text of ours holds the character 0.
- * Marks each, and answers the titles.
- */
-export function markGaps(db: Database): string[] {
-  let damaged: Row[] = [];
-  try {
-    damaged = db.rows(`
-      SELECT id, title, content FROM documents
-      WHERE octet_length(printf('%s', content)) < octet_length(content)`); // ends at the first 0, at once
-  } catch {} // none of ours, as its reader will find
-  return damaged.flatMap(({ id = null, title, content }) => {
-    const marked = String(content).replace(GAP, MARK);
-    if (marked === content) return [];
-    db.run('UPDATE documents SET content = :marked WHERE id = :id', { ':id': id, ':marked': marked });
-    return String(title);
-  });
-}
-
-/** Zeros, or what a disk made up: close together they stand in no text of ours. With the tag that was cut off. */
-const GAP = /(?:<[^<>\0]*)?[\0\ufffd](?:.{0,20}?[\0\ufffd]){7,}/gs;
-const MARK = ' […] ';
