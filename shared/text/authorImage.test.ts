@@ -141,6 +141,15 @@ describe('the images of a text', () => {
     expect(one.removed.reduce(putAuthorImageBack, one.html)).toBe(html);
     const all = stripAuthorImagesFromHtml(html, () => true);
     expect(all.removed.reduce(putAuthorImageBack, all.html)).toBe(html);
-    expect(other.removed.reduce(putAuthorImageBack, '<p>New</p>')).toBe(`<p>New</p>${page}`);
+  });
+
+  test('return to their place though their author has written on, and another image is still gone', () => {
+    const [map, ship] = ['map', 'ship'].map((id) => figure(`data-author-image="" data-media-id="${id}"`));
+    const text = `<p>Ebb.</p><p>Low water.</p>${map}<p>Then</p>${ship}<p>Flood.</p>`;
+    const withoutMap = stripAuthorImagesFromHtml(text, ({ mediaId }) => mediaId === 'map');
+    const withoutBoth = stripAuthorImagesFromHtml(withoutMap.html, () => true);
+    const written = withoutBoth.html.replace('Low water.', 'Low water, at last.').replace('Flood', 'High water');
+    const back = [...withoutMap.removed, ...withoutBoth.removed].reduce(putAuthorImageBack, written);
+    expect(back).toBe(`<p>Ebb.</p><p>Low water, at last.</p>${map}<p>Then</p>${ship}<p>High water.</p>`);
   });
 });

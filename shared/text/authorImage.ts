@@ -156,8 +156,10 @@ export const normalizeAuthorImageBlocksInHtml = (html: string): string =>
 
 export interface RemovedImage {
   figure: string;
-  /** The end of the text that stood in front of it. */
+  /** Where it began in its text, and what stood there around it. */
+  at: number;
   before: string;
+  after: string;
 }
 
 /** Removes the images that `isGone` picks by the asset or the file they show. */
@@ -168,17 +170,37 @@ export function stripAuthorImagesFromHtml(
   const removed: RemovedImage[] = [];
   const kept = html.replace(authorImageFigurePattern, (figure, attrs: string, _inner, at: number) => {
     if (!isGone({ mediaId: readText(attrs, 'data-media-id'), filePath: readFilePath(attrs) })) return figure;
-    removed.push({ figure, before: html.slice(Math.max(0, at - 200), at) });
+    const end = at + figure.length;
+    removed.push({
+      figure,
+      at,
+      before: html.slice(Math.max(0, at - 200), at),
+      after: html.slice(end, end + 200),
+    });
     return '';
   });
   return { html: kept, removed };
 }
 
-/** Puts it where it stood, or at the end of a text that has changed there. */
-export function putAuthorImageBack(html: string, { figure, before }: RemovedImage): string {
-  const place = html.indexOf(before);
-  const at = place < 0 ? html.length : place + before.length;
-  return html.slice(0, at) + figure + html.slice(at);
+const BLOCK_END = /<\/(?:p|h[1-6]|ul|ol|blockquote|figure)>|<hr[^>]*>/g;
+
+/** Puts it between the blocks that are most like those around it, of equals the nearest: its author has written on. */
+export function putAuthorImageBack(html: string, image: RemovedImage): string {
+  let [place, best] = [0, Number.NEGATIVE_INFINITY];
+  for (const at of [0, ...[...html.matchAll(BLOCK_END)].map((end) => end.index + end[0].length)]) {
+    const likeness = countAlike(html, at, image) - Math.abs(at - image.at) / html.length;
+    if (likeness > best) [place, best] = [at, likeness];
+  }
+  return html.slice(0, place) + image.figure + html.slice(place);
+}
+
+/** How many signs on both sides of a place are still those that stood around the image. */
+function countAlike(html: string, place: number, { before, after }: RemovedImage): number {
+  let back = 0;
+  while (back < before.length && html[place - back - 1] === before[before.length - back - 1]) back++;
+  let ahead = 0;
+  while (ahead < after.length && html[place + ahead] === after[ahead]) ahead++;
+  return back + ahead;
 }
 
 /** The files that a text shows, each once, in the order of the text. */

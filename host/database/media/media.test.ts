@@ -199,7 +199,9 @@ describe('the media library', () => {
     );
 
     const [deletion] = ws.listActivities(projectId);
-    await ws.restoreActivity({ activityId: deletion?.id ?? '' });
+    await ws.deleteDocument({ documentId: chapters[0] ?? '' });
+    const [textDeletion] = ws.listActivities(projectId);
+    for (const entry of [deletion, textDeletion]) await ws.restoreActivity({ activityId: entry?.id ?? '' });
     expect(shown()).toEqual(before);
     expect(ws.getMediaAsset(gone.id)).toMatchObject({ title: 'a', filePath: gone.filePath });
   });

@@ -71,7 +71,25 @@ export function restoreUses(ws: WorkspaceDatabase, { asset, records, covers, fig
     const id = figure.documentId;
     const text = ws.database.first('SELECT content FROM documents WHERE id = :id', { ':id': id });
     if (text) writeText(ws, id, putAuthorImageBack(asString(text.content), figure));
+    else putIntoDeletedText(ws, id, figure);
   }
+}
+
+/** For the day when that text is brought back, too. */
+function putIntoDeletedText(ws: WorkspaceDatabase, documentId: string, figure: RemovedImage): void {
+  const deletion = `document_id = :id AND kind = 'deleted' AND restored_at IS NULL AND restore_payload <> ''`;
+  const params = { ':id': documentId };
+  const text = ws.database.first(
+    `SELECT restore_payload ->> 'content' AS content FROM activity_events WHERE ${deletion}`,
+    params,
+  );
+  if (!text) return;
+  const html = putAuthorImageBack(asString(text.content), figure);
+  ws.database.run(
+    `UPDATE activity_events SET restore_payload =
+       json_set(restore_payload, '$.content', :html, '$.wordCount', :words) WHERE ${deletion}`,
+    { ...params, ':html': html, ':words': countWordsOfHtml(html) },
+  );
 }
 
 function changeBookCovers(
