@@ -61,17 +61,17 @@ const SECTIONS = new Map<string, SectionKind>([
 const SECTION =
   /^(?:(?:pro|epi)logue|(?:fore|after)word|προλογος|επιλογος|επιμετρο)(?!\p{L})|^\p{L}+(?=\s*[-:.—–,(]|$)/u;
 
-/**
- * What begins under a title in one line; null when it is none of a book's. In running text only a sign leads from a
- * chapter's number to its title: "Chapter 1 was short" is a sentence.
- */
+/** In running text only a sign leads from a chapter's number to its title: "Chapter 1 was short" is a sentence. */
+const TYPED_TITLE = /^(?:\.|\s*[-:.—–].*(?<![.!?]))?$/;
+
+/** What begins under a title in one line; null when it is none of a book's. */
 export function readHeading(
   title: string,
   isHeading: boolean,
 ): Pick<ManuscriptImportItem, 'kind' | 'sectionKind'> | null {
   const plain = title.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase();
   const isNamed = (name: RegExp) =>
-    name.test(plain) && (isHeading || /^(?:\s*[-:.—–].*)?$/.test(plain.replace(name, '')));
+    name.test(plain) && (isHeading || TYPED_TITLE.test(plain.replace(name, '')));
   if (isNamed(PART) && !VOLUME.test(plain)) return { kind: 'part' };
   if (isNamed(CHAPTER)) return { kind: 'chapter' };
   const sectionKind = SECTIONS.get(isHeading ? (SECTION.exec(plain)?.[0] ?? '') : plain);

@@ -48,16 +48,14 @@ export const sceneBreak = (style: SceneBreakStyle, content: string): ImportBlock
 
 /** The scene break that a paragraph of this text stands for. */
 export function sceneBreakOfText(text: string): ImportBlock | null {
-  const style = sceneBreakStyles.find((one) => getEditorSceneBreakText(one) === text);
-  return style ? sceneBreak(style, escapePrintHtml(text)) : null;
+  const typed = /^#[# ]*$/.test(text) ? '* * *' : text; // the sign of typed manuscripts
+  const style = sceneBreakStyles.find((one) => getEditorSceneBreakText(one) === typed);
+  return style ? sceneBreak(style, escapePrintHtml(typed)) : null;
 }
 
 /** What a line of Markdown that holds nothing else puts between two scenes. */
-export function breakOfLine(line: string): ImportBlock | null {
-  if (/^(?:&nbsp;|<br ?\/?>|<p>&nbsp;<\/p>)$/.test(line)) return EMPTY_LINE;
-  // The sign of typed manuscripts, which reads like a heading without text.
-  return sceneBreakOfText(/^#[# ]*$/.test(line) ? '* * *' : line);
-}
+export const breakOfLine = (line: string): ImportBlock | null =>
+  /^(?:&nbsp;|<br ?\/?>|<p>&nbsp;<\/p>)$/.test(line) ? EMPTY_LINE : sceneBreakOfText(line);
 
 export const htmlBlocks = (html: string): ImportBlock[] => blocksOf(parseHtmlFragment(html));
 

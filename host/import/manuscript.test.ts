@@ -33,7 +33,11 @@ test.each<[what: string, source: string, html: string]>([
     '<p data-scene-break="true" data-scene-break-style="x">a</p>',
     scene('asterisk', 'a'),
   ],
-  ['marker texts', '<p>· · ·</p><p>***</p>', `${scene('dots', '· · ·')}\n<p>***</p>`],
+  [
+    'marker texts',
+    '<p>· · ·</p><p>***</p><p><b>#</b></p>',
+    `${scene('dots', '· · ·')}\n<p>***</p>\n${scene('asterisk', '* * *')}`,
+  ],
   [
     'a heading that a page break divides',
     '<h2>a<br data-page-break="true">b</h2><p><br data-page-break="true"></p>',
@@ -159,7 +163,7 @@ describe('a manuscript becomes', () => {
     ],
     [
       'one text without anything that reads like a title',
-      'Thanks\n\nChapter 4.\n\nChapter Eleventy\n\nPrologue: Fire',
+      'Thanks\n\nChapter 4. Rain fell.\n\nChapter Eleventy\n\nPrologue: Fire',
       ['noStructure'],
     ],
   ])('%s', (_, source, expected) => {
@@ -173,6 +177,7 @@ describe('a manuscript becomes', () => {
 
 test.each<[kind: string | undefined, ...titles: string[]]>([
   ['chapter', 'Chapter Eleven', 'CHAPTER TWENTY-ONE: Rain', 'Chapter ninety nine', 'Chapter 7. Rain'],
+  ['chapter', 'Chapter 7.', 'ΚΕΦΑΛΑΙΟ ΣΤ΄.'],
   ['chapter', 'Κεφάλαιο 1', 'ΚΕΦΑΛΑΙΟ ΔΕΚΑΤΟ ΠΡΩΤΟ', 'Κεφάλαιο ΙΒ΄ — Βροχή', 'Πρώτο κεφάλαιο', '2ο Κεφάλαιο'],
   ['part', 'Part Twelve', 'Μέρος Α', 'Β΄ Μέρος', 'Τρίτο μέρος: Η ακτή', 'Πράξη δεύτερη', 'Βιβλίο είκοσι δύο'],
   ['section', 'Acknowledgments', 'ΕΠΙΛΟΓΟΣ'],

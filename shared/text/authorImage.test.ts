@@ -148,7 +148,9 @@ describe('the images of a text', () => {
     const text = `<p>Ebb.</p><p>Low water.</p>${map}<p>Then</p>${ship}<p>Flood.</p>`;
     const withoutMap = stripAuthorImagesFromHtml(text, ({ mediaId }) => mediaId === 'map');
     const withoutBoth = stripAuthorImagesFromHtml(withoutMap.html, () => true);
-    const written = withoutBoth.html.replace('Low water.', 'Low water, at last.').replace('Flood', 'High water');
+    const written = withoutBoth.html
+      .replace('Low water.', 'Low water, at last.')
+      .replace('Flood', 'High water');
     const back = [...withoutMap.removed, ...withoutBoth.removed].reduce(putAuthorImageBack, written);
     expect(back).toBe(`<p>Ebb.</p><p>Low water, at last.</p>${map}<p>Then</p>${ship}<p>High water.</p>`);
   });
