@@ -29,8 +29,13 @@ test('a name typed after "@" becomes a mention that is linked and opens its reco
   await page.keyboard.type('with @Jonas');
   await page.waitForSelector('[role="option"]::-p-text(Create "Jonas")');
   await page.keyboard.press('Enter');
-  await page.locator('[role="dialog"] button::-p-text(Create)').click();
+  await page.waitForSelector('[role="dialog"] select:focus');
+  // Opens the list of books, chooses none of them, and creates the character.
+  for (const key of ['Space', 'Home', 'Enter', 'Enter'] as const) await page.keyboard.press(key);
   await page.waitForSelector('.entity-mention--character');
+  expect(await application.rows('SELECT name, manuscript_id AS book FROM characters')).toEqual([
+    { name: 'Jonas', book: null },
+  ]);
   await page.keyboard.type('aboard');
   await page.waitForSelector('section li ::-p-text(Jonas)'); // among the connections under the text
 

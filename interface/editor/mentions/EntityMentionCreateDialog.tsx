@@ -40,9 +40,9 @@ function CreateDialog({
     .filter((location) => location.manuscriptId === manuscriptId)
     .sort((one, next) => one.name.localeCompare(next.name));
   const create = () => onCreate({ manuscriptId, parentLocationId: (isLocation && parentId) || null });
-  /** Enter accepts what is shown; Space and the arrows open the lists. */
+  /** Enter accepts what is shown; Space and the arrows open the lists, in which it chooses. */
   const createOnEnter = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.repeat) return;
+    if (event.key !== 'Enter' || event.repeat || event.target !== event.currentTarget) return;
     event.preventDefault();
     if (!busy) create();
   };
