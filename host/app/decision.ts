@@ -1,10 +1,16 @@
 import type { DiscoveryDiagnostics } from '../../shared/records';
 import { applyGateToDiagnostics, persistDiscoveryDiagnostics } from '../safety/diagnostics';
-import { runWorkspaceDiscovery, type WorkspaceDiscoveryDecision } from '../safety/discovery';
+import { diagnoseActive, runWorkspaceDiscovery, type WorkspaceDiscoveryDecision } from '../safety/discovery';
 import { chooseSnapFirstRunWorkspace, isSnapPackage } from '../safety/firstRun';
 import { assertLibrarySafety, type LibrarySafetyGateResult } from '../safety/gate';
-import { writeWorkspaceConfigActive } from '../safety/registry';
-import { evaluateWorkspaceDataSignals, type WorkspaceDataEvaluation } from '../safety/signals';
+import { normalizePath } from '../safety/places';
+import { readConfigFile, writeWorkspaceConfigActive } from '../safety/registry';
+import {
+  EMPTY_SIGNALS,
+  evaluateWorkspaceDataSignals,
+  requireUserData,
+  type WorkspaceDataEvaluation,
+} from '../safety/signals';
 import { markLibrarySafetyBlocked, markLibrarySafetyPassed, markStartupFailure } from '../safety/state';
 import { APP_VERSION, closeDatabase, session } from './session';
 import { askFirstRunAction, showInvalidLibrary } from './snapDialogs';
@@ -86,6 +92,34 @@ async function openFound(decision: PathDecision): Promise<void> {
   if (!gate.passed) return failStartup(session.discoveryDiagnostics?.reasonDetail ?? reasonDetail);
   await recordActive(path);
   markLibrarySafetyPassed();
+}
+
+/**
+ * Opens the library that was open last. While it is sound no other needs a look, which spares the reading of them all;
+ * whatever speaks against it is for discovery to judge.
+ */
+export async function openActiveLibrary(): Promise<boolean> {
+  const { dataFolder } = session;
+  const path = normalizePath(readConfigFile(dataFolder).activePath);
+  if (!path) return false;
+  let signals = { ...EMPTY_SIGNALS };
+  try {
+    await openWorkspaceSafely(path, false, {
+      judge: (database) => {
+        signals = requireUserData(database);
+      },
+    });
+  } catch {
+    return false;
+  }
+  session.discoveryDiagnostics = diagnoseActive(
+    { userDataPath: dataFolder, appVersion: APP_VERSION },
+    path,
+    signals,
+  );
+  persistDiscoveryDiagnostics(dataFolder, session.discoveryDiagnostics);
+  markLibrarySafetyPassed();
+  return true;
 }
 
 /** Opens the library that was found, or leaves the reason for Recovery. Never fails: the window opens in any case. */

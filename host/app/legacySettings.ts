@@ -16,6 +16,7 @@ import {
 } from '../ai/providerStore';
 import { lookIntoDatabaseFile } from '../database/databaseFile';
 import type { Database, Row } from '../database/engine';
+import { answers } from '../database/registry/silentFolders';
 import { pathsMatch } from '../database/registry/workspacePaths';
 import { asString, nullableString } from '../database/rows/readers';
 import { managedPlaces } from '../safety/discovery';
@@ -52,6 +53,7 @@ function readWorkspace(path: string): Promise<LegacySettings | null> {
 }
 
 async function readLegacySettings(workspacePath: string): Promise<LegacySettings | null> {
+  if (!(await answers(workspacePath))) return null;
   const open = session.database;
   if (open && pathsMatch(open.workspacePath, workspacePath)) return settingsIn(open.database);
   const path = databaseFilePath(workspacePath);

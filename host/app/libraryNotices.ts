@@ -1,6 +1,6 @@
-import { existsSync } from 'node:fs';
 import type { LibraryNotice } from '../../shared/records';
 import { JsonFileStore } from '../database/jsonFileStore';
+import { findSilent, isHere } from '../database/registry/silentFolders';
 import { firstWindow } from './session';
 
 /** Only whether the disk takes anything is found anew at each start. */
@@ -38,7 +38,10 @@ export function tellAuthor(notice: LibraryNotice): void {
 }
 
 /** Without the copies that the author has deleted. */
-export const listLibraryNotices = (): LibraryNotice[] => unread.filter(({ path }) => existsSync(path));
+export async function listLibraryNotices(): Promise<LibraryNotice[]> {
+  await findSilent(unread.map(({ path }) => path));
+  return unread.filter(({ path }) => isHere(path));
+}
 
 /** The author has closed it. */
 export const forgetLibraryNotice = (notice: LibraryNotice): void => keep(without(notice));

@@ -1,32 +1,31 @@
 import { ensureAIProviderStoreSeeded, initAIProviderStore } from '../ai/providerStore';
-import { loadingOnce } from '../database/databaseFile';
 import { persistDiscoveryDiagnostics } from '../safety/diagnostics';
 import { runWorkspaceDiscovery } from '../safety/discovery';
+import { readConfigFile } from '../safety/registry';
 import type { ShellWindow } from '../shell';
 import { speak } from '../shell/language';
 import { WorkspaceManager } from '../workspace/workspaceManager';
 import { prepareAnonymousAnalytics, recordAppStarted, trackVersionChange } from './analytics/consent';
-import { actOnDecision } from './decision';
+import { actOnDecision, openActiveLibrary } from './decision';
 import {
   migrateWorkspaceAIProvidersToAppStore,
   migrateWorkspacePluginToolsToAppStore,
   migrateWorkspacePreferencesToAppStore,
 } from './legacySettings';
 import { initLibraryNotices } from './libraryNotices';
-import { initPluginToolsStore } from './pluginTools';
+import { hasPluginToolsFile, initPluginToolsStore } from './pluginTools';
 import { getAppPreferences, initAppPreferencesStore } from './preferences';
 import { serveWindow } from './serveWindow';
 import { APP_VERSION, session } from './session';
 import { startUpdates } from './updates';
 import { openMainWindow } from './window';
 
-/** Settings that older versions kept in each workspace move to the application's own stores. */
-async function migrateStores(workspaceManager: WorkspaceManager): Promise<void> {
+/** Settings that older versions kept in each workspace move to the application's own stores, at its first start. */
+async function migrateStores(): Promise<void> {
   try {
-    const { recent } = await workspaceManager.listWorkspaces();
-    const known = [...recent, ...session.discoveryCandidates].map(({ path }) => path).filter(Boolean);
-    const paths = [...new Set(known)];
-    await migrateWorkspacePreferencesToAppStore(session.dataFolder, paths);
+    const { activePath, recentPaths } = readConfigFile(session.dataFolder);
+    const paths = [session.database?.workspacePath ?? '', activePath, ...recentPaths].filter(Boolean);
+    if (!hasPluginToolsFile()) await migrateWorkspacePreferencesToAppStore(session.dataFolder, paths);
     await migrateWorkspaceAIProvidersToAppStore(session.dataFolder, paths);
     await migrateWorkspacePluginToolsToAppStore(session.dataFolder, paths);
     ensureAIProviderStoreSeeded();
@@ -39,7 +38,12 @@ async function migrateStores(workspaceManager: WorkspaceManager): Promise<void> 
 }
 
 /** Finds the author's library and opens it, or leaves the reason for Recovery. */
-async function openLibrary(workspaceManager: WorkspaceManager): Promise<void> {
+async function openLibrary(): Promise<void> {
+  if (!(await openActiveLibrary())) await discoverLibrary();
+  await migrateStores();
+}
+
+async function discoverLibrary(): Promise<void> {
   const { dataFolder } = session;
   const { decision, diagnostics, candidates } = await runWorkspaceDiscovery({
     userDataPath: dataFolder,
@@ -49,7 +53,6 @@ async function openLibrary(workspaceManager: WorkspaceManager): Promise<void> {
   session.discoveryDiagnostics = diagnostics;
   persistDiscoveryDiagnostics(dataFolder, diagnostics);
   await actOnDecision(decision);
-  await migrateStores(workspaceManager);
 }
 
 export const createWindow = async (): Promise<void> => serveWindow(await openMainWindow());
@@ -60,14 +63,13 @@ export async function start(window: Promise<ShellWindow>): Promise<void> {
   startUpdates();
   // Nobody waits for the analytics service.
   prepareAnonymousAnalytics(dataFolder, APP_VERSION).catch(() => {});
-  const workspaceManager = new WorkspaceManager(dataFolder);
-  session.workspaceManager = workspaceManager;
+  session.workspaceManager = new WorkspaceManager(dataFolder);
   initAppPreferencesStore(dataFolder);
   speak(() => getAppPreferences().locale);
   initAIProviderStore(dataFolder, shell.secrets);
   initPluginToolsStore(dataFolder);
   initLibraryNotices(dataFolder);
-  await loadingOnce(() => openLibrary(workspaceManager));
+  await openLibrary();
   trackVersionChange();
   // The page still loads. What fails here fails again when it asks, and is told there.
   await session.database?.prepareSnapshot().catch(() => {});

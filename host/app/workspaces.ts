@@ -1,9 +1,13 @@
+import { existsSync } from 'node:fs';
 import type { WorkspaceListing, WorkspaceSnapshot } from '../../shared/records';
+import { answers, WAKING_MS } from '../database/registry/silentFolders';
 import { isInside, pathsMatch } from '../database/registry/workspacePaths';
-import { evaluateWorkspaceDataSignals } from '../safety/signals';
+import { hasRestoreJournal } from '../safety/journal';
+import { databaseFilePath } from '../safety/places';
 import { clearStartupFailure, markLibrarySafetyPassed } from '../safety/state';
 import type { ShellWindow } from '../shell';
 import { LorewickDatabase } from '../workspace/lorewickDatabase';
+import type { OpeningOptions } from '../workspace/opening';
 import type { WorkspaceManager } from '../workspace/workspaceManager';
 import { tellAuthor } from './libraryNotices';
 import { withAppLevelState } from './overlay';
@@ -26,14 +30,14 @@ function inTurn<T>(change: () => Promise<T>): Promise<T> {
 async function replaceDatabase<T>(
   workspacePath: string,
   arrive: (next: LorewickDatabase) => Promise<T>,
-  takesPart = false,
+  options?: OpeningOptions,
 ): Promise<T> {
   // Two databases on one file would overwrite each other.
   if (session.database && pathsMatch(session.database.workspacePath, workspacePath)) await closeDatabase();
   const next = new LorewickDatabase(workspacePath);
   next.onNotice = tellAuthor;
   try {
-    await next.initialize({ takesPart });
+    await next.initialize(options);
     const result = await arrive(next);
     await closeDatabase();
     session.database = next;
@@ -44,22 +48,24 @@ async function replaceDatabase<T>(
   }
 }
 
-/**
- * Opens a workspace; where no database lies yet, one is made only with `allowCreate`. With `takesPart` a damaged one
- * opens with what is left of it.
- */
+/** Opens a workspace; where no database lies yet, one is made only with `allowCreate`. */
 export const openWorkspaceSafely = (
   workspacePath: string,
   allowCreate: boolean,
-  takesPart?: boolean,
+  options?: OpeningOptions,
 ): Promise<void> =>
   inTurn(async () => {
-    if (!allowCreate && (await evaluateWorkspaceDataSignals(workspacePath)).state === 'missing')
+    if (!allowCreate && !(await holdsLibrary(workspacePath)))
       throw new Error(
         `Refusing to create a new empty database at ${workspacePath} while discovery has not conclusively ruled out other libraries.`,
       );
-    await replaceDatabase(workspacePath, async () => {}, takesPart);
+    await replaceDatabase(workspacePath, async () => {}, options);
   });
+
+/** Also where a restore that was cut short has to bring its database back first. */
+const holdsLibrary = async (workspacePath: string): Promise<boolean> =>
+  (await answers(workspacePath, WAKING_MS)) &&
+  (existsSync(databaseFilePath(workspacePath)) || hasRestoreJournal(workspacePath));
 
 interface SwitchOptions {
   allowCreate?: boolean;
@@ -103,8 +109,7 @@ async function switchNow(
 }
 
 async function requireWorkspace(workspacePath: string): Promise<void> {
-  const { state } = await evaluateWorkspaceDataSignals(workspacePath);
-  if (state === 'missing' || state === 'invalid')
+  if (!(await holdsLibrary(workspacePath)))
     throw new Error(
       'This workspace is unavailable. Reconnect it or use Recovery; an empty replacement has not been created.',
     );

@@ -20,7 +20,11 @@ export function withAllTexts(file: LibraryFile): LibraryFile {
   throw new Error(TEXTS_LOST);
 }
 
-async function load(path: string): Promise<LibraryFile> {
+/**
+ * The one way to read a library's file, wherever it comes from. It gives what can be read of it, and fails only when
+ * the file is none of ours; the caller decides whether a part is enough.
+ */
+export async function openLibraryFile(path: string): Promise<LibraryFile> {
   await requireRegularFile(path);
   const version = await fileVersion(path);
   const [first] = await unfinishedChanges(path);
@@ -99,49 +103,17 @@ export async function fileVersion(path: string): Promise<string> {
   return [dev, ino, size, mtimeNs].join(':');
 }
 
-let isStarting = false;
-let lookedAt: (LibraryFile & { path: string }) | null = null;
-
-/**
- * A start looks into libraries before it opens one, nearly always the first, and loading a large one takes longer
- * than everything else: the first database that `start` looks into stays loaded until `openLibraryFile`.
- */
-export async function loadingOnce<T>(start: () => Promise<T>): Promise<T> {
-  isStarting = true;
-  try {
-    return await start();
-  } finally {
-    isStarting = false;
-    lookedAt?.database.close();
-    lookedAt = null;
-  }
-}
-
 /** `look` gets a private copy of the database and must change nothing. */
 export async function lookIntoDatabaseFile<T>(
   path: string,
   look: (database: MemoryDatabase) => T,
 ): Promise<T> {
-  const loaded = withAllTexts(await load(path));
+  const { database } = withAllTexts(await openLibraryFile(path));
   try {
-    return look(loaded.database);
+    return look(database);
   } finally {
-    if (isStarting && !lookedAt) lookedAt = { ...loaded, path };
-    else loaded.database.close();
+    database.close();
   }
-}
-
-/**
- * The one way to read a library's file, wherever it comes from. It gives what can be read of it, and fails only when
- * the file is none of ours; the caller decides whether a part is enough.
- */
-export async function openLibraryFile(path: string): Promise<LibraryFile> {
-  const known = lookedAt;
-  lookedAt = null;
-  isStarting = false; // a second large library would only fill the memory
-  if (known?.path === path && known.version === (await fileVersion(path).catch(() => null))) return known;
-  known?.database.close();
-  return load(path);
 }
 
 const ENDINGS = ['-journal', '-wal'];

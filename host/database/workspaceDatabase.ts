@@ -147,12 +147,13 @@ export class WorkspaceDatabase {
     this.#readCopy = null;
   }
 
-  /** Replaces the database in memory by what the file holds now. */
-  async openFromFile(takesPart?: boolean): Promise<void> {
+  /** Replaces the database in memory by what the file holds now, and shows it to `judge`. */
+  async openFromFile(takesPart?: boolean, judge?: (database: MemoryDatabase) => void): Promise<void> {
     const database = await this.file.open(takesPart);
     this.#live?.close();
     this.#live = database;
     this.#dropReadCopy();
+    judge?.(database);
   }
 
   /** Starts with a database that has no file yet. */

@@ -69,6 +69,24 @@ describe('which library a start opens', () => {
       null,
     ],
     [
+      'a library on a drive that is not connected, beside the one in which the author made the first steps',
+      (data) => {
+        data.library(DEFAULT, 'firstSteps');
+        data.register('gone', [DEFAULT]);
+      },
+      'possible_legacy_residue',
+      null,
+    ],
+    [
+      'a library on a drive that is not connected, and another with writing',
+      (data) => {
+        data.library(DEFAULT, 'writing');
+        data.register('gone', [DEFAULT]);
+      },
+      'adopt_single_nonempty_sibling',
+      DEFAULT,
+    ],
+    [
       'an active library that has lost its database but not its backups, beside a healthy one',
       (data) => {
         data.write('novels/backups/monday.db', 'x');

@@ -1,10 +1,12 @@
 import { verifyNativeDirectory } from './bundle';
 import { createNativeBundle, exportNativeBundle } from './bundleBuilding';
+import { evaluateWorkspaceDataSignals } from './signals';
 import { verifyLorewickBackupBundle } from './verification';
 
-/** What backups do to files alone. In a large library each takes seconds. */
+/** What backups and the search for libraries do to files alone. In a large library each takes seconds. */
 const fileWork = {
   createNativeBundle,
+  evaluateWorkspaceDataSignals,
   exportNativeBundle,
   verifyLorewickBackupBundle,
   verifyNativeDirectory,

@@ -5,6 +5,7 @@ import type { ActionAnswer, RecoveryCandidate, RecoveryStatus } from '../../shar
 import { normalizeEditorLinkHref } from '../../shared/text/links';
 import { CHANGED_ELSEWHERE_PREFIX, DAMAGED_PREFIX, timeOfBackup } from '../database/keptCopies';
 import { TEXTS_LOST } from '../database/mending';
+import { findSilent, isHere } from '../database/registry/silentFolders';
 import { normalizeWorkspacePath, pathsMatch } from '../database/registry/workspacePaths';
 import { besideHost } from './besideHost';
 import { readDiscoveryDiagnostics } from './diagnostics';
@@ -40,13 +41,14 @@ const STATE_ORDER = ['nonempty', 'corrupted', 'empty', 'invalid', 'missing'];
 
 /** Every library that may be recovered, the most promising first. */
 export async function scanRecoveryCandidates(userDataPath: string): Promise<RecoveryCandidate[]> {
-  const { names } = readConfigFile(userDataPath);
+  const { names, activePath, recentPaths } = readConfigFile(userDataPath);
+  await findSilent([activePath, ...recentPaths]);
   const candidates: RecoveryCandidate[] = [];
   for (const { id, path } of recoveryPlaces(userDataPath)) {
     const { state, hasUserData, signals, error, path: resolved } = await toCandidate(id, path);
     const label = String(names[normalizeWorkspacePath(resolved)] ?? '').trim() || basename(resolved);
-    const backups = await listBackups(resolved);
-    const mtime = modifiedAt(resolved);
+    const backups = isHere(resolved) ? await listBackups(resolved) : [];
+    const mtime = isHere(resolved) ? modifiedAt(resolved) : null;
     const isReadableInPart = error === TEXTS_LOST;
     candidates.push({
       id,

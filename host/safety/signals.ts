@@ -4,6 +4,7 @@ import type { WorkspaceDataSignals, WorkspaceDataState } from '../../shared/reco
 import { fileVersion, lookIntoDatabaseFile } from '../database/databaseFile';
 import type { Database, MemoryDatabase } from '../database/engine';
 import { PAST_SAVES } from '../database/pastSaves';
+import { answers } from '../database/registry/silentFolders';
 import { validateTagIntegrity } from '../database/tags/integrity';
 import { isSystemFile } from './bundleRules';
 import { hasRestoreJournal, RESTORE_UNFINISHED } from './journal';
@@ -84,6 +85,7 @@ export async function evaluateWorkspaceDataSignals(workspacePath: string): Promi
     return { path, state, hasUserData: signalsIndicateUserData(signals), signals, ...(error && { error }) };
   };
   if (!path) return judge('invalid', {}, 'Empty workspace path.');
+  if (!(await answers(path))) return judge('missing', {});
 
   let folder: Stats | undefined;
   try {
@@ -106,6 +108,17 @@ export async function evaluateWorkspaceDataSignals(workspacePath: string): Promi
     return judge('corrupted', files, messageOf(error) || 'Could not open database.');
   }
 }
+
+/** Of the open database of a library. Fails for one that is none of ours, or holds nothing that an author has made. */
+export function requireUserData(db: MemoryDatabase): WorkspaceDataSignals {
+  const signals = { ...EMPTY_SIGNALS, ...readCounts(db) };
+  if (!signalsIndicateUserData(signals)) throw new Error('The library is empty.');
+  return signals;
+}
+
+/** Whether there is more than what the first steps in an empty library leave. */
+export const holdsMoreThanSettings = ({ signals }: Pick<WorkspaceDataEvaluation, 'signals'>): boolean =>
+  signalsIndicateUserData({ ...signals, meaningfulSettings: 0 });
 
 const messageOf = (error: unknown): string => (error instanceof Error ? error.message : '');
 

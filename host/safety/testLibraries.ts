@@ -26,6 +26,9 @@ export const SOME_WRITING = `
 const CONDITIONS = {
   writing: { 'lorewick.db': databaseImage(SOME_WRITING) },
   empty: { 'lorewick.db': databaseImage() },
+  firstSteps: {
+    'lorewick.db': databaseImage("INSERT INTO workspace_settings VALUES ('onboarding_complete', 'true');"),
+  },
   damaged: { 'lorewick.db': 'Dear diary, this is no database.' },
   unfinishedRestore: { '.restore-journal.json': '{"version": 1, "phase": "committing"}' },
   folder: {},

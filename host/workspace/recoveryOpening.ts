@@ -5,6 +5,7 @@ import type {
   WorkspaceSnapshot,
 } from '../../shared/records';
 import { TEXTS_LOST } from '../database/mending';
+import { answers, WAKING_MS } from '../database/registry/silentFolders';
 import { pathsMatch } from '../database/registry/workspacePaths';
 import { nonemptyCandidates } from '../safety/discovery';
 import { evaluateEmptyLibraryGuard } from '../safety/emptyLibrary';
@@ -56,7 +57,7 @@ export async function openFoundLibrary(
   const path = typeof workspacePath === 'string' ? workspacePath.trim() : '';
   if (!path) return { ok: false, error: 'Workspace path is required.' };
   try {
-    await recoverInterruptedRestore(path);
+    if (await answers(path, WAKING_MS)) await recoverInterruptedRestore(path);
     const { state, error } = await evaluateWorkspaceDataSignals(path);
     const isDamaged = error === TEXTS_LOST;
     if (state !== 'nonempty' && state !== 'empty' && !isDamaged) {

@@ -12,6 +12,7 @@ import {
   type WorkspaceRegistry,
   writeRegistry,
 } from '../database/registry/registryFile';
+import { findSilent, isHere } from '../database/registry/silentFolders';
 import {
   isInside,
   normalizeWorkspacePath,
@@ -168,8 +169,10 @@ export class WorkspaceManager {
     }
   }
 
-  #read(): Promise<WorkspaceRegistry> {
-    return readRegistry(this.#configPath, this.#defaultWorkspace);
+  async #read(): Promise<WorkspaceRegistry> {
+    const stored = await readRegistry(this.#configPath, this.#defaultWorkspace);
+    await findSilent([stored.activeWorkspacePath, ...stored.recentWorkspacePaths]);
+    return stored;
   }
 
   #write(registry: WorkspaceRegistry): Promise<void> {
@@ -179,10 +182,8 @@ export class WorkspaceManager {
   /** The registry without the folders that are gone. */
   async #readExisting(): Promise<WorkspaceRegistry> {
     const stored = await this.#read();
-    const active = existsSync(stored.activeWorkspacePath)
-      ? stored.activeWorkspacePath
-      : this.#defaultWorkspace;
-    const recent = stored.recentWorkspacePaths.filter((path) => existsSync(path));
+    const active = isHere(stored.activeWorkspacePath) ? stored.activeWorkspacePath : this.#defaultWorkspace;
+    const recent = stored.recentWorkspacePaths.filter(isHere);
     return {
       activeWorkspacePath: normalizeWorkspacePath(active),
       recentWorkspacePaths: uniquePaths([active, ...recent]).slice(0, MAX_RECENT),

@@ -15,7 +15,7 @@ const door = ({ window }: Sender): WorkspaceDoor => ({
   userDataPath: session.dataFolder,
   async open(path, allowCreate, takesPart) {
     await requireSavedText(window);
-    await openWorkspaceSafely(path, allowCreate, takesPart);
+    await openWorkspaceSafely(path, allowCreate, { takesPart });
   },
   activate: async (path) => session.workspaceManager?.setActiveWorkspacePath(path),
   snapshot: async () => withAppLevelState(await getDatabase().getWorkspaceSnapshot()),

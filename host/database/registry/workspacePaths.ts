@@ -1,11 +1,12 @@
-import { existsSync, realpathSync } from 'node:fs';
+import { realpathSync } from 'node:fs';
 import { relative, resolve, sep } from 'node:path';
 import { DEVICE_NAME } from '../../../shared/publication/exportFileName';
+import { isHere } from './silentFolders';
 
 /** The one form of a path by which folders are compared: links resolved, and the letter case that the disk has. */
 export function normalizeWorkspacePath(path: string): string {
   const absolute = resolve(path);
-  if (!existsSync(absolute)) return absolute;
+  if (!isHere(absolute)) return absolute;
   for (const canonical of [realpathSync.native, realpathSync]) {
     try {
       return canonical(absolute);

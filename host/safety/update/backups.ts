@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { lookIntoDatabaseFile } from '../../database/databaseFile';
+import { isHere } from '../../database/registry/silentFolders';
 import { normalizeWorkspacePath } from '../../database/registry/workspacePaths';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import { besideHost } from '../besideHost';
@@ -30,7 +31,7 @@ export interface PreUpdateBackupResult {
 /** The folders that may hold an author's work, each once. */
 const selectProtectedCandidatePaths = (candidates: readonly WorkspaceCandidate[]): string[] => [
   ...new Set(
-    candidates.filter(({ path }) => path && existsSync(path)).map(({ path }) => normalizeWorkspacePath(path)),
+    candidates.filter(({ path }) => path && isHere(path)).map(({ path }) => normalizeWorkspacePath(path)),
   ),
 ];
 
@@ -46,7 +47,7 @@ export async function backupAllWorkspaces(
   const failed = (error: string): PreUpdateBackupResult => ({ ok: false, backups, skipped, error });
   const { candidates } = await scanWorkspaceCandidates(userDataPath);
   const skipped: SkippedLibrary[] = candidates
-    .filter(({ id, path }) => id.startsWith('config-') && path && !existsSync(databaseFilePath(path)))
+    .filter(({ id, path }) => id.startsWith('config-') && path && !isHere(databaseFilePath(path)))
     .map(({ path }) => ({
       workspacePath: path,
       reason: 'Workspace unavailable; its registration was retained.',
