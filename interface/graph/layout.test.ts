@@ -49,12 +49,13 @@ test.each([60, 900])(
   },
 );
 
-test('chapters that all name the same people keep room around them', () => {
+test('people whom all chapters name have room around them and between them', () => {
   const heroes = ['Ada', 'Bram', 'Cass'];
   const chapters = Array.from({ length: 88 }, (_, i) => node(`p${i}`));
   const edges = chapters.flatMap(({ id }) => heroes.map((hero) => edge(id, hero)));
   const strangers = Array.from({ length: 60 }, (_, i) => node(`s${i}`));
-  const { positions } = lay([...chapters, ...heroes.map((hero) => node(hero)), ...strangers], edges);
-  const xs = chapters.map(({ id }) => positions.get(`character:${id}`)?.x ?? 0);
+  const layout = lay([...chapters, ...heroes.map((hero) => node(hero)), ...strangers], edges);
+  const xs = chapters.map(({ id }) => layout.positions.get(`character:${id}`)?.x ?? 0);
   expect(Math.max(...xs) - Math.min(...xs)).toBeGreaterThan(300);
+  expect(distance(layout, 'Ada', 'Bram')).toBeGreaterThan(30);
 });

@@ -126,12 +126,20 @@ function settle(bodies: Bodies): void {
   }
 }
 
+/** So many links draw a node's neighbours no closer than one does. */
+const FEW_LINKS = 4;
+
+/** Two nodes repel each other as the weaker of them does: main characters keep apart amid what they share. */
+const repulsions = (degrees: Uint32Array): Float64Array =>
+  Float64Array.from(degrees, (degree) => (degree === 0 ? 0.1 : Math.max(1, degree / FEW_LINKS)));
+
 function repelFew(
   { x, y, degrees }: Bodies,
   pushX: Float64Array,
   pushY: Float64Array,
   idealSquared: number,
 ): void {
+  const strengths = repulsions(degrees);
   for (let i = 0; i < x.length; i++)
     for (let j = i + 1; j < x.length; j++) {
       let dx = x[i]! - x[j]!;
@@ -141,8 +149,7 @@ function repelFew(
         dx = distance = 0.05;
         dy = 0;
       }
-      const strength = degrees[i] === 0 || degrees[j] === 0 ? 0.1 : 1;
-      const force = (strength * idealSquared) / distance;
+      const force = (Math.min(strengths[i]!, strengths[j]!) * idealSquared) / distance;
       pushX[i]! += (dx / distance) * force;
       pushY[i]! += (dy / distance) * force;
       pushX[j]! -= (dx / distance) * force;
@@ -158,7 +165,7 @@ function repelMany(
   idealSquared: number,
 ): void {
   const count = x.length;
-  const strengths = Float64Array.from(degrees, (degree) => (degree === 0 ? 0.1 : 1));
+  const strengths = repulsions(degrees);
   for (let i = 0; i < count; i++) {
     const xi = x[i]!;
     const yi = y[i]!;
@@ -186,9 +193,6 @@ function repelMany(
     pushY[i]! += sumY;
   }
 }
-
-/** So many links draw a node's neighbours no closer than one does. */
-const FEW_LINKS = 4;
 
 function attract(
   { x, y, degrees, links }: Bodies,
