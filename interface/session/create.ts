@@ -26,26 +26,21 @@ function openProject({ store, showToast, t }: SessionContext) {
   return project;
 }
 
-/** A book opens on its first chapter; a newsletter is only announced. */
+/**
+ * A book opens on its first chapter; a newsletter is only announced. Rejects when it was not made: the dialog in which
+ * it was described then keeps what was typed.
+ */
 export function createManuscript(ctx: SessionContext, options: Partial<FirstBookInput> = {}): Promise<void> {
-  if (!mayLeave(() => void createManuscript(ctx, options))) return Promise.resolve();
+  if (!mayLeave(() => void createManuscript(ctx, options).catch(console.error))) return Promise.resolve();
   const project = openProject(ctx);
   if (!project) return Promise.resolve();
-  const isNewsletter = options.manuscriptKind === NEWSLETTER;
-  const failed = isNewsletter
-    ? 'misc.newsletters.createPublicationFailed'
-    : 'pages.manuscripts.createBook.couldNotCreate';
   return once(ctx, 'manuscript', async () => {
     const choice = choose();
-    try {
-      const created = await requestManuscript(ctx, project.id, options);
-      if (!choice.isHere()) return;
-      takeDocuments(ctx, choice, created.documents);
-      if (isNewsletter) announceNewsletter(ctx, created.document);
-      else await addFirstChapter(ctx, choice, created.document);
-    } catch {
-      if (choice.isHere()) ctx.showToast(ctx.t(failed), 'error');
-    }
+    const created = await requestManuscript(ctx, project.id, options);
+    if (!choice.isHere()) return;
+    takeDocuments(ctx, choice, created.documents);
+    if (options.manuscriptKind === NEWSLETTER) announceNewsletter(ctx, created.document);
+    else await addFirstChapter(ctx, choice, created.document);
   });
 }
 
@@ -75,12 +70,17 @@ function announceNewsletter({ showToast, t }: SessionContext, document: Document
 }
 
 async function addFirstChapter(ctx: SessionContext, choice: Choice, book: DocumentRecord): Promise<void> {
-  const chapter = await ctx.bridge.documents.createChapter({
-    projectId: book.projectId,
-    manuscriptId: book.id,
-    parentId: book.id,
-    title: `${ctx.terms().chapter} 1`,
-  });
+  const chapter = await ctx.bridge.documents
+    .createChapter({
+      projectId: book.projectId,
+      manuscriptId: book.id,
+      parentId: book.id,
+      title: `${ctx.terms().chapter} 1`,
+    })
+    .catch((error) => {
+      sayFailed(ctx, choice, error);
+      return null; // the book is there
+    });
   takeDocuments(ctx, choice, chapter?.documents);
   openCreated(ctx, choice, {
     activeBookId: book.id,
@@ -131,9 +131,13 @@ export function createChapter(ctx: SessionContext, bookId: string, parentId?: st
       openCreated(ctx, choice, placeOf(answer, isNewsletter ? null : bookId));
     } catch (error) {
       // Here, because the buttons for it stand on many pages, and none waits for the answer.
-      if (choice.isHere()) ctx.showToast(hostSentence(error, ctx.t('common.error')), 'error');
+      sayFailed(ctx, choice, error);
     }
   });
+}
+
+function sayFailed({ showToast, t }: SessionContext, choice: Choice, error: unknown): void {
+  if (choice.isHere()) showToast(hostSentence(error, t('common.error')), 'error');
 }
 
 const placeOf = ({ document }: DocumentAnswer, activeBookId: string | null): Partial<SessionState> => ({
@@ -195,7 +199,7 @@ async function createPost(
   }
 }
 
-/** Adds a newsletter and stays where the author is. */
+/** Adds a newsletter and stays where the author is. Rejects when it was not made. */
 export function createNewsletterPublication(
   ctx: SessionContext,
   { title, subtitle }: { title: string; subtitle?: string | null },
@@ -204,20 +208,16 @@ export function createNewsletterPublication(
   if (!project || !title.trim()) return Promise.resolve();
   return once(ctx, 'newsletter', async () => {
     const choice = choose();
-    try {
-      const created = answered(
-        await ctx.bridge.documents.createManuscript({
-          projectId: project.id,
-          title: title.trim(),
-          subtitle,
-          manuscriptKind: NEWSLETTER,
-        }),
-      );
-      if (!choice.isHere()) return;
-      takeDocuments(ctx, choice, created.documents);
-      announceNewsletter(ctx, created.document);
-    } catch {
-      if (choice.isHere()) ctx.showToast(ctx.t('misc.newsletters.createPublicationFailed'), 'error');
-    }
+    const created = answered(
+      await ctx.bridge.documents.createManuscript({
+        projectId: project.id,
+        title: title.trim(),
+        subtitle,
+        manuscriptKind: NEWSLETTER,
+      }),
+    );
+    if (!choice.isHere()) return;
+    takeDocuments(ctx, choice, created.documents);
+    announceNewsletter(ctx, created.document);
   });
 }

@@ -171,6 +171,16 @@ describe('creating', () => {
     expect(state()).toMatchObject({ activeSection: 'home', navStack: [] });
   });
 
+  test('a book that could not be made leaves its dialog open, one without its first chapter does not', async () => {
+    const refuse = () => Promise.reject(new Error('The disk is full.'));
+    const noBook = openTestSession({}, { documents: { createManuscript: refuse } });
+    await expect(createManuscript(noBook.ctx, { title: 'Ebb' })).rejects.toThrow('full');
+    const noChapter = openTestSession({}, { documents: { createChapter: refuse } });
+    await createManuscript(noChapter.ctx, { title: 'Ebb' });
+    expect([noBook.told, noChapter.told]).toEqual([[], ['The disk is full.']]);
+    expect(noChapter.state().activeSection).toBe('project');
+  });
+
   test('the first book is greeted, and a later one is not', async () => {
     const { snapshot } = createStandInState();
     const operations = { workspace: { createFirstBook: async () => ({ snapshot }) } };

@@ -161,6 +161,15 @@ test('story memory goes along only when asked to, and belongs to its book', asyn
   expect([field('Memory note').disabled, shows('No saved memories yet.'), shows('No book selected')]).toEqual(
     [true, true, true],
   );
+  // What isn't remembered yet waits in its book.
+  await redraw(panel('low-water-1'));
+  await enter(field('Memory note'), 'Tam left.');
+  await redraw(<p />);
+  await redraw(panel('low-water-1'));
+  expect(field('Memory note').value).toBe('Tam left.');
+  vi.resetModules(); // the next start
+  const drafts = await import('../../session/drafts');
+  expect(drafts.readDraft('memory varnmoor/low-water')).toBe('Tam left.');
 });
 
 test('linking the names of a chapter asks no model', async () => {

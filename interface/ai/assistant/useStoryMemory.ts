@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { AIBookScope } from '../../../shared/books/bookStory';
 import type { StoryMemoryCategory, StoryMemoryRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { readDraft, useDraft } from '../../session/drafts';
 import { useLoaded } from '../../storybible/links';
 import { useToast } from '../../ui/toasts';
 
@@ -9,21 +10,20 @@ import { useToast } from '../../ui/toasts';
 export function useStoryMemory(scope: AIBookScope | null) {
   const t = useTranslation();
   const { showToast } = useToast();
-  const [draft, setDraft] = useState('');
   const [category, setCategory] = useState<StoryMemoryCategory>('other');
   const [isIncluded, setIncluded] = useState(false);
   const [busy, setBusy] = useState<'saving' | 'deleting' | null>(null);
 
   const book = scope && { projectId: scope.projectId, manuscriptId: scope.manuscriptId };
   const key = book && `${book.projectId}/${book.manuscriptId}`;
+  const draftId = `memory ${key}`;
+  const [draft, setDraft] = useDraft(draftId);
   const list = useLoaded(key, async () => (book ? window.lorewick.aiMemory.list(book) : []));
   const newest = useRef({ key, list });
   newest.current = { key, list };
 
   useEffect(() => {
-    if (key !== null) return;
-    setDraft('');
-    setIncluded(false);
+    if (key === null) setIncluded(false);
   }, [key]);
 
   /** Stores a change. The list on screen may be another book's by then. */
@@ -54,16 +54,16 @@ export function useStoryMemory(scope: AIBookScope | null) {
     hasBook: book !== null,
     isIncluded,
     setIncluded,
-    draft,
+    draft: draft ?? '',
     setDraft,
     category,
     setCategory,
     async remember() {
-      if (!book || draft.trim() === '') return;
+      if (!book || !draft?.trim()) return;
       const texts = { done: t('ai.assistant.memorySaved'), failed: t('ai.assistant.memorySaveFailed') };
       await store('saving', texts, async () => {
         const saved = await window.lorewick.aiMemory.create({ ...book, category, content: draft.trim() });
-        setDraft((typed) => (typed === draft ? '' : typed));
+        if (readDraft(draftId) === draft) setDraft(null);
         return (entries) => [saved, ...entries.filter(({ id }) => id !== saved.id)];
       });
     },

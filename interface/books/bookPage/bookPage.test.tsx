@@ -161,6 +161,22 @@ test('a description that is being typed is dropped only when the author says so'
   expect(confirm).toHaveBeenCalledTimes(2);
 });
 
+test('whoever leaves while a title is being saved goes on once it is stored, and stays when it is not', async () => {
+  const goOn = vi.fn();
+  const requests = [saveDocument.getMockImplementation(), () => Promise.reject(new Error('disk full'))];
+  await drawPage(<Shell />);
+  for (const request of requests) {
+    saveDocument.mockImplementation(waitsForAnswer(request as never));
+    await click(button('Edit title'));
+    await enter(field('Edit title'), `${heading()}, again`);
+    await press('Enter');
+    expect(mayLeave(goOn)).toBe(false);
+    await answer();
+    expect(goOn).toHaveBeenCalledOnce();
+  }
+  expect(field('Edit title').value).toMatch(/again, again$/);
+});
+
 test.each([
   ['', null],
   ['0', null],

@@ -1,5 +1,6 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
+import { choose } from '../../session/navigation/lastChoice';
 import { useUnsavedWork } from '../../session/unsavedWork';
 import { useOpener } from '../../ui';
 import { confirmDiscard, useToast } from '../../ui/toasts';
@@ -24,14 +25,26 @@ export function useEditedText({ stored, text, onSave }: EditedText) {
   const isChanged = typed !== null && typed.trim() !== text.trim();
   const opener = useOpener(typed !== null);
 
-  // A save under way may be left to itself, unless the one before it failed.
+  // The window may close over a save under way, unless the one before it failed.
   const isHeld = isChanged && (!isSaving || edited?.hasFailed === true);
+  const goOn = useRef<(() => void) | null>(null);
   useUnsavedWork({
     isField: true,
     isUnsaved: () => isHeld,
-    mayLeave: () => !isHeld || confirmDiscard(t('book.projectPage.discardEdit'), close),
+    mayLeave(resume) {
+      if (isHeld || !isChanged) return !isHeld || confirmDiscard(t('book.projectPage.discardEdit'), close);
+      // Nobody would know what to do with a text that turns out not to be saved once its page is gone.
+      const choice = choose();
+      goOn.current = () => choice.isLast() && resume();
+      return false;
+    },
     sayUnsaved: () => field.current?.focus(),
   });
+  useEffect(() => {
+    if (isSaving) return;
+    if (!isChanged) goOn.current?.();
+    goOn.current = null;
+  }, [isSaving, isChanged]);
 
   return {
     /** null while nobody edits. */

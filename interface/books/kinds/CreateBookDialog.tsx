@@ -166,7 +166,7 @@ function CreateBook({
         )}
         {hasFailed && (
           <StatusCallout variant="error" compact className={styles.error}>
-            {text('couldNotCreate')}
+            {isBook ? text('couldNotCreate') : t('misc.newsletters.createPublicationFailed')}
           </StatusCallout>
         )}
       </Dialog>

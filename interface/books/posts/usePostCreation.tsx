@@ -1,6 +1,8 @@
 import { Folders, Plus } from 'lucide-react';
 import { useState } from 'react';
+import { useTranslation } from '../../i18n';
 import { Button } from '../../ui';
+import { useToast } from '../../ui/toasts';
 import { CreateBookDialog } from '../kinds/CreateBookDialog';
 import { ChoosePublicationDialog } from './ChoosePublicationDialog';
 import type { PostsPageProperties } from './PostsPage';
@@ -15,6 +17,8 @@ export function usePostCreation(
   page: PostsPageProperties,
 ) {
   const { variant, terms, projectId, onCreateIssue, onCreateManuscript } = page;
+  const t = useTranslation();
+  const { showToast } = useToast();
   const isBlog = variant === 'blog';
   const [opened, setOpened] = useState<'new newsletter' | 'choose newsletter' | null>(null);
   /** An issue needs a newsletter, so that is what comes first. */
@@ -26,6 +30,8 @@ export function usePostCreation(
     if (others.length > 0 && publication === ALL_PUBLICATIONS) return setOpened('choose newsletter');
     void onCreateIssue?.(others.length > 0 ? publication : first.id);
   }
+  const createSeries = () =>
+    onCreateManuscript().catch(() => showToast(t('pages.manuscripts.createBook.couldNotCreate'), 'error'));
   const createButtons = (tone: 'accent' | 'ghost') => (
     <>
       {page.showSeries && (
@@ -33,7 +39,7 @@ export function usePostCreation(
           tone={needsNewsletter ? tone : 'ghost'}
           icon={isBlog ? Folders : Plus}
           disabled={!projectId}
-          onClick={() => void (isBlog ? onCreateManuscript() : setOpened('new newsletter'))}
+          onClick={() => void (isBlog ? createSeries() : setOpened('new newsletter'))}
         >
           {isBlog ? text('newSeries') : terms.newManuscript}
         </Button>

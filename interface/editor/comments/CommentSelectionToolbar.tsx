@@ -4,11 +4,12 @@ import { MessageSquare, MessageSquarePlus, X } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../../i18n';
+import { useDraft } from '../../session/drafts';
 import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, IconButton, keepTabInside, TextArea } from '../../ui';
 import { type CommentSelection, isCommentedPassage, resolveCommentSelection } from './anchors';
 import styles from './CommentSelectionToolbar.module.css';
-import { closeOnEscape, useCommentDraft } from './commentDrafts';
+import { closeOnEscape } from './closeOnEscape';
 import { getHeldRange, holdRange } from './commentPlugin';
 
 export interface CommentSubmission {
@@ -109,7 +110,7 @@ function Composer({
   onSave(body: string): Promise<void>;
 }) {
   const t = useTranslation();
-  const [draft, setDraft] = useCommentDraft(documentId);
+  const [draft, setDraft] = useDraft(documentId);
   const body = draft ?? '';
   const [isSaving, setIsSaving] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);

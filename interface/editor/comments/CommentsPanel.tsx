@@ -2,11 +2,12 @@ import { MessageSquare, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { DocumentCommentRecord } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
+import { useDraft } from '../../session/drafts';
 import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, EmptyState, IconButton, TextArea } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import styles from './CommentsPanel.module.css';
-import { closeOnEscape, useCommentDraft } from './commentDrafts';
+import { closeOnEscape } from './closeOnEscape';
 
 interface CommentsPanelProps {
   documentId: string | null;
@@ -125,7 +126,7 @@ interface CommentCardProps {
 function CommentCard({ comment, isFocused, onFocus, onChanged, onDelete }: CommentCardProps) {
   const t = useTranslation();
   const card = useRef<HTMLElement>(null);
-  const [draft, setDraft] = useCommentDraft(comment.id);
+  const [draft, setDraft] = useDraft(comment.id);
   // One that was begun earlier comes back while the author writes in the text.
   const [isNew, setIsNew] = useState(false);
   useEffect(() => {

@@ -96,9 +96,19 @@ test.each([
 
 test('a book takes its notes and items along, and says so', async () => {
   const items = ['low-water', 'saltmarrow', null].map((manuscriptId) => ({ manuscriptId }) as ItemRecord);
-  const { ctx, told } = openTestSession({}, { items: { listProject: async () => items } });
+  const { ctx, state, told } = openTestSession({}, { items: { listProject: async () => items } });
+  const ids = () => state().documents.map(({ id }) => id);
+  const before = ids();
+  // Also a text that could not be saved: it would stand in the way of every backup from then on.
+  const dropped: string[] = [];
+  window.__lorewickPrepareDocumentDelete = async (id) => ({
+    commit: () => void dropped.push(id),
+    rollback() {},
+  });
   await deleteDocument(ctx, 'low-water');
   expect(told[0]).toContain('This will also delete 3 chapters, 1 note, 1 item.');
+  expect(dropped.length).toBeGreaterThan(4);
+  expect(dropped.sort()).toEqual(before.filter((id) => !ids().includes(id)).sort());
 });
 
 test('a deletion that fails leaves the document, the draft and the place', async () => {

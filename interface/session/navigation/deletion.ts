@@ -25,7 +25,7 @@ export async function deleteDocument(ctx: SessionContext, documentId: string): P
     const text = await question(ctx, document);
     // A question in the middle of a word would be answered by the next Enter.
     if (!choice.isLast() || !ctx.confirm(text)) return;
-    const documents = await removeDocument(documentId, bridge.documents);
+    const documents = await removeDocument(documentId, bridge.documents, before.documents);
     if (choice.isHere()) store.setState((state) => withoutDocument(state, before, document, documents));
     ctx.showToast(ctx.t('common.documentDeleted'), 'info');
   } catch {
@@ -157,19 +157,26 @@ function nearestFirst(documents: DocumentRecord[], id: string): (DocumentRecord 
     : documents.flatMap((_, distance) => [documents[place + distance], documents[place - distance]]);
 }
 
-/** The editor keeps the document's draft until the host has confirmed the deletion, and gets it back otherwise. */
+/**
+ * The editor keeps the document's draft until the host has confirmed the deletion, and gets it back otherwise. Those of
+ * `known` that go with the document take their drafts along: nothing could save them any more.
+ */
 export async function removeDocument(
   documentId: string,
   host: Pick<SessionContext['bridge']['documents'], 'deleteDocument'>,
+  known: readonly DocumentRecord[] = [],
 ): Promise<DocumentRecord[]> {
   // The host keeps what it deletes: what was typed last must be there when the document is restored.
   await saveTexts();
-  const guard = await window.__lorewickPrepareDocumentDelete?.(documentId);
+  const prepare = async (id: string) => window.__lorewickPrepareDocumentDelete?.(id);
+  const guard = await prepare(documentId);
   try {
     const documents = await host.deleteDocument({ documentId });
     if (!documents || documents.some(({ id }) => id === documentId))
       throw new Error('Deletion was not confirmed');
     guard?.commit();
+    const settled = new Set([documentId, ...documents.map(({ id }) => id)]);
+    for (const { id } of known) if (!settled.has(id)) (await prepare(id))?.commit();
     return documents;
   } catch (error) {
     guard?.rollback();
