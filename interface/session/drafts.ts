@@ -16,7 +16,7 @@ const drafts = createStore(readStored());
 /** null when nothing is being written. */
 export const readDraft = (id: string): string | null => drafts.getState()[id] ?? null;
 
-function writeDraft(id: string, text: string | null): void {
+export function writeDraft(id: string, text: string | null): void {
   drafts.setState({ [id]: text });
   remember(
     KEY,

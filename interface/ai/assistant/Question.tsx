@@ -1,12 +1,13 @@
 import { Info, SendHorizontal, Sparkles } from 'lucide-react';
 import type { AIProviderRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { writeDraft } from '../../session/drafts';
 import { Button, IconButton, SegmentedControl, TextArea } from '../../ui';
 import { resolveAIProviderDisclosure } from '../provider/presets';
 import styles from './AssistantPanel.module.css';
 import { continueScene } from './actions';
 import { send } from './ask';
-import type { AssistantState } from './assistant';
+import { type AssistantState, QUESTION } from './assistant';
 import { canContinueScene, offersBookScope, type Place, usesBookContext } from './place';
 import type { SectionProps } from './section';
 
@@ -35,12 +36,13 @@ export function Question({
         label={t('ai.assistant.promptLabel')}
         placeholder={t('ai.assistant.placeholderWriting')}
         value={prompt}
-        onChange={(typed) =>
+        onChange={(typed) => {
+          writeDraft(QUESTION, typed);
           store.setState({
             prompt: typed,
             ...(typed.trim() && { canWriteOn: false, inserted: null, linkReview: null }),
-          })
-        }
+          });
+        }}
       />
       {offersBookScope(place) && (
         <SegmentedControl

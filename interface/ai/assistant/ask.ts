@@ -1,9 +1,10 @@
 /** Questions to the model: what goes along with them, and what becomes of the answer. */
 import { buildItemAIContext, withItemContext } from '../../../shared/ai/itemContext';
+import { writeDraft } from '../../session/drafts';
 import { detectStoryEntityLinkIntent } from '../../storybible/links';
 import { selectRelevantAIMemories } from '../memory';
 import { buildEditorAssistantPrompt, buildWorkspaceAssistantPrompt } from '../prompts';
-import type { Assistant, AssistantState, Surroundings } from './assistant';
+import { type Assistant, type AssistantState, QUESTION, type Surroundings } from './assistant';
 import { findEntityLinks } from './links';
 import { effectiveScope, type Place, takesText, usesBookContext } from './place';
 import { buildStatsJourneyAssistantPrompt, type StatsJourneyQuickPrompt } from './taskPrompts';
@@ -45,6 +46,7 @@ export async function send(
   const state = store.getState();
   const { prompt } = state;
   if (!quickPrompt && prompt.trim() === '') return;
+  if (!quickPrompt) writeDraft(QUESTION, null);
   if (!quickPrompt && place.mode === 'editor' && detectStoryEntityLinkIntent(prompt)) {
     await findEntityLinks(assistant);
     return;

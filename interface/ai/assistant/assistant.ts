@@ -1,6 +1,7 @@
 /** What the panel holds, and the one place that decides whether an answer may still be shown. */
 import type { StoryMemoryRecord } from '../../../shared/records';
 import type { Translator } from '../../i18n';
+import { readDraft } from '../../session/drafts';
 import { createStore, type Store } from '../../session/observable';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import type { AIRequestOrigin } from '../../session/store';
@@ -37,6 +38,9 @@ export interface AssistantState {
   naming: 'idle' | 'running' | 'failed' | 'dismissed';
   suggestion: ChapterMetadataSuggestion | null;
 }
+
+/** The draft of what is to be asked, for while the panel is away. */
+export const QUESTION = 'question';
 
 const NOTHING_ASKED: Omit<AssistantState, 'prompt'> = {
   editorScope: 'chapter',
@@ -86,7 +90,7 @@ export interface Assistant {
 }
 
 export function createAssistant(first: Surroundings): Assistant {
-  const store = createStore<AssistantState>({ prompt: '', ...NOTHING_ASKED });
+  const store = createStore<AssistantState>({ prompt: readDraft(QUESTION) ?? '', ...NOTHING_ASKED });
   const newest = { answer: 0, name: 0 };
   let here = first;
 

@@ -163,18 +163,21 @@ test('a description that is being typed is dropped only when the author says so'
 
 test('whoever leaves while a title is being saved goes on once it is stored, and stays when it is not', async () => {
   const goOn = vi.fn();
-  const requests = [saveDocument.getMockImplementation(), () => Promise.reject(new Error('disk full'))];
+  const save = saveDocument.getMockImplementation();
   await drawPage(<Shell />);
-  for (const request of requests) {
+  for (const [title, request] of [
+    ['Ebb', save],
+    ['Flood', () => Promise.reject(new Error('disk full'))],
+  ] as const) {
     saveDocument.mockImplementation(waitsForAnswer(request as never));
     await click(button('Edit title'));
-    await enter(field('Edit title'), `${heading()}, again`);
+    await enter(field('Edit title'), title);
     await press('Enter');
     expect(mayLeave(goOn)).toBe(false);
     await answer();
     expect(goOn).toHaveBeenCalledOnce();
   }
-  expect(field('Edit title').value).toMatch(/again, again$/);
+  expect(field('Edit title').value).toBe('Flood');
 });
 
 test.each([

@@ -15,6 +15,7 @@ import { type BookStructureNode, getPartPresentation } from '../../../shared/boo
 import type { DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
+import { useHeldField } from '../../session/useHeldField';
 import { IconButton, Row, TextField, tooltip, useOpener } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import pages from '../tree/bookPages.module.css';
@@ -158,6 +159,7 @@ function PartLabelField({
   const { showToast } = useToast();
   const [label, setLabel] = useState(part.title);
   const [isSaving, setIsSaving] = useState(false);
+  const field = useHeldField(label !== part.title, onClose);
 
   async function save() {
     if (isSaving) return;
@@ -180,6 +182,7 @@ function PartLabelField({
   }
   return (
     <TextField
+      ref={field}
       autoFocus
       hideLabel
       label={t('book.structurePanel.renamePart')}

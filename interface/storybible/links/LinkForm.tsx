@@ -10,6 +10,7 @@ import {
 } from '../../../shared/records';
 import { getLocalizedDocumentTypeLabel, type Translator, useTranslation } from '../../i18n';
 import { changeLinks, type StoryRecords } from '../../session/storyLists';
+import { useHeldField } from '../../session/useHeldField';
 import { Button, Select, TextField } from '../../ui';
 import type { LinksPanelProps } from './LinksPanel';
 import styles from './links.module.css';
@@ -36,6 +37,7 @@ export function LinkForm({ panel, targets, links, bookScopes, onClose }: LinkFor
   const [label, setLabel] = useState('');
   const [isSaving, setSaving] = useState(false);
   const [error, setError] = useState('');
+  const labelField = useHeldField(label.trim() !== '', () => setLabel(''));
   const isRunning = useRef(false); // a second click comes before the state is drawn
 
   const add = async () => {
@@ -100,6 +102,7 @@ export function LinkForm({ panel, targets, links, bookScopes, onClose }: LinkFor
         placeholder={t('links.searchTarget')}
       />
       <TextField
+        ref={labelField}
         hideLabel
         label={t('links.optionalLabel')}
         placeholder={t('links.optionalLabel')}

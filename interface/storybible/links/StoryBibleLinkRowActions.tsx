@@ -1,6 +1,7 @@
 import { Pencil, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
+import { useHeldField } from '../../session/useHeldField';
 import { Button, IconButton, TextField, useEscape, useOpener } from '../../ui';
 import { confirmDestructiveAction } from '../../ui/toasts';
 import styles from './links.module.css';
@@ -21,6 +22,7 @@ export function StoryBibleLinkRowActions({ label, onUpdateLabel, onDelete }: Sto
   const [hasFailed, setFailed] = useState(false);
   const editButton = useOpener(draft !== null);
   useEscape(() => setDraft(null), draft !== null);
+  const field = useHeldField(draft !== null && draft !== label, () => setDraft(null));
   const isRunning = useRef(false); // a second click comes before the state is drawn
 
   /** Answers whether it went well. */
@@ -78,6 +80,7 @@ export function StoryBibleLinkRowActions({ label, onUpdateLabel, onDelete }: Sto
           }}
         >
           <TextField
+            ref={field}
             hideLabel
             autoFocus
             label={t('storyBible.entity.editLinkLabel')}

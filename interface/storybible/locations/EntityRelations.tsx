@@ -4,6 +4,7 @@ import { useRef, useState } from 'react';
 import type { CharacterRecord, LinkRecord, LocationRecord } from '../../../shared/records';
 import { hostSentence, type Translator, useTranslation } from '../../i18n';
 import { changeLinks, useRecordLinks } from '../../session/storyLists';
+import { useHeldField } from '../../session/useHeldField';
 import { Button, List, Row, Select, TextField, Waiting } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import { byName } from '../fields/sorting';
@@ -210,6 +211,8 @@ function AddForm({
   const [label, setLabel] = useState(firstPreset);
   const [isSaving, setSaving] = useState(false);
   const isRunning = useRef(false); // a second press comes before the state is drawn
+  const isPreset = kind.presets.includes(label);
+  const labelField = useHeldField(!hidden && !isPreset && label !== '', () => setLabel(firstPreset));
   if (hidden) return null;
 
   async function add() {
@@ -244,7 +247,6 @@ function AddForm({
     value,
     label: translatePresetLabel(t, kind.presetTexts, value),
   }));
-  const isPreset = kind.presets.includes(label);
   return (
     <form
       className={styles.form}
@@ -282,6 +284,7 @@ function AddForm({
         onChange={setLabel}
       />
       <TextField
+        ref={labelField}
         hideLabel
         label={text('label')}
         placeholder={text('label')}

@@ -1,0 +1,17 @@
+import { useRef } from 'react';
+import { useTranslation } from '../i18n';
+import { confirmDiscard } from '../ui/toasts';
+import { useUnsavedWork } from './unsavedWork';
+
+/** For a line that is typed within a page and saved by its own button: whoever leaves is asked. Answers its `ref`. */
+export function useHeldField(isChanged: boolean, discard: () => void) {
+  const t = useTranslation();
+  const field = useRef<HTMLInputElement>(null);
+  useUnsavedWork({
+    isField: true,
+    isUnsaved: () => isChanged,
+    mayLeave: () => !isChanged || confirmDiscard(t('book.projectPage.discardEdit'), discard),
+    sayUnsaved: () => field.current?.focus(),
+  });
+  return field;
+}
