@@ -89,6 +89,15 @@ test('an author keeps events, organizations and items, and loses no word of them
   await press('Delete Ysa steers away');
   await page.locator('main select[aria-label="Importance"]').fill('');
   await reads(events, 'The bell ringsWinter,Ilo drownsWinter');
+  // Shared with all books and given back to one, an event never leaves the author's sight.
+  const scope = page.locator('::-p-aria(Book scope[role="combobox"])');
+  await row('Ilo drowns');
+  await scope.fill('');
+  await page.locator('main select[aria-label="Books"]').fill('series');
+  await reads(events, 'Ilo drownsWinter');
+  await scope.click();
+  for (const key of ['End', 'Enter'] as const) await page.keyboard.press(key);
+  await reads(events, 'The bell ringsWinter,Ilo drownsWinter');
 
   // The next organization is chosen right from the field that is being written.
   await open('Locations');

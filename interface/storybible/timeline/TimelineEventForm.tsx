@@ -30,6 +30,8 @@ interface TimelineEventFormProps extends TimelineTabProperties {
   event: TimelineEventRecord;
   editing: RecordEditing<TimelineEventRecord, Form>;
   screen: ReturnType<typeof useRecordScreen<TimelineEventRecord, Form>>;
+  /** Right before the event goes to this book, or with null to all of them. */
+  onGive(manuscriptId: string | null): void;
   onDelete(): void;
 }
 
@@ -38,6 +40,7 @@ export function TimelineEventForm({
   event,
   editing,
   screen,
+  onGive,
   onDelete,
   ...properties
 }: TimelineEventFormProps) {
@@ -77,7 +80,7 @@ export function TimelineEventForm({
         </header>
         <div key={event.id} className={records.form}>
           <TagAssignmentField owner={{ projectId, ...entity }} />
-          <EventFields {...{ event, editing, form, bind, screen, documents, projectId }} />
+          <EventFields {...{ event, editing, form, bind, screen, onGive, documents, projectId }} />
         </div>
       </div>
       <EntityAppearsIn {...{ projectId, documents, onOpenDocument }} {...entity} />
@@ -99,9 +102,10 @@ function EventFields({
   form,
   bind,
   screen,
+  onGive,
   projectId,
   documents,
-}: Pick<TimelineEventFormProps, 'event' | 'editing' | 'screen' | 'projectId' | 'documents'> & {
+}: Pick<TimelineEventFormProps, 'event' | 'editing' | 'screen' | 'onGive' | 'projectId' | 'documents'> & {
   form: Form;
   bind: BindField<Form>;
 }) {
@@ -140,7 +144,11 @@ function EventFields({
       {/* A book that was deleted has to be changed before the host takes the event again. */}
       {(hasBooks || form.manuscriptId) && (
         <BookSelect
-          {...bind('manuscriptId')}
+          value={form.manuscriptId}
+          onChange={(manuscriptId) => {
+            onGive(manuscriptId || null);
+            choose({ manuscriptId });
+          }}
           label={t('storyBible.shared.bookScope')}
           sharedLabel={t('storyBible.shared.allBooksScope')}
           documents={documents}

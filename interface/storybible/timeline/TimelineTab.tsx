@@ -66,6 +66,11 @@ export function TimelineTab(properties: TimelineTabProperties) {
       () => showToast(t('common.error'), 'error'),
     );
 
+  const keepInSight = (manuscriptId: string | null) => {
+    if (selected && visibleEvents([{ ...selected, manuscriptId }], filter).length === 0)
+      setFilter({ ...filter, book: 'all' });
+  };
+
   const remove = () => {
     if (!selected) return;
     const question = t('storyBible.shared.deleteConfirm', { name: selected.title });
@@ -113,7 +118,13 @@ export function TimelineTab(properties: TimelineTabProperties) {
       }
     >
       {selected && editing ? (
-        <TimelineEventForm {...properties} {...{ editing, screen }} event={selected} onDelete={remove} />
+        <TimelineEventForm
+          {...properties}
+          {...{ editing, screen }}
+          event={selected}
+          onGive={keepInSight}
+          onDelete={remove}
+        />
       ) : (
         loaded.isFresh && (
           <EmptyState icon={Clock} className={records.unselected}>
