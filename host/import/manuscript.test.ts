@@ -321,6 +321,15 @@ describe('files', () => {
     });
   });
 
+  test('a Word document of endless text is refused before it is converted', async () => {
+    const archive = new JSZip().file('word/document.xml', `<w:t>${'word '.repeat(2 ** 22)}</w:t>`);
+    const path = file(
+      'endless.docx',
+      await archive.generateAsync({ type: 'uint8array', compression: 'DEFLATE' }),
+    );
+    await expect(analyzeManuscriptFile(path)).rejects.toThrow('This DOCX could not be read. It is too long.');
+  });
+
   const unreadable = (kind: string) => `This ${kind} could not be read. Check the file and try again.`;
   test.each<[string, string, string | Uint8Array, string]>([
     ['another kind of file', 'a.pdf', '', 'Choose a DOCX or Markdown (.md) file.'],

@@ -1,6 +1,6 @@
 import { Readable } from 'node:stream';
 import type JSZip from 'jszip';
-import { TOO_LONG } from './longestText';
+import { isTooLong, TOO_LONG } from './longestText';
 
 /** Blanks and the marks around them show nothing. */
 const EMPTY_PARAGRAPHS = /(?:<p>(?:\s|<\/?(?!(?:br|img|p)\b)[^>]+>)*<\/p>)+/g;
@@ -50,6 +50,8 @@ async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; hiddenStyl
   const archive = await openTexts(data);
   for (const part of archive.file(/^word\/(?:document|footnotes|endnotes)\d*\.xml$/)) {
     const stored = await part.async('string');
+    // Before the converter takes a minute and gigabytes for it.
+    if (isTooLong(stored.replace(/<[^>]*>/g, ''))) throw new Error(TOO_LONG);
     const text = stored
       .replace(READING_AIDS, '')
       .replace(HOLDERS, '')
