@@ -54,7 +54,9 @@ export function followMovedWorkspace(db: Database, workspacePath: string): void 
   const named = db.rows(
     // Only of what has covers: reading them of all would go through every text.
     `SELECT file_path AS path FROM media_assets
-     UNION SELECT cover_image_path FROM documents WHERE type IN ('manuscript', 'article')`,
+     UNION SELECT cover_image_path FROM documents WHERE type IN ('manuscript', 'article')
+     UNION SELECT restore_payload ->> '$.image.asset.filePath' FROM activity_events
+       WHERE document_type IS NULL AND json_valid(restore_payload)`,
   );
   const formerRoots = named.flatMap(({ path }) => {
     const file = filePathOf(String(path ?? ''));
@@ -95,6 +97,7 @@ const inJson =
       content: inHtml(rebase),
       richHtml: inHtml(rebase),
       html: inHtml(rebase),
+      figure: inHtml(rebase),
       filePath: rebase,
       file_path: rebase,
       coverImagePath: rebase,
