@@ -22,5 +22,6 @@ test("a failure keeps the platform's form and gives back the host's sentence", (
   expect(sentenceOfFailure(failureText('lorewick:media:rename', new TypeError('x is not a function')))).toBe(
     '',
   );
+  expect(sentenceOfFailure('Error: LOCATION_SCOPE_INVALID')).toBe('');
   expect(sentenceOfFailure('Error: Error: twice')).toBe('Error: twice');
 });

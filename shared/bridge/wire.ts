@@ -56,13 +56,13 @@ export function failureText(channel: string, error: unknown): string {
   return `${failurePrefix(channel)}${name}: ${error instanceof Error ? error.message : String(error)}`;
 }
 
-/** The host's own sentence in a failure's text; "" for words that are none for an author, as "EISDIR: illegal ...". */
+/** The host's own sentence in a failure's text; "" for words that are none for an author: "EISDIR: illegal ...", a code. */
 export function sentenceOfFailure(message: string): string {
   const sentence = message
     .replace(/^Error invoking remote method '[^']*':\s*/i, '')
     .replace(/^Error: /i, '')
     .trim();
-  return /^(E[A-Z]{2,}\b|TypeError: )/.test(sentence) ? '' : sentence;
+  return /^(E[A-Z]{2,}\b|TypeError: |[A-Z]+_)/.test(sentence) ? '' : sentence;
 }
 
 export const isRequest = (member: BridgeTree[string]): member is RequestDeclaration =>

@@ -41,14 +41,23 @@ export const timelineKind: RecordKind<TimelineEventRecord, TimelineEventForm> = 
     imageMediaId: event.imageMediaId ?? '',
     manuscriptId: event.manuscriptId ?? '',
   }),
-  save: ({ id, projectId, primaryLocationId }, form, richField) =>
-    saveEvent({
-      ...form,
-      imageMediaId: form.imageMediaId || null,
-      manuscriptId: form.manuscriptId || null,
-      ...{ id, projectId, primaryLocationId, richField },
-    }),
+  save: async (event, form, richField) => {
+    const { id, projectId } = event;
+    const manuscriptId = form.manuscriptId || null;
+    const primaryLocationId = await placeWithin(manuscriptId, event);
+    const imageMediaId = form.imageMediaId || null;
+    return saveEvent({ ...form, imageMediaId, manuscriptId, id, projectId, primaryLocationId, richField });
+  },
 };
+
+/** An event that goes to another book leaves a place behind that is not there. */
+async function placeWithin(manuscriptId: string | null, event: TimelineEventRecord): Promise<string | null> {
+  const { primaryLocationId, projectId } = event;
+  if (primaryLocationId === null || manuscriptId === event.manuscriptId) return primaryLocationId;
+  const places = await window.lorewick.locations.list(projectId);
+  const place = places.find(({ id }) => id === primaryLocationId);
+  return place && [null, manuscriptId].includes(place.manuscriptId) ? place.id : null;
+}
 
 async function saveEvent(input: TimelineEventSaveInput) {
   const { event, events } = await window.lorewick.timeline.save(input);
