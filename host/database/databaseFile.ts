@@ -3,8 +3,8 @@ import { open, readFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
 import { markGaps } from './gaps';
-import { holdsRowsAlone, type Rescue, rescue, TEXTS_LOST } from './mending';
-import { requireRegularFile } from './regularFile';
+import { holdsRowsAlone, isCutOff, isWhole, type Rescue, rescue, TEXTS_LOST } from './mending';
+import { readRegularFile, requireRegularFile } from './regularFile';
 import { dropForeignTriggers } from './schema/apply';
 
 /** What a library's file gave. The database is free of the damage, and the caller's own, who closes it. */
@@ -36,8 +36,17 @@ export async function openLibraryFile(path: string): Promise<LibraryFile> {
   const undone = isHalfChanged ? await undoChange(path).catch(() => null) : null;
   const found = await read(path, undone);
   if (isHalfChanged && found.damage === 'none') found.damage = 'mended';
+  // What has come of it so far must not be saved over what is still on its way.
+  else if (found.damage !== 'none' && !isHalfChanged) {
+    const file = await readFile(path);
+    const isPart = found.damage === 'mended' ? isCutOff(file) : !isWhole(file);
+    if (isPart) found.damage = 'texts-lost';
+  }
   return { ...found, version };
 }
+
+/** Whether a sync program may still be bringing a part of the file. */
+export const isArriving = async (path: string): Promise<boolean> => !isWhole(await readRegularFile(path));
 
 async function refuseUnreadable(path: string, hasLog: boolean): Promise<void> {
   const file = await open(path, 'r');

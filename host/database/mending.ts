@@ -24,6 +24,14 @@ export function wholeSize(start: Buffer): number {
   return isKnown ? start.readUInt32BE(28) * (pageSize === 1 ? 65536 : pageSize) : 0;
 }
 
+export const isCutOff = (file: Buffer): boolean => file.length >= 100 && file.length < wholeSize(file);
+
+/** A file that is still being copied is empty or cut off, or has its length already and ends in an empty page. */
+export function isWhole(file: Buffer): boolean {
+  if (file.length < 100) return file.length > 0;
+  return !isCutOff(file) && file.subarray(-file.readUInt16BE(16)).some((byte) => byte !== 0);
+}
+
 export interface Rescue {
   database: MemoryDatabase;
   damage: Damage;

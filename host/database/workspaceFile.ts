@@ -14,7 +14,7 @@ import {
 } from './databaseFile';
 import { MemoryDatabase } from './engine';
 import { CHANGED_ELSEWHERE_PREFIX, DAMAGED_PREFIX, keepDatabaseFile, timestampSlug } from './keptCopies';
-import { wholeSize } from './mending';
+import { isWhole } from './mending';
 import { forgetSaves, holdsAllOf, noteSave } from './pastSaves';
 import { putInPlace, replaceLibrary } from './replacing';
 
@@ -253,10 +253,6 @@ const numberAt = (place: number, file: Buffer): number => (file.length > 100 ? f
 const markIn = (file: Buffer): number => numberAt(68, file);
 /** SQLite's own count: it grows with every change of one file. */
 const changesIn = (file: Buffer): number => numberAt(24, file);
-
-/** A file that is still being copied is shorter than it says it is, or has its length already and ends in an empty page. */
-const isWhole = (file: Buffer): boolean =>
-  file.length >= wholeSize(file) && file.subarray(-file.readUInt16BE(16)).some((byte) => byte !== 0);
 
 /** What a full or write-protected disk answers. */
 const TAKES_NOTHING = ['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM'];

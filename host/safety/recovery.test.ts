@@ -4,7 +4,13 @@ import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import { beforeEach, describe, expect, vi } from 'vitest';
 import type { WorkspaceSnapshot } from '../../shared/records';
-import { openFoundLibrary, startEmptyLibrary, type WorkspaceDoor } from '../workspace/recoveryOpening';
+import {
+  openFoundLibrary,
+  restoreLatestBackup,
+  startEmptyLibrary,
+  tryAgain,
+  type WorkspaceDoor,
+} from '../workspace/recoveryOpening';
 import { assertWorkspaceBackup } from '../workspace/workspaceRestore';
 import { nativeFiles } from './files';
 import { getRecoveryStatus, openBackupsFolder, rollbackToPreviousAppVersion } from './recovery';
@@ -248,6 +254,24 @@ describe('out of recovery', () => {
     expect(await openFoundLibrary(door, ` ${path} `)).toMatchObject({ ok: true });
     expect(door.open).toHaveBeenCalledWith(path, false, false);
     expect(state.isLibrarySafetyBlocked() || state.getStartupFailure().failed).toBe(false);
+  });
+
+  test('leads a library that was still on its way when the author is about to restore a backup', async ({
+    data,
+  }) => {
+    const whole = databaseImage(SOME_WRITING);
+    data.write('novels/lorewick.db', whole.subarray(0, whole.length / 2));
+    data.register('novels');
+    const backup = data.write('novels/backups/the-lorewick-backup-2026-12-20T10-20-30-400Z.db', whole);
+    const { candidates, latestBackupPath } = await getRecoveryStatus(data.path, desktop(NO_FEED));
+    expect(candidates[0]).toMatchObject({ id: 'config-active', state: 'corrupted', isArriving: true });
+    expect(latestBackupPath).toBe(backup);
+    const door = doorOf(data);
+    expect(await tryAgain(door)).toMatchObject({ ok: false });
+
+    data.write('novels/lorewick.db', whole);
+    expect(await restoreLatestBackup(door, null)).toMatchObject({ ok: true, isWhole: true });
+    expect(door.open).toHaveBeenCalledExactlyOnceWith(data.at('novels'), false, false);
   });
 
   test('leads nothing else', async ({ data }) => {

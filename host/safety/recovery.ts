@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import { APP_VERSION_CHECK_URL } from '../../shared/identity';
 import type { ActionAnswer, RecoveryCandidate, RecoveryStatus } from '../../shared/records';
 import { normalizeEditorLinkHref } from '../../shared/text/links';
+import { isArriving } from '../database/databaseFile';
 import { CHANGED_ELSEWHERE_PREFIX, DAMAGED_PREFIX, timeOfBackup } from '../database/keptCopies';
 import { TEXTS_LOST } from '../database/mending';
 import { findSilent, isHere } from '../database/registry/silentFolders';
@@ -12,7 +13,7 @@ import { readDiscoveryDiagnostics } from './diagnostics';
 import { legacyPlace, managedPlaces, toCandidate } from './discovery';
 import { nativeEntries } from './files';
 import { SNAPSHOT_DIR_PREFIX } from './journal';
-import { defaultWorkspacePath, MANAGED_WORKSPACES_DIR } from './places';
+import { databaseFilePath, defaultWorkspacePath, MANAGED_WORKSPACES_DIR } from './places';
 import { readConfigFile } from './registry';
 import { entriesOf, isBackupName } from './signals';
 import { getLibrarySafetyFailedChecks, getStartupFailure, isLibrarySafetyBlocked } from './state';
@@ -50,6 +51,8 @@ export async function scanRecoveryCandidates(userDataPath: string): Promise<Reco
     const backups = isHere(resolved) ? await listBackups(resolved) : [];
     const mtime = isHere(resolved) ? modifiedAt(resolved) : null;
     const isReadableInPart = error === TEXTS_LOST;
+    const isOnItsWay =
+      state === 'corrupted' && (await isArriving(databaseFilePath(resolved)).catch(() => false));
     candidates.push({
       id,
       path: resolved,
@@ -57,6 +60,7 @@ export async function scanRecoveryCandidates(userDataPath: string): Promise<Reco
       state,
       hasUserData,
       isReadableInPart,
+      isArriving: isOnItsWay,
       signals,
       backups,
       mtime,

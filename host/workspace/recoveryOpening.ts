@@ -1,17 +1,18 @@
 import type {
-  ActionAnswer,
   RecoveryCandidate,
   RecoveryOpenAnswer,
+  RecoveryRestoreAnswer,
   WorkspaceSnapshot,
 } from '../../shared/records';
+import { isArriving } from '../database/databaseFile';
 import { TEXTS_LOST } from '../database/mending';
 import { answers, WAKING_MS } from '../database/registry/silentFolders';
 import { pathsMatch } from '../database/registry/workspacePaths';
 import { nonemptyCandidates } from '../safety/discovery';
 import { evaluateEmptyLibraryGuard } from '../safety/emptyLibrary';
-import { defaultWorkspacePath, isOccupied } from '../safety/places';
+import { databaseFilePath, defaultWorkspacePath, isOccupied } from '../safety/places';
 import { findLatestBackup, scanRecoveryCandidates, withVerifiedBackups } from '../safety/recovery';
-import { writeWorkspaceConfigActive } from '../safety/registry';
+import { readConfigFile, writeWorkspaceConfigActive } from '../safety/registry';
 import { evaluateWorkspaceDataSignals } from '../safety/signals';
 import { clearStartupFailure, markLibrarySafetyPassed, setAcknowledgeEmptyLibrary } from '../safety/state';
 import { recoverInterruptedRestore } from '../safety/unfinishedRestore';
@@ -49,10 +50,28 @@ async function enter(
   return snapshot;
 }
 
-/** Opens one of the libraries that recovery lists, a damaged one with everything that can still be read. */
+/**
+ * Opens the active library if it is sound by now: its drive is connected, or a sync program has brought the rest of its
+ * file.
+ */
+export async function tryAgain(door: WorkspaceDoor): Promise<RecoveryOpenAnswer> {
+  const { activePath } = readConfigFile(door.userDataPath);
+  const file = databaseFilePath(activePath);
+  // Recovery asks every few seconds: half a file need not be read each time.
+  const isSound = (await answers(activePath, 3000)) && !(await isArriving(file).catch(() => true));
+  return isSound
+    ? openFoundLibrary(door, activePath, true)
+    : { ok: false, error: 'The workspace is not there yet, or not whole.' };
+}
+
+/**
+ * Opens one of the libraries that recovery lists, a damaged one with everything that can still be read unless it
+ * `mustBeWhole`.
+ */
 export async function openFoundLibrary(
   door: WorkspaceDoor,
   workspacePath: unknown,
+  mustBeWhole = false,
 ): Promise<RecoveryOpenAnswer> {
   const path = typeof workspacePath === 'string' ? workspacePath.trim() : '';
   if (!path) return { ok: false, error: 'Workspace path is required.' };
@@ -60,7 +79,8 @@ export async function openFoundLibrary(
     if (await answers(path, WAKING_MS)) await recoverInterruptedRestore(path);
     const { state, error } = await evaluateWorkspaceDataSignals(path);
     const isDamaged = error === TEXTS_LOST;
-    if (state !== 'nonempty' && state !== 'empty' && !isDamaged) {
+    const isEnough = state === 'nonempty' || (!mustBeWhole && (state === 'empty' || isDamaged));
+    if (!isEnough) {
       return { ok: false, error: error ?? `Cannot open workspace in state ${state}.` };
     }
     const snapshot = await enter(door, path, state === 'empty', isDamaged);
@@ -75,7 +95,9 @@ export async function openFoundLibrary(
 export async function restoreLatestBackup(
   door: WorkspaceDoor,
   openDatabase: LorewickDatabase | null,
-): Promise<ActionAnswer & { restarted?: false }> {
+): Promise<RecoveryRestoreAnswer & { restarted?: false }> {
+  // The rest of its file may have come since, and with it what is newer than any backup.
+  if (!openDatabase && (await tryAgain(door)).ok) return { ok: true, restarted: false, isWhole: true };
   const latest = await findLatestBackup(door.userDataPath);
   if (!latest) {
     return {

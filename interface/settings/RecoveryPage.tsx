@@ -13,6 +13,13 @@ const REASONS: [RegExp, key: string][] = [
   [/Another program left changes/, 'recovery.halfChanged'],
 ];
 
+/** What opening one of the workspaces found would bring. */
+function offerOf({ isArriving, isReadableInPart, signals }: RecoveryCandidate): string {
+  if (isArriving) return 'recovery.partlyThere';
+  if (isReadableInPart) return 'recovery.readableInPart';
+  return signals.documents + signals.projects > 0 ? 'recovery.readyToOpen' : 'recovery.holdsNothing';
+}
+
 /** Takes the place of the whole interface when no workspace could be opened, and offers every way back to one. */
 export function RecoveryPage({
   errorMessage,
@@ -23,10 +30,15 @@ export function RecoveryPage({
   onRecovered(snapshot?: WorkspaceSnapshot): Promise<void> | void;
 }) {
   const { t, dateLocale } = useLocale();
-  const { status, isLooking, working, isEmptyArmed, armEmpty, ...recovery } = useRecovery(onRecovered);
+  const { status, awaited, isLooking, working, isEmptyArmed, armEmpty, ...recovery } =
+    useRecovery(onRecovered);
 
   const reason = status?.startupError ?? errorMessage;
-  const gone = status?.candidates.find(({ id, mtime }) => id === 'config-active' && mtime === null);
+  const cause = awaited?.isArriving
+    ? 'recovery.arriving'
+    : awaited
+      ? 'recovery.folderGone'
+      : (REASONS.find(([sign]) => sign.test(reason))?.[1] ?? 'recovery.safeReason');
   const candidates = (status?.candidates ?? []).filter(
     ({ state, isReadableInPart }) => state === 'nonempty' || state === 'empty' || isReadableInPart,
   );
@@ -35,10 +47,10 @@ export function RecoveryPage({
   const rollBackLabel = previousVersion
     ? t('recovery.rollbackVersion', { version: previousVersion })
     : t('recovery.rollbackApp');
-  const describe = ({ backups, isReadableInPart }: RecoveryCandidate) =>
+  const describe = (candidate: RecoveryCandidate) =>
     [
-      t(isReadableInPart ? 'recovery.readableInPart' : 'recovery.readyToOpen'),
-      backups.length > 0 && t('recovery.ownBackups', { count: backups.length }),
+      t(offerOf(candidate)),
+      candidate.backups.length > 0 && t('recovery.ownBackups', { count: candidate.backups.length }),
     ]
       .filter(Boolean)
       .join(' · ');
@@ -49,18 +61,15 @@ export function RecoveryPage({
         <header className={styles.head}>
           <ShieldAlert />
           <div>
-            <h1>{t('recovery.title', { appName: APP_NAME })}</h1>
+            <h1>{t(awaited ? 'recovery.waiting' : 'recovery.title', { appName: APP_NAME })}</h1>
             <p>
-              {gone
-                ? t('recovery.folderGone', { appName: APP_NAME, name: gone.label, path: gone.path })
-                : t(REASONS.find(([sign]) => sign.test(reason))?.[1] ?? 'recovery.safeReason', {
-                    appName: APP_NAME,
-                  })}
+              {!isLooking &&
+                t(cause, { appName: APP_NAME, name: awaited?.label ?? '', path: awaited?.path ?? '' })}
             </p>
           </div>
         </header>
-        {!gone && <p>{t('recovery.description')}</p>}
-        {isLooking && <Waiting className="meta">{t('common.loading')}</Waiting>}
+        {!awaited && !isLooking && <p>{t('recovery.description')}</p>}
+        {isLooking && <Waiting className="meta">{t('recovery.looking')}</Waiting>}
         {status && (
           <p className="meta">
             {status.backupCount > 0
@@ -93,8 +102,19 @@ export function RecoveryPage({
           </div>
         )}
         <div className={styles.actions}>
+          {awaited && (
+            <Button
+              tone="accent"
+              size="large"
+              busy={working === 'again'}
+              disabled={working !== null}
+              onClick={() => void recovery.tryAgain()}
+            >
+              {t('recovery.tryAgain')}
+            </Button>
+          )}
           <Button
-            tone="accent"
+            tone={awaited ? 'ghost' : 'accent'}
             size="large"
             busy={working === 'restore'}
             disabled={working !== null || !status?.latestBackupPath}

@@ -125,6 +125,6 @@ test('an author whose drive is not connected reads that, and not that the texts 
   const status = { candidates: [gone], backupCount: 0 } as unknown as RecoveryStatus;
   host({ recovery: { getStatus: async () => status } });
   await drawPage(<RecoveryPage errorMessage="" onRecovered={() => {}} />);
-  expect(shown()).toContain('The folder of “Novel” is not there: /media/stick/novel.');
+  expect(shown()).toContain('The workspace “Novel” is not there: /media/stick/novel.');
   expect(shown()).not.toContain('still on this computer');
 });

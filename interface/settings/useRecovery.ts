@@ -1,22 +1,25 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type {
-  ActionAnswer,
   RecoveryOpenAnswer,
+  RecoveryRestoreAnswer,
   RecoveryStatus,
   WorkspaceSnapshot,
 } from '../../shared/records';
 import { useTranslation } from '../i18n';
 import { useToast } from '../ui/toasts';
 
-type Action = 'restore' | 'open' | 'empty' | 'rollback' | 'folder';
+type Action = 'again' | 'restore' | 'open' | 'empty' | 'rollback' | 'folder';
 
 const FAILURES: Record<Action, string> = {
+  again: 'recovery.notYet',
   restore: 'recovery.restoreFailed',
   open: 'recovery.openFailed',
   empty: 'recovery.emptyBlocked',
   rollback: 'recovery.rollbackFailed',
   folder: 'recovery.openBackupsFailed',
 };
+
+const LOOK_EVERY_MS = 5000;
 
 /** The ways back to a workspace, and what the host has found out about them. */
 export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promise<void> | void) {
@@ -36,14 +39,38 @@ export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promi
       .finally(() => setLooking(false));
   }, [recovery]);
 
+  const active = status?.candidates.find(({ id }) => id === 'config-active');
+  // Its drive is not connected, or a sync program is still bringing its file.
+  const isAwaited = active?.isArriving || (active?.state === 'missing' && !active.hasUserData);
+  const awaited = isAwaited ? active : null;
+  const lastLook = useRef<Promise<boolean>>(Promise.resolve(false));
+
+  useEffect(() => {
+    if (!awaited || working !== null) return;
+    const look = async () => {
+      const answer = await recovery.tryAgain();
+      if (answer.ok) await onRecovered(answer.snapshot);
+      return answer.ok;
+    };
+    let isLookingNow = false;
+    const timer = setInterval(async () => {
+      if (isLookingNow) return;
+      isLookingNow = true;
+      lastLook.current = look().catch(() => false);
+      isLookingNow = await lastLook.current; // once it is open there is nothing more to look for
+    }, LOOK_EVERY_MS);
+    return () => clearInterval(timer);
+  }, [awaited, working, recovery, onRecovered]);
+
   /** One action at a time. A request that fails outright is told like one that the host refuses. */
-  async function run<Answer extends ActionAnswer | RecoveryOpenAnswer>(
+  async function run<Answer extends RecoveryRestoreAnswer | RecoveryOpenAnswer>(
     action: Action,
     request: () => Promise<Answer>,
     onSuccess: (answer: Extract<Answer, { ok: true }>) => Promise<void> | void,
   ) {
     setWorking(action);
     try {
+      if (await lastLook.current) return;
       const answer = await request();
       if (!answer.ok) throw new Error(answer.error);
       await onSuccess(answer as Extract<Answer, { ok: true }>);
@@ -62,9 +89,10 @@ export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promi
       () => recovery.openWorkspace(path),
       ({ snapshot }) => onRecovered(snapshot),
     );
+  const tryAgain = () => run('again', recovery.tryAgain, ({ snapshot }) => onRecovered(snapshot));
   const restoreBackup = () =>
-    run('restore', recovery.restoreLatestBackup, () => {
-      showToast(t('recovery.restoreSucceeded'), 'success');
+    run('restore', recovery.restoreLatestBackup, ({ isWhole }) => {
+      showToast(t(isWhole ? 'recovery.wholeAgain' : 'recovery.restoreSucceeded'), 'success');
       return onRecovered();
     });
   const rollBack = () =>
@@ -78,7 +106,7 @@ export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promi
   const openBackups = () => run('folder', recovery.openBackupsFolder, () => {});
 
   return {
-    ...{ status, isLooking, working, isEmptyArmed, armEmpty },
-    ...{ openWorkspace, restoreBackup, rollBack, startEmpty, openBackups },
+    ...{ status, awaited, isLooking, working, isEmptyArmed, armEmpty },
+    ...{ tryAgain, openWorkspace, restoreBackup, rollBack, startEmpty, openBackups },
   };
 }

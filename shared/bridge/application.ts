@@ -6,6 +6,7 @@ import type {
   FindResult,
   LinuxInstallStatus,
   RecoveryOpenAnswer,
+  RecoveryRestoreAnswer,
   RecoveryStatus,
   UpdateAvailableEvent,
   UpdateCheckResult,
@@ -42,7 +43,8 @@ export const app = {
 
 export const recovery = {
   getStatus: request<[], RecoveryStatus>('lorewick:recovery:get-status'),
-  restoreLatestBackup: request<[], ActionAnswer>('lorewick:recovery:restore-latest-backup'),
+  tryAgain: request<[], RecoveryOpenAnswer>('lorewick:recovery:try-again'),
+  restoreLatestBackup: request<[], RecoveryRestoreAnswer>('lorewick:recovery:restore-latest-backup'),
   openWorkspace: request<[workspacePath: string], RecoveryOpenAnswer>(
     'lorewick:recovery:open-workspace',
     'any',

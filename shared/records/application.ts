@@ -69,6 +69,8 @@ export interface RecoveryCandidate {
   hasUserData: boolean;
   /** Its database is damaged; opening it goes on with what can still be read. */
   isReadableInPart: boolean;
+  /** A sync program may still be bringing the rest of its file. */
+  isArriving: boolean;
   signals: WorkspaceDataSignals;
   backups: { path: string; createdAt: string }[];
   mtime: string | null;
@@ -96,6 +98,8 @@ export interface RecoveryStatus {
 
 /** Expected problems of recovery and updates are answers, not failures. */
 export type ActionAnswer = { ok: true; error?: null } | { ok: false; error: string };
+/** `isWhole`: no backup was needed any more, and the library is open as it is. */
+export type RecoveryRestoreAnswer = ActionAnswer & { isWhole?: boolean };
 export type RecoveryOpenAnswer =
   { ok: true; snapshot: WorkspaceSnapshot } | { ok: false; error: string; blockers?: string[] };
 

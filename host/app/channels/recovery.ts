@@ -4,6 +4,7 @@ import {
   openFoundLibrary,
   restoreLatestBackup,
   startEmptyLibrary,
+  tryAgain,
   type WorkspaceDoor,
 } from '../../workspace/recoveryOpening';
 import { withAppLevelState } from '../overlay';
@@ -33,6 +34,7 @@ const whenReady = <Input extends unknown[], Answer>(
 
 export const recovery: Handlers<Sender>['recovery'] = {
   getStatus: () => getRecoveryStatus(session.dataFolder, session.shell),
+  tryAgain: whenReady((sender) => tryAgain(door(sender))),
   restoreLatestBackup: whenReady((sender) => restoreLatestBackup(door(sender), session.database)),
   openWorkspace: whenReady((sender, path) => openFoundLibrary(door(sender), path)),
   acknowledgeEmpty: whenReady((sender, input) => startEmptyLibrary(door(sender), input)),

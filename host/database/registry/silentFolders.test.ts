@@ -21,8 +21,7 @@ test('a drive that does not answer is asked once, and holds up none of the other
   expect(isHere(import.meta.filename)).toBe(true);
   expect([await answers('/no/such/folder'), await answers(tmpdir())]).toEqual([true, false]);
   expect(stat).toHaveBeenCalledOnce(); // the others got threads of their own
-  // The author asks for it, and by now it is back.
+  drive.dispatchEvent(new Event('on'));
   expect(await answers(tmpdir(), 5000)).toBe(true);
   expect(isHere(tmpdir())).toBe(true);
-  drive.dispatchEvent(new Event('on'));
 });

@@ -16,7 +16,6 @@ const FORGOTTEN_AFTER_MS = 30_000;
 
 /** Since when. */
 const silent = new Map<string, number>();
-let hanging = 0;
 
 /** Whether a folder says in time what it is, be it that it is not there. With a limit of its own it is asked anew. */
 export async function answers(path: string, limitMs?: number): Promise<boolean> {
@@ -38,16 +37,16 @@ export async function findSilent(folders: readonly string[]): Promise<void> {
   await Promise.all([...left].map((folder) => answers(folder)));
 }
 
+const asked = new Map<string, Promise<boolean>>();
+
 /** Node reads and writes all files in four threads: while one of them hangs, each further question gets its own. */
-async function ask(folder: string): Promise<boolean> {
-  hanging++;
-  try {
-    return await (hanging === 1 ? stat(folder).then(Boolean) : askInThread(folder));
-  } catch {
-    return false;
-  } finally {
-    hanging--;
-  }
+function ask(folder: string): Promise<boolean> {
+  const known = asked.get(folder);
+  if (known) return known;
+  const question = asked.size === 0 ? stat(folder).then(Boolean) : askInThread(folder);
+  const answer = question.catch(() => false).finally(() => asked.delete(folder));
+  asked.set(folder, answer);
+  return answer;
 }
 
 function askInThread(folder: string): Promise<boolean> {
@@ -60,7 +59,7 @@ function askInThread(folder: string): Promise<boolean> {
 
 // The end of the process would wait for the answers, and the next start for the end.
 process.once('exit', () => {
-  if (isMainThread && hanging > 0) process.kill(process.pid, 'SIGKILL');
+  if (isMainThread && asked.size > 0) process.kill(process.pid, 'SIGKILL');
 });
 
 function isSilent(place: string): boolean {

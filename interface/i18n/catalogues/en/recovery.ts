@@ -6,17 +6,26 @@ export const enRecovery = {
   halfChanged:
     'Another program was cut off while it changed this workspace. Open and close the workspace’s database once with that program, then start {appName} again, or use a backup below.',
   folderGone:
-    'The folder of “{name}” is not there: {path}. If it is on another drive, connect the drive and start {appName} again. A folder that was moved or renamed may be listed below; otherwise put it back in its place.',
+    'The workspace “{name}” is not there: {path}. If it is on another drive, connect the drive: {appName} then opens it by itself. A folder that was moved or renamed may be listed below; otherwise put it back in its place.',
+  arriving:
+    'The file of “{name}” is not all here yet: {path}. If a program synchronises this folder, it is probably still bringing the rest. Wait until it has finished: {appName} then opens the workspace by itself. A backup would bring back an older version of your texts.',
+  tryAgain: 'Try again',
+  notYet: 'The workspace is not there yet, or not whole.',
+  wholeAgain: 'Your workspace is whole again and opens as it is. No backup was needed.',
   openFailed:
     'This workspace could not be opened safely. Its files have been kept. Choose another available workspace or backup.',
   emptyBlocked:
     'An empty workspace could not be started safely. Existing writing or recovery files may still be available. Open an existing workspace or backup instead.',
   workspacesFound: 'Workspaces found',
   readyToOpen: 'Ready to open',
+  holdsNothing: 'Empty, ready to open',
+  partlyThere: 'Not all here yet: opens with what has come so far',
   readableInPart: 'Damaged: opens with everything that can still be read',
   startEmpty: 'Start an empty workspace…',
   confirmEmpty: 'Confirm: start empty only if no recoverable workspace exists',
   title: '{appName} could not start',
+  looking: 'Looking at your workspaces and backups…',
+  waiting: 'Waiting for your workspace',
   description:
     'Your writing is still on this computer. Try restoring your latest backup, rolling back to the previous app version, or opening your backup folder.',
   backupSummary: '{count} backups found on this device.',
