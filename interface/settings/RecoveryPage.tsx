@@ -17,7 +17,8 @@ const REASONS: [RegExp, key: string][] = [
 function offerOf({ isArriving, isReadableInPart, signals }: RecoveryCandidate): string {
   if (isArriving) return 'recovery.partlyThere';
   if (isReadableInPart) return 'recovery.readableInPart';
-  return signals.documents + signals.projects > 0 ? 'recovery.readyToOpen' : 'recovery.holdsNothing';
+  const isEmpty = signals?.documents === 0 && signals.projects === 0;
+  return isEmpty ? 'recovery.holdsNothing' : 'recovery.readyToOpen';
 }
 
 /** Takes the place of the whole interface when no workspace could be opened, and offers every way back to one. */
