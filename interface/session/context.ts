@@ -4,7 +4,7 @@ import type { Terminology, WorkspaceSnapshot } from '../../shared/records';
 import type { Translator } from '../i18n';
 import type { ToastContextValue } from '../ui/toasts';
 import { confirmDestructiveAction } from '../ui/toasts/confirm';
-import { followMoves } from './navigation/lastChoice';
+import { type Choice, followMoves } from './navigation/lastChoice';
 import { createSessionStore, type ReleaseNoteEntry, type SessionStore } from './store';
 import { getTerminologyFromPlugins } from './terminology';
 
@@ -19,7 +19,7 @@ interface WorkingValues {
   refreshChain: Promise<unknown>;
   nativeBackupRequestId: string | null;
   deletionsInFlight: Set<string>;
-  creationsInFlight: Map<string, Promise<void>>;
+  creationsInFlight: Map<string, { choice: Choice; ended: Promise<void> }>;
   rewriteRequests: number;
 }
 

@@ -10,13 +10,24 @@ import { mayLeave } from './unsavedWork';
 
 const NEWSLETTER = 'newsletter';
 
-/** A second request of the same kind joins the one under way: a double click must not create two documents. */
-function once(ctx: SessionContext, name: string, work: () => Promise<void>): Promise<void> {
-  const running = ctx.work.creationsInFlight.get(name);
-  if (running) return running;
-  const started = work().finally(() => ctx.work.creationsInFlight.delete(name));
-  ctx.work.creationsInFlight.set(name, started);
-  return started;
+/**
+ * A second press for the same joins the request under way: a double click must not create two documents. What comes
+ * then opens for whoever pressed last.
+ */
+function once(ctx: SessionContext, name: string, work: (choice: Choice) => Promise<void>): Promise<void> {
+  const { creationsInFlight } = ctx.work;
+  const choice = choose();
+  const running = creationsInFlight.get(name);
+  if (running) {
+    running.choice = choice;
+    return running.ended;
+  }
+  const creation = { choice, ended: Promise.resolve() };
+  creationsInFlight.set(name, creation);
+  creation.ended = work({ isHere: choice.isHere, isLast: () => creation.choice.isLast() }).finally(() =>
+    creationsInFlight.delete(name),
+  );
+  return creation.ended;
 }
 
 /** Without an open project nothing can be created; the author is told. */
@@ -34,8 +45,7 @@ export function createManuscript(ctx: SessionContext, options: Partial<FirstBook
   if (!mayLeave(() => void createManuscript(ctx, options).catch(console.error))) return Promise.resolve();
   const project = openProject(ctx);
   if (!project) return Promise.resolve();
-  return once(ctx, 'manuscript', async () => {
-    const choice = choose();
+  return once(ctx, `manuscript ${project.id}`, async (choice) => {
     const created = await requestManuscript(ctx, project.id, options);
     if (!choice.isHere()) return;
     takeDocuments(ctx, choice, created.documents);
@@ -115,8 +125,7 @@ export function createChapter(ctx: SessionContext, bookId: string, parentId?: st
   const book = findDocument(ctx.store.getState(), bookId);
   const isNewsletter = book?.type === 'manuscript' && isNewsletterManuscript(book);
   const isPost = isNewsletter || project.projectType === 'blog';
-  return once(ctx, 'chapter', async () => {
-    const choice = choose();
+  return once(ctx, `chapter ${bookId} ${parentId}`, async (choice) => {
     try {
       const answer = await ctx.bridge.documents.createChapter({
         projectId: project.id,
@@ -157,7 +166,9 @@ export function createArticle(ctx: SessionContext): Promise<void> {
   const project = openProject(ctx);
   if (!project) return Promise.resolve();
   const input = { projectId: project.id, type: 'article', articleKind: 'blog' } as const;
-  return once(ctx, 'article', () => createPost(ctx, input, 'settings.createIssueFailed'));
+  return once(ctx, `article ${project.id}`, (choice) =>
+    createPost(ctx, choice, input, 'settings.createIssueFailed'),
+  );
 }
 
 export function createNewsletterIssue(ctx: SessionContext, publicationId: string): Promise<void> {
@@ -175,16 +186,18 @@ export function createNewsletterIssue(ctx: SessionContext, publicationId: string
     articleKind: NEWSLETTER,
     parentId: publicationId,
   } as const;
-  return once(ctx, 'issue', () => createPost(ctx, input, failed, 'misc.newsletters.issueCreated'));
+  return once(ctx, `issue ${publicationId}`, (choice) =>
+    createPost(ctx, choice, input, failed, 'misc.newsletters.issueCreated'),
+  );
 }
 
 async function createPost(
   ctx: SessionContext,
+  choice: Choice,
   input: { projectId: string; type: 'article'; articleKind: 'blog' | 'newsletter'; parentId?: string },
   failed: string,
   succeeded?: string,
 ): Promise<void> {
-  const choice = choose();
   try {
     const answer = answered(
       await ctx.bridge.documents.createWorkspaceDocument({ ...input, title: ctx.t('common.draftTitle') }),
@@ -206,8 +219,7 @@ export function createNewsletterPublication(
 ): Promise<void> {
   const project = openProject(ctx);
   if (!project || !title.trim()) return Promise.resolve();
-  return once(ctx, 'newsletter', async () => {
-    const choice = choose();
+  return once(ctx, `newsletter ${project.id}`, async (choice) => {
     const created = answered(
       await ctx.bridge.documents.createManuscript({
         projectId: project.id,

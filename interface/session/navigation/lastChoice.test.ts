@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { newDocument } from '../../standIn/sample';
 import type { SessionContext } from '../context';
 import { createArticle, createChapter, createManuscript } from '../create';
@@ -86,6 +86,18 @@ test.each(meanwhile)('nothing late takes an author away who %s', async (_, moveO
     expect([name, place()]).toEqual([name, expected]);
     expect(state().documents.some(({ id }) => id === 'brought')).toBe(name !== 'a link');
   }
+});
+
+test('whoever presses again after going elsewhere waits for the same page, and for another book gets another', async () => {
+  const { ctx, host, place, state } = write();
+  const made = vi.spyOn(ctx.bridge.documents, 'createChapter');
+  const ends = [createChapter(ctx, 'low-water')];
+  changeSection(ctx, 'notes');
+  ends.push(createChapter(ctx, 'saltmarrow'), createChapter(ctx, 'low-water'));
+  host.answer();
+  await Promise.all(ends);
+  expect(made).toHaveBeenCalledTimes(2);
+  expect([place(), state().activeBookId]).toEqual(['editor brought', 'low-water']);
 });
 
 test('a press on the open section begins its page anew, and every move takes the notice away', () => {
