@@ -176,21 +176,14 @@ export interface HeldForm {
   isHeld: boolean;
 }
 
-/** For everything else: a view's work is in the list while it is shown. What saves itself is saved when it goes. */
-export function useUnsavedWork(work: UnsavedWork): HeldForm {
+/** For everything else: a view's work is in the list while it is shown. What saves itself has to outlive its view. */
+export function useUnsavedWork(work: Omit<UnsavedWork, 'autosave'>): HeldForm {
   const [isHeld, setHeld] = useState(false);
   const latest = useRef(work);
   useLayoutEffect(() => {
     latest.current = work;
   });
-  useLayoutEffect(() => {
-    const leave = enter(latest, () => setHeld(true));
-    return () => {
-      leave();
-      const { current } = latest;
-      if (current.isUnsaved()) current.autosave?.().catch(() => {});
-    };
-  }, []);
+  useLayoutEffect(() => enter(latest, () => setHeld(true)), []);
   const isUnsaved = work.isUnsaved();
   return { isUnsaved, isHeld: isHeld && isUnsaved };
 }

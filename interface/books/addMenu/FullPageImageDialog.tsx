@@ -95,6 +95,7 @@ export function FullPageImageDialog({ onClose, onCreated, ...book }: FullPageIma
           <TextField
             label={text('altText')}
             placeholder={text('altTextPlaceholder')}
+            readOnly={isSaving}
             value={altText}
             onChange={setAltText}
           />

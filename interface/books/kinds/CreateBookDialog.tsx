@@ -102,6 +102,7 @@ function CreateBook({
       label={text('bookTitle')}
       error={isTitleMissing && !title.trim() && text('enterTitle')}
       placeholder={text('titlePlaceholder')}
+      readOnly={isCreating}
       value={title}
       onChange={setTitle}
       // The first key takes the place of the proposed title.
@@ -144,6 +145,7 @@ function CreateBook({
                 <TextField
                   label={text('subtitle')}
                   placeholder={text('subtitlePlaceholder')}
+                  readOnly={isCreating}
                   value={subtitle}
                   onChange={setSubtitle}
                 />

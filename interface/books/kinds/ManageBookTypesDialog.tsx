@@ -78,7 +78,7 @@ function ManageBookTypes({ onClose, onChanged }: ManageBookTypesProps) {
       form={held}
       onClose={onClose}
       actions={
-        <Button tone="accent" size="large" onClick={onClose}>
+        <Button tone="accent" size="large" disabled={edited !== null} onClick={onClose}>
           {t('common.done')}
         </Button>
       }

@@ -145,6 +145,7 @@ function Composer({
         autoFocus
         label={t('editor.comments.placeholder')}
         placeholder={t('editor.comments.placeholder')}
+        readOnly={isSaving}
         value={body}
         onChange={setDraft}
       />

@@ -2,7 +2,7 @@ import { MessageSquare, Trash2 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { DocumentCommentRecord } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import { useDraft } from '../../session/drafts';
+import { readDraft, useDraft } from '../../session/drafts';
 import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, EmptyState, IconButton, TextArea } from '../../ui';
 import { useToast } from '../../ui/toasts';
@@ -202,7 +202,7 @@ function CommentDraft({
     if (body.trim() === '') return;
     try {
       await window.lorewick.comments.update({ commentId: comment.id, body: body.trim() });
-      cancel();
+      if (readDraft(comment.id) === body) cancel(); // else more was typed meanwhile
       onSaved();
     } catch {
       showToast(t('editor.comments.saveFailed'), 'error');

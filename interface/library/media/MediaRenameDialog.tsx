@@ -59,6 +59,7 @@ export function MediaRenameDialog({
           label={t('pages.media.imageName')}
           hint={t('pages.media.renameHint')}
           error={hasFailed && t('pages.media.renameFailed')}
+          readOnly={isSaving}
           value={title}
           maxLength={LONGEST_TITLE}
           onFocus={({ target }) => target.select()}

@@ -1,12 +1,11 @@
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
-import { useUnsavedWork } from '../../session/unsavedWork';
 import { Chip, Select, TextField } from '../../ui';
 import { getBookNotes } from './bookNotes';
 import styles from './NoteEditor.module.css';
-import { NoteTagField } from './noteTagField';
+import { type NoteTagField, noteTagField } from './noteTagField';
 import { collectNoteTags, parseNoteTags } from './noteTagTexts';
 
 /** The note's own tags, kept as one text; the workspace's tags are only suggested here. */
@@ -68,22 +67,14 @@ export function NoteTags({
   );
 }
 
-/** Saved when it is left, also by going to another note or by closing the window. */
-function useTagField(
-  note: DocumentRecord,
-  onChange: (tags: string | null) => Promise<boolean>,
-): NoteTagField {
+/** Saved when it is left, also by going to another note. */
+function useTagField(note: DocumentRecord, onChange: NoteTagField['save']): NoteTagField {
   const stored = note.tags ?? '';
-  const save = useRef(onChange);
+  const [field] = useState(() => noteTagField(note));
   useLayoutEffect(() => {
-    save.current = onChange;
+    field.save = onChange;
   });
-  const [field] = useState(() => new NoteTagField(stored, (tags) => save.current(tags)));
   useEffect(() => field.take(stored), [field, stored]);
-  useUnsavedWork({
-    isUnsaved: field.isUnsaved,
-    autosave: field.flush,
-    texts: () => [{ type: 'document', id: note.id, label: note.title }],
-  });
+  useEffect(() => () => void field.flush(), [field]);
   return field;
 }

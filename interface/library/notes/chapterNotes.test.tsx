@@ -225,4 +225,16 @@ test('tags are stored when their field is left, and with the window', async () =
     button('Remove tag sea').click();
   });
   expect(stored()).toBe('plot, tide');
+  // Refused, they wait with the note that was left.
+  vi.spyOn(window.lorewick.documents, 'updateNoteMetadata').mockRejectedValue(new Error('disk full'));
+  await enter(field('Tags'), 'ebb');
+  await redraw(<p />);
+  await redraw(<Notes />);
+  await click(button('Tides'));
+  await click(document.querySelector('summary') as HTMLElement);
+  await act(async () => void (await new Promise((done) => setTimeout(done))));
+  expect(field('Tags').value).toBe('ebb');
+  vi.mocked(window.lorewick.documents.updateNoteMetadata).mockRestore();
+  await act(async () => window.__lorewickFlushPendingSave?.());
+  expect([stored(), window.__lorewickHasPendingSave?.()]).toEqual(['ebb', false]);
 });

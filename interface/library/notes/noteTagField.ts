@@ -1,27 +1,39 @@
+import type { DocumentRecord } from '../../../shared/records';
 import { createStore } from '../../session/observable';
+import { enterUnsavedWork } from '../../session/unsavedWork';
 import { formatNoteTags, parseNoteTags } from './noteTagTexts';
+
+/** By note: what could not be saved yet is there again when the note is. */
+const unsaved = new Map<string, NoteTagField>();
+
+export const noteTagField = (note: DocumentRecord): NoteTagField =>
+  unsaved.get(note.id) ?? new NoteTagField(note);
 
 /** The tags of a note as its author writes them: one text, and one save after another. */
 export class NoteTagField {
   readonly store;
+  /** Answers whether they were saved. */
+  save: (tags: string | null) => Promise<boolean> = async () => false;
   private saved: string;
   private saves = Promise.resolve();
+  private leaveList: (() => void) | null = null;
 
-  constructor(
-    stored: string,
-    /** Answers whether they were saved. */
-    private readonly save: (tags: string | null) => Promise<boolean>,
-  ) {
+  constructor(private readonly note: Pick<DocumentRecord, 'id' | 'title' | 'tags'>) {
+    const stored = note.tags ?? '';
     this.store = createStore({ text: stored });
     this.saved = tidy(stored);
   }
 
-  write = (text: string): void => this.store.setState({ text });
+  write = (text: string): void => {
+    this.store.setState({ text });
+    this.keep();
+  };
 
   /** They were saved, or changed elsewhere. What says the same stays as it is being written. */
   take(stored: string): void {
     if (!this.isUnsaved() && tidy(this.store.getState().text) !== tidy(stored)) this.write(stored);
     this.saved = tidy(stored);
+    this.keep();
   }
 
   change(edit: (tags: string[]) => string[]): void {
@@ -38,9 +50,32 @@ export class NoteTagField {
     this.saves = this.saves.then(async () => {
       const tags = tidy(this.store.getState().text);
       if (tags !== this.saved && (await this.save(tags || null))) this.saved = tags;
+      this.keep();
     });
     return this.saves;
   };
+
+  private keep(): void {
+    const { id, title } = this.note;
+    if (!this.isUnsaved()) {
+      unsaved.delete(id);
+      this.leaveList?.();
+      this.leaveList = null;
+      return;
+    }
+    unsaved.set(id, this);
+    this.leaveList ??= enterUnsavedWork({
+      isUnsaved: this.isUnsaved,
+      autosave: this.flush,
+      texts: () => [{ type: 'document', id, label: title }],
+      prepareDelete: async (deleted) => ({
+        commit: () => {
+          if (deleted === id) this.take(this.store.getState().text);
+        },
+        rollback() {},
+      }),
+    });
+  }
 }
 
 const tidy = (text: string): string => formatNoteTags(parseNoteTags(text));
