@@ -2,7 +2,6 @@ import { Plus, Trash2 } from 'lucide-react';
 import { useRef } from 'react';
 import { STORY_MEMORY_CATEGORIES } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, Checkbox, IconButton, Select, TextArea } from '../../ui';
 import styles from './AssistantPanel.module.css';
 import type { StoryMemory as Memory } from './useStoryMemory';
@@ -14,7 +13,6 @@ export function StoryMemory(memory: Memory) {
   const t = useTranslation();
   const { entries, isLoading, busy, hasBook, draft } = memory;
   const input = useRef<HTMLTextAreaElement>(null);
-  useUnsavedWork({ isUnsaved: () => draft.trim() !== '', sayUnsaved: () => input.current?.focus() });
   const categoryName = (category: string) => t(`ai.assistant.memoryCategories.${category}`);
   return (
     <section className={styles.section}>

@@ -3,7 +3,6 @@ import { useEffect, useRef, useState } from 'react';
 import type { DocumentCommentRecord } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { readDraft, useDraft } from '../../session/drafts';
-import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, EmptyState, IconButton, TextArea } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import styles from './CommentsPanel.module.css';
@@ -196,8 +195,6 @@ function CommentDraft({
   const t = useTranslation();
   const { showToast } = useToast();
   const cancel = () => onBody(null);
-  const field = useRef<HTMLTextAreaElement>(null);
-  useUnsavedWork({ isUnsaved: () => body !== comment.body, sayUnsaved: () => field.current?.focus() });
   async function save() {
     if (body.trim() === '') return;
     try {
@@ -212,7 +209,6 @@ function CommentDraft({
     // biome-ignore lint/a11y/noStaticElementInteractions: the key is pressed in what it holds
     <div onKeyDown={closeOnEscape(cancel, body !== comment.body)}>
       <TextArea
-        ref={field}
         hideLabel
         autoFocus={autoFocus}
         rows={4}
