@@ -90,6 +90,21 @@ test('an author sets up a service, drafts with it, and decides what comes into t
     { title: 'Flood', subtitle: null, content: '' },
   ]);
 
+  // What the assistant is to remember of the book, and one thing that it is to forget.
+  for (const fact of ['The bell is cracked.', 'The bell is new.']) {
+    await page.locator('[aria-label="Memory note"]').fill(fact);
+    await press(page, 'Remember');
+    await page.waitForSelector(`aside li ::-p-text(${fact})`);
+  }
+  const entry = await page.waitForSelector(
+    '::-p-xpath(//aside//li[contains(., "The bell is new.")]//button)',
+  );
+  await entry?.press('Enter');
+  await page.waitForSelector('aside ::-p-text(1 saved)');
+  expect(await application.rows('SELECT content FROM ai_memories')).toEqual([
+    { content: 'The bell is cracked.' },
+  ]);
+
   // A question that its author does not wait for is answered to nobody.
   const asked = new Promise<ServerResponse>((resolve) => {
     service.answers['/v1/chat/completions'] = resolve;

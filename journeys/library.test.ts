@@ -63,6 +63,12 @@ test('references are written and found, files and images come in, and what was d
   await page.locator('[data-reference-mention]').click();
   await page.waitForSelector('.editor-column');
   await press('Go back');
+  await page.locator('[data-reference-id]').click();
+  await press('Delete reference');
+  await page.waitForSelector('[data-reference-id]', { hidden: true });
+  expect(await application.rows('SELECT count(*) AS entries FROM reference_entries')).toEqual([
+    { entries: 0 },
+  ]);
 
   await press('Media');
   application.answerDialogs({ answer: [file('Harbour.png', Buffer.from(PIXEL, 'base64'))] });

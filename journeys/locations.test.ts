@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { sharedApplication } from './application';
 import type { Application } from './launch';
+import { pressWithCtrl } from './writing';
 
 type Page = Application['page'];
 
@@ -125,4 +126,79 @@ test('an author builds a world of places, rearranges it and loses nothing', asyn
     'Harbour < - (Low Water)',
     'Marrow Fen < - (Saltmarrow)',
   ]);
+});
+
+test('a place has its people, its events and the ways from it, and leads to what is kept there', async () => {
+  const application = await sharedApplication();
+  const { page } = application;
+  await application.startWorkspace('Ways');
+  const book = await application.makeBook('Ebb');
+  await page.evaluate(async (place) => {
+    const { characters, items, locations, plugins, timeline } = window.lorewick;
+    const { location } = await locations.save({ ...place, name: 'Orrinmere', atmosphere: 'Salt and tar.' });
+    await locations.save({ ...place, name: 'Marrow' });
+    const texts = { description: '', biography: '', personality: '', appearance: '', goals: '', fears: '' };
+    const others = { flaws: '', arc: '', povNotes: '', aliases: '', tags: '', color: '' };
+    await characters.save({ ...place, ...texts, ...others, name: 'Ysa Marrec', role: 'minor' });
+    await items.save({ ...place, name: 'Lamp' });
+    const event = { title: 'The bell rings', description: '', eventDate: 'Winter' };
+    await timeline.save({ ...place, ...event, primaryLocationId: location.id });
+    await plugins.setEnabled({ pluginId: 'feature:characters', enabled: false });
+  }, book);
+  await page.reload({ waitUntil: 'load' });
+  const openTab = (name: string) => page.locator(`main [role="tab"]::-p-text(${name})`).click();
+  const choose = async (field: string, name: string) => {
+    await page.locator(`main ::-p-aria(${field}[role="textbox"])`).fill(name);
+    await page.locator(`main form li ::-p-text(${name})`).click();
+  };
+
+  await page.locator('nav ::-p-text(Locations)').click();
+  await page.locator(row('Orrinmere')).click();
+  await openTab('Details');
+  await page.waitForSelector('main ::-p-text(Salt and tar.)');
+  await openTab('Events');
+  await page.waitForSelector('main ::-p-text(The bell rings)');
+  await openTab('People');
+  await press(page, 'Add');
+  await choose('Search character…', 'Ysa Marrec');
+  await press(page, 'Add to cast');
+  await page.waitForSelector('main li ::-p-text(resident)');
+  await page.locator('main li ::-p-text(Ysa Marrec)').click();
+  const notice = '::-p-text(Enable Characters in Plugins to open linked characters.)';
+  await page.waitForSelector(notice);
+  await press(page, 'Dismiss');
+  await page.waitForSelector(notice, { hidden: true });
+
+  await openTab('Story links');
+  await press(page, 'Add');
+  await choose('Search location…', 'Marrow');
+  await press(page, 'Add connection');
+  await page.waitForSelector('main li ::-p-text(adjacent)');
+  await press(page, 'Link');
+  await page.locator('main ::-p-aria(Link[role="combobox"])').fill('item');
+  await choose('Search target…', 'Lamp');
+  await press(page, 'Add link');
+  await page.waitForSelector('main li b::-p-text(Lamp)');
+  const linked = `SELECT target_type AS target, label FROM links ORDER BY created_at`;
+  expect(await application.rows(linked)).toEqual([
+    { target: 'character', label: 'resident' },
+    { target: 'location', label: 'adjacent' },
+    { target: 'item', label: null },
+  ]);
+
+  // To the item's own page, also through the search.
+  const isShown = () => page.waitForSelector('main article h2::-p-text(Lamp)');
+  await page.locator('main li b::-p-text(Lamp)').click();
+  await isShown();
+  await press(page, 'Go back');
+  await page.waitForSelector(row('Orrinmere'));
+  await pressWithCtrl(page, 'k');
+  await page.keyboard.type('Lamp');
+  await page.locator('[role="option"]::-p-text(Lamp)').click();
+  await isShown();
+  page.once('dialog', (dialog) => void dialog.accept());
+  await page.locator('main article > header ::-p-aria(Delete[role="button"])').click();
+  await page.waitForSelector('main ::-p-text(No Items in this book yet.)');
+  expect(await application.rows(linked)).toHaveLength(2);
+  expect(await application.rows('SELECT name FROM items')).toEqual([]);
 });

@@ -16,9 +16,12 @@ test('a workspace leaves as a folder to read, and comes back as a workspace of i
   const { page } = application;
   await application.startWorkspace('Salt & Tar');
   const { projectId } = await application.makeBook('Ebb');
-  await page.evaluate((projectId) => {
+  await page.evaluate(async (projectId) => {
+    const { databasePath } = await window.lorewick.documents.getInitialDocument();
     const eyes = [{ id: 'eyes', label: 'Eyes', appliesTo: 'character' }];
+    const saga = [{ id: 'custom:saga', label: 'Saga', description: '' }];
     localStorage.setItem('lorewick-story-bible-custom-field-defs', JSON.stringify({ [projectId]: eyes }));
+    localStorage.setItem(`lorewick.customManuscriptKinds.v1:${databasePath}`, JSON.stringify(saga));
   }, projectId);
   await page.reload({ waitUntil: 'load' });
   await openDocument(page, 'Ebb');
@@ -55,11 +58,13 @@ test('a workspace leaves as a folder to read, and comes back as a workspace of i
   await openDocument(page, 'Ebb');
   expect(await page.$eval('.editor-prose', ({ textContent }) => textContent)).toBe('The tide went out.');
   const labels = await page.evaluate(async () => {
-    const { project } = await window.lorewick.documents.getInitialDocument();
-    const fields = JSON.parse(localStorage.getItem('lorewick-story-bible-custom-field-defs') ?? '{}');
-    return fields[project?.id ?? '']?.map(({ label }: { label: string }) => label);
+    const { project, databasePath } = await window.lorewick.documents.getInitialDocument();
+    const read = (key: string) => JSON.parse(localStorage.getItem(key) ?? '{}');
+    const fields = read('lorewick-story-bible-custom-field-defs')[project?.id ?? ''];
+    const kinds = read(`lorewick.customManuscriptKinds.v1:${databasePath}`);
+    return [...fields, ...kinds].map(({ label }: { label: string }) => label);
   });
-  expect(labels).toEqual(['Eyes']);
+  expect(labels).toEqual(['Eyes', 'Saga']);
   expect(existsSync(folder)).toBe(true);
   removeFolder(outside);
 });

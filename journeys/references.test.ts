@@ -84,4 +84,11 @@ test('an author links the names in a book, credits its editor and takes the stor
   expect(await arrived(/^ysa-marrec-sheet\.html$/)).toContain('<h1>Ysa Marrec</h1>');
   await browser.send('Browser.setDownloadBehavior', { behavior: 'default' });
   removeFolder(folder);
+
+  await page.locator('aside ::-p-aria(Authors[role="button"])').click();
+  await press('Edit Jonas Thorn');
+  await press('Delete contributor');
+  await page.locator('[role="dialog"] [role="status"] button ::-p-text(Delete contributor)').click();
+  await says('Author deleted.');
+  expect(await application.rows(credits)).toEqual([]);
 });

@@ -2,6 +2,7 @@ import type { Page } from 'puppeteer-core';
 import { expect, test } from 'vitest';
 import { ownApplication } from './application';
 import { removeFolder, temporaryFolder } from './launch';
+import { pressWithCtrl } from './writing';
 
 const named = (page: Page, role: string, name: string) =>
   page.locator(`::-p-aria([name="${name}"][role="${role}"])`);
@@ -119,8 +120,18 @@ test('a backup brings a book back, and workspaces come and go', async () => {
 
   await openTab(page, 'Backups & Data');
   // By keyboard: toasts lie over the end of the page for a while.
-  await page.focus('::-p-xpath(//li[contains(., "Second")]//button[@aria-label="Delete workspace"])');
+  const pressBeside = async (workspace: string, name: string) => {
+    const row = `//li[contains(., "${workspace}")]`;
+    const button = await page.waitForSelector(`::-p-xpath(${row}//button[@aria-label="${name}"])`);
+    await button?.press('Enter');
+  };
+  await pressBeside('Second', 'Rename workspace');
+  await page.waitForSelector('[aria-label="Rename workspace"]:focus');
+  await pressWithCtrl(page, 'a');
+  await page.keyboard.type('Drafts');
   await page.keyboard.press('Enter');
+  await page.waitForSelector('li ::-p-text(Drafts)');
+  await pressBeside('Drafts', 'Delete workspace');
   await press(page, 'Delete');
   await says(page, 'Workspace deleted. Switched to another workspace.');
   await says(page, 'Low Water');

@@ -27,6 +27,11 @@ test('tags are made, put on a book, found again and deleted; an unsaved one keep
   await page.locator('[role="dialog"] input').fill('Sea');
   await page.keyboard.press('Enter');
   await page.waitForSelector(aria('Sea'));
+  await press('Actions for Sea');
+  await press('Change color', 'menuitem');
+  await press('Green');
+  await press('Save');
+  await isDone();
 
   await press('Books');
   await page.locator('main ::-p-text(Low Water)').click();
@@ -50,7 +55,7 @@ test('tags are made, put on a book, found again and deleted; an unsaved one keep
   await page.keyboard.press('Enter');
   await page.waitForSelector(`[data-tag-assignment] ${aria('Save')}`, { hidden: true });
   expect(await tagged()).toEqual([
-    { name: 'Sea', color: 'blue', uses: 1 },
+    { name: 'Sea', color: 'green', uses: 1 },
     { name: 'Weather', color: 'neutral', uses: 1 },
   ]);
 
@@ -64,7 +69,7 @@ test('tags are made, put on a book, found again and deleted; an unsaved one keep
   await press('Delete', 'menuitem');
   await press('Delete tag');
   await page.waitForSelector('::-p-text(Select a tag)');
-  expect(await tagged()).toEqual([{ name: 'Sea', color: 'blue', uses: 1 }]);
+  expect(await tagged()).toEqual([{ name: 'Sea', color: 'green', uses: 1 }]);
   await application.pressClose();
   expect(await host.ended).toBe(0);
 });

@@ -1,5 +1,7 @@
+import { readFileSync } from 'node:fs';
 import { expect } from 'vitest';
-import { everyRow, test, underOldIds } from './testWorkspaces';
+import { tamper } from '../database/testWorkspace';
+import { everyRow, PICTURE, test, underOldIds } from './testWorkspaces';
 
 test('every row, text, picture, comment, tag and link comes back as it was', async ({ ws, portable }) => {
   const root = await portable.exportTo();
@@ -12,4 +14,31 @@ test('every row, text, picture, comment, tag and link comes back as it was', asy
     expect.arrayContaining(['feature:manuscripts', 'feature:newsletter-issues', 'media']),
   );
   expect(enabledPluginIds).not.toContain('feature:blog-posts');
+});
+
+test('what older versions left behind comes along: pictures within a text, and tags that nobody has settled', async ({
+  ws,
+  portable,
+}) => {
+  const picture = `data:image/png;base64,${Buffer.from(PICTURE, 'latin1').toString('base64')}`;
+  const pending = [{ entityType: 'location', entityId: 'town', processedNames: ['north'] }];
+  const upgrade = JSON.stringify({ version: 1, status: 'exceptions', pending });
+  await tamper(
+    ws,
+    `UPDATE documents SET content = '<p><img src="${picture}"></p>' WHERE id = 'scene';
+     UPDATE locations SET tags = 'north, salt\ntar' WHERE id = 'town';
+     INSERT OR REPLACE INTO workspace_settings VALUES ('tags_legacy_upgrade_v1', '${upgrade}', '')`,
+  );
+  const imported = await portable.importFrom(await portable.exportTo());
+  const [scene] = imported.database.rows("SELECT content FROM documents WHERE title = 'Scene'");
+  const [, path = ''] = /^<p><img src="(.*)"><\/p>$/.exec(String(scene?.content)) ?? [];
+  expect(readFileSync(path, 'latin1')).toBe(PICTURE);
+  const { workspacePath } = imported;
+  const tags = imported.getTags();
+  // What was made a tag once, and taken off since, is not made one again.
+  expect(tags.listTags({ workspacePath }).map(({ name }) => name)).toEqual(['Sea', 'Ω']);
+  expect(tags.legacyUpgradeReview({ workspacePath })).toMatchObject({
+    status: 'exceptions',
+    issues: [{ name: 'Town', value: 'salt\ntar' }],
+  });
 });

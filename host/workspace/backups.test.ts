@@ -76,7 +76,12 @@ test('No key leaves the workspace in a backup or an exported copy', async ({ ws 
 test('A backup of another workspace finds its pictures in the one that it is restored to', async ({ ws }) => {
   const other = new LorewickDatabase(newFolder());
   await other.initialize();
-  await writeLibrary(other, outside);
+  const { projectId, bookId } = await writeLibrary(other, outside);
+  const page = { projectId, manuscriptId: bookId, title: 'Deleted' };
+  const { id } = (await other.createChapter(page)).document;
+  const [book] = other.database.rows("SELECT content FROM documents WHERE type = 'manuscript'");
+  await other.saveDocument({ id, content: String(book?.content) });
+  await other.deleteDocument({ documentId: id });
   const album = '<p><img src="/home/ada/pictures/quay.png"></p>';
   await tamper(other, `UPDATE documents SET content = '${album}' WHERE type = 'article'`);
   const expected = readLibrary(other);
@@ -91,6 +96,11 @@ test('A backup of another workspace finds its pictures in the one that it is res
   expect(ws.database.rows("SELECT content, source_path FROM documents WHERE type = 'article'")).toEqual([
     { content: album, source_path: join(outside, 'first.md') },
   ]);
+  // The deleted page had the text of the book.
+  const [deletion] = ws.database.rows("SELECT id FROM activity_events WHERE kind = 'deleted'");
+  await ws.restoreActivity({ activityId: String(deletion?.id) });
+  const texts = "SELECT DISTINCT content FROM documents WHERE type IN ('manuscript', 'chapter')";
+  expect(ws.database.rows(texts)).toHaveLength(1);
 });
 
 test('A backup is taken although the system has put files of its own into it', async ({ ws }) => {

@@ -1,11 +1,15 @@
 // @vitest-environment jsdom
+import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStandIn, createStandInState, type StandInOperations } from '../standIn/standIn';
 import { button, click, drawPage } from '../standIn/testPage';
 import { App } from './App';
 
 beforeEach(() => localStorage.clear());
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
 
 const shown = () => document.body.textContent ?? '';
 async function start(state = createStandInState(), operations: StandInOperations = {}) {
@@ -37,4 +41,27 @@ test('the sidebar leads to a section, and Back to where one was', async () => {
   expect(current()).toBe('Notes');
   await click(button('Go back'));
   expect(current()).toBe('Home');
+  await click(button('Go forward'));
+  expect(current()).toBe('Notes');
+});
+
+test('an author hears of a theme as soon as he has earned it', async () => {
+  const places: unknown[] = [];
+  const one = async () => [{ id: 'one' }] as never;
+  await start(createStandInState(), {
+    characters: { list: one },
+    timeline: { list: one },
+    locations: { list: async () => places as never },
+  });
+  vi.useFakeTimers();
+  /** Milestones have their turn before: one message is shown at a time. */
+  const hears = async (text: string) => {
+    for (let turn = 0; turn < 20 && !shown().includes(text); turn++)
+      await act(() => vi.advanceTimersByTimeAsync(2000));
+    return shown().includes(text);
+  };
+  expect(await hears('theme unlocked')).toBe(false);
+  places.push({ id: 'harbour' });
+  window.dispatchEvent(new Event('focus'));
+  expect(await hears('Ravudedu theme unlocked!')).toBe(true);
 });

@@ -94,6 +94,24 @@ test('notes are found by what they are tied to and by their tags', async () => {
   expect(document.body.textContent).toContain('No notes match this filter.');
 });
 
+test.each([
+  ['Compact', ['Boats Neap', 'BootsStandalone', 'TidesContext: Neap']],
+  [
+    'Colorful',
+    [
+      'BoatsTotal Words:0Linked to:NeapTagssea',
+      'BootsTotal Words:0Linked to:Standalone',
+      'TidesTotal Words:0Context:NeapTagsSea',
+    ],
+  ],
+])('the view "%s" says what a note belongs to, and is there again', async (view, rows) => {
+  await drawPage(<Panel />);
+  await click(button(view));
+  await drawPage(<Panel />);
+  const shown = [...document.querySelectorAll('li')].map(({ textContent }) => textContent?.split('—')[0]);
+  expect(shown).toEqual(rows);
+});
+
 test('a book lists its own notes and the linked ones, and gets what is made there', async () => {
   await drawPage(<Panel parentId="Neap" />);
   expect(titles()).toEqual(['Boats', 'Tides']);
