@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { sharedApplication } from './application';
-import { removeFolder, temporaryFolder } from './launch';
+import { PIXEL, removeFolder, temporaryFolder } from './launch';
 import { isOpen, pressWithCtrl } from './writing';
 
 test('an author sets a book up on its page', async () => {
@@ -61,9 +61,6 @@ test('an author sets a book up on its page', async () => {
     { credits: 2 },
   ]);
 });
-
-const PIXEL =
-  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
 
 test('an author arranges a book, and gives it covers and a kind of its own', async () => {
   const application = await sharedApplication();
@@ -126,7 +123,7 @@ test('an author arranges a book, and gives it covers and a kind of its own', asy
   await page.locator('::-p-aria(Overview[role="tab"])').click();
   const folder = temporaryFolder();
   const picture = join(folder, 'Harbour.png');
-  writeFileSync(picture, Buffer.from(PIXEL, 'base64'));
+  writeFileSync(picture, PIXEL);
   application.answerDialogs({ answer: [picture] });
   for (const cover of ['Front Cover', 'Spine', 'Back Cover']) {
     await press(`Choose from Library · ${cover}`);

@@ -11,7 +11,7 @@ import { join } from 'node:path';
 import { afterEach, beforeAll, describe, expect, test } from 'vitest';
 import type {} from '../interface/bridge/shell';
 import { ownApplication, sharedApplication } from './application';
-import { type Application, readDatabase, removeFolder, temporaryFolder } from './launch';
+import { type Application, PIXEL, readDatabase, removeFolder, temporaryFolder } from './launch';
 
 let application: Application;
 let page: Application['page'];
@@ -341,15 +341,11 @@ test('a frame inside the page can ask the host for nothing', async () => {
 test('the page is shown images of the open workspace and nothing else', async () => {
   await application.startWorkspace('Pictures');
   const { workspacePath } = await openPaths();
-  const png = Buffer.from(
-    'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
-    'base64',
-  );
   const media = join(workspacePath, 'media');
   const outside = join(folder(), 'private.png');
   mkdirSync(media, { recursive: true });
   for (const path of [outside, join(media, 'Tom & Ann #1.PNG'), join(media, 'picture.db')])
-    writeFileSync(path, png);
+    writeFileSync(path, PIXEL);
   symlinkSync(outside, join(media, 'link.png'));
   const address = (path: string) => `lorewick-media://asset/${encodeURIComponent(path)}`;
   const shown = await page.evaluate(
@@ -377,7 +373,7 @@ test('the page is shown images of the open workspace and nothing else', async ()
   );
   expect(shown).toEqual([true, false, false, false, false, false, false]);
   expect(await ask('media.readImageDataUrl', join(media, 'Tom & Ann #1.PNG'))).toBe(
-    `data:image/png;base64,${png.toString('base64')}`,
+    `data:image/png;base64,${PIXEL.toString('base64')}`,
   );
   expect(await ask('media.readImageDataUrl', join(media, 'link.png'))).toBeNull();
 });

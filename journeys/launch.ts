@@ -11,6 +11,12 @@ interface DialogAnswer {
   answer: string | string[] | number | null;
 }
 
+/** The smallest picture: one pixel. */
+export const PIXEL = Buffer.from(
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
+  'base64',
+);
+
 /** A process of the real host, headless, with everything that it wrote. */
 export interface HostProcess {
   readonly process: ChildProcess;

@@ -2,10 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ownApplication } from './application';
-import { temporaryFolder } from './launch';
-
-const PIXEL =
-  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
+import { PIXEL, temporaryFolder } from './launch';
 
 test('references are written and found, files and images come in, and what was deleted comes back', async () => {
   const { application, host } = await ownApplication();
@@ -71,7 +68,7 @@ test('references are written and found, files and images come in, and what was d
   ]);
 
   await press('Media');
-  application.answerDialogs({ answer: [file('Harbour.png', Buffer.from(PIXEL, 'base64'))] });
+  application.answerDialogs({ answer: [file('Harbour.png', PIXEL)] });
   await page.locator(`header ${aria('Import images')}`).click();
   await press('Rename Harbour');
   await page.waitForSelector('[role="dialog"] input:focus');
