@@ -95,7 +95,10 @@ function readLines(items: TextItem[]): PlacedLine[] {
   return placeLines(lines.filter(({ text }) => text.trim()));
 }
 
-function placeLines(lines: Line[]): PlacedLine[] {
+function placeLines(printed: Line[]): PlacedLine[] {
+  // Without the margin: in a bound book it lies on the other side of the next page.
+  const margin = Math.min(...printed.map(({ x }) => x));
+  const lines = printed.map((line) => ({ ...line, x: line.x - margin, end: line.end - margin }));
   const steps = lines.map(({ y, size }, at) => Math.abs((lines[at - 1]?.y ?? y) - y) / size);
   const usualStep = Math.min(...steps.filter((step) => step >= 1));
   return lines.map((line, at) => {
