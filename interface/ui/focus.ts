@@ -82,9 +82,9 @@ export function followPausedFocus(): () => void {
       paused = null;
     }
   });
-  // Who presses beside all controls may want to scroll there with the next key.
-  const onPress = () => {
-    paused = null;
+  // Who presses elsewhere may want to scroll there with the next key. A double click ends on the control itself.
+  const onPress = ({ target }: Event) => {
+    if (target instanceof Node && !paused?.contains(target)) paused = null;
   };
   observer.observe(document.body, { subtree: true, attributeFilter: ['disabled'] });
   document.addEventListener('pointerdown', onPress, true);

@@ -133,6 +133,11 @@ test('a button that is switched off leaves the focus in its dialog, and has it a
 test.each([
   ['has the focus again afterwards', () => {}, 'BUTTON'],
   [
+    'has it again after a double click',
+    () => button('Back up').dispatchEvent(new Event('pointerdown', { bubbles: true })),
+    'BUTTON',
+  ],
+  [
     'leaves an author alone who has gone on',
     () => document.body.dispatchEvent(new Event('pointerdown')),
     'BODY',

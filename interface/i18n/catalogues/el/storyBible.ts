@@ -389,7 +389,7 @@ export const elStoryBible: typeof enStoryBible = {
   locations: {
     unsavedTitle: 'Μη αποθηκευμένες αλλαγές τοποθεσίας',
     unsavedMessage: 'Αποθηκεύστε τις αλλαγές πριν φύγετε, απορρίψτε τις ή συνεχίστε την επεξεργασία.',
-    stay: 'Συνέχεια επεξεργασίας',
+    stay: 'Παραμονή',
     discard: 'Απόρριψη αλλαγών',
     nameRequired: 'Γράψτε ένα όνομα για την τοποθεσία.',
     editConflict:
