@@ -6,6 +6,7 @@ import { followPausedFocus } from '../ui';
 import { ThemeProvider } from '../ui/theme/ThemeProvider';
 import { ToastProvider } from '../ui/toasts';
 import { App } from './App';
+import { followLostFocus } from './frame/lostFocus';
 import { fetchViews } from './pages/fetchedPages';
 
 /** Outside the application's own window there is no host: development then runs on one in memory. */
@@ -35,4 +36,5 @@ Promise.all([connectHost(), texts]).then(
   (error) => console.error(error),
 );
 followPausedFocus();
+followLostFocus();
 void fetchViews();

@@ -7,7 +7,6 @@ import { Sidebar } from '../sidebar/Sidebar';
 import { TopBar } from '../topbar/TopBar';
 import { useFrameState, useSession, useSessionState } from '../useSession';
 import styles from './AppShell.module.css';
-import { followLostFocus } from './lostFocus';
 import { NavigationNotice } from './NavigationNotice';
 import { followPagePlaces } from './pagePlaces';
 import { Rail } from './Rail';
@@ -25,7 +24,6 @@ export function AppShell() {
   const activeSection = useSessionState((state) => state.activeSection);
   const isQuickViewOpen = useFrameState((state) => state.quickView !== null);
   const page = useRef<HTMLElement>(null);
-  useEffect(followLostFocus, []);
   useEffect(() => followPagePlaces(ctx.store, () => page.current), [ctx]);
 
   function toggleRail() {
