@@ -55,6 +55,8 @@ test('a workspace leaves as a folder to read, and comes back as a workspace of i
     const { recent } = await window.lorewick.workspace.listDirectories();
     return recent.some(({ name, isActive }) => isActive && name === 'Another life');
   });
+  // Keys that scroll work there at once.
+  await page.waitForSelector('main:focus');
   await openDocument(page, 'Ebb');
   expect(await page.$eval('.editor-prose', ({ textContent }) => textContent)).toBe('The tide went out.');
   const labels = await page.evaluate(async () => {
