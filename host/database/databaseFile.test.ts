@@ -73,6 +73,14 @@ function lose(page: number, part: Part): void {
   writeFileSync(file, content);
 }
 
+/** A page is written where another belongs. */
+function misplace(page: number, place: number): void {
+  const size = sound.readUInt16BE(16);
+  const content = readFileSync(file);
+  sound.copy(content, (place - 1) * size, (page - 1) * size, page * size);
+  writeFileSync(file, content);
+}
+
 /** The first page of a table or an index, or the first of one kind of them. */
 const pageOf = (name: string, kind = '', order = '') =>
   Number(
@@ -155,6 +163,25 @@ describe('of a damaged library', () => {
         { ...ALL, damage: 'passages-lost', missing: [GAP_IN], whole: CHAPTERS - 1, others: 1 },
       ],
     ),
+    [
+      'rows of another table are none of its own',
+      () => misplace(pageOf('characters'), pageOf('media_assets')),
+      { ...ALL, damage: 'history-lost', portrait: null },
+    ],
+    [
+      'nothing is lost with two pages that changed places',
+      () => {
+        const pages = [pageOf('characters'), pageOf('projects')] as const;
+        misplace(...pages);
+        misplace(pages[1], pages[0]);
+      },
+      ALL,
+    ],
+    [
+      'every text is found in spite of an index that leads elsewhere',
+      () => misplace(pageOf('idx_documents_project_id'), pageOf('idx_documents_parent_id')),
+      ALL,
+    ],
     [
       'earlier versions are no texts',
       () => lose(pageOf('document_revisions', 'leaf'), 'whole'),

@@ -98,9 +98,10 @@ function isSound(db: MemoryDatabase): boolean {
     const isPlain = parts.every(({ type, sql }) =>
       type === 'trigger' ? /^CREATE TRIGGER /i.test(String(sql)) : holdsRowsAlone(String(sql)),
     );
-    if (!isPlain) return false;
+    // The engine takes the texts of other programs, which may be UTF-16, for UTF-8.
+    if (!isPlain || db.withImage((image) => Number(image[59]) > 1)) return false;
     dropForeignTriggers(db);
-    return db.first('PRAGMA quick_check')?.quick_check === 'ok';
+    return db.first('PRAGMA integrity_check(1)')?.integrity_check === 'ok';
   } catch {
     return false;
   }

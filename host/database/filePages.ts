@@ -6,6 +6,11 @@ export interface StoredRow {
   values: Value[];
 }
 
+interface Tree {
+  rows: StoredRow[];
+  isWhole: boolean;
+}
+
 const [INDEX_INNER, TABLE_INNER, INDEX_LEAF, TABLE_LEAF] = [2, 5, 10, 13];
 const KINDS = [INDEX_INNER, TABLE_INNER, INDEX_LEAF, TABLE_LEAF];
 
@@ -18,6 +23,7 @@ export class FilePages {
   readonly #size: number;
   /** Of each page; what is behind belongs to others. */
   readonly #usable: number;
+  readonly #encoding: number;
   /** What belongs to something that was read, or to nothing any more. */
   readonly #taken = new Set<number>();
   /** Rows whose text goes on in a page that is lost. */
@@ -31,6 +37,7 @@ export class FilePages {
     const size = hasStart ? file.readUInt16BE(16) : KINDS.includes(file[4096] ?? 0) ? 4096 : 8192;
     this.#size = size === 1 ? 65536 : Math.max(size, 512);
     this.#usable = this.#size - (hasStart ? (file[20] ?? 0) : 0);
+    this.#encoding = hasStart ? file.readUInt32BE(56) : 1;
     this.#file = file;
     const lists = hasStart
       ? [file.readUInt32BE(32)]
@@ -73,16 +80,17 @@ export class FilePages {
   }
 
   /**
-   * What a tree of rows or of an index holds, in its order, as far as a way leads there and `fits` knows the rows. No
-   * tree has the root 0.
+   * What the tree of a table or of an index holds, in its order, as far as a way leads there and `isOurs` knows the rows
+   * of a page: a disk may have put one in another's place. No tree has the root 0.
    */
-  tree(root: number, fits = (_: Value[]): boolean => true): { rows: StoredRow[]; isWhole: boolean } {
+  tree(root: number, kind: 'table' | 'index', isOurs = (_: StoredRow[]): boolean => true): Tree {
+    const kinds = kind === 'table' ? [TABLE_INNER, TABLE_LEAF] : [INDEX_INNER, INDEX_LEAF];
     const rows: StoredRow[] = [];
     let isWhole = true;
     const pending = [root];
     for (let number = pending.pop(); number !== undefined; number = pending.pop()) {
-      const found = number === 0 || this.#taken.has(number) ? null : this.#read(number);
-      if (!found?.rows.every(({ values }) => fits(values))) {
+      const found = number === 0 || this.#taken.has(number) ? null : this.#read(number, kinds);
+      if (!found || !isOurs(found.rows)) {
         isWhole = false;
         continue;
       }
@@ -91,7 +99,8 @@ export class FilePages {
       for (const child of found.children) pending.push(child);
       isWhole &&= found.isWhole;
     }
-    return { rows: rows.sort((one, other) => one.at - other.at), isWhole };
+    const isTwice = new Set(rows.map(({ at }) => at)).size < rows.length; // one page lies over another
+    return { rows: rows.sort((one, other) => one.at - other.at), isWhole: isWhole && !isTwice };
   }
 
   /**
@@ -102,7 +111,7 @@ export class FilePages {
     const kindOf = (number: number) => this.#page(number)[startOf(number)] ?? 0;
     const loose = this.#numbers.filter((number) => !this.#taken.has(number));
     const rows = loose.flatMap((number) =>
-      kindOf(number) === TABLE_LEAF ? (this.#read(number)?.rows ?? []) : [],
+      kindOf(number) === TABLE_LEAF ? (this.#read(number, KINDS)?.rows ?? []) : [],
     );
     const findStrays = () =>
       loose.filter((number) => !this.#taken.has(number) && !KINDS.includes(kindOf(number)));
@@ -128,12 +137,12 @@ export class FilePages {
   }
 
   /** Null for a page of another kind. */
-  #read(number: number): { rows: StoredRow[]; children: number[]; isWhole: boolean } | null {
+  #read(number: number, kinds: number[]): { rows: StoredRow[]; children: number[]; isWhole: boolean } | null {
     const page = this.#page(number);
     const start = startOf(number);
     const kind = page[start] ?? 0;
     const isInner = kind === INDEX_INNER || kind === TABLE_INNER;
-    if (!KINDS.includes(kind)) return null;
+    if (!kinds.includes(kind)) return null;
     const rows: StoredRow[] = [];
     const children = isInner ? [page.readUInt32BE(start + 8)] : [];
     let isWhole = true;
@@ -185,7 +194,7 @@ export class FilePages {
     let next = headLength;
     for (const kind of kinds) {
       if (next > content.length) break; // what was behind the cut
-      values.push(valueIn(content.subarray(next, next + sizeOf(kind)), kind));
+      values.push(valueIn(content.subarray(next, next + sizeOf(kind)), kind, this.#encoding));
       next += sizeOf(kind);
     }
     return { at: isTable ? at : Number(values.at(-1)), values };
@@ -213,12 +222,13 @@ export class FilePages {
 
   #follow(first: number, count: number): number[] | null {
     const found: number[] = [];
-    for (let next = first; found.length < count; next = this.#page(next).readUInt32BE(0)) {
-      if (next === 0 || next > this.#count || this.#taken.has(next)) break;
+    let next = first;
+    while (found.length < count && next > 0 && next <= this.#count && !this.#taken.has(next)) {
       this.#taken.add(next);
       found.push(next);
+      next = this.#page(next).readUInt32BE(0);
     }
-    if (found.length === count) return found;
+    if (found.length === count && next === 0) return found; // else it goes on in a text that is longer
     for (const number of found) this.#taken.delete(number);
     return null;
   }
@@ -256,10 +266,17 @@ function numberAt(page: Buffer, start: number): [value: number, end: number] {
 const sizeOf = (kind: number): number =>
   kind >= 12 ? Math.floor((kind - 12) / 2) : ([0, 1, 2, 3, 4, 6, 8, 8][kind] ?? 0);
 
-function valueIn(bytes: Buffer, kind: number): Value {
-  if (kind >= 12) return kind % 2 ? bytes.toString('utf8') : Uint8Array.from(bytes);
+function valueIn(bytes: Buffer, kind: number, encoding: number): Value {
+  if (kind >= 12) return kind % 2 ? textIn(bytes, encoding) : Uint8Array.from(bytes);
   if (kind === 7) return bytes.length === 8 ? bytes.readDoubleBE(0) : null;
   if (kind === 6) return bytes.length === 8 ? Number(bytes.readBigInt64BE(0)) : null;
   if (kind === 0) return null;
   return kind < 7 ? (bytes.length ? bytes.readIntBE(0, bytes.length) : null) : kind - 8;
+}
+
+/** Other programs may keep texts in one of two forms of UTF-16. */
+function textIn(bytes: Buffer, encoding: number): string {
+  if (encoding !== 2 && encoding !== 3) return bytes.toString('utf8');
+  const whole = bytes.subarray(0, bytes.length & ~1);
+  return (encoding === 2 ? whole : Buffer.from(whole).swap16()).toString('utf16le');
 }

@@ -40,7 +40,7 @@ export function markGaps(db: Database): string[] | null {
 export function readable(column: string, value: Value): Value {
   if (typeof value !== 'string' || !/[\0\ufffd]/.test(value)) return value;
   const rest = value.replace(GAP, MARK).replaceAll('\0', '');
-  return /^id$|_id$|_at$|^type$/.test(column) || rest === MARK ? inPlaceOf(column) : rest;
+  return /^id$|_id$|_at$|^type$/.test(column) || !rest || rest === MARK ? inPlaceOf(column) : rest;
 }
 
 export function inPlaceOf(column: string): Value {

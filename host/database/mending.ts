@@ -46,7 +46,11 @@ interface Table {
   rows: StoredRow[];
   /** The first values of the rows that its index knows, by their numbers; null where that is damaged too. */
   known: Map<number, Value> | null;
+  /** Where its pages begin; 0 when nothing says it. */
+  root: number;
   isWhole: boolean;
+  /** What the rows are called of which a part is gone. */
+  torn: string[];
   /** Whether the file knows its name. */
   isListed: boolean;
 }
@@ -88,7 +92,8 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
   for (const table of tables) for (const row of table.rows) insert(db, table, row);
   const damaged = tables.filter(({ isWhole }) => !isWhole);
   const loose = damaged.length ? pages.leftovers() : { rows: [], texts: [], strays: 0 };
-  takeLooseRows(db, loose.rows, damaged);
+  takeLooseRows(db, loose.rows, tables);
+  if (damaged.some(({ name }) => name === 'documents')) removeDeleted(db);
 
   const lost = damaged.filter(({ known, rows, isListed }) => {
     for (const { at } of rows) known?.delete(at);
@@ -103,42 +108,78 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
   giveLostOwners(db);
   if (lost.every(({ name }) => HISTORY.includes(name))) forgetLostReferences(db, imageColumns);
   else tieLooseEnds(db);
-  if (!lost.length) return { damage: 'mended', missing: [] };
+  const torn = tables.flatMap((table) => (BESIDE_TEXTS.includes(table.name) ? [] : table.torn));
   const isBeside = lost.every(({ name }) => BESIDE_TEXTS.includes(name));
   return {
-    damage: isBeside ? 'history-lost' : 'texts-lost',
-    missing: documents ? titlesOf(db, documents) : [],
+    damage: !isBeside
+      ? 'texts-lost'
+      : torn.length
+        ? 'passages-lost'
+        : lost.length
+          ? 'history-lost'
+          : 'mended',
+    missing: [...(documents ? titlesOf(db, documents) : []), ...torn],
   };
 }
 
 function readTables(db: Database, pages: FilePages): Table[] {
-  const layout = pages.tree(1);
+  const layout = pages.tree(1, 'table', (rows) => rows.every(({ values }) => isPart(values)));
   const parts = new Map(
-    layout.rows.flatMap(({ values: [, name, , root, sql] }) =>
-      root ? [[name, { root, sql: String(sql) }]] : [],
+    layout.rows.flatMap(({ values: [type, name, , root, sql] }) =>
+      root ? [[name, { type, root: Number(root), sql: String(sql) }]] : [],
     ),
   );
   const rootOf = (name: string) =>
     db.number('SELECT rootpage FROM sqlite_master WHERE name = :name', { ':name': name });
-  const tables = Object.entries(TABLES).map(([name, definitions]) => {
+  const tables = Object.entries(TABLES).map(([name, definitions]): Table => {
     const part = parts.get(name);
-    const columns = (part && columnsIn(name, part.sql)) ?? Object.keys(definitions);
-    // Without its name it may still lie where it does in every new library. Else its pages are found later.
-    const tree = part
-      ? pages.tree(Number(part.root))
-      : {
-          ...pages.tree(layout.isWhole ? 0 : rootOf(name), (values) => fits({ name, columns }, values)),
-          isWhole: layout.isWhole,
-        };
-    const index = parts.get(`sqlite_autoindex_${name}_1`);
-    const entries = pages.tree(Number(index?.root ?? 0));
-    const known = entries.isWhole
-      ? new Map(entries.rows.map(({ at, values }) => [at, values[0] ?? null]))
-      : null;
-    return { name, columns, ...tree, known, isListed: part !== undefined };
+    const index = pages.tree(parts.get(`sqlite_autoindex_${name}_1`)?.root ?? 0, 'index');
+    return {
+      name,
+      columns: (part && columnsIn(name, part.sql)) ?? Object.keys(definitions),
+      rows: [],
+      known: index.isWhole ? new Map(index.rows.map(({ at, values }) => [at, values[0] ?? null])) : null,
+      // Without its name it may still lie where it does in every new library. Else its pages are found later.
+      root: part?.root ?? (layout.isWhole ? 0 : rootOf(name)),
+      isWhole: layout.isWhole,
+      torn: [],
+      isListed: part !== undefined,
+    };
   });
-  for (const { root } of parts.values()) pages.tree(Number(root)); // nothing of the others is ours
+  for (const table of tables) {
+    const { rows, isWhole } = pages.tree(
+      table.root,
+      'table',
+      (found) =>
+        found.some((row) => ownerOf(row, [table, ...tables]) === table) ||
+        // Those of an older version may fit nowhere.
+        (table.isListed && !found.some((row) => isPart(row.values) || ownerOf(row, tables))),
+    );
+    table.rows = rows;
+    if (!rows.every((row) => isKnown(row, table))) table.known = null; // it is older, or that of another table
+    if (table.isListed) table.isWhole = isWhole && (table.known?.size ?? 0) <= rows.length;
+  }
+  // Nothing of the others is ours.
+  for (const [name, { type, root }] of parts)
+    if (type === 'index' || !TABLES[String(name)]) pages.tree(root, type === 'index' ? 'index' : 'table');
   return tables;
+}
+
+/** A line of the list that every database begins with. */
+const isPart = ([type, , , root, , ...others]: Value[]): boolean =>
+  ['table', 'index', 'view', 'trigger'].includes(String(type)) && typeof root === 'number' && !others.length;
+
+const isKnown = ({ at, values }: StoredRow, { known }: Table): boolean => known?.get(at) === values[0];
+
+/** A row on its own doesn't say to which table it belongs: an index may know it, and each table has its own pattern. */
+function ownerOf(row: StoredRow, tables: Table[]): Table | undefined {
+  const fitting = tables.filter((table) => fits(table, row.values));
+  return (
+    fitting.find((table) => isKnown(row, table)) ??
+    fitting.find(({ columns }) => columns.length === row.values.length) ??
+    fitting[0] ??
+    tables.find((table) => isKnown(row, table)) // a part of it is lost
+  );
 }
 
 /** Older versions had them in another order. Null for what is no such table. */
@@ -168,12 +209,14 @@ export function holdsRowsAlone(sql: string): boolean {
   );
 }
 
-function insert(db: Database, { name, columns }: Table, { values }: StoredRow): void {
+function insert(db: Database, { name, columns, torn }: Table, { values }: StoredRow): void {
+  let isTorn = false;
   const row = columns.flatMap((column, i): [string, Value][] => {
     const definition = TABLES[name]?.[column];
     if (!definition) return [];
     const value = column === 'content' ? (values[i] ?? null) : readable(column, values[i] ?? null);
-    if (value !== null || (i < values.length && !definition.includes('NOT NULL'))) return [[column, value]];
+    isTorn ||= value !== (values[i] ?? null);
+    if (value !== null || (values[i] === null && !definition.includes('NOT NULL'))) return [[column, value]];
     // The row was cut off, or an older version needed no value here.
     return /NOT NULL(?!.*DEFAULT)/.test(definition) ? [[column, inPlaceOf(column) ?? '']] : [];
   });
@@ -181,6 +224,8 @@ function insert(db: Database, { name, columns }: Table, { values }: StoredRow): 
     `INSERT OR IGNORE INTO ${name} (${row.map(([column]) => column)}) VALUES (${row.map(([column]) => `:${column}`)})`,
     Object.fromEntries(row.map(([column, value]) => [`:${column}`, value])),
   );
+  const { title, name: called } = Object.fromEntries(row);
+  if (isTorn) torn.push(String(title || called || MARK.trim()));
 }
 
 /** What is left of chapters whose beginning is lost, with their titles and places, comes into a book of its own. */
@@ -207,28 +252,28 @@ function addTexts(db: Database, texts: string[]): void {
 
 const FEWEST_WORDS = 20;
 
-/** Of several versions of a record the newest counts, and none that the author has deleted. */
-function takeLooseRows(db: Database, loose: StoredRow[], damaged: Table[]): void {
-  const deleted = new Map(
-    db
-      .rows(
-        "SELECT document_id, created_at FROM activity_events WHERE kind = 'deleted' AND restored_at IS NULL",
-      )
-      .map((row) => [row.document_id, String(row.created_at)]),
-  );
-  const timeOf = ({ columns }: Table, { values }: StoredRow) => String(values[columns.indexOf('updated_at')]);
+/** Of several versions of a record the newest counts. */
+function takeLooseRows(db: Database, loose: StoredRow[], tables: Table[]): void {
+  const candidates = [...tables.filter(({ isWhole }) => !isWhole), ...tables];
   const placed = loose.flatMap((row) => {
-    const table = damaged.find((candidate) => fits(candidate, row.values));
-    return table ? { table, row, time: timeOf(table, row) } : [];
+    const table = isPart(row.values) ? undefined : ownerOf(row, candidates);
+    if (!table || table.isWhole || (table.known && !isKnown(row, table))) return [];
+    return { table, row, time: String(row.values[table.columns.indexOf('updated_at')] ?? '') };
   });
-  for (const { table, row, time } of placed.sort((one, other) => (one.time < other.time ? 1 : -1))) {
-    if (table.name === 'documents' && (deleted.get(row.values[0] ?? null) ?? '') >= time) continue;
+  for (const { table, row } of placed.sort((one, other) => (one.time < other.time ? 1 : -1))) {
     insert(db, table, row);
     table.rows.push(row);
   }
 }
 
-/** A row on its own doesn't say to which table it belongs, but each table has its own pattern. */
+/** What the author has deleted still lies in the file for a while. */
+const removeDeleted = (db: Database): void =>
+  db.run(`
+    DELETE FROM documents WHERE EXISTS (
+      SELECT 1 FROM activity_events WHERE document_id = documents.id AND kind = 'deleted' AND restored_at IS NULL
+        AND activity_events.created_at >= documents.updated_at
+    )`);
+
 function fits({ name, columns }: Pick<Table, 'name' | 'columns'>, values: Value[]): boolean {
   const definitions = TABLES[name] ?? {};
   return (
@@ -241,6 +286,7 @@ function fits({ name, columns }: Pick<Table, 'name' | 'columns'>, values: Value[
       if (value === null) return !/PRIMARY KEY|NOT NULL/.test(definition);
       if (!definition.startsWith('TEXT')) return typeof value === 'number';
       if (typeof value !== 'string') return false;
+      if (/^id$|_id$/.test(column) && /\s/.test(value)) return false;
       if (column.endsWith('_at')) return /^\d{4}/.test(value);
       if (column.endsWith('_path')) return /[\\/]/.test(value);
       return !definition.includes("'{}'") || /^(\{.*\})?$/s.test(value);
