@@ -100,9 +100,12 @@ export function mayLeave(resume: () => void): boolean {
   return hasAgreed;
 }
 
-/** What would be asked about now. Each stays the same for as long as it is shown. */
+/**
+ * What would be asked about now, and every form over its page, also before its first word. Each stays the same for as
+ * long as it is shown.
+ */
 export const heldForms = (): object[] =>
-  [...entered.keys()].filter(({ current }) => current.mayLeave && current.isUnsaved());
+  [...entered.keys()].filter(({ current }) => (current.mayLeave ? current.isUnsaved() : !current.autosave));
 
 /** They are on the window while there is anybody to ask. */
 const hooks = {

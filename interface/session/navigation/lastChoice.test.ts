@@ -72,6 +72,7 @@ const meanwhile: [string, (ctx: SessionContext) => unknown, string][] = [
     () => enterUnsavedWork({ isUnsaved: () => true, mayLeave: () => true }),
     'editor low-water-1',
   ],
+  ['opens a dialog', () => enterUnsavedWork({ isUnsaved: () => false }), 'editor low-water-1'],
 ];
 
 test.each(meanwhile)('nothing late takes an author away who %s', async (_, moveOn, expected) => {

@@ -9,8 +9,8 @@ export interface Choice {
   /** The project that it was made in is the open one: only there do the answer's records and messages belong. */
   isHere(): boolean;
   /**
-   * The author has neither gone elsewhere since, nor asked for something else, nor written or changed a form: whoever
-   * has stays where he is.
+   * Since then the author has neither gone elsewhere, nor asked for something else, nor written, nor opened or changed
+   * a form: whoever has stays where he is.
    */
   isLast(): boolean;
 }
