@@ -62,7 +62,7 @@ export function MediaRenameDialog({
           readOnly={isSaving}
           value={title}
           maxLength={LONGEST_TITLE}
-          onFocus={({ target }) => target.select()}
+          onFocus={({ target }) => !held.isUnsaved && target.select()}
           onChange={setTitle}
         />
       </form>

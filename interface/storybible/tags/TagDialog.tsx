@@ -144,7 +144,8 @@ export function TagDialog({
             ref={nameField}
             label={t('tags.name')}
             value={name}
-            onFocus={({ target }) => target.select()}
+            // Also when the window gets the focus back: what was typed must not give way to the next key.
+            onFocus={({ target }) => !held.isUnsaved && target.select()}
             onChange={(text) => {
               setName(text);
               setError(null);
