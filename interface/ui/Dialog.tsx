@@ -64,9 +64,11 @@ export function Dialog({
     ...useOwnPresses(),
     onMouseDown: (event: MouseEvent) => {
       if (event.target !== event.currentTarget) return;
-      event.preventDefault(); // the focus stays in the field, also when the press closes its open list
-      document.activeElement?.closest('select')?.focus();
-      if (closesOutside) dismiss();
+      event.preventDefault(); // the focus stays in the field
+      const { activeElement } = document;
+      // The press closes the open list of a choice, and only that.
+      if (activeElement instanceof HTMLOptionElement) activeElement.closest('select')?.focus();
+      else if (closesOutside) dismiss();
     },
   };
 

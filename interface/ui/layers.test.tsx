@@ -10,6 +10,7 @@ import {
   Menu,
   MenuItem,
   Popup,
+  Select,
   Submenu,
   TextField,
 } from '.';
@@ -64,6 +65,28 @@ test('Escape closes the newest layer only, and the focus goes back to where it c
   await press('Escape');
   expect(open()).toEqual([]);
   expect(document.activeElement).toBe(button('Add to Book'));
+});
+
+test('a key or a press beside the dialog closes the open list in it first', async () => {
+  const close = vi.fn();
+  const options = [{ value: 'scene', label: 'Scene' }];
+  await drawPage(
+    <Dialog title="New Chapter" closesOutside onClose={close}>
+      <Select label="Kind" value="scene" onChange={() => {}} options={options} />
+    </Dialog>,
+  );
+  const [option, scrim] = [
+    document.querySelector('option'),
+    document.querySelector('[role="dialog"]')?.parentElement,
+  ];
+  option?.setAttribute('tabindex', '0'); // as in a browser that draws the list
+  option?.focus();
+  await press('Escape');
+  const beside = () => scrim?.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+  beside();
+  expect([close.mock.calls.length, document.activeElement]).toEqual([0, option?.closest('select')]);
+  beside();
+  expect(close).toHaveBeenCalledOnce();
 });
 
 test('A dialog that was filled in stays when a key or the mouse slips', async () => {
