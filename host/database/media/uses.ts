@@ -77,7 +77,7 @@ export function restoreUses(ws: WorkspaceDatabase, { asset, records, covers, fig
 
 /** For the day when that text is brought back, too. */
 function putIntoDeletedText(ws: WorkspaceDatabase, documentId: string, figure: RemovedImage): void {
-  const deletion = `document_id = :id AND kind = 'deleted' AND restored_at IS NULL AND restore_payload <> ''`;
+  const deletion = `document_id = :id AND kind = 'deleted' AND restored_at IS NULL AND json_valid(restore_payload)`;
   const params = { ':id': documentId };
   const text = ws.database.first(
     `SELECT restore_payload ->> 'content' AS content FROM activity_events WHERE ${deletion}`,
