@@ -273,7 +273,7 @@ describe('files', () => {
     expect(items.map(({ title, content }) => `${title}: ${content}`)).toEqual(expected);
   });
 
-  test('a Word document loses no text but what is hidden, and no blank line between its scenes', async () => {
+  test('a Word document loses no text but what is hidden, no blank line between its scenes, and no heading of an own style', async () => {
     const run = (text: string, marks = '') =>
       `<w:r><w:rPr>${marks}</w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`;
     const paragraphs = [
@@ -286,6 +286,7 @@ describe('files', () => {
       `<w:pPr><w:rPr><w:vanish/></w:rPr></w:pPr>${run('TODO', '<w:vanish w:val="1"/>')}`,
       `<w:pPr><w:pStyle w:val="Notes"/></w:pPr>${run('TODO')}`,
       run('Six', '<w:vanish w:val="0"/>'),
+      `<w:pPr><w:pStyle w:val="Title"/></w:pPr>${run('Ebb')}`,
     ];
     const archive = new JSZip();
     archive.file(
@@ -298,14 +299,15 @@ describe('files', () => {
     );
     archive.file(
       'word/styles.xml',
-      '<w:styles xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:style w:type="paragraph" w:styleId="Notes"><w:rPr><w:vanish/></w:rPr></w:style></w:styles>',
+      '<w:styles xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:style w:type="paragraph" w:styleId="Notes"><w:rPr><w:vanish/></w:rPr></w:style><w:style w:type="paragraph" w:styleId="a1"><w:name w:val="heading 2"/></w:style><w:style w:type="paragraph" w:styleId="Title"><w:basedOn w:val="a1"/></w:style></w:styles>',
     );
     const path = file('odd.docx', await archive.generateAsync({ type: 'uint8array' }));
-    expect((await analyzeManuscriptFile(path)).fallbackContent.split('\n')).toEqual(
-      ['One two three', '漢', '<em>Four</em>', '', 'Five', 'Six'].map((text) => `<p>${text}</p>`),
-    );
+    expect((await analyzeManuscriptFile(path)).fallbackContent.split('\n')).toEqual([
+      ...['One two three', '漢', '<em>Four</em>', '', 'Five', 'Six'].map((text) => `<p>${text}</p>`),
+      '<h2>Ebb</h2>',
+    ]);
     expect(await docxToHtml(path)).toBe(
-      '<p>One two three</p><p>漢</p><p><em>Four</em></p><p></p><p>Five</p><p>Six</p>',
+      '<p>One two three</p><p>漢</p><p><em>Four</em></p><p></p><p>Five</p><p>Six</p><h2>Ebb</h2>',
     );
   });
 

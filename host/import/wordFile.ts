@@ -13,13 +13,13 @@ export const BLANK_LINE = '<p><br></p>';
  */
 export async function readWordFile(data: Buffer, styles: readonly string[] = []): Promise<string> {
   const { default: mammoth } = await import('mammoth'); // slow to load, and rarely needed
-  const { buffer, hiddenStyles } = await withPlainText(data);
+  const { buffer, styles: ownStyles } = await withPlainText(data);
   const { value } = await mammoth.convertToHtml(
     { buffer },
     {
       // Manuscripts underline what is to be printed in italics.
       styleMap: ['u => em', `highlight[color='${HIDDEN}'] => !`, ...styles],
-      transformDocument: (document) => withoutHidden(document, hiddenStyles),
+      transformDocument: (document) => withStyles(document, ownStyles),
       // A document may bring rules of its own, which can write any element.
       includeEmbeddedStyleMap: false,
       externalFileAccess: false,
@@ -46,7 +46,7 @@ const MOVED = /(<\/?w:)moveFrom\b/g;
 const HIDDEN = 'hidden';
 const VANISH = /<w:vanish\b(?! w:val="(?:0|false|off)")[^>]*>/g;
 
-async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; hiddenStyles: string[] }> {
+async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; styles: Styles }> {
   const archive = await openTexts(data);
   for (const part of archive.file(/^word\/(?:document|footnotes|endnotes)\d*\.xml$/)) {
     const stored = await part.async('string');
@@ -59,13 +59,36 @@ async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; hiddenStyl
       .replace(VANISH, `<w:highlight w:val="${HIDDEN}"/>`);
     archive.file(part.name, text);
   }
-  const styles = (await archive.file('word/styles.xml')?.async('string'))?.split('<w:style ') ?? [];
   return {
     buffer: await archive.generateAsync({ type: 'nodebuffer' }),
-    hiddenStyles: styles
-      .filter((style) => style.search(VANISH) >= 0)
-      .flatMap((style) => /w:styleId="([^"]+)"/.exec(style)?.[1] ?? []),
+    styles: readStyles((await archive.file('word/styles.xml')?.async('string')) ?? ''),
   };
+}
+
+interface Styles {
+  isHidden(id: string): boolean;
+  /** 1 to 9 for a heading; 10 says that it is none. */
+  levelOf(id: string): number | undefined;
+}
+
+/** What the converter doesn't know of them. Templates for novels have a "Chapter Title" that is based on a heading. */
+function readStyles(xml: string): Styles {
+  const styles = new Map(
+    xml
+      .split('<w:style ')
+      .slice(1)
+      .map((style) => [/w:styleId="([^"]+)"/.exec(style)?.[1] ?? '', style]),
+  );
+  const levelOf = (id: string, met: readonly string[] = []): number | undefined => {
+    const style = styles.get(id) ?? '';
+    const level = /<w:outlineLvl w:val="(\d)"/.exec(style)?.[1];
+    if (level) return Number(level) + 1;
+    const number = /<w:name w:val="heading (\d)"/i.exec(style)?.[1];
+    if (number) return Number(number);
+    const base = /<w:basedOn w:val="([^"]+)"/.exec(style)?.[1];
+    return base && !met.includes(base) ? levelOf(base, [...met, base]) : undefined;
+  };
+  return { isHidden: (id) => (styles.get(id) ?? '').search(VANISH) >= 0, levelOf: (id) => levelOf(id) };
 }
 
 /** The text of the longest novels takes a tenth of it, with all that a word processor writes around. */
@@ -101,15 +124,19 @@ interface WordElement {
 }
 
 /** A paragraph of nothing but hidden text goes with it: it would leave an empty line. */
-function withoutHidden(element: WordElement, hiddenStyles: readonly string[]): WordElement {
+function withStyles(element: WordElement, styles: Styles): WordElement {
   const isHidden = ({ type, styleId, highlight, children = [] }: WordElement): boolean =>
     highlight === HIDDEN ||
-    hiddenStyles.includes(styleId ?? '') ||
+    styles.isHidden(styleId ?? '') ||
     (type === 'paragraph' &&
       children.some(isHidden) &&
       children.every((child) => !child.children?.length || isHidden(child)));
-  const { children } = element;
+  const { type, styleId, children } = element;
   if (!children) return element;
-  const shown = children.filter((child) => !isHidden(child));
-  return { ...element, children: shown.map((child) => withoutHidden(child, hiddenStyles)) };
+  const level = type === 'paragraph' ? styles.levelOf(styleId ?? '') : undefined;
+  return {
+    ...element,
+    ...(level !== undefined && level <= 6 && { styleId: `Heading${level}` }),
+    children: children.filter((child) => !isHidden(child)).map((child) => withStyles(child, styles)),
+  };
 }
