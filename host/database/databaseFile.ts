@@ -62,14 +62,16 @@ async function refuseUnreadable(path: string, hasLog: boolean): Promise<void> {
 /** SQLite gets only what it finds sound, and what can't make it run on. */
 async function read(path: string, undone: Buffer | null): Promise<Rescue> {
   let problem: unknown;
-  try {
-    const database = undone ? MemoryDatabase.open(undone) : await openWhole(path);
-    const gaps = isSound(database) && markGaps(database);
-    if (gaps) return { database, damage: gaps.length ? 'passages-lost' : 'none', missing: gaps };
-    database.close();
-  } catch (error) {
-    problem = error;
-  }
+  // A journal that some other file has left here makes a ruin of this one.
+  for (const image of undone ? [undone, null] : [null])
+    try {
+      const database = image ? MemoryDatabase.open(image) : await openWhole(path);
+      const gaps = isSound(database) && markGaps(database);
+      if (gaps) return { database, damage: gaps.length ? 'passages-lost' : 'none', missing: gaps };
+      database.close();
+    } catch (error) {
+      problem = error;
+    }
   try {
     const { database, damage, missing } = rescue(undone ?? (await readFile(path)));
     const gaps = markGaps(database) ?? [];
