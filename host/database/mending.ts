@@ -147,13 +147,13 @@ function readTables(db: Database, pages: FilePages): Table[] {
     };
   });
   for (const table of tables) {
+    const isOurs = (row: StoredRow) => ownerOf(row, [table, ...tables]) === table;
+    // Those of an older version may fit nowhere.
+    const isStrange = (row: StoredRow) => table.isListed && !isPart(row.values) && !ownerOf(row, tables);
     const { rows, isWhole } = pages.tree(
       table.root,
       'table',
-      (found) =>
-        found.some((row) => ownerOf(row, [table, ...tables]) === table) ||
-        // Those of an older version may fit nowhere.
-        (table.isListed && !found.some((row) => isPart(row.values) || ownerOf(row, tables))),
+      (found) => !found.length || found.some(isOurs) || found.every(isStrange),
     );
     table.rows = rows;
     if (!rows.every((row) => isKnown(row, table))) table.known = null; // it is older, or that of another table
