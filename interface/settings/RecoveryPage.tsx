@@ -31,7 +31,7 @@ export function RecoveryPage({
   onRecovered(snapshot?: WorkspaceSnapshot): Promise<void> | void;
 }) {
   const { t, dateLocale } = useLocale();
-  const { status, awaited, isLooking, working, isEmptyArmed, armEmpty, ...recovery } =
+  const { status, active, awaited, isLooking, working, isEmptyArmed, armEmpty, ...recovery } =
     useRecovery(onRecovered);
 
   const reason = status?.startupError ?? errorMessage;
@@ -39,7 +39,9 @@ export function RecoveryPage({
     ? 'recovery.arriving'
     : awaited
       ? 'recovery.folderGone'
-      : (REASONS.find(([sign]) => sign.test(reason))?.[1] ?? 'recovery.safeReason');
+      : active?.isReadableInPart
+        ? 'recovery.damaged'
+        : (REASONS.find(([sign]) => sign.test(reason))?.[1] ?? 'recovery.safeReason');
   const candidates = (status?.candidates ?? []).filter(
     ({ state, isReadableInPart }) => state === 'nonempty' || state === 'empty' || isReadableInPart,
   );
@@ -65,7 +67,7 @@ export function RecoveryPage({
             <h1>{t(awaited ? 'recovery.waiting' : 'recovery.title', { appName: APP_NAME })}</h1>
             <p>
               {!isLooking &&
-                t(cause, { appName: APP_NAME, name: awaited?.label ?? '', path: awaited?.path ?? '' })}
+                t(cause, { appName: APP_NAME, name: active?.label ?? '', path: active?.path ?? '' })}
             </p>
           </div>
         </header>

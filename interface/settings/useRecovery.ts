@@ -106,7 +106,7 @@ export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promi
   const openBackups = () => run('folder', recovery.openBackupsFolder, () => {});
 
   return {
-    ...{ status, awaited, isLooking, working, isEmptyArmed, armEmpty },
+    ...{ status, active, awaited, isLooking, working, isEmptyArmed, armEmpty },
     ...{ tryAgain, openWorkspace, restoreBackup, rollBack, startEmpty, openBackups },
   };
 }

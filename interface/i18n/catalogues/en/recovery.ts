@@ -9,6 +9,8 @@ export const enRecovery = {
     'The workspace “{name}” is not there: {path}. If it is on another drive, connect the drive: {appName} then opens it by itself. A folder that was moved or renamed may be listed below; otherwise put it back in its place.',
   arriving:
     'The file of “{name}” is not all here yet: {path}. If a program synchronises this folder, it is probably still bringing the rest. Wait until it has finished: {appName} then opens the workspace by itself. A backup would bring back an older version of your texts.',
+  damaged:
+    'The disk has damaged the file of “{name}”, and some of its texts cannot be read any more. Open it below with all the others, and you will read what is missing. Or restore the latest backup: it holds your texts as they were on its day.',
   tryAgain: 'Try again',
   notYet: 'The workspace is not there yet, or not whole.',
   wholeAgain: 'Your workspace is whole again and opens as it is. No backup was needed.',
