@@ -2,7 +2,7 @@ import '../ui/theme/index.css';
 import { createRoot } from 'react-dom/client';
 import { getStoredLocale, LocaleProvider, loadLocale } from '../i18n';
 import { isThemeModeSelectable } from '../journey/themes/unlocks';
-import { followPausedFocus } from '../ui';
+import { followPausedFocus, holdStrayPresses } from '../ui';
 import { ThemeProvider } from '../ui/theme/ThemeProvider';
 import { ToastProvider } from '../ui/toasts';
 import { App } from './App';
@@ -37,4 +37,5 @@ Promise.all([connectHost(), texts]).then(
 );
 followPausedFocus();
 followLostFocus();
+holdStrayPresses();
 void fetchViews();

@@ -37,6 +37,7 @@ export {
 export { useOnce } from './once';
 export { EmptyState, PageHead, Skeleton } from './Page';
 export { type Place, Popup, PopupLayer, type PopupProps } from './Popup';
+export { holdStrayPresses } from './presses';
 export {
   getIssueSeverityClasses,
   STATUS_ICONS,

@@ -7,6 +7,7 @@ import {
   ConfirmDialog,
   Dialog,
   followPausedFocus,
+  holdStrayPresses,
   Menu,
   MenuItem,
   Popup,
@@ -213,3 +214,27 @@ test.each<[string, (remove: () => void) => ReactNode]>([
     expect(await pressed(2)).toEqual({ removed: 2, keepsFocus: false });
   },
 );
+
+test('the second press of a double click does nothing behind the dialog that the first one closed', async () => {
+  const deleted = vi.fn();
+  const page = (isOpen: boolean) => (
+    <>
+      <Button onClick={deleted}>Delete</Button>
+      {isOpen && <Dialog title="Leave?" actions={<Button>Discard</Button>} />}
+    </>
+  );
+  onTestFinished(holdStrayPresses());
+  const press = (name: string, detail: number) =>
+    act(async () => {
+      for (const type of ['mousedown', 'click'])
+        button(name).dispatchEvent(new MouseEvent(type, { detail, bubbles: true, cancelable: true }));
+    });
+  await drawPage(page(true));
+  await press('Discard', 1);
+  await redraw(page(false));
+  await press('Delete', 2);
+  expect(deleted).not.toHaveBeenCalled();
+  await press('Delete', 1);
+  await press('Delete', 2);
+  expect(deleted).toHaveBeenCalledTimes(2);
+});

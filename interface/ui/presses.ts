@@ -14,3 +14,26 @@ export function useOwnPresses() {
   };
   return { onMouseDownCapture: hold, onClickCapture: hold };
 }
+
+/**
+ * What closes under the first press of a double click leaves the second one to whatever lay behind it: there it would
+ * press a button that nobody meant, or select the page. Answers how to stop.
+ */
+export function holdStrayPresses(): () => void {
+  let pressed: Element | null = null;
+  const hold = (event: MouseEvent) => {
+    const { target, detail, type } = event;
+    // The button rather than its icon, which may be another one after the press.
+    if (detail < 2 && type === 'mousedown' && target instanceof Element)
+      pressed = target.closest('button, a') ?? target;
+    if (detail < 2 || !pressed || pressed.isConnected) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  document.addEventListener('mousedown', hold, true);
+  document.addEventListener('click', hold, true);
+  return () => {
+    document.removeEventListener('mousedown', hold, true);
+    document.removeEventListener('click', hold, true);
+  };
+}

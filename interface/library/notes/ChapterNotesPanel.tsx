@@ -6,7 +6,7 @@ import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { getNoteParent } from '../../session/documentList';
 import type { SessionCallbacks } from '../../session/pageProperties';
-import { Button, SegmentedControl } from '../../ui';
+import { Button, SegmentedControl, useOpener } from '../../ui';
 import styles from './ChapterNotesPanel.module.css';
 import { NewNoteForm } from './NewNoteForm';
 import { NoteEditor } from './NoteEditor';
@@ -42,6 +42,7 @@ function NotesBeside({
   const t = useTranslation();
   const [isActiveUnsaved, setIsActiveUnsaved] = useState(false);
   const { notes, active, isFormOpen, setIsFormOpen, isBusy, ...rail } = useRailNotes(panel, scope, setScope);
+  const opener = useOpener(isFormOpen);
   const book = useMemo(() => {
     const found = documentIndex(documents)(bookId ?? '');
     return found?.type === 'manuscript' ? found : null;
@@ -62,6 +63,7 @@ function NotesBeside({
       <header>
         <h2>{t('ai.rightSidebar.notes')}</h2>
         <Button
+          ref={opener}
           size="small"
           tone="plain"
           icon={Plus}

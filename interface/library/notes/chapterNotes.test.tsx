@@ -116,6 +116,9 @@ test.each([
 test('a note is made for another chapter, written and deleted', async () => {
   await drawPage(<Notes />);
   await click(button('New note'));
+  await click(button('Cancel'));
+  expect(document.activeElement).toBe(button('New note'));
+  await click(button('New note'));
   await enter(field('Attach new note to'), 'Flood');
   await click(button('Create note'));
   expect([document.activeElement, title().value]).toEqual([title(), 'New Note']);
