@@ -21,7 +21,7 @@ export function useOwnPresses() {
  */
 export function holdStrayPresses(): () => void {
   let pressed: Element | null = null;
-  const hold = (event: MouseEvent) => {
+  const hold = (event: globalThis.MouseEvent) => {
     const { target, detail, type } = event;
     // The button rather than its icon, which may be another one after the press.
     if (detail < 2 && type === 'mousedown' && target instanceof Element)
