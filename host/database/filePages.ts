@@ -213,14 +213,14 @@ export class FilePages {
     const first = page.readUInt32BE(end);
     const rest = this.#scraps ? this.#mend(this.#scraps, first, count) : this.#follow(first, count);
     if (!rest) return null;
-    const parts = [page.subarray(begin, end), this.#text(rest)];
-    return rest.length < count ? Buffer.concat([...parts, GAP]) : Buffer.concat(parts).subarray(0, length);
+    const content = Buffer.concat([page.subarray(begin, end), rest]);
+    return rest.length < count * (this.#usable - 4) ? content : content.subarray(0, length);
   }
 
   #text = (numbers: number[]): Buffer =>
     Buffer.concat(numbers.map((number) => this.#page(number).subarray(4, this.#usable)));
 
-  #follow(first: number, count: number): number[] | null {
+  #follow(first: number, count: number): Buffer | null {
     const found: number[] = [];
     let next = first;
     while (found.length < count && next > 0 && next <= this.#count && !this.#taken.has(next)) {
@@ -228,21 +228,31 @@ export class FilePages {
       found.push(next);
       next = this.#page(next).readUInt32BE(0);
     }
-    if (found.length === count && next === 0) return found; // else it goes on in a text that is longer
+    if (found.length === count && next === 0) return this.#text(found); // else it goes on in a text that is longer
     for (const number of found) this.#taken.delete(number);
     return null;
   }
 
-  /** The lost page said where the text goes on: what is exactly as long as the rest, and most likely behind it, is that. */
-  #mend(scraps: Map<number, number[]>, first: number, count: number): number[] {
-    const start = scraps.get(first) ?? [];
+  /**
+   * The lost page said where the text goes on: what is exactly as long as the rest, and most likely behind it, is that.
+   * A page that is lost leaves a gap; where there is none, the place is marked by one.
+   */
+  #mend(scraps: Map<number, number[]>, first: number, count: number): Buffer {
+    const start = (scraps.get(first) ?? []).slice(0, count);
     scraps.delete(first);
     const fitting = [...scraps].filter(([, scrap]) => scrap.length === count - start.length);
-    const next = (start.at(-1) ?? first) + 1;
+    const last = start.at(-1);
+    const next = (last ?? first) + 1;
     const [head, rest] =
       fitting.find(([number]) => number === next) ?? (fitting.length === 1 ? fitting : [])[0] ?? [];
-    if (head) scraps.delete(head);
-    return [...start, ...(rest ?? [])].slice(0, count);
+    const text = this.#text([...start, ...(rest ?? [])]);
+    if (start.length === count) return text;
+    if (!head) return Buffer.concat([text, GAP]);
+    scraps.delete(head);
+    const hasGap = last !== undefined && this.#page(last).readUInt32BE(0) === 0;
+    return hasGap
+      ? text
+      : text.fill(GAP, start.length * (this.#usable - 4), start.length * (this.#usable - 4) + GAP.length);
   }
 }
 

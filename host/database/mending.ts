@@ -210,6 +210,7 @@ export function holdsRowsAlone(sql: string): boolean {
 }
 
 function insert(db: Database, { name, columns, torn }: Table, { values }: StoredRow): void {
+  const before = db.changes;
   let isTorn = false;
   const row = columns.flatMap((column, i): [string, Value][] => {
     const definition = TABLES[name]?.[column];
@@ -225,7 +226,7 @@ function insert(db: Database, { name, columns, torn }: Table, { values }: Stored
     Object.fromEntries(row.map(([column, value]) => [`:${column}`, value])),
   );
   const { title, name: called } = Object.fromEntries(row);
-  if (isTorn) torn.push(String(title || called || MARK.trim()));
+  if (isTorn && db.changes > before) torn.push(String(title || called || MARK.trim()));
 }
 
 /** What is left of chapters whose beginning is lost, with their titles and places, comes into a book of its own. */
@@ -260,7 +261,9 @@ function takeLooseRows(db: Database, loose: StoredRow[], tables: Table[]): void 
     if (!table || table.isWhole || (table.known && !isKnown(row, table))) return [];
     return { table, row, time: String(row.values[table.columns.indexOf('updated_at')] ?? '') };
   });
-  for (const { table, row } of placed.sort((one, other) => (one.time < other.time ? 1 : -1))) {
+  for (const { table, row } of placed.sort(
+    (one, other) => Number(one.time < other.time) - Number(one.time > other.time),
+  )) {
     insert(db, table, row);
     table.rows.push(row);
   }
