@@ -16,16 +16,14 @@ export function useOwnPresses() {
 }
 
 /**
- * What closes under the first press of a double click leaves the second one to whatever lay behind it: there it would
- * press a button that nobody meant, or select the page. Answers how to stop.
+ * A dialog or a menu that closes under the first press of a double click leaves the second one to whatever lay behind
+ * it: there it would press a button that nobody meant, or select the page. Answers how to stop.
  */
 export function holdStrayPresses(): () => void {
   let pressed: Element | null = null;
   const hold = (event: globalThis.MouseEvent) => {
     const { target, detail, type } = event;
-    // The button rather than its icon, which may be another one after the press.
-    if (detail < 2 && type === 'mousedown' && target instanceof Element)
-      pressed = target.closest('button, a') ?? target;
+    if (detail < 2 && type === 'mousedown') pressed = (target as Element).closest('[data-layer]');
     if (detail < 2 || !pressed || pressed.isConnected) return;
     event.preventDefault();
     event.stopPropagation();
