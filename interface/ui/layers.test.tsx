@@ -215,12 +215,22 @@ test.each<[string, (remove: () => void) => ReactNode]>([
   },
 );
 
-test('the second press of a double click does nothing behind the dialog that the first one closed', async () => {
-  const deleted = vi.fn();
-  const page = (isOpen: boolean) => (
+test('the second press of a double click is only for what the first one was meant for', async () => {
+  const pressed: string[] = [];
+  const page = (...names: string[]) =>
+    names.map((name) => (
+      <Button
+        key={name}
+        tone={name.startsWith('Close') ? 'plain' : 'ghost'}
+        onClick={() => pressed.push(name)}
+      >
+        {name}
+      </Button>
+    ));
+  const asking = (
     <>
-      <Button onClick={deleted}>Delete</Button>
-      {isOpen && <Dialog title="Leave?" actions={<Button>Discard</Button>} />}
+      {page('Delete')}
+      <Dialog title="Leave?" actions={<Button>Discard</Button>} />
     </>
   );
   onTestFinished(holdStrayPresses());
@@ -229,12 +239,20 @@ test('the second press of a double click does nothing behind the dialog that the
       for (const type of ['mousedown', 'click'])
         button(name).dispatchEvent(new MouseEvent(type, { detail, bubbles: true, cancelable: true }));
     });
-  await drawPage(page(true));
-  await press('Discard', 1);
-  await redraw(page(false));
-  await press('Delete', 2);
-  expect(deleted).not.toHaveBeenCalled();
-  await press('Delete', 1);
-  await press('Delete', 2);
-  expect(deleted).toHaveBeenCalledTimes(2);
+  /** What lies under the pointer after the first press gets the second one. */
+  const pressTwice = async (first: ReactNode, name: string, second: ReactNode, behind: string) => {
+    pressed.length = 0;
+    await drawPage(first);
+    await press(name, 1);
+    await redraw(second);
+    await press(behind, 2);
+    return [...pressed];
+  };
+  expect(await pressTwice(asking, 'Discard', page('Delete'), 'Delete')).toEqual([]);
+  expect(await pressTwice(page('Close a card'), 'Close a card', page('Delete'), 'Delete')).toEqual([
+    'Close a card',
+  ]);
+  const messages = ['Close one', 'Close two'];
+  expect(await pressTwice(page(...messages), 'Close one', page('Close two'), 'Close two')).toEqual(messages);
+  expect(await pressTwice(page('Next'), 'Next', page('Next'), 'Next')).toEqual(['Next', 'Next']);
 });

@@ -15,16 +15,26 @@ export function useOwnPresses() {
   return { onMouseDownCapture: hold, onClickCapture: hold };
 }
 
+const CONTROL = 'button, a';
+
 /**
- * A dialog or a menu that closes under the first press of a double click leaves the second one to whatever lay behind
- * it: there it would press a button that nobody meant, or select the page. Answers how to stop.
+ * What goes under the first press of a double click, a dialog or a card that opens a page, leaves the second one to
+ * whatever lies there then: it would press a button that nobody meant, or select the page. Who clears messages or tags
+ * one by one presses the same kind of button each time, and goes on. Answers how to stop.
  */
 export function holdStrayPresses(): () => void {
-  let pressed: Element | null = null;
+  let layer: Element | null = null;
+  let control: Element | null = null;
   const hold = (event: globalThis.MouseEvent) => {
-    const { target, detail, type } = event;
-    if (detail < 2 && type === 'mousedown') pressed = (target as Element).closest('[data-layer]');
-    if (detail < 2 || !pressed || pressed.isConnected) return;
+    const target = event.target as Element;
+    if (event.detail < 2) {
+      if (event.type !== 'mousedown') return;
+      layer = target.closest('[data-layer]');
+      control = target.closest(CONTROL);
+      return;
+    }
+    const isNextOne = target.closest(CONTROL)?.className === control?.className;
+    if (layer?.isConnected !== false && (control?.isConnected !== false || isNextOne)) return;
     event.preventDefault();
     event.stopPropagation();
   };
