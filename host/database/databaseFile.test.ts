@@ -42,8 +42,8 @@ beforeAll(async () => {
     for (let number = 1; number <= CHAPTERS + 1; number++) {
       const row = { ':id': `c${number}`, ':title': `Chapter ${number}`, ':text': textOf(number) };
       db.run(
-        `INSERT INTO documents (id, project_id, parent_id, type, title, content, created_at, updated_at)
-         VALUES (:id, 'p', 'book', 'chapter', :title, :text, '2024', '2024')`,
+        `INSERT INTO documents (id, project_id, parent_id, type, title, content, created_at, updated_at, sort_order)
+         SELECT :id, 'p', 'book', 'chapter', :title, :text, '2024', '2024', count(*) FROM documents`,
         row,
       );
       db.run("INSERT INTO document_revisions VALUES (:id, :id, 'p', :title, :text, 0, '2024')", row);
@@ -228,6 +228,18 @@ describe('of a damaged library', () => {
       expect(isSound).toBe(true);
       expect(whole + others).toBeGreaterThan(CHAPTERS - 5);
     }
+  });
+
+  test('a chapter that has lost its end stays where it stood', async () => {
+    lose(pageOf('documents', 'overflow'), 'whole');
+    const { database } = await openLibraryFile(file);
+    const chapters = database.rows(
+      "SELECT sort_order FROM documents WHERE parent_id = 'book' ORDER BY rowid",
+    );
+    const places = chapters.map(({ sort_order }) => Number(sort_order));
+    expect(places).toEqual([...places].sort((one, other) => one - other));
+    expect(places[0]).toBeGreaterThan(0);
+    database.close();
   });
 
   test('nothing is lost with any index', async () => {

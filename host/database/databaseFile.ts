@@ -2,8 +2,9 @@ import { existsSync, statSync } from 'node:fs';
 import { open, readFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
+import { holdsRowsAlone } from './fileTables';
 import { markGaps } from './gaps';
-import { holdsRowsAlone, isCutOff, isWhole, type Rescue, rescue, TEXTS_LOST } from './mending';
+import { isCutOff, isWhole, type Rescue, rescue, TEXTS_LOST } from './mending';
 import { readRegularFile, requireRegularFile } from './regularFile';
 import { dropForeignTriggers } from './schema/apply';
 

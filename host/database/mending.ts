@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import { say } from '../shell/language';
-import { type Database, MemoryDatabase, type Value } from './engine';
+import { type Database, MemoryDatabase, type Row, type Value } from './engine';
 import { FilePages, type StoredRow } from './filePages';
-import { GAP, inPlaceOf, MARK, MOMENTS, readable } from './gaps';
+import { isKnown, isPart, ownerOf, readTables, type Table } from './fileTables';
+import { GAP, inPlaceOf, MARK, readable } from './gaps';
 import { applySchema } from './schema/apply';
 import { forgetLostReferences, HISTORY, imageColumns, tieLooseEnds } from './schema/references';
 import { TABLES } from './schema/tables';
@@ -39,22 +40,6 @@ export interface Rescue {
   missing: string[];
 }
 
-interface Table {
-  name: string;
-  /** In the order in which its rows hold them. */
-  columns: string[];
-  rows: StoredRow[];
-  /** The first values of the rows that its index knows, by their numbers; null where that is damaged too. */
-  known: Map<number, Value> | null;
-  /** Where its pages begin; 0 when nothing says it. */
-  root: number;
-  isWhole: boolean;
-  /** What the rows are called of which a part is gone. */
-  torn: string[];
-  /** Whether the file knows its name. */
-  isListed: boolean;
-}
-
 /**
  * A new database with every row of our own tables that a damaged or foreign file still holds. Nothing of the file runs:
  * its rows come from its pages, and all else is our own. Fails when it holds no library.
@@ -86,6 +71,7 @@ const BESIDE_TEXTS = [
 ];
 
 function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
+  const began = new Date().toISOString();
   applySchema(db);
   const pages = new FilePages(file);
   const tables = readTables(db, pages);
@@ -109,6 +95,8 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
   if (lost.every(({ name }) => HISTORY.includes(name))) forgetLostReferences(db, imageColumns);
   else tieLooseEnds(db);
   const torn = tables.flatMap((table) => (BESIDE_TEXTS.includes(table.name) ? [] : table.torn));
+  // Their dates were lost too, and are new ones.
+  for (const row of torn) if (String(row.created_at) >= began) putInPlace(db, row);
   const isBeside = lost.every(({ name }) => BESIDE_TEXTS.includes(name));
   return {
     damage: !isBeside
@@ -118,95 +106,11 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
         : lost.length
           ? 'history-lost'
           : 'mended',
-    missing: [...(documents ? titlesOf(db, documents) : []), ...torn],
+    missing: [
+      ...(documents ? titlesOf(db, documents) : []),
+      ...torn.map(({ title, name }) => String(title || name || MARK.trim())),
+    ],
   };
-}
-
-function readTables(db: Database, pages: FilePages): Table[] {
-  const layout = pages.tree(1, 'table', (rows) => rows.every(({ values }) => isPart(values)));
-  const parts = new Map(
-    layout.rows.flatMap(({ values: [type, name, , root, sql] }) =>
-      root ? [[name, { type, root: Number(root), sql: String(sql) }]] : [],
-    ),
-  );
-  const rootOf = (name: string) =>
-    db.number('SELECT rootpage FROM sqlite_master WHERE name = :name', { ':name': name });
-  const tables = Object.entries(TABLES).map(([name, definitions]): Table => {
-    const part = parts.get(name);
-    const index = pages.tree(parts.get(`sqlite_autoindex_${name}_1`)?.root ?? 0, 'index');
-    return {
-      name,
-      columns: (part && columnsIn(name, part.sql)) ?? Object.keys(definitions),
-      rows: [],
-      known: index.isWhole ? new Map(index.rows.map(({ at, values }) => [at, values[0] ?? null])) : null,
-      // Without its name it may still lie where it does in every new library. Else its pages are found later.
-      root: part?.root ?? (layout.isWhole ? 0 : rootOf(name)),
-      isWhole: layout.isWhole,
-      torn: [],
-      isListed: part !== undefined,
-    };
-  });
-  for (const table of tables) {
-    const isOurs = (row: StoredRow) => ownerOf(row, [table, ...tables]) === table;
-    // Those of an older version may fit nowhere.
-    const isStrange = (row: StoredRow) => table.isListed && !isPart(row.values) && !ownerOf(row, tables);
-    const { rows, isWhole } = pages.tree(
-      table.root,
-      'table',
-      (found) => !found.length || found.some(isOurs) || found.every(isStrange),
-    );
-    table.rows = rows;
-    if (!rows.every((row) => isKnown(row, table))) table.known = null; // it is older, or that of another table
-    if (table.isListed) table.isWhole = isWhole && (table.known?.size ?? 0) <= rows.length;
-  }
-  // Nothing of the others is ours.
-  for (const [name, { type, root }] of parts)
-    if (type === 'index' || !TABLES[String(name)]) pages.tree(root, type === 'index' ? 'index' : 'table');
-  return tables;
-}
-
-/** A line of the list that every database begins with. */
-const isPart = ([type, , , root, , ...others]: Value[]): boolean =>
-  ['table', 'index', 'view', 'trigger'].includes(String(type)) && typeof root === 'number' && !others.length;
-
-const isKnown = ({ at, values }: StoredRow, { known }: Table): boolean => known?.get(at) === values[0];
-
-/** A row on its own doesn't say to which table it belongs: an index may know it, and each table has its own pattern. */
-function ownerOf(row: StoredRow, tables: Table[]): Table | undefined {
-  const fitting = tables.filter((table) => fits(table, row.values));
-  return (
-    fitting.find((table) => isKnown(row, table)) ??
-    fitting.find(({ columns }) => columns.length === row.values.length) ??
-    fitting[0] ??
-    tables.find((table) => isKnown(row, table)) // a part of it is lost
-  );
-}
-
-/** Older versions had them in another order. Null for what is no such table. */
-function columnsIn(table: string, sql: string): string[] | null {
-  if (!holdsRowsAlone(sql)) return null;
-  const db = MemoryDatabase.empty();
-  try {
-    db.run(sql);
-    const columns = db.rows(`PRAGMA table_info(${table})`);
-    return columns.length ? columns.map(({ name }) => String(name)) : null;
-  } catch {
-    return null;
-  } finally {
-    db.close();
-  }
-}
-
-/** Whether a part of a library is a table or an index without any expression: one that a stranger wrote may never end. */
-export function holdsRowsAlone(sql: string): boolean {
-  const plain = sql
-    .replace(/'[^']*'|"[^"]*"|`[^`]*`|\[[^\]]*\]/g, 'x')
-    .replace(/\s+/g, ' ')
-    .replace(/CHECK ?\( ?\w+ IN ?\([\w, ]*\) ?\)/gi, ''); // one of a few values
-  return (
-    /^CREATE (TABLE |(UNIQUE )?INDEX [^()]*\([\w, ]*\)$)/i.test(plain) &&
-    !/\b(AS|CHECK|SELECT|LIKE|GLOB|CONFLICT)\b|DEFAULT ?\(|;|--|\/\*/i.test(plain)
-  );
 }
 
 function insert(db: Database, { name, columns, torn }: Table, { values }: StoredRow): void {
@@ -216,7 +120,7 @@ function insert(db: Database, { name, columns, torn }: Table, { values }: Stored
     const definition = TABLES[name]?.[column];
     if (!definition) return [];
     const value = column === 'content' ? (values[i] ?? null) : readable(column, values[i] ?? null);
-    isTorn ||= value !== (values[i] ?? null);
+    isTorn ||= value !== (values[i] ?? null) || String(value).includes('\0');
     if (value !== null || (values[i] === null && !definition.includes('NOT NULL'))) return [[column, value]];
     // The row was cut off, or an older version needed no value here.
     return /NOT NULL(?!.*DEFAULT)/.test(definition) ? [[column, inPlaceOf(column) ?? '']] : [];
@@ -225,9 +129,18 @@ function insert(db: Database, { name, columns, torn }: Table, { values }: Stored
     `INSERT OR IGNORE INTO ${name} (${row.map(([column]) => column)}) VALUES (${row.map(([column]) => `:${column}`)})`,
     Object.fromEntries(row.map(([column, value]) => [`:${column}`, value])),
   );
-  const { title, name: called } = Object.fromEntries(row);
-  if (isTorn && db.changes > before) torn.push(String(title || called || MARK.trim()));
+  if (isTorn && db.changes > before) torn.push(Object.fromEntries(row));
 }
+
+/** Behind a text lie its length and its place in the book: most likely after what was written before it. */
+const putInPlace = (db: Database, { id = null, content = null }: Row): void =>
+  db.run(
+    `UPDATE documents SET word_count = :words, sort_order = coalesce((
+         SELECT max(sort_order) FROM documents AS earlier
+         WHERE earlier.parent_id = documents.parent_id AND earlier.rowid < documents.rowid), 0)
+       WHERE id = :id`,
+    { ':id': id, ':words': countWordsOfHtml(String(content)) },
+  );
 
 /** What is left of chapters whose beginning is lost, with their titles and places, comes into a book of its own. */
 function addTexts(db: Database, texts: string[]): void {
@@ -276,26 +189,6 @@ const removeDeleted = (db: Database): void =>
       SELECT 1 FROM activity_events WHERE document_id = documents.id AND kind = 'deleted' AND restored_at IS NULL
         AND activity_events.created_at >= documents.updated_at
     )`);
-
-function fits({ name, columns }: Pick<Table, 'name' | 'columns'>, values: Value[]): boolean {
-  const definitions = TABLES[name] ?? {};
-  return (
-    values.length <= columns.length &&
-    columns.every((column, i) => {
-      const definition = definitions[column] ?? '';
-      const value = values[i];
-      if (value === undefined && MOMENTS.includes(column)) return true;
-      if (value === undefined) return !/PRIMARY KEY|NOT NULL(?!.*DEFAULT)/.test(definition);
-      if (value === null) return !/PRIMARY KEY|NOT NULL/.test(definition);
-      if (!definition.startsWith('TEXT')) return typeof value === 'number';
-      if (typeof value !== 'string') return false;
-      if (/^id$|_id$/.test(column) && /\s/.test(value)) return false;
-      if (column.endsWith('_at')) return /^\d{4}/.test(value);
-      if (column.endsWith('_path')) return /[\\/]/.test(value);
-      return !definition.includes("'{}'") || /^(\{.*\})?$/s.test(value);
-    })
-  );
-}
 
 /** A chapter is shown in its book, and a book in its project: what has lost them would be there and not be seen. */
 function giveLostOwners(db: Database): void {
