@@ -16,6 +16,9 @@ export function useOwnPresses() {
 }
 
 const CONTROL = 'button, a';
+/** A list stays, hidden, while one of its records is shown. */
+const isGone = (element: Element | null): boolean =>
+  element !== null && (!element.isConnected || element.closest('[hidden]') !== null);
 
 /**
  * What goes under the first press of a double click, a dialog or a card that opens a page, leaves the second one to
@@ -34,7 +37,7 @@ export function holdStrayPresses(): () => void {
       return;
     }
     const isNextOne = target.closest(CONTROL)?.className === control?.className;
-    if (layer?.isConnected !== false && (control?.isConnected !== false || isNextOne)) return;
+    if (!isGone(layer) && (!isGone(control) || isNextOne)) return;
     event.preventDefault();
     event.stopPropagation();
   };

@@ -183,7 +183,7 @@ export class ReferencesScreen extends HeldDraft {
   };
 
   sayUnsaved = (): void => {
-    this.store.setState({ error: 'storyBible.locations.unsavedMessage' });
+    this.store.setState({ error: 'common.saveBeforeClosing' });
     this.around?.focusContent();
   };
 

@@ -144,7 +144,7 @@ export class ItemsScreen extends HeldDraft {
   };
 
   sayUnsaved = (): void => {
-    this.store.setState({ error: 'storyBible.locations.unsavedMessage' });
+    this.store.setState({ error: 'common.saveBeforeClosing' });
   };
 
   chooseScope = (scope: string): void => {
