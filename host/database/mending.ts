@@ -8,6 +8,7 @@ import { GAP, inPlaceOf, MARK, readable } from './gaps';
 import { applySchema } from './schema/apply';
 import { forgetLostReferences, HISTORY, imageColumns, tieLooseEnds } from './schema/references';
 import { TABLES } from './schema/tables';
+import { dropUnsoundTags } from './tags/integrity';
 
 /** From nothing to the worst. A text with a gap is a lost passage; a record that is gone is a lost text. */
 export type Damage = 'none' | 'mended' | 'history-lost' | 'passages-lost' | 'texts-lost';
@@ -92,7 +93,9 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
     throw new Error('No text can be read any more.');
   if (documents) addTexts(db, loose.texts);
   giveLostOwners(db);
-  if (lost.every(({ name }) => HISTORY.includes(name))) forgetLostReferences(db, imageColumns);
+  const isTorn = tables.some((table) => table.torn.length > 0);
+  if (isTorn) dropUnsoundTags(db);
+  if (!isTorn && lost.every(({ name }) => HISTORY.includes(name))) forgetLostReferences(db, imageColumns);
   else tieLooseEnds(db);
   const torn = tables.flatMap((table) => (BESIDE_TEXTS.includes(table.name) ? [] : table.torn));
   // Their dates were lost too, and are new ones.
@@ -103,7 +106,7 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
       ? 'texts-lost'
       : torn.length
         ? 'passages-lost'
-        : lost.length
+        : lost.length || isTorn
           ? 'history-lost'
           : 'mended',
     missing: [
@@ -116,15 +119,19 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
 function insert(db: Database, { name, columns, torn }: Table, { values }: StoredRow): void {
   const before = db.changes;
   let isTorn = false;
+  let hasLostId = false;
   const row = columns.flatMap((column, i): [string, Value][] => {
     const definition = TABLES[name]?.[column];
     if (!definition) return [];
     const value = column === 'content' ? (values[i] ?? null) : readable(column, values[i] ?? null);
     isTorn ||= value !== (values[i] ?? null) || String(value).includes('\0');
+    if (/^id$|_id$/.test(column) && /PRIMARY KEY|NOT NULL/.test(definition))
+      hasLostId ||= value === null || value !== values[i];
     if (value !== null || (values[i] === null && !definition.includes('NOT NULL'))) return [[column, value]];
     // The row was cut off, or an older version needed no value here.
     return /NOT NULL(?!.*DEFAULT)/.test(definition) ? [[column, inPlaceOf(column) ?? '']] : [];
   });
+  if (hasLostId && BESIDE_TEXTS.includes(name)) return void torn.push({}); // nobody knows what it belonged to
   db.run(
     `INSERT OR IGNORE INTO ${name} (${row.map(([column]) => column)}) VALUES (${row.map(([column]) => `:${column}`)})`,
     Object.fromEntries(row.map(([column, value]) => [`:${column}`, value])),

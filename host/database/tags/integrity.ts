@@ -33,6 +33,23 @@ function isSound(db: Database): boolean {
   }
 }
 
+/** For a library that a disk has damaged: half a tag would keep all of it closed. */
+export function dropUnsoundTags(db: Database): void {
+  const breaks = (rule: (row: Row) => boolean) => (row: Row) => {
+    try {
+      return !rule(row);
+    } catch {
+      return true;
+    }
+  };
+  for (const { at = null } of db.rows('SELECT rowid AS at, * FROM tags').filter(breaks(isSoundTag)))
+    db.run('DELETE FROM tags WHERE rowid = :at', { ':at': at });
+  for (const { at = null } of db
+    .rows('SELECT rowid AS at, * FROM tag_assignments')
+    .filter(breaks(isSoundAssignment)))
+    db.run('DELETE FROM tag_assignments WHERE rowid = :at', { ':at': at });
+}
+
 function isSoundTag(tag: Row): boolean {
   const { name, normalizedName } = normalizeTagName(tag.name);
   tagId(tag.id);
