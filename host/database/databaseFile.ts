@@ -6,7 +6,8 @@ import { holdsRowsAlone } from './fileTables';
 import { markGaps } from './gaps';
 import { isCutOff, isWhole, type Rescue, rescue, TEXTS_LOST } from './mending';
 import { readRegularFile, requireRegularFile } from './regularFile';
-import { dropForeignTriggers } from './schema/apply';
+import { applySchema, dropForeignTriggers } from './schema/apply';
+import { dropUnsoundTags, validateTagIntegrity } from './tags/integrity';
 
 /** What a library's file gave. The database is free of the damage, and the caller's own, who closes it. */
 export interface LibraryFile extends Rescue {
@@ -19,6 +20,19 @@ export function withAllTexts(file: LibraryFile): LibraryFile {
   if (file.damage !== 'texts-lost') return file;
   file.database.close();
   throw new Error(TEXTS_LOST);
+}
+
+/** For whom a part is enough. One tag that a disk has damaged would keep all of the library closed. */
+export function withSoundTags(file: LibraryFile): LibraryFile {
+  const { database, damage } = file;
+  try {
+    validateTagIntegrity(database);
+    return file;
+  } catch {
+    applySchema(database);
+    dropUnsoundTags(database);
+    return { ...file, damage: damage === 'none' || damage === 'mended' ? 'history-lost' : damage };
+  }
 }
 
 /**

@@ -8,13 +8,17 @@ import { GAP, inPlaceOf, MARK, readable } from './gaps';
 import { applySchema } from './schema/apply';
 import { forgetLostReferences, HISTORY, imageColumns, tieLooseEnds } from './schema/references';
 import { TABLES } from './schema/tables';
-import { dropUnsoundTags } from './tags/integrity';
+import { dropUnsoundTags, TAGS_UNSOUND } from './tags/integrity';
 
 /** From nothing to the worst. A text with a gap is a lost passage; a record that is gone is a lost text. */
 export type Damage = 'none' | 'mended' | 'history-lost' | 'passages-lost' | 'texts-lost';
 
 /** What is said of a library that can be read only in part. */
 export const TEXTS_LOST = 'The library has lost a part of its texts.';
+
+/** Whether a library that is refused for this opens all the same for whom a part is enough. */
+export const isReadableInPart = (error: string | undefined): boolean =>
+  error === TEXTS_LOST || error === TAGS_UNSOUND;
 
 /** How long a database file was when it was written, from its first 100 bytes. A copy that was cut off is shorter. */
 export function wholeSize(start: Buffer): number {

@@ -11,6 +11,7 @@ import {
   openLibraryFile,
   unfinishedChanges,
   withAllTexts,
+  withSoundTags,
 } from './databaseFile';
 import { MemoryDatabase } from './engine';
 import { CHANGED_ELSEWHERE_PREFIX, DAMAGED_PREFIX, keepDatabaseFile, timestampSlug } from './keptCopies';
@@ -69,7 +70,7 @@ export class WorkspaceFile {
   /** A database with what the file holds now. Where texts are lost, it opens only for whom a part is enough. */
   async open(takesPart = false): Promise<MemoryDatabase> {
     const found = await openLibraryFile(this.path);
-    const { database, version, damage, missing } = takesPart ? found : withAllTexts(found);
+    const { database, version, damage, missing } = takesPart ? withSoundTags(found) : withAllTexts(found);
     this.#version = version;
     this.#mark = newMark();
     this.#damage = { damage, missing };

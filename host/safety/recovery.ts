@@ -5,7 +5,7 @@ import type { ActionAnswer, RecoveryCandidate, RecoveryStatus } from '../../shar
 import { normalizeEditorLinkHref } from '../../shared/text/links';
 import { isArriving } from '../database/databaseFile';
 import { CHANGED_ELSEWHERE_PREFIX, DAMAGED_PREFIX, timeOfBackup } from '../database/keptCopies';
-import { TEXTS_LOST } from '../database/mending';
+import { isReadableInPart } from '../database/mending';
 import { findSilent, isHere } from '../database/registry/silentFolders';
 import { normalizeWorkspacePath, pathsMatch } from '../database/registry/workspacePaths';
 import { besideHost } from './besideHost';
@@ -50,7 +50,6 @@ export async function scanRecoveryCandidates(userDataPath: string): Promise<Reco
     const label = String(names[normalizeWorkspacePath(resolved)] ?? '').trim() || basename(resolved);
     const backups = isHere(resolved) ? await listBackups(resolved) : [];
     const mtime = isHere(resolved) ? modifiedAt(resolved) : null;
-    const isReadableInPart = error === TEXTS_LOST;
     const isOnItsWay =
       state === 'corrupted' && (await isArriving(databaseFilePath(resolved)).catch(() => false));
     candidates.push({
@@ -59,7 +58,7 @@ export async function scanRecoveryCandidates(userDataPath: string): Promise<Reco
       label,
       state,
       hasUserData,
-      isReadableInPart,
+      isReadableInPart: isReadableInPart(error),
       isArriving: isOnItsWay,
       signals,
       backups,

@@ -1,6 +1,6 @@
 import { type Stats, statSync } from 'node:fs';
-import { openLibraryFile, withAllTexts } from '../database/databaseFile';
-import { TEXTS_LOST } from '../database/mending';
+import { openLibraryFile, withAllTexts, withSoundTags } from '../database/databaseFile';
+import { isReadableInPart } from '../database/mending';
 import { verifyNativeDirectory } from './bundle';
 import { assertDatabase } from './bundleDatabase';
 import { databaseFilePath } from './places';
@@ -48,7 +48,7 @@ async function problemOfFile(path: string, size: number, takesPart?: boolean): P
   if (size === 0) return 'Backup database file is empty.';
   try {
     const found = await openLibraryFile(path);
-    const { database } = takesPart ? found : withAllTexts(found);
+    const { database } = takesPart ? withSoundTags(found) : withAllTexts(found);
     try {
       assertDatabase(database);
     } finally {
@@ -70,7 +70,7 @@ async function problemOfBundle(input: BackupVerificationInput): Promise<string |
     return messageOf(error, 'Could not stat backup lorewick.db.');
   }
   const { state, hasUserData, error } = await evaluateWorkspaceDataSignals(backupPath);
-  const isPart = input.takesPart && error === TEXTS_LOST;
+  const isPart = input.takesPart && isReadableInPart(error);
   if ((state === 'corrupted' || state === 'invalid') && !isPart)
     return error ?? 'Backup database failed evaluation.';
   if (

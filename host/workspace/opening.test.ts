@@ -142,6 +142,24 @@ describe('a database that cannot be read is refused and stays as it is:', () => 
   });
 });
 
+test('a damaged tag keeps neither a library nor its kept copy closed to whom a part is enough', async () => {
+  await openAndClose();
+  sqlite(
+    LONG_BOOK,
+    `INSERT INTO tags VALUES
+       ('1b4e28ba-2fa1-41d2-883f-0016d3cca427', 'Sea', 'sea', 'blue', '2024-01-01', '2024-01-01'),
+       ('2b4e28ba-2fa1-41d2-883f-0016d3cca427', 'S#a', 'sta', 'blue', '2024-01-01', '2024-01-01');
+     INSERT INTO tag_assignments SELECT id, 'document', 'chapter 1', '2024-01-01' FROM tags;`,
+  );
+  const ws = await open({ takesPart: true });
+  const count = (table: string) => ws.database.number(`SELECT count(*) FROM ${table}`);
+  const state = () => ['tags', 'tag_assignments', 'documents'].map(count);
+  expect(state()).toEqual([1, 1, 400]);
+  const [kept = ''] = await readdir(join(folder, 'backups'));
+  await ws.restoreBackup({ backupPath: join(folder, 'backups', kept) });
+  expect(state()).toEqual([1, 1, 400]);
+});
+
 test('a library whose lost block can be made anew opens whole, and the damaged file is kept', async () => {
   await openAndClose();
   sqlite(LONG_BOOK);

@@ -5,7 +5,7 @@ import type {
   WorkspaceSnapshot,
 } from '../../shared/records';
 import { isArriving } from '../database/databaseFile';
-import { TEXTS_LOST } from '../database/mending';
+import { isReadableInPart } from '../database/mending';
 import { answers, WAKING_MS } from '../database/registry/silentFolders';
 import { pathsMatch } from '../database/registry/workspacePaths';
 import { nonemptyCandidates } from '../safety/discovery';
@@ -78,7 +78,7 @@ export async function openFoundLibrary(
   try {
     if (await answers(path, WAKING_MS)) await recoverInterruptedRestore(path);
     const { state, error } = await evaluateWorkspaceDataSignals(path);
-    const isDamaged = error === TEXTS_LOST;
+    const isDamaged = isReadableInPart(error);
     const isEnough = state === 'nonempty' || (!mustBeWhole && (state === 'empty' || isDamaged));
     if (!isEnough) {
       return { ok: false, error: error ?? `Cannot open workspace in state ${state}.` };

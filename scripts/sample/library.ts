@@ -35,7 +35,8 @@ export async function makeLibrary(folder: string, projectFolder: string) {
   const drafts = await mkdtemp(join(tmpdir(), 'lorewick-sample-'));
   try {
     await offerFonts(join(drafts, 'fonts'), projectFolder);
-    const path = await new WorkspaceManager(folder).createWorkspace('Varnmoor manuscripts');
+    const manager = new WorkspaceManager(folder);
+    const path = await manager.createWorkspace('Varnmoor manuscripts');
     const ws = new LorewickDatabase(path);
     await ws.initialize();
     await ws.completeOnboarding({
@@ -61,6 +62,7 @@ export async function makeLibrary(folder: string, projectFolder: string) {
     await addMarks(ws, projectId, books[0]?.id ?? '');
     const documents = ws.getDocuments(projectId);
     await ws.closeWhenIdle();
+    await manager.setActiveWorkspacePath(path);
     const { size } = await stat(ws.databasePath);
     return {
       documents: documents.length,

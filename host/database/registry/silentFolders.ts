@@ -57,9 +57,10 @@ function askInThread(folder: string): Promise<boolean> {
   return new Promise((tell) => worker.once('exit', (code) => tell(code === 0)));
 }
 
-// The end of the process would wait for the answers, and the next start for the end.
+// The end of the process would wait for a drive that is off, and the next start for the end.
 process.once('exit', () => {
-  if (isMainThread && asked.size > 0) process.kill(process.pid, 'SIGKILL');
+  if (isMainThread && [...asked.keys()].some((folder) => silent.has(folder)))
+    process.kill(process.pid, 'SIGKILL');
 });
 
 function isSilent(place: string): boolean {

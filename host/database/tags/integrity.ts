@@ -10,10 +10,12 @@ export const hasTagSchema = (db: Database): boolean =>
 /** For each database the count of changes at which its tags were last found sound. */
 const soundAt = new WeakMap<Database, number>();
 
-/** Fails with TAGS_INTEGRITY_INVALID unless every stored tag and assignment keeps the rules. */
+export const TAGS_UNSOUND = 'TAGS_INTEGRITY_INVALID';
+
+/** Fails with it unless every stored tag and assignment keeps the rules. */
 export function validateTagIntegrity(db: Database): void {
   if (soundAt.get(db) === db.changes || !hasTagSchema(db)) return;
-  if (!isSound(db)) throw new Error('TAGS_INTEGRITY_INVALID');
+  if (!isSound(db)) throw new Error(TAGS_UNSOUND);
   soundAt.set(db, db.changes);
 }
 
@@ -48,6 +50,10 @@ export function dropUnsoundTags(db: Database): void {
     .rows('SELECT rowid AS at, * FROM tag_assignments')
     .filter(breaks(isSoundAssignment)))
     db.run('DELETE FROM tag_assignments WHERE rowid = :at', { ':at': at });
+  for (const [kind, table] of Object.entries(TAG_ENTITY_TABLES))
+    db.run(`
+      DELETE FROM tag_assignments WHERE tag_id NOT IN (SELECT id FROM tags)
+        OR (entity_type = '${kind}' AND entity_id NOT IN (SELECT id FROM ${table}))`);
 }
 
 function isSoundTag(tag: Row): boolean {
