@@ -1,5 +1,4 @@
 import { createHash } from 'node:crypto';
-import { isAbsolute, relative } from 'node:path';
 import { escapeText } from '../../shared/text/htmlFragment';
 import type { Row, Value } from '../database/engine';
 
@@ -186,11 +185,6 @@ export function safePath(path: unknown): asserts path is string {
 
 /** Two paths with the same key are one file on some systems. */
 export const pathKey = (path: string): string => path.normalize('NFC').toLowerCase();
-
-export function contained(root: string, target: string): boolean {
-  const way = relative(root, target).replaceAll('\\', '/');
-  return way !== '..' && !way.startsWith('../') && !isAbsolute(way);
-}
 
 export function sourceProvenance(value: unknown): Record<string, string> {
   const isValid =

@@ -1,7 +1,8 @@
 import { constants } from 'node:fs';
 import { lstat, open, realpath } from 'node:fs/promises';
 import { join } from 'node:path';
-import { contained, fail, LIMIT, safePath } from './format';
+import { isWrittenInside } from '../database/registry/workspacePaths';
+import { fail, LIMIT, safePath } from './format';
 
 /** Reads a file of a portable folder. */
 export async function safeRead(root: string, path: string, max: number = LIMIT.text): Promise<Buffer> {
@@ -37,5 +38,5 @@ async function realPlace(root: string, steps: readonly string[]): Promise<string
   // The folder may lie below a link, and some systems answer names in another spelling.
   for (let i = 0; i <= steps.length; i++)
     if ((await lstat(join(root, ...steps.slice(0, i)))).isSymbolicLink()) fail();
-  return contained(await realpath(root), real) ? real : fail();
+  return isWrittenInside(real, await realpath(root)) ? real : fail();
 }

@@ -6,6 +6,7 @@ import type { PortableAuthorPreferences, PortableExportResult } from '../../shar
 import { escapeText } from '../../shared/text/htmlFragment';
 import { renamePatiently } from '../database/atomicFile';
 import type { Database } from '../database/engine';
+import { isWrittenInside } from '../database/registry/workspacePaths';
 import { nativeEntries } from '../safety/files';
 import { removeLeftOvers } from '../safety/leftOvers';
 import { ENTITY_RICH_FIELDS, resolveEntityRichValue } from '../storybible/richText/sidecar';
@@ -17,7 +18,6 @@ import { Pauses } from './diskWork';
 import { PortableValidationError, portableExportError, systemCodeOf } from './errors';
 import { PortableFolder } from './folder';
 import {
-  contained,
   FILE_COLUMNS,
   FORMAT,
   fail,
@@ -92,7 +92,7 @@ async function buildPortableMarkdown(
 ): Promise<PortableExportResult> {
   const { db, name } = input;
   const destination = await realpath(input.destination);
-  if (contained(await realpath(input.workspace), destination))
+  if (isWrittenInside(destination, await realpath(input.workspace)))
     fail('Choose a destination outside the workspace folder.');
 
   progress.stage = 'snapshot';

@@ -1,6 +1,7 @@
 import { closeSync, openSync, readSync, realpathSync, statSync } from 'node:fs';
-import { isAbsolute, normalize, relative, sep } from 'node:path';
+import { normalize } from 'node:path';
 import { parseAuthorMediaFilePath } from '../../../shared/text/authorImage';
+import { isWrittenInside } from '../registry/workspacePaths';
 
 /**
  * The real place of a file in a workspace, null for any other: dots in the path or a link inside the workspace may
@@ -10,18 +11,12 @@ export function findInWorkspace(workspacePath: string, filePath: string): string
   try {
     const root = realpathSync(workspacePath);
     // Windows greets another computer with the author's login as soon as it is asked for a file there.
-    if (!isBelow(filePath, workspacePath) && !isBelow(filePath, root)) return null;
+    if (!isWrittenInside(filePath, workspacePath) && !isWrittenInside(filePath, root)) return null;
     const file = realpathSync(filePath);
-    return isBelow(file, root) && statSync(file).isFile() ? file : null;
+    return isWrittenInside(file, root) && statSync(file).isFile() ? file : null;
   } catch {
     return null;
   }
-}
-
-/** As the two are written: the disk is not asked. */
-function isBelow(path: string, folder: string): boolean {
-  const way = relative(folder, path);
-  return way !== '' && !isAbsolute(way) && way.split(sep)[0] !== '..';
 }
 
 /** The file behind the source of an image: a plain path, or the address under which the interface shows it. */

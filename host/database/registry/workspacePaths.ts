@@ -1,5 +1,5 @@
 import { realpathSync } from 'node:fs';
-import { relative, resolve, sep } from 'node:path';
+import { isAbsolute, relative, resolve, sep } from 'node:path';
 import { DEVICE_NAME } from '../../../shared/publication/exportFileName';
 import { isHere } from './silentFolders';
 
@@ -23,9 +23,13 @@ export function uniquePaths(paths: (string | null | undefined)[]): string[] {
 }
 
 /** Whether `path` is `folder` or lies somewhere below it. */
-export function isInside(path: string, folder: string): boolean {
-  const way = relative(normalizeWorkspacePath(folder), normalizeWorkspacePath(path));
-  return way === '' || (way !== '..' && !way.startsWith(`..${sep}`) && resolve(way) !== way);
+export const isInside = (path: string, folder: string): boolean =>
+  isWrittenInside(normalizeWorkspacePath(path), normalizeWorkspacePath(folder));
+
+/** As `isInside`, for two paths as they are written: the disk is not asked. */
+export function isWrittenInside(path: string, folder: string): boolean {
+  const way = relative(folder, path);
+  return !isAbsolute(way) && way.split(sep)[0] !== '..';
 }
 
 export function slugifyWorkspaceName(name: string): string {
