@@ -16,5 +16,6 @@ export {
   useLocale,
   useTranslation,
 } from './locale';
+export { nameSome } from './nameSome';
 export { nounFor } from './singular';
 export { createTranslator, loadLocale, type TextParams, type Translator } from './translate';

@@ -124,7 +124,7 @@ export function SearchField({
       icon={Search}
       {...{ label, placeholder }}
       {...rest}
-      end={rest.value && <IconButton size="small" icon={X} label={t('tags.clear')} onClick={clear} />}
+      end={rest.value && <IconButton size="small" icon={X} label={t('common.clearSearch')} onClick={clear} />}
     />
   );
 }

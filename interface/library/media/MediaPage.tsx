@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import type { DocumentRecord, MediaAssetRecord } from '../../../shared/records';
 import { MediaAssetThumbnail } from '../../editor/images/MediaAssetThumbnail';
 import { pickImages } from '../../editor/images/pickImages';
-import { getDateLocale, useTranslation } from '../../i18n';
+import { getDateLocale, nameSome, useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
 import { Button, EmptyState, IconButton, PageHead, Skeleton, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
@@ -22,10 +22,6 @@ interface MediaPageProperties {
 }
 
 const MOST_NAMES = 5;
-const nameSome = (texts: readonly DocumentRecord[]): string =>
-  [...texts.slice(0, MOST_NAMES).map(({ title }) => title), ...(texts.length > MOST_NAMES ? ['…'] : [])].join(
-    ', ',
-  );
 
 /** The images of the project: covers, portraits and whatever the texts show. */
 export const MediaPage = (properties: MediaPageProperties) => (
@@ -60,7 +56,11 @@ function Page({ projectId, databasePath, documents, onDocumentsOutdated }: Media
     await library.delete(asset);
     // Covers are gone too. The message comes once the texts that are shown next are without the image.
     await onDocumentsOutdated().catch(console.error); // the image is gone all the same
-    const removed = texts.length > 0 && t('pages.media.removedFromDocs', { titles: nameSome(texts) });
+    const titles = nameSome(
+      texts.map(({ title }) => title),
+      MOST_NAMES,
+    );
+    const removed = texts.length > 0 && t('pages.media.removedFromDocs', { titles });
     const told = [t('pages.media.deleted'), removed, t('pages.media.restorable')];
     showToast(told.filter(Boolean).join(' '), 'success');
   }

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import type { LibraryNotice } from '../../../shared/records';
-import { useTranslation } from '../../i18n';
+import { nameSome, useTranslation } from '../../i18n';
 import { useToast } from '../../ui/toasts';
 
 const TEXTS: Record<LibraryNotice['kind'], string> = {
@@ -23,8 +23,8 @@ export function useLibraryNotices(): void {
     const show = (notice: LibraryNotice) => {
       const { kind, path, missing = [] } = notice;
       const text = kind === 'texts-lost' && !missing.length ? 'recovery.someTextsLost' : TEXTS[kind];
-      const quoted = missing.slice(0, MOST_TITLES).map((title) => t('common.quoted', { text: title }));
-      const titles = [...quoted, ...(missing.length > MOST_TITLES ? ['…'] : [])].join(', ');
+      const quoted = missing.map((title) => t('common.quoted', { text: title }));
+      const titles = nameSome(quoted, MOST_TITLES);
       const isLoss = kind !== 'changed-elsewhere' && kind !== 'history-lost';
       showToast(t(text, { path, titles }), isLoss ? 'error' : 'info', {
         dedupeKey: kind + path,

@@ -34,6 +34,7 @@ export const elCommon: typeof enCommon = {
   all: 'Όλα',
   none: 'Κανένα',
   search: 'Αναζήτηση',
+  clearSearch: 'Καθαρισμός αναζήτησης',
   loading: 'Φόρτωση…',
   error: 'Σφάλμα',
   success: 'Έγινε',

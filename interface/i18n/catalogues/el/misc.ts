@@ -131,7 +131,6 @@ export const elMisc: typeof enMisc = {
     show: 'Εμφάνιση',
     showAll: 'Εμφάνιση όλων',
     searchPlaceholder: 'Αναζήτηση στο γράφημα',
-    clearSearch: 'Καθαρισμός αναζήτησης',
     focus: 'Εστίαση',
     scope: 'Εύρος',
     globalGraph: 'Τα πάντα',

@@ -53,7 +53,6 @@ export const elTags: typeof enTags = {
   title: 'Ετικέτες',
   intro: 'Βάλτε τάξη στον χώρο εργασίας σας με ετικέτες.',
   search: 'Αναζήτηση ετικετών...',
-  clear: 'Καθαρισμός αναζήτησης',
   sort: 'Ταξινόμηση',
   sorts: {
     name: 'Α–Ω',

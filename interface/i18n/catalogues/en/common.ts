@@ -31,6 +31,7 @@ export const enCommon = {
   all: 'All',
   none: 'None',
   search: 'Search',
+  clearSearch: 'Clear search',
   loading: 'Loading…',
   error: 'Error',
   success: 'Done',

@@ -129,7 +129,6 @@ export const enMisc = {
     show: 'Show',
     showAll: 'Show all',
     searchPlaceholder: 'Search graph',
-    clearSearch: 'Clear search',
     focus: 'Focus',
     scope: 'Range',
     globalGraph: 'Everything',

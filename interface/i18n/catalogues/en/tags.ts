@@ -51,7 +51,6 @@ export const enTags = {
   title: 'Tags',
   intro: 'Organize your workspace with reusable tags.',
   search: 'Search tags...',
-  clear: 'Clear search',
   sort: 'Sort',
   sorts: {
     name: 'A–Z',
