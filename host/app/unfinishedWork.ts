@@ -2,16 +2,12 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { say } from '../shell/language';
 import { session } from './session';
 
-/** What an author waits for and would lose with the window, each with what the question about it says. */
-const running = new Map<
-  Promise<unknown>,
-  'A portable copy is still being prepared.' | 'A book is still being exported.'
->();
+type Message = Parameters<typeof say>[0];
 
-export async function keepingWindow<Answer>(
-  message: NonNullable<ReturnType<typeof running.get>>,
-  work: Promise<Answer>,
-): Promise<Answer> {
+/** What an author waits for and would lose with the window, each with what the question about it says. */
+const running = new Map<Promise<unknown>, Message>();
+
+export async function keepingWindow<Answer>(message: Message, work: Promise<Answer>): Promise<Answer> {
   running.set(work, message);
   try {
     return await work;

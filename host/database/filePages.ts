@@ -247,17 +247,17 @@ export class FilePages {
       fitting.find(([number]) => number === next) ?? (fitting.length === 1 ? fitting : [])[0] ?? [];
     const text = this.#text([...start, ...(rest ?? [])]);
     if (start.length === count) return text;
-    if (!head) return Buffer.concat([text, GAP]);
+    if (!head) return Buffer.concat([text, ZEROS]);
     scraps.delete(head);
     const hasGap = last !== undefined && this.#page(last).readUInt32BE(0) === 0;
     return hasGap
       ? text
-      : text.fill(GAP, start.length * (this.#usable - 4), start.length * (this.#usable - 4) + GAP.length);
+      : text.fill(0, start.length * (this.#usable - 4), start.length * (this.#usable - 4) + ZEROS.length);
   }
 }
 
-/** In the place of all that is behind it. */
-const GAP = Buffer.alloc(16);
+/** Stands where a piece of a text is lost. Its reader knows it by the zeros: see gaps.ts. */
+const ZEROS = Buffer.alloc(16);
 
 /** The first page begins with what is to be known of the whole file. */
 const startOf = (page: number): number => (page === 1 ? 100 : 0);

@@ -43,6 +43,7 @@ export function readable(column: string, value: Value): Value {
   return /^id$|_id$|_at$|^type$/.test(column) || !rest || rest === MARK ? inPlaceOf(column) : rest;
 }
 
+/** For a value that is lost and has to be there. A chapter without its book comes into one that `rescue` makes. */
 export function inPlaceOf(column: string): Value {
   if (MOMENTS.includes(column)) return new Date().toISOString();
   if (column === 'id') return randomUUID();

@@ -11,7 +11,7 @@ import { TABLES } from './schema/tables';
 import { dropUnsoundTags, TAGS_UNSOUND } from './tags/integrity';
 
 /** From nothing to the worst. A text with a gap is a lost passage; a record that is gone is a lost text. */
-export type Damage = 'none' | 'mended' | 'history-lost' | 'passages-lost' | 'texts-lost';
+type Damage = 'none' | 'mended' | 'history-lost' | 'passages-lost' | 'texts-lost';
 
 /** What is said of a library that can be read only in part. */
 export const TEXTS_LOST = 'The library has lost a part of its texts.';
@@ -21,7 +21,7 @@ export const isReadableInPart = (error: string | undefined): boolean =>
   error === TEXTS_LOST || error === TAGS_UNSOUND;
 
 /** How long a database file was when it was written, from its first 100 bytes. A copy that was cut off is shorter. */
-export function wholeSize(start: Buffer): number {
+function wholeSize(start: Buffer): number {
   // Very old programs leave the number of pages as it was.
   const isKnown =
     start.toString('latin1', 0, 15) === 'SQLite format 3' &&

@@ -1,5 +1,5 @@
 import type { DocumentRecord, ExportFormat } from '../../shared/records';
-import { readBookCover } from '../database/media/images';
+import { readStoredCover } from '../database/media/images';
 import type { ExportOptions, TextExportBook } from './textBook';
 
 /** One export, with all that its writer needs. */
@@ -23,7 +23,7 @@ export async function writeBook(job: ExportJob): Promise<string | null> {
       return null;
     case 'docx':
       for (const cover of [book.covers.front, book.covers.back])
-        if (cover) await readBookCover(book.workspacePath, cover);
+        if (cover) await readStoredCover(book.workspacePath, cover);
       await (await import('./docx/book')).writeDocxBook(book, outputPath);
       return null;
     case 'epub':

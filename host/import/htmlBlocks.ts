@@ -47,7 +47,7 @@ export const sceneBreak = (style: SceneBreakStyle, content: string): ImportBlock
 });
 
 /** The scene break that a paragraph of this text stands for. */
-export function sceneBreakOfText(text: string): ImportBlock | null {
+function sceneBreakOfText(text: string): ImportBlock | null {
   const typed = /^#[# ]*$/.test(text) ? '* * *' : text; // the sign of typed manuscripts
   const style = sceneBreakStyles.find((one) => getEditorSceneBreakText(one) === typed);
   return style ? sceneBreak(style, escapePrintHtml(typed)) : null;

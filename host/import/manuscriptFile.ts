@@ -14,7 +14,7 @@ type ManuscriptFormat = 'docx' | 'md';
 export const unreadableManuscript = (filePath: string, advice = 'Check the file and try again.'): string =>
   `This ${formatOfFile(filePath) === 'md' ? 'Markdown file' : 'DOCX'} could not be read. ${advice}`;
 
-export function formatOfFile(filePath: string): ManuscriptFormat {
+function formatOfFile(filePath: string): ManuscriptFormat {
   const extension = /\.[^.]*$/.exec(basename(filePath))?.[0].toLowerCase();
   if (extension === '.md') return 'md';
   if (extension === '.docx') return 'docx';

@@ -40,7 +40,7 @@ export async function readBookCoverImage(filePath: string, bounds?: Size): Promi
 }
 
 /** Covers are looked at before a book is written: a file that is no picture would leave an empty page. */
-export async function readBookCover(workspacePath: string, filePath: string): Promise<BookCoverImage> {
+export async function readStoredCover(workspacePath: string, filePath: string): Promise<BookCoverImage> {
   const file = findInWorkspace(workspacePath, filePath);
   if (!file) throw missingCover();
   return readBookCoverImage(file);

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { getPreviewPreset } from '../../../shared/publication/presets';
 import { buildTitlePageInnerHtml } from '../../../shared/publication/titlePage';
 import { escapeHtml } from '../../../shared/text/xml';
-import { readBookCover } from '../../database/media/images';
+import { readStoredCover } from '../../database/media/images';
 import { typeOfBytes } from '../../database/media/pictureFile';
 import { type ExportOptions, exportedSections, findCustomTitlePage, type TextExportBook } from '../textBook';
 import { writeZipArchive, type ZipEntry } from '../zip';
@@ -35,7 +35,7 @@ async function readCover(
   bookTitle: string,
 ): Promise<Cover | null> {
   if (!covers.front) return null;
-  const { data } = await readBookCover(workspacePath, covers.front);
+  const { data } = await readStoredCover(workspacePath, covers.front);
   const mediaType = typeOfBytes(data) ?? 'image/jpeg';
   const href = `images/cover${extensionOf(mediaType)}`;
   const image = `<img src="${href}" alt="Cover for ${escapeHtml(bookTitle)}"/>`;

@@ -6,7 +6,7 @@ import type { DocumentRecord } from '../../../shared/records';
 import { toAuthorMediaUrl } from '../../../shared/text/authorImage';
 import { escapeHtml, writeXhtml } from '../../../shared/text/xml';
 import { replaceFile, writeWhole } from '../../database/atomicFile';
-import { readBookCover } from '../../database/media/images';
+import { readStoredCover } from '../../database/media/images';
 import { embedImages, withMediaAddresses } from '../bookImages';
 import type { ExportOptions, TextExportBook } from '../textBook';
 import { shippedFontFaces } from './shippedFonts';
@@ -28,7 +28,7 @@ async function withImages(book: TextExportBook): Promise<TextExportBook> {
   const { front, back } = book.covers;
   const coverAddress = async (path: string | null) => {
     if (!path) return null;
-    await readBookCover(workspacePath, path);
+    await readStoredCover(workspacePath, path);
     return toAuthorMediaUrl(path);
   };
   const publicationHtml = (html: string) =>
