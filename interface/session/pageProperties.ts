@@ -15,7 +15,7 @@ import type { SectionId, TextSelection } from './store';
 
 /** Every change a view can ask the session for. Pages receive the few they need, under these names. */
 export interface SessionCallbacks {
-  /** Answers whether the section was entered: a leave guard may refuse. */
+  /** Answers whether the section was entered: unsaved work may hold the author back. */
   onSectionChange(section: SectionId): boolean;
   /** In the navigation: the section that is open shows its list again. */
   onSectionPress(section: SectionId): void;

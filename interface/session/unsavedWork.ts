@@ -175,8 +175,8 @@ export const enterUnsavedWork = (work: UnsavedWork): (() => void) => enter({ cur
 /** What a dialog has to know of the form in it. */
 export interface HeldForm {
   isUnsaved: boolean;
-  /** The window was to be closed over it. */
-  isHeld: boolean;
+  /** The window was to be closed over it, and nothing else says why it stays. */
+  isHeld?: boolean;
 }
 
 /** For everything else: a view's work is in the list while it is shown. What saves itself has to outlive its view. */

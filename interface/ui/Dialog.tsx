@@ -138,7 +138,7 @@ interface ConfirmDialogProps {
   children?: ReactNode;
 }
 
-/** For questions that may be answered later. A guard that must answer at once uses `confirmDestructiveAction`. */
+/** For questions that may be answered later. What must be answered at once uses `confirmDestructiveAction`. */
 export function ConfirmDialog({
   title,
   message,

@@ -3,7 +3,7 @@ import type { AIBookScope } from '../../../shared/books/bookStory';
 import type { StoryMemoryCategory, StoryMemoryRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { readDraft, useDraft } from '../../session/drafts';
-import { useLoaded } from '../../storybible/links';
+import { useLoaded } from '../../session/useLoaded';
 import { useToast } from '../../ui/toasts';
 
 /** The confirmed facts of one book, and the one being written down. */

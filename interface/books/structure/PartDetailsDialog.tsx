@@ -22,7 +22,7 @@ export function PartDetailsDialog({ onSaved, onClose, ...part }: PartDetailsDial
       title={t('book.partDetails.heading')}
       closeLabel={t('book.partDetails.cancel')}
       closesOutside
-      form={{ isUnsaved, isHeld: false }}
+      form={{ isUnsaved }}
       onClose={onClose}
     >
       <PartDetailsForm

@@ -16,7 +16,7 @@ export const EDITOR_AUTOSAVE_DELAY_MS = 550;
 /** A writer in full flow makes no pause: what was typed is saved at the latest after this time. */
 const EDITOR_AUTOSAVE_LATEST_MS = 10_000;
 /** What could not be saved is tried again by itself after this time. */
-export const SAVE_RETRY_DELAY_MS = 10_000;
+const SAVE_RETRY_DELAY_MS = 10_000;
 
 /** The text as the session knows it. */
 export interface TextEditor {

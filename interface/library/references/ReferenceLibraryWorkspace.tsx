@@ -106,7 +106,7 @@ function Workspace({
           size="form"
           title={t('references.new')}
           closeLabel={t('references.cancel')}
-          form={{ isUnsaved, isHeld: false }}
+          form={{ isUnsaved }}
           onClose={screen.back}
           actions={<ReferenceFormActions screen={screen} form={formId} size="large" />}
         >

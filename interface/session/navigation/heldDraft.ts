@@ -44,7 +44,7 @@ export abstract class HeldDraft implements UnsavedWork {
     if (await this.save()) this.goOn();
   };
 
-  /** The way out asks every guard anew, so the draft must be gone before. */
+  /** The way out asks for unsaved work anew, so the draft must be gone before. */
   private goOn(): void {
     const { pending } = this;
     this.pending = null;

@@ -21,7 +21,7 @@ export async function openSearchResult(
     const snapshot = await switchProject(ctx, result.projectId as string, choose()).catch(() => null);
     if (!snapshot) return;
     callbacks.onWorkspaceRestored(snapshot);
-    // The page that was left takes its guards with it: they have been asked.
+    // The page that was left takes its unsaved work with it: the author was asked about it.
     await new Promise((resolve) => setTimeout(resolve));
   }
   navigate(session, result);

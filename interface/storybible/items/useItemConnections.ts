@@ -6,7 +6,8 @@ import type {
   LinkRecord,
 } from '../../../shared/records';
 import { readStoryList, type StoryRecords, useStoryList } from '../../session/storyLists';
-import { connectionDocumentTargets, type StoryEntityType, storyKinds, useLoaded } from '../links';
+import { useLoaded } from '../../session/useLoaded';
+import { connectionDocumentTargets, type StoryEntityType, storyKinds } from '../links';
 
 export interface ItemConnections {
   isLoading: boolean;

@@ -1,7 +1,5 @@
 /** The relations between the records of a story: shown, made and removed. */
 
-/** Loads something for one record or project: late answers for another one are dropped, a failure can be retried. */
-export { type Loaded, useLoaded } from '../../session/useLoaded';
 /** The tab "Connections" of a character. */
 export { CharacterConnectionsWorkspace } from './CharacterConnectionsWorkspace';
 /** What a character is connected with. Which targets are in reach stands in shared/storybible/connectionScopes. */

@@ -1,6 +1,6 @@
 import { useTranslation } from '../../i18n';
+import type { Loaded } from '../../session/useLoaded';
 import { Button, StatusCallout } from '../../ui';
-import type { Loaded } from '../links';
 
 export function LinksFailed({ loaded }: { loaded: Loaded<unknown> }) {
   const t = useTranslation();

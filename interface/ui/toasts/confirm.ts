@@ -1,6 +1,6 @@
 /**
- * Asks before something is removed or unsaved edits are dropped. The window's own question blocks, because leave
- * guards have to answer at once.
+ * Asks before something is removed or unsaved edits are dropped. The window's own question blocks, because
+ * whoever leaves a page needs the answer at once.
  */
 export const confirmDestructiveAction = (message: string): boolean => window.confirm(message);
 
