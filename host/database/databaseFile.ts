@@ -50,11 +50,12 @@ export async function openLibraryFile(path: string): Promise<LibraryFile> {
   // What can't be undone is read as it is.
   const undone = isHalfChanged ? await undoChange(path).catch(() => null) : null;
   const found = await read(path, undone);
-  if (isHalfChanged && found.damage === 'none') found.damage = 'mended';
-  // What has come of it so far must not be saved over what is still on its way.
-  else if (found.damage !== 'none' && !isHalfChanged) {
+  if (isHalfChanged) {
+    if (found.damage === 'none') found.damage = 'mended';
+  } else if (found.damage !== 'none') {
     const file = await readFile(path);
     const isPart = found.damage === 'mended' ? isCutOff(file) : !isWhole(file);
+    // What has come of it so far must not be saved over what is still on its way.
     if (isPart) found.damage = 'texts-lost';
   }
   return { ...found, version };

@@ -1,5 +1,6 @@
 import type { Database } from '../engine';
-import { INDEXES, JOINT_KEYS, TABLES, TRIGGERS } from './tables';
+import { INDEXES, TRIGGERS } from './indexes';
+import { JOINT_KEYS, TABLES } from './tables';
 
 /** Creates the tables, columns, indexes and triggers that a database lacks; what it has stays as it is. */
 export function applySchema(db: Database): void {
