@@ -4,7 +4,7 @@ import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
 import { holdsRowsAlone } from './fileTables';
 import { markGaps } from './gaps';
-import { isCutOff, isWhole, type Rescue, rescue, TEXTS_LOST } from './mending';
+import { isCutOff, isLoss, isWhole, type Rescue, rescue, TEXTS_LOST } from './mending';
 import { readRegularFile, requireRegularFile } from './regularFile';
 import { applySchema, dropForeignTriggers } from './schema/apply';
 import { dropUnsoundTags, validateTagIntegrity } from './tags/integrity';
@@ -31,7 +31,7 @@ export function withSoundTags(file: LibraryFile): LibraryFile {
   } catch {
     applySchema(database);
     dropUnsoundTags(database);
-    return { ...file, damage: damage === 'none' || damage === 'mended' ? 'history-lost' : damage };
+    return { ...file, damage: isLoss(damage) ? damage : 'history-lost' };
   }
 }
 

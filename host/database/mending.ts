@@ -11,7 +11,10 @@ import { TABLES } from './schema/tables';
 import { dropUnsoundTags, TAGS_UNSOUND } from './tags/integrity';
 
 /** From nothing to the worst. A text with a gap is a lost passage; a record that is gone is a lost text. */
-type Damage = 'none' | 'mended' | 'history-lost' | 'passages-lost' | 'texts-lost';
+type Damage = 'none' | 'mended' | Loss;
+type Loss = 'history-lost' | 'passages-lost' | 'texts-lost';
+
+export const isLoss = (damage: Damage): damage is Loss => damage !== 'none' && damage !== 'mended';
 
 /** What is said of a library that can be read only in part. */
 export const TEXTS_LOST = 'The library has lost a part of its texts.';
@@ -20,14 +23,18 @@ export const TEXTS_LOST = 'The library has lost a part of its texts.';
 export const isReadableInPart = (error: string | undefined): boolean =>
   error === TEXTS_LOST || error === TAGS_UNSOUND;
 
+const pageSizeOf = (start: Buffer): number => {
+  const size = start.readUInt16BE(16);
+  return size === 1 ? 65536 : size;
+};
+
 /** How long a database file was when it was written, from its first 100 bytes. A copy that was cut off is shorter. */
 function wholeSize(start: Buffer): number {
   // Very old programs leave the number of pages as it was.
   const isKnown =
     start.toString('latin1', 0, 15) === 'SQLite format 3' &&
     start.readUInt32BE(24) === start.readUInt32BE(92);
-  const pageSize = start.readUInt16BE(16);
-  return isKnown ? start.readUInt32BE(28) * (pageSize === 1 ? 65536 : pageSize) : 0;
+  return isKnown ? start.readUInt32BE(28) * pageSizeOf(start) : 0;
 }
 
 export const isCutOff = (file: Buffer): boolean => file.length >= 100 && file.length < wholeSize(file);
@@ -35,7 +42,7 @@ export const isCutOff = (file: Buffer): boolean => file.length >= 100 && file.le
 /** A file that is still being copied is empty or cut off, or has its length already and ends in an empty page. */
 export function isWhole(file: Buffer): boolean {
   if (file.length < 100) return file.length > 0;
-  return !isCutOff(file) && file.subarray(-file.readUInt16BE(16)).some((byte) => byte !== 0);
+  return !isCutOff(file) && file.subarray(-pageSizeOf(file)).some((byte) => byte !== 0);
 }
 
 export interface Rescue {

@@ -15,7 +15,7 @@ import {
 } from './databaseFile';
 import { MemoryDatabase } from './engine';
 import { CHANGED_ELSEWHERE_PREFIX, DAMAGED_PREFIX, keepDatabaseFile, timestampSlug } from './keptCopies';
-import { isWhole } from './mending';
+import { isLoss, isWhole } from './mending';
 import { forgetSaves, holdsAllOf, noteSave } from './pastSaves';
 import { putInPlace, replaceLibrary } from './replacing';
 
@@ -76,7 +76,7 @@ export class WorkspaceFile {
     this.#damage = { damage, missing };
     this.#image = null;
     this.#stamp = database.stamp;
-    if (damage !== 'none' && damage !== 'mended') forgetSaves(database);
+    if (isLoss(damage)) forgetSaves(database);
     return database;
   }
 
@@ -179,7 +179,7 @@ export class WorkspaceFile {
     if (isKnown && this.isDamaged) {
       const kept = await keepDatabaseFile(this.path, DAMAGED_PREFIX + timestampSlug());
       const { damage, missing } = this.#damage;
-      if (damage !== 'none' && damage !== 'mended') this.#tell({ kind: damage, path: kept, missing });
+      if (isLoss(damage)) this.#tell({ kind: damage, path: kept, missing });
       return;
     }
     const isHalfChanged = (await unfinishedChanges(this.path)).length > 0;
