@@ -1,3 +1,4 @@
+import { lastAnswers } from '../database/registry/silentFolders';
 import type { ShellWindow } from '../shell';
 import { whenInstalled } from './linux';
 import { saveBeforeClosing, takeInput } from './saving';
@@ -71,6 +72,7 @@ export function finish(): Promise<never> {
   ending ??= session.shell.exit(0, async () => {
     await closeDatabase().catch((error) => console.error('The workspace did not close well.', error));
     await whenInstalled();
+    await lastAnswers();
   });
   return ending;
 }

@@ -12,7 +12,7 @@ import {
   type WorkspaceRegistry,
   writeRegistry,
 } from '../database/registry/registryFile';
-import { findSilent, isHere } from '../database/registry/silentFolders';
+import { findSilent, isHere, isSilent } from '../database/registry/silentFolders';
 import {
   isInside,
   normalizeWorkspacePath,
@@ -182,7 +182,9 @@ export class WorkspaceManager {
   /** The registry without the folders that are gone. */
   async #readExisting(): Promise<WorkspaceRegistry> {
     const stored = await this.#read();
-    const active = isHere(stored.activeWorkspacePath) ? stored.activeWorkspacePath : this.#defaultWorkspace;
+    const { activeWorkspacePath: last } = stored;
+    // It may be open, and its drive have gone off since.
+    const active = isSilent(last) || isHere(last) ? last : this.#defaultWorkspace;
     const recent = stored.recentWorkspacePaths.filter(isHere);
     return {
       activeWorkspacePath: normalizeWorkspacePath(active),
