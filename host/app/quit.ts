@@ -1,4 +1,5 @@
-import { lastAnswers } from '../database/registry/silentFolders';
+import { setTimeout as wait } from 'node:timers/promises';
+import { answers, lastAnswers, WAKING_MS } from '../database/registry/silentFolders';
 import type { ShellWindow } from '../shell';
 import { whenInstalled } from './linux';
 import { saveBeforeClosing, takeInput } from './saving';
@@ -65,12 +66,28 @@ export async function flushAndQuitApp(): Promise<void> {
   }
 }
 
+/**
+ * However slow its disk is, but a drive that is off may never answer, and the next start would wait for this end. The
+ * author was asked about what could not be saved there.
+ */
+async function closeWorkspace(): Promise<void> {
+  const folder = session.database?.workspacePath;
+  let isClosed = false;
+  const closing = closeDatabase()
+    .catch((error) => console.error('The workspace did not close well.', error))
+    .finally(() => {
+      isClosed = true;
+    });
+  do await Promise.race([closing, wait(2000, undefined, { ref: false })]);
+  while (!isClosed && folder && (await answers(folder, WAKING_MS)));
+}
+
 let ending: Promise<never> | null = null;
 
 /** Without a window there is nothing to save but the queue of writes. */
 export function finish(): Promise<never> {
   ending ??= session.shell.exit(0, async () => {
-    await closeDatabase().catch((error) => console.error('The workspace did not close well.', error));
+    await closeWorkspace();
     await whenInstalled();
     await lastAnswers();
   });
