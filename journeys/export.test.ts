@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { extractText } from 'unpdf';
 import { expect, test } from 'vitest';
 import { ownApplication, sharedApplication } from './application';
 import { removeFolder, temporaryFolder } from './launch';
@@ -43,6 +44,9 @@ test('an author exports a book from its page', async () => {
     await page.waitForSelector(`[role="dialog"] [role="status"]::-p-text(${name})`);
     expect(readFileSync(join(folder, name), 'latin1').startsWith(start)).toBe(true);
   }
+  const { text } = await extractText(new Uint8Array(readFileSync(join(folder, 'book.pdf'))));
+  const numbers = text.map((page) => page.match(/^\d+$/m)?.[0]);
+  expect(numbers).toEqual([undefined, undefined, '3', '4']); // not on the title page and its blank back
 
   application.answerDialogs({ title: 'Save exported book', answer: join(folder, 'book.epub/no folder') });
   await press('Markdown (.md)');

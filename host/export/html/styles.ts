@@ -180,10 +180,14 @@ const screenRules = (fontFamily: string): StyleRule[] => [
   ],
 ];
 
-/** The numbers of a PDF's pages. Unlike a footer of the browser's, they can be left out where a picture takes the page. */
+/**
+ * The numbers of a PDF's pages. Unlike a footer of the browser's, they can be left out: covers, title pages, blank pages
+ * and pictures that take the whole page count, but show no number.
+ */
 export const PAGE_NUMBERS =
   '@page{@bottom-center{content:counter(page);height:0.35in;margin-top:-0.35in;font:8px sans-serif;color:#666}}' +
-  '@page bleed{@bottom-center{content:none}}';
+  '@page bleed{@bottom-center{content:none}}@page unnumbered{@bottom-center{content:none}}' +
+  '.print-unit--cover,.print-unit--title,.print-unit--blank{page:unnumbered}';
 
 export const buildPrintCss = (...request: Parameters<typeof printRules>): string =>
   writeStylesheet(printRules(...request));
