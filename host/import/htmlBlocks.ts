@@ -30,6 +30,8 @@ export interface ImportBlock {
   /** 1 to 6, for headings only. */
   heading?: number;
   pageBreak?: true;
+  /** Of a note behind the whole text: how the text refers to it, as in "[2]". */
+  note?: string;
   partMetadata?: PartMetadata;
 }
 
@@ -117,6 +119,7 @@ function elementBlocks(element: HtmlElement): ImportBlock[] {
       return [RULE];
     case 'ul':
     case 'ol':
+      if (isNotes(element)) return itemsOf(element).flatMap(noteBlocks);
       return [{ html: listHtml(element), text: textOf(children).trim() }];
     case 'blockquote':
       return [{ html: `<blockquote>${quoteHtml(children)}</blockquote>`, text: textOf(children).trim() }];
@@ -142,13 +145,29 @@ function textBlocks(name: string, children: readonly HtmlNode[]): ImportBlock[] 
   });
 }
 
+const itemsOf = (list: HtmlElement): HtmlElement[] =>
+  list.children.filter((child) => typeof child !== 'string' && child.name === 'li') as HtmlElement[];
+
 const listHtml = (list: HtmlElement): string => {
-  const items = list.children.filter(
-    (child) => typeof child !== 'string' && child.name === 'li',
-  ) as HtmlElement[];
-  const content = items.map((item) => `<li>${inline(item.children)}</li>`).join('');
+  const content = itemsOf(list)
+    .map((item) => `<li>${inline(item.children)}</li>`)
+    .join('');
   return writeElement(list.name, listStart(list), content);
 };
+
+/** The notes of a Word document, which the text numbers in their order. */
+const isNotes = (list: HtmlElement): boolean =>
+  /^(?:foot|end)note-\d+$/.test(itemsOf(list)[0]?.attributes.id ?? '');
+
+function noteBlocks({ children }: HtmlElement, index: number): ImportBlock[] {
+  const note = `[${index + 1}]`;
+  const [first, ...rest] = children;
+  const numbered =
+    typeof first === 'object' && first.name === 'p'
+      ? [{ ...first, children: [`${note} `, ...first.children] }, ...rest]
+      : [note, ...children];
+  return blocksOf(numbered).map((block) => ({ ...block, note }));
+}
 
 const quoteHtml = (children: readonly HtmlNode[]): string =>
   runsOf(children, isInline)

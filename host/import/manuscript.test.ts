@@ -162,6 +162,25 @@ describe('a manuscript becomes', () => {
       ['part Book Dim: ', '  chapter Chapter 1: a'],
     ],
     [
+      'chapters that end with their notes',
+      '# Part One[^a]\n\n# Chapter 1\n\nx[^2] [^1]\n\n# Chapter 2\n\ny[^1]\n\n[^1]: b\n[^2]: c\n\n    d\n\n[^3]: e\n\n[^a]: f',
+      [
+        'part Part One[^a]: ',
+        '  chapter Chapter 1: x[^2] [^1] [^a]: f [^2]: c d [^1]: b',
+        '  chapter Chapter 2: y[^1] [^3]: e',
+      ],
+    ],
+    [
+      'a chapter of notes where there is one',
+      '# Chapter 1\n\nx[^1]\n\n# Afterword\n\n[^1]: a',
+      ['chapter Chapter 1: x[^1]', 'section Afterword: [^1]: a'],
+    ],
+    [
+      'chapters with notes that are numbered anew in each',
+      '# Chapter 1\n\nx[^1]\n\n[^1]: a\n\n# Chapter 2\n\ny[^1]\n\n[^1]: b',
+      ['chapter Chapter 1: x[^1] [^1]: a', 'chapter Chapter 2: y[^1] [^1]: b'],
+    ],
+    [
       'one text without anything that reads like a title',
       'Thanks\n\nChapter 4. Rain fell.\n\nChapter Eleventy\n\nPrologue: Fire',
       ['noStructure'],
@@ -256,8 +275,8 @@ describe('files', () => {
       'contents.docx',
       [
         ': <p>The Fen</p>',
-        'Chapter 1: Ebb: <p>Text[1] goes on.</p>',
-        'Chapter 2: Neap: <p>More.</p>\n<ol><li>A note.</li></ol>',
+        'Chapter 1: Ebb: <p>Text[1] goes on.</p>\n<p>[1] A note.</p>',
+        'Chapter 2: Neap: <p>More.</p>',
       ],
     ],
     [

@@ -54,7 +54,8 @@ async function planDocx(sourceName: string, data: Buffer): Promise<PreviewedPlan
   ]);
   if (isTooLong(html)) throw new Error(TOO_LONG);
   const isBlank = (block: ImportBlock) => block.html === BLANK_LINE;
-  const isProse = (block: ImportBlock) => !block.heading && !classify(block) && hasWords(block.text);
+  const isProse = (block: ImportBlock) =>
+    !block.heading && !block.note && !classify(block) && hasWords(block.text);
   const blocks = withSceneGaps(htmlBlocks(html), isBlank, isProse);
   const shown = blocks.map((block) => (isBlank(block) ? EMPTY_LINE : block));
   return planManuscriptImport(sourceName, 'docx', shown, /<img\b/i.test(html));
