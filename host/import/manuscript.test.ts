@@ -330,6 +330,12 @@ describe('files', () => {
     );
   });
 
+  test('notes come before the page break that ends their chapter', () => {
+    const source = 'Chapter 1\n\na[^1]\n\n<!-- The Lorewick: Page Break -->\n\nChapter 2\n\nb\n\n[^1]: c';
+    const { items } = planManuscriptImport('Book', 'md', markdownBlocks(source));
+    expect(items[0]?.content).toBe(`<p>a[^1]</p>\n<p>[^1]: c</p>\n${PAGE}`);
+  });
+
   test('names, and the mark that some editors write first', async () => {
     const { preview } = await analyzeManuscriptFile(
       file('my-first_novel.MD', '\ufeff---\ntitle: x\ntags:\n  - y\n---\n\n# Chapter 1\n\na'),
