@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { builtFolder, ownApplication } from './application';
 import { Application, launch, readDatabase, removeFolder, startHost, temporaryFolder } from './launch';
 
@@ -109,17 +109,58 @@ test('a second start shows the running application and leaves', async () => {
   expect(await host.ended).toBe(0);
 });
 
-test('when the browser is killed the library is closed and the application ends', async () => {
+async function killProcess(
+  { browser }: Application,
+  wanted: string,
+  isOther = (_: number) => true,
+): Promise<number> {
+  const session = await browser.target().createCDPSession();
+  return vi.waitFor(async () => {
+    const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+    const id = processInfo.find(({ type, id }) => type === wanted && isOther(id))?.id as number;
+    process.kill(id, 'SIGKILL');
+    return id;
+  }, 10_000);
+}
+
+test.each([
+  ['a browser that is killed', (application: Application) => killProcess(application, 'browser')],
+  [
+    'a browser whose page dies at every load',
+    async (application: Application) => {
+      const first = await killProcess(application, 'renderer');
+      await killProcess(application, 'renderer', (id) => id !== first);
+    },
+  ],
+])('%s is replaced once, and the second time ends the application', async (_, lose) => {
   const dataFolder = folder();
-  const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: dataFolder });
-  await application.page.evaluate(() => window.lorewick.project.create({ name: 'Before the crash' }));
-  const session = await application.browser.target().createCDPSession();
-  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
-  const browserProcess = processInfo.find(({ type }) => type === 'browser');
-  process.kill(browserProcess?.id as number, 'SIGKILL');
+  const { application: first, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: dataFolder });
+  await first.page.evaluate(() => window.lorewick.project.create({ name: 'Before the crash' }));
+  await lose(first);
+  const second = startHost(builtFolder(), { LOREWICK_USER_DATA_PATH: dataFolder });
+  await vi.waitFor(() => expect(host.output()).toBe('ready\nready\n'), 20_000);
+  expect(await second.ended).toBe(0);
+  expect(second.output()).toBe('');
+
+  const again = await Application.connect(first.address);
+  const { projects } = await again.page.evaluate(() => window.lorewick.documents.getInitialDocument());
+  expect(projects.map(({ name }) => name)).toEqual(['Before the crash']);
+  await lose(again);
+  expect(await host.ended).toBe(1);
+  expect(host.errors()).toContain('ended by itself twice within a minute');
+});
+
+test('a browser that is killed while its window closes is not replaced', async () => {
+  const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: folder() });
+  await application.page.evaluate(() => {
+    const save = () => new Promise(() => Object.assign(window, { isSaving: true }));
+    Object.assign(window, { __lorewickFlushPendingSave: save });
+  });
+  await application.pressClose();
+  await application.page.waitForFunction('window.isSaving');
+  await killProcess(application, 'browser');
   expect(await host.ended).toBe(0);
-  const database = join(dataFolder, 'workspaces/default/lorewick.db');
-  expect(readDatabase(database, 'SELECT name FROM projects')).toContainEqual({ name: 'Before the crash' });
+  expect(host.output()).toBe('ready\n');
 });
 
 test('after a killed host the next start shows the library again', async () => {

@@ -82,11 +82,14 @@ async function closeWorkspace(): Promise<void> {
   while (!isClosed && folder && (await answers(folder, WAKING_MS)));
 }
 
+/** Whether a window that is gone now was to go in any case. */
+export const isLeaving = (): boolean => closing !== null || isQuitting || isQuittingForUpdate();
+
 let ending: Promise<never> | null = null;
 
 /** Without a window there is nothing to save but the queue of writes. */
-export function finish(): Promise<never> {
-  ending ??= session.shell.exit(0, async () => {
+export function finish(code = 0): Promise<never> {
+  ending ??= session.shell.exit(code, async () => {
     await closeWorkspace();
     await whenInstalled();
     await lastAnswers();

@@ -17,6 +17,10 @@ const greek = {
   'The Lorewick needs Chrome, Edge, Chromium or Brave, and found none. Install one of them and open it again.':
     'Το The Lorewick χρειάζεται τον Chrome, τον Edge, τον Chromium ή τον Brave και δεν βρήκε κανέναν. Εγκαταστήστε έναν από αυτούς και ανοίξτε το ξανά.',
   'The browser ended before it showed a window.': 'Το πρόγραμμα περιήγησης έκλεισε πριν εμφανίσει παράθυρο.',
+  'The Lorewick had to close. What was saved is safe.':
+    'Το The Lorewick χρειάστηκε να κλείσει. Ό,τι είχε αποθηκευτεί είναι ασφαλές.',
+  'The browser ended by itself twice within a minute. Open The Lorewick again, and restart the computer if that does not help.':
+    'Το πρόγραμμα περιήγησης έκλεισε μόνο του δύο φορές μέσα σε ένα λεπτό. Ανοίξτε ξανά το The Lorewick και, αν αυτό δεν βοηθήσει, κάντε επανεκκίνηση του υπολογιστή.',
   "This computer's administrator does not let other programs use the browser.":
     'Ο διαχειριστής αυτού του υπολογιστή δεν επιτρέπει σε άλλα προγράμματα να χρησιμοποιούν το πρόγραμμα περιήγησης.',
   'Another running copy of The Lorewick does not answer.':

@@ -17,7 +17,8 @@ export interface Shell {
   openWindow(options: WindowOptions): Promise<ShellWindow>;
   /** Live windows, the oldest first. */
   windows(): ShellWindow[];
-  onAllWindowsClosed(listener: () => void): void;
+  /** `isLost`: nobody had closed the window, its browser ended by itself. */
+  onAllWindowsClosed(listener: (isLost: boolean) => void): void;
   /** Somebody asks the application to end; nothing ends by itself. The promise settles when it stays after all. */
   onQuitRequest(listener: () => Promise<void>): void;
   /** macOS: the author came back to an application without windows. */

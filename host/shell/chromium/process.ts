@@ -99,7 +99,8 @@ class RefusedError extends Error {}
 /** A running browser that obeys this process alone, and ends by itself when this process is gone. */
 export class BrowserProcess {
   readonly pipe: DevtoolsPipe;
-  readonly ended: Promise<void>;
+  /** With the code or the signal that ended it; 0 is an end in good order. */
+  readonly ended: Promise<number | string>;
   private errors = '';
   /** Settled when an administrator forbids that other programs use this browser. It stays open and says it only here. */
   private readonly refused: Promise<void>;
@@ -111,10 +112,10 @@ export class BrowserProcess {
     running.add(this);
     this.pipe = new DevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
     this.ended = new Promise((resolve) => {
-      child.once('exit', () => resolve());
+      child.once('exit', (code, signal) => resolve(code ?? String(signal)));
       child.once('error', (error) => {
         this.errors = error.message;
-        resolve();
+        resolve(error.name);
       });
     });
     void this.ended.then(() => running.delete(this));

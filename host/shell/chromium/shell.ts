@@ -19,7 +19,7 @@ export function chromiumShell(): Shell {
   let settled: Promise<void> = Promise.resolve();
   let isEnding = false;
   let dataFolder = '';
-  const allClosed: (() => void)[] = [];
+  const allClosed: ((isLost: boolean) => void)[] = [];
   const activated: (() => void)[] = [];
 
   // A packaged Snap cannot use the browser's sandbox, and neither can most machines that only test.
@@ -29,11 +29,11 @@ export function chromiumShell(): Shell {
     ? scriptedDialogs(standIn)
     : nativeDialogs(
         async (parent) => {
-          if (parent instanceof ChromiumWindow) return parent;
+          if (parent instanceof ChromiumWindow && parent.alive) return parent;
           await settled;
           return window;
         },
-        () => isEnding,
+        () => isEnding || window?.alive === false,
       );
 
   let ownVersion = '';
@@ -70,7 +70,7 @@ export function chromiumShell(): Shell {
     });
     opened.onClosed(() => {
       window = null;
-      for (const listener of allClosed) listener();
+      for (const listener of allClosed) listener(opened.isLost);
     });
     return opened;
   }

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import type { Protocol } from 'puppeteer-core';
 import type { PageAnswer, PageQuestion, ShellSettings } from '../../../interface/bridge/shell';
 import { start } from '../open';
 import type { FindReport, ShellWindow, WindowOptions } from '../port';
@@ -41,10 +42,12 @@ function openInOwnProfile(browser: string, address: string): void {
 /** The application's window: one page of a browser that has no other. */
 export class ChromiumWindow implements ShellWindow {
   readonly id: number;
-  /** Until the browser says that the page is gone. */
+  /** Until the page is closed, by us or by the author. */
   private hasPage = true;
   /** Settled when the browser has ended and its profile is written. */
   readonly ended: Promise<void>;
+  /** It has ended although nobody had closed it. */
+  isLost = false;
 
   private readonly connection: PageConnection;
   private readonly closed = new Listeners<[]>();
@@ -64,6 +67,7 @@ export class ChromiumWindow implements ShellWindow {
   /** A form of the page wants to be finished before the page goes. */
   private isUnloadRefused = false;
   private lastFind = 0;
+  private lastCrash = -Infinity;
 
   readonly onClosed = this.closed.add;
   readonly onOpenWindow = this.addresses.add;
@@ -89,7 +93,9 @@ export class ChromiumWindow implements ShellWindow {
       // Headless, and on macOS, the browser lives on without its window.
       browser.end().catch(() => {});
     });
-    this.ended = browser.ended.then(() => {
+    this.ended = browser.ended.then((end) => {
+      if (this.hasPage && end !== 0) this.isLost = true;
+      if (this.isLost) console.error('The browser has ended by itself:', end);
       this.hasPage = false;
       this.closed.tell();
     });
@@ -112,9 +118,8 @@ export class ChromiumWindow implements ShellWindow {
     const source = `globalThis.__lorewickShell = ${JSON.stringify(settings)};\n${options.bridgeScript}`;
     this.watchNavigation();
     this.watchNewWindows();
-    // The page's process ended; its text is at most one pause of typing behind.
-    this.browser.pipe.browser.on('Target.targetCrashed', ({ targetId }) => {
-      if (targetId === this.targetId) this.page.send('Page.reload').catch(() => {});
+    this.browser.pipe.browser.on('Target.targetCrashed', (crash) => {
+      if (crash.targetId === this.targetId) this.replacePage(crash);
     });
     const bridge = async () => {
       await this.connect();
@@ -125,6 +130,19 @@ export class ChromiumWindow implements ShellWindow {
       serveAssets(this.page, { ...options, bridge }),
       this.page.send('Page.navigate', { url: `${origin}/index.html` }),
     ]);
+  }
+
+  /**
+   * The page's process has ended, and with it what was typed since the last save: up to ten seconds of steady typing.
+   * Where it happens again within a minute, a new browser may do better.
+   */
+  private replacePage({ status, errorCode }: Protocol.Target.TargetCrashedEvent): void {
+    console.error("The page's process has ended by itself:", status, errorCode);
+    const isAgain = performance.now() - this.lastCrash < 60_000;
+    this.lastCrash = performance.now();
+    if (!isAgain) return void this.page.send('Page.reload').catch(() => {});
+    this.isLost = true;
+    void this.browser.end();
   }
 
   /** Sent before our page asks for its bridge, this could reach the browser's empty first page, and go with it. */
@@ -219,6 +237,7 @@ export class ChromiumWindow implements ShellWindow {
   close(): void {
     void (async () => {
       if (!this.hasPage) return;
+      this.hasPage = false;
       const { targetId } = this;
       const closing = rememberPlacement(this.page, this.profile)
         .catch(() => {})
