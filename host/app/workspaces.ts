@@ -23,6 +23,10 @@ function inTurn<T>(change: () => Promise<T>): Promise<T> {
   return result;
 }
 
+/** When every change of the open workspace that was asked for is done, a restore among them. */
+export const whenLibraryStands = (): Promise<unknown> =>
+  inTurn(async () => session.database?.coordinateWorkspaceMutation(async () => {}));
+
 /**
  * Opens a workspace in place of the open one, which is left only when the new one stands: a damaged folder costs the
  * author nothing. `arrive` is the last that may fail.
@@ -121,6 +125,8 @@ async function requireWorkspace(workspacePath: string): Promise<void> {
  */
 export async function requireSavedText(window: ShellWindow): Promise<void> {
   if (!session.database || session.database.recoveryRequired) return;
+  // Another window may show the library by now, when the author answers a question that this one had asked.
+  if (!window.alive) throw new Error('The window is gone.');
   if (!(await saveTypedText(window)))
     throw new Error('Your last changes could not be saved. The workspace has been left open.');
 }

@@ -27,12 +27,17 @@ test('where the page itself asks for a path, no file is replaced unasked either'
 test('a message without a window is shown elsewhere, but not while the application ends', async () => {
   const box = { title: 'The Lorewick', message: 'It is ready.', buttons: ['OK', 'Cancel'] };
   const print = vi.spyOn(console, 'error').mockImplementation(() => {});
-  for (const [isEnding, pages] of [
-    [true, 0],
-    [false, 1],
+  const closing = {
+    alive: false,
+    call: () => Promise.reject(new Error('It is gone.')),
+  } as unknown as DialogPage;
+  for (const [isEnding, page, pages] of [
+    [true, null, 0],
+    [false, closing, 0],
+    [false, null, 1],
   ] as const) {
     const dialogs = nativeDialogs(
-      async () => null,
+      async () => page,
       () => isEnding,
     );
     expect(await dialogs.message({ ...box, kind: 'info', defaultButton: 0, cancelButton: 1 })).toBe(1);

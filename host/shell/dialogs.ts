@@ -59,8 +59,8 @@ export function nativeDialogs(
       (await page?.call('__lorewickIsAnswering', [], { timeoutMs: 3000 }).catch(() => false)) === true;
     // A window that is closed over the question cancels it.
     if (page && isAnswering) return (await page.ask(box).catch(() => null))?.button ?? box.cancelButton;
-    // The author has closed the application, and is done with it.
-    if (isEnding()) return box.cancelButton;
+    // The author has closed the application, or its window a moment ago, and is done with it.
+    if (isEnding() || page?.alive === false) return box.cancelButton;
     const answer = await askMessage(box);
     if (answer !== undefined) return answer;
     const text = [box.message, box.detail].filter(Boolean).join('\n');
@@ -108,13 +108,8 @@ export function nativeDialogs(
       choose = answer === 0 ? 'folder' : 'file';
     }
     if (choose === 'folder') {
-      const folder = {
-        kind: 'folder',
-        title: options.title,
-        path: options.startIn ?? homedir(),
-        filters: [],
-      } as const;
-      const chosen = await path({ ...folder, filters: [] }, parent);
+      const start = options.startIn ?? homedir();
+      const chosen = await path({ kind: 'folder', title: options.title, path: start, filters: [] }, parent);
       return chosen === null ? [] : [chosen];
     }
     const page = await pageOf(parent);

@@ -33,7 +33,7 @@ export function chromiumShell(): Shell {
           await settled;
           return window;
         },
-        () => isEnding || window?.alive === false,
+        () => isEnding,
       );
 
   let ownVersion = '';

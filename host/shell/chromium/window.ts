@@ -1,5 +1,4 @@
 import { join } from 'node:path';
-import type { Protocol } from 'puppeteer-core';
 import type { PageAnswer, PageQuestion, ShellSettings } from '../../../interface/bridge/shell';
 import { start } from '../open';
 import type { FindReport, ShellWindow, WindowOptions } from '../port';
@@ -46,7 +45,10 @@ export class ChromiumWindow implements ShellWindow {
   private hasPage = true;
   /** Settled when the browser has ended and its profile is written. */
   readonly ended: Promise<void>;
-  /** It has ended although nobody had closed it. */
+  /**
+   * The browser or the page's process has ended although nobody had closed it, and with it what was typed since the
+   * last save: up to ten seconds of steady typing.
+   */
   isLost = false;
 
   private readonly connection: PageConnection;
@@ -67,7 +69,6 @@ export class ChromiumWindow implements ShellWindow {
   /** A form of the page wants to be finished before the page goes. */
   private isUnloadRefused = false;
   private lastFind = 0;
-  private lastCrash = -Infinity;
 
   readonly onClosed = this.closed.add;
   readonly onOpenWindow = this.addresses.add;
@@ -94,8 +95,10 @@ export class ChromiumWindow implements ShellWindow {
       browser.end().catch(() => {});
     });
     this.ended = browser.ended.then((end) => {
-      if (this.hasPage && end !== 0) this.isLost = true;
-      if (this.isLost) console.error('The browser has ended by itself:', end);
+      if (this.hasPage && end !== 0) {
+        console.error('The browser has ended by itself:', end);
+        this.isLost = true;
+      }
       this.hasPage = false;
       this.closed.tell();
     });
@@ -118,8 +121,11 @@ export class ChromiumWindow implements ShellWindow {
     const source = `globalThis.__lorewickShell = ${JSON.stringify(settings)};\n${options.bridgeScript}`;
     this.watchNavigation();
     this.watchNewWindows();
-    this.browser.pipe.browser.on('Target.targetCrashed', (crash) => {
-      if (crash.targetId === this.targetId) this.replacePage(crash);
+    this.browser.pipe.browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) => {
+      if (targetId !== this.targetId) return;
+      console.error("The page's process has ended by itself:", status, errorCode);
+      this.isLost = true;
+      this.browser.end().catch(() => {});
     });
     const bridge = async () => {
       await this.connect();
@@ -130,19 +136,6 @@ export class ChromiumWindow implements ShellWindow {
       serveAssets(this.page, { ...options, bridge }),
       this.page.send('Page.navigate', { url: `${origin}/index.html` }),
     ]);
-  }
-
-  /**
-   * The page's process has ended, and with it what was typed since the last save: up to ten seconds of steady typing.
-   * Where it happens again within a minute, a new browser may do better.
-   */
-  private replacePage({ status, errorCode }: Protocol.Target.TargetCrashedEvent): void {
-    console.error("The page's process has ended by itself:", status, errorCode);
-    const isAgain = performance.now() - this.lastCrash < 60_000;
-    this.lastCrash = performance.now();
-    if (!isAgain) return void this.page.send('Page.reload').catch(() => {});
-    this.isLost = true;
-    void this.browser.end();
   }
 
   /** Sent before our page asks for its bridge, this could reach the browser's empty first page, and go with it. */
