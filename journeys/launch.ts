@@ -160,6 +160,7 @@ export class Application {
   async end(host: HostProcess): Promise<void> {
     if (host.process.exitCode !== null) return;
     await this.browser.close().catch(() => {});
+    host.process.kill(); // its window may be another one by now
     await host.ended;
   }
 

@@ -109,46 +109,32 @@ test('a second start shows the running application and leaves', async () => {
   expect(await host.ended).toBe(0);
 });
 
-async function killProcess(
-  { browser }: Application,
-  wanted: string,
-  isOther = (_: number) => true,
-): Promise<number> {
+async function killProcess({ browser }: Application, wanted: 'browser' | 'renderer'): Promise<void> {
   const session = await browser.target().createCDPSession();
-  return vi.waitFor(async () => {
-    const { processInfo } = await session.send('SystemInfo.getProcessInfo');
-    const id = processInfo.find(({ type, id }) => type === wanted && isOther(id))?.id as number;
-    process.kill(id, 'SIGKILL');
-    return id;
-  }, 10_000);
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+  process.kill(processInfo.find(({ type }) => type === wanted)?.id as number, 'SIGKILL');
 }
 
-test.each([
-  ['a browser that is killed', (application: Application) => killProcess(application, 'browser')],
-  [
-    'a browser whose page dies at every load',
-    async (application: Application) => {
-      const first = await killProcess(application, 'renderer');
-      await killProcess(application, 'renderer', (id) => id !== first);
-    },
-  ],
-])('%s is replaced once, and the second time ends the application', async (_, lose) => {
-  const dataFolder = folder();
-  const { application: first, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: dataFolder });
-  await first.page.evaluate(() => window.lorewick.project.create({ name: 'Before the crash' }));
-  await lose(first);
-  const second = startHost(builtFolder(), { LOREWICK_USER_DATA_PATH: dataFolder });
-  await vi.waitFor(() => expect(host.output()).toBe('ready\nready\n'), 20_000);
-  expect(await second.ended).toBe(0);
-  expect(second.output()).toBe('');
+test.each(['browser', 'renderer'] as const)(
+  'a killed %s brings a new window, and the second time ends the application',
+  async (wanted) => {
+    const dataFolder = folder();
+    const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: dataFolder });
+    await application.page.evaluate(() => window.lorewick.project.create({ name: 'Before the crash' }));
+    await killProcess(application, wanted);
+    const second = startHost(builtFolder(), { LOREWICK_USER_DATA_PATH: dataFolder });
+    await vi.waitFor(() => expect(host.output()).toBe('ready\nready\n'), 20_000);
+    expect(await second.ended).toBe(0);
+    expect(second.output()).toBe('');
 
-  const again = await Application.connect(first.address);
-  const { projects } = await again.page.evaluate(() => window.lorewick.documents.getInitialDocument());
-  expect(projects.map(({ name }) => name)).toEqual(['Before the crash']);
-  await lose(again);
-  expect(await host.ended).toBe(1);
-  expect(host.errors()).toContain('ended by itself twice within a minute');
-});
+    const again = await Application.connect(application.address);
+    const { projects } = await again.page.evaluate(() => window.lorewick.documents.getInitialDocument());
+    expect(projects.map(({ name }) => name)).toEqual(['Before the crash']);
+    await killProcess(again, wanted);
+    expect(await host.ended).toBe(1);
+    expect(host.errors()).toContain('ended by itself twice within a minute');
+  },
+);
 
 test('a browser that is killed while its window closes is not replaced', async () => {
   const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: folder() });
