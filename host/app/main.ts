@@ -6,7 +6,7 @@ import { openMainWindow } from './window';
 
 const { shell } = session;
 
-/** How often the author opened the application while it ran. */
+/** How often the author has opened the application again while it ran. */
 let calls = 0;
 
 /** Nothing works without a window or a data folder: the author is told why, and the process ends. */
@@ -23,7 +23,7 @@ async function fail(error: unknown, message: Parameters<typeof say>[0] = 'The Lo
     defaultButton: 0,
     cancelButton: 0,
   });
-  if (calls > callsBefore) return; // there is a window again
+  if (calls > callsBefore) return; // that brought a window
   const { finish } = await import('./quit').catch(() => ({ finish: shell.exit }));
   await finish(1);
 }
