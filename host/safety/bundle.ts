@@ -23,13 +23,22 @@ export interface NativeBackupManifest {
   missing?: string[];
 }
 
-/** Null for an older bundle, which has none. */
-export async function readNativeManifest(root: string): Promise<NativeBackupManifest | null> {
+/**
+ * Null for an older bundle, which has none. With `forgivesDamage` also for one whose manifest can't be read any more, but
+ * not where it says what no manifest of ours ever said.
+ */
+export async function readNativeManifest(
+  root: string,
+  forgivesDamage = false,
+): Promise<NativeBackupManifest | null> {
+  let isOurs = true;
   try {
     if (!(await readdir(root)).includes(NATIVE_MANIFEST_FILE)) return null;
     const manifest = JSON.parse((await bytes(join(root, NATIVE_MANIFEST_FILE))).toString('utf8'));
+    isOurs = manifest.version === 1 && Object.keys(manifest.files).every(safe);
     if (isSupported(manifest)) return manifest;
   } catch {}
+  if (forgivesDamage && isOurs) return null;
   throw new Error('The backup inventory is damaged or unsupported.');
 }
 

@@ -171,13 +171,16 @@ export function workspaceOf(path: string): string | null {
     : null;
 }
 
-/** The workspace that an old backup without a manifest came from. */
-export function inferNativeRoot(db: Database, fallback: string): string {
-  const roots = new Set(assetReferences(db).flatMap((path) => workspaceOf(path) ?? []));
-  if (roots.size > 1) {
-    throw new Error('This older backup has ambiguous file ownership and needs recovery assistance.');
-  }
-  return [...roots][0] ?? fallback;
+/**
+ * The workspace that an old backup without a manifest came from. A text that was once imported from a folder "exports"
+ * names one more, which must not keep the library away.
+ */
+export function inferNativeRoot(db: Database, ownRoot: string): string {
+  const counts = new Map<string, number>();
+  for (const root of assetReferences(db).flatMap((path) => workspaceOf(path) ?? []))
+    counts.set(root, (counts.get(root) ?? 0) + 1);
+  if (counts.size === 0 || counts.has(ownRoot)) return ownRoot;
+  return [...counts].sort(([, one], [, other]) => other - one)[0]?.[0] ?? ownRoot;
 }
 
 /** Takes the keys that older versions kept in workspaces out of a copy, and off every page of its file. */

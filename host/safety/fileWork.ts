@@ -1,5 +1,6 @@
 import { verifyNativeDirectory } from './bundle';
 import { createNativeBundle, exportNativeBundle } from './bundleBuilding';
+import { readTexts } from './remains';
 import { evaluateWorkspaceDataSignals } from './signals';
 import { verifyLorewickBackupBundle } from './verification';
 
@@ -8,6 +9,7 @@ const fileWork = {
   createNativeBundle,
   evaluateWorkspaceDataSignals,
   exportNativeBundle,
+  readTexts,
   verifyLorewickBackupBundle,
   verifyNativeDirectory,
 };

@@ -61,17 +61,17 @@ export const fingerprint = (path: string): Promise<NativeFileRecord> =>
     return { bytes: counted, sha256: hash.digest('hex') };
   });
 
-/** Records are compared as they are written: a member more is a difference too. */
-export function sameInventory(left: NativeFileInventory, right: NativeFileInventory): boolean {
-  const names = namesOf(left);
-  return (
-    names.length === namesOf(right).length &&
-    names.every((name) => JSON.stringify(left[name]) === JSON.stringify(right[name]))
+/**
+ * The files of `before` that are gone or have changed since. Records are compared as they are written: a member more is
+ * a difference too.
+ */
+export const changedFiles = (before: NativeFileInventory, now: NativeFileInventory): string[] =>
+  Object.keys(before).filter(
+    (name) => !isSystemFile(name) && JSON.stringify(before[name]) !== JSON.stringify(now[name]),
   );
-}
 
-const namesOf = (files: NativeFileInventory): string[] =>
-  Object.keys(files).filter((name) => !isSystemFile(name));
+export const sameInventory = (left: NativeFileInventory, right: NativeFileInventory): boolean =>
+  changedFiles(left, right).length === 0 && changedFiles(right, left).length === 0;
 
 /** Every file of a workspace or bundle with a mark that any change to it leaves. */
 export async function nativeEntries(

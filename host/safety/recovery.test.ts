@@ -246,6 +246,7 @@ describe('out of recovery', () => {
     open: vi.fn<WorkspaceDoor['open']>(async () => {}),
     activate: vi.fn(async () => {}),
     snapshot: async () => ({ workspacePath: 'the open one' }) as WorkspaceSnapshot,
+    tellAuthor: vi.fn<WorkspaceDoor['tellAuthor']>(),
   });
 
   test('leads a library that opens', async ({ data }) => {

@@ -15,6 +15,7 @@ import { nativeEntries } from './files';
 import { SNAPSHOT_DIR_PREFIX } from './journal';
 import { databaseFilePath, defaultWorkspacePath, MANAGED_WORKSPACES_DIR } from './places';
 import { readConfigFile } from './registry';
+import { countNewestWords, type Remains } from './remains';
 import { entriesOf, isBackupName } from './signals';
 import { getLibrarySafetyFailedChecks, getStartupFailure, isLibrarySafetyBlocked } from './state';
 import { readLatestAppSnapshot } from './update/appSnapshots';
@@ -111,38 +112,60 @@ function modifiedAt(path: string): string | null {
   }
 }
 
-/** Sound backups with the marks that their files had then: a check reads all that a library holds. */
-const sound = new Map<string, string>();
+/** What was found of each backup, with the marks that its files had then: a check reads all that a library holds. */
+const checked = new Map<string, { marks: string; remains?: Remains }>();
 
-async function isVerified({ path }: Backup, workspacePath: string): Promise<boolean> {
+/** Null for one that gives nothing back. */
+async function check({ path }: Backup, workspacePath: string): Promise<{ remains?: Remains } | null> {
   const entries = await nativeEntries(dirname(path), [basename(path)]).catch(() => []);
   const marks = JSON.stringify([...entries]);
-  if (sound.get(path) === marks) return true;
-  const { ok } = await besideHost('verifyLorewickBackupBundle', {
+  const known = checked.get(path);
+  if (known?.marks === marks) return known;
+  const result = await besideHost('verifyLorewickBackupBundle', {
     backupPath: path,
     sourceWorkspacePath: workspacePath,
     requireUserDataIfSourceHasData: false,
+    takesPart: true,
   });
-  if (ok) sound.set(path, marks);
-  return ok;
+  if (!result.ok) return null;
+  const found = { marks, remains: result.remains };
+  checked.set(path, found);
+  return found;
 }
 
 /** Backups gather over the years, and nothing can be restored before all are checked. */
 const CHECKED_AT_ONCE = 3;
 
+/** Leaves each library its sound backups; where there is none, the damaged one that gives back most. */
 export async function withVerifiedBackups(candidates: RecoveryCandidate[]): Promise<RecoveryCandidate[]> {
   const left = candidates
     .flatMap(({ path, backups }) => backups.map((backup) => ({ path, backup })))
     .values();
-  const verified = new Set<Backup>();
+  const sound = new Set<Backup>();
+  const damaged = new Map<Backup, Remains>();
   const checkOn = async () => {
-    for (const { path, backup } of left) if (await isVerified(backup, path)) verified.add(backup);
+    for (const { path, backup } of left) {
+      const found = await check(backup, path);
+      if (found?.remains) damaged.set(backup, found.remains);
+      else if (found) sound.add(backup);
+    }
   };
   await Promise.all(Array.from({ length: CHECKED_AT_ONCE }, checkOn));
-  return candidates.map((candidate) => ({
-    ...candidate,
-    backups: candidate.backups.filter((backup) => verified.has(backup)),
-  }));
+  return candidates.map((candidate) => {
+    const backups = candidate.backups.filter((backup) => sound.has(backup));
+    return { ...candidate, backups: backups.length > 0 ? backups : bestOf(candidate.backups, damaged) };
+  });
+}
+
+/** Of equal ones the newest. */
+function bestOf(backups: Backup[], damaged: ReadonlyMap<Backup, Remains>): Backup[] {
+  const found = backups.flatMap((backup) => {
+    const remains = damaged.get(backup);
+    return remains ? [{ backup, remains }] : [];
+  });
+  const words = countNewestWords(found.map(({ remains }) => remains.texts));
+  const best = found[words.indexOf(Math.max(...words))];
+  return best ? [{ ...best.backup, lost: best.remains.lost }] : [];
 }
 
 interface BackupChoice {
@@ -177,6 +200,19 @@ function restorable(candidates: RecoveryCandidate[], userDataPath: string): Back
   );
 }
 
+/** A damaged library that still opens, and in which the author would find more than in the backup. */
+async function findBetterLibrary(
+  candidates: RecoveryCandidate[],
+  latest: BackupChoice | null,
+): Promise<RecoveryCandidate | null> {
+  const library = latest?.library ?? candidates.find(({ id }) => id === 'config-active');
+  if (!library?.isReadableInPart || library.isArriving) return null;
+  if (!latest) return library;
+  const texts = [library.path, latest.backup.path].map((path) => besideHost('readTexts', path));
+  const [ofLibrary = 0, ofBackup = 0] = countNewestWords(await Promise.all(texts));
+  return ofLibrary > ofBackup ? library : null;
+}
+
 export async function getRecoveryStatus(
   userDataPath: string,
   desktop: RecoveryDesktop,
@@ -184,6 +220,7 @@ export async function getRecoveryStatus(
   const feed = readFeed(desktop);
   const candidates = await withVerifiedBackups(await scanRecoveryCandidates(userDataPath));
   const latest = restorable(candidates, userDataPath)[0] ?? null;
+  const better = await findBetterLibrary(candidates, latest).catch(() => null);
   const diagnostics = readDiscoveryDiagnostics(userDataPath);
   const snapshot = readLatestAppSnapshot(userDataPath);
   const { previousVersion, previousDownloadUrl } = await feed;
@@ -206,6 +243,8 @@ export async function getRecoveryStatus(
     latestBackupPath: latest?.backup.path ?? null,
     latestBackupCreatedAt: latest?.backup.createdAt ?? null,
     latestBackupLibrary: latest?.library.label ?? null,
+    latestBackupLost: latest?.backup.lost ?? null,
+    bestLibraryPath: better?.path ?? null,
     previousAppVersion: snapshot?.version ?? previousVersion ?? null,
     hasLocalAppSnapshot: snapshot !== null,
     hasOnlinePreviousVersion: Boolean(previousDownloadUrl || previousVersion),
@@ -214,9 +253,8 @@ export async function getRecoveryStatus(
 
 /** The backup that recovery restores. It asks no network: an author in need must not wait for one. */
 export async function findLatestBackup(userDataPath: string): Promise<BackupChoice | null> {
-  const choices = restorable(await scanRecoveryCandidates(userDataPath), userDataPath);
-  for (const choice of choices) if (await isVerified(choice.backup, choice.library.path)) return choice;
-  return null;
+  const candidates = await withVerifiedBackups(await scanRecoveryCandidates(userDataPath));
+  return restorable(candidates, userDataPath)[0] ?? null;
 }
 
 /** Also a folder whose backups all fail their check is shown: the author may know better what to do with them. */

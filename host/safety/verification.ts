@@ -1,9 +1,9 @@
 import { type Stats, statSync } from 'node:fs';
-import { openLibraryFile, withAllTexts, withSoundTags } from '../database/databaseFile';
-import { isReadableInPart } from '../database/mending';
+import { openLibraryFile, withAllTexts } from '../database/databaseFile';
 import { verifyNativeDirectory } from './bundle';
 import { assertDatabase } from './bundleDatabase';
 import { databaseFilePath } from './places';
+import { type Remains, readRemains } from './remains';
 import { evaluateWorkspaceDataSignals } from './signals';
 
 interface BackupVerificationInput {
@@ -14,11 +14,14 @@ interface BackupVerificationInput {
   requireUserDataIfSourceHasData?: boolean;
   /** Spares the look at the workspace when it is known. */
   sourceHasUserData?: boolean;
-  /** For a copy that the author has chosen: everything that can still be read is enough. */
+  /** Where there may be no better one, everything that can still be read is enough. */
   takesPart?: boolean;
 }
 
-type BackupVerificationResult = { backupPath: string } & ({ ok: true } | { ok: false; error: string });
+type BackupVerificationResult = { backupPath: string } & (
+  | { ok: true /** Of a damaged one. */; remains?: Remains }
+  | { ok: false; error: string }
+);
 
 /** Whether a backup can be relied on: a bundle's folder, or the single database file of an older version. */
 export async function verifyLorewickBackupBundle(
@@ -26,14 +29,16 @@ export async function verifyLorewickBackupBundle(
 ): Promise<BackupVerificationResult> {
   const { backupPath } = input;
   const error = await problemOf(input);
-  return error === null ? { ok: true, backupPath } : { ok: false, backupPath, error };
+  if (error === null) return { ok: true, backupPath };
+  const remains = input.takesPart && (await readRemains(backupPath).catch(() => null));
+  return remains ? { ok: true, backupPath, remains } : { ok: false, backupPath, error };
 }
 
 const messageOf = (error: unknown, otherwise: string): string =>
   (error instanceof Error && error.message) || otherwise;
 
 async function problemOf(input: BackupVerificationInput): Promise<string | null> {
-  const { backupPath, takesPart } = input;
+  const { backupPath } = input;
   let entry: Stats | undefined;
   try {
     entry = statSync(backupPath, { throwIfNoEntry: false });
@@ -41,14 +46,13 @@ async function problemOf(input: BackupVerificationInput): Promise<string | null>
     return 'Backup path is unreadable.';
   }
   if (!entry) return 'Backup path does not exist.';
-  return entry.isDirectory() ? problemOfBundle(input) : problemOfFile(backupPath, entry.size, takesPart);
+  return entry.isDirectory() ? problemOfBundle(input) : problemOfFile(backupPath, entry.size);
 }
 
-async function problemOfFile(path: string, size: number, takesPart?: boolean): Promise<string | null> {
+async function problemOfFile(path: string, size: number): Promise<string | null> {
   if (size === 0) return 'Backup database file is empty.';
   try {
-    const found = await openLibraryFile(path);
-    const { database } = takesPart ? withSoundTags(found) : withAllTexts(found);
+    const { database } = withAllTexts(await openLibraryFile(path));
     try {
       assertDatabase(database);
     } finally {
@@ -70,15 +74,8 @@ async function problemOfBundle(input: BackupVerificationInput): Promise<string |
     return messageOf(error, 'Could not stat backup lorewick.db.');
   }
   const { state, hasUserData, error } = await evaluateWorkspaceDataSignals(backupPath);
-  const isPart = input.takesPart && isReadableInPart(error);
-  if ((state === 'corrupted' || state === 'invalid') && !isPart)
-    return error ?? 'Backup database failed evaluation.';
-  if (
-    !hasUserData &&
-    !isPart &&
-    input.requireUserDataIfSourceHasData !== false &&
-    (await hasSourceUserData(input))
-  ) {
+  if (state === 'corrupted' || state === 'invalid') return error ?? 'Backup database failed evaluation.';
+  if (!hasUserData && input.requireUserDataIfSourceHasData !== false && (await hasSourceUserData(input))) {
     return 'Source workspace has user data but backup evaluation reports no user data.';
   }
   try {

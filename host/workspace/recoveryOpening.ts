@@ -1,4 +1,5 @@
 import type {
+  LibraryNotice,
   RecoveryCandidate,
   RecoveryOpenAnswer,
   RecoveryRestoreAnswer,
@@ -26,6 +27,7 @@ export interface WorkspaceDoor {
   activate(workspacePath: string): Promise<unknown>;
   /** Of the workspace now open, as the interface gets it. */
   snapshot(): Promise<WorkspaceSnapshot>;
+  tellAuthor(notice: LibraryNotice): void;
 }
 
 /** Only a library that has really opened ends the recovery. */
@@ -91,7 +93,7 @@ export async function openFoundLibrary(
   }
 }
 
-/** Restores the newest sound backup where it belongs, and opens that library. */
+/** Restores the backup that gives back most where it belongs, and opens that library. */
 export async function restoreLatestBackup(
   door: WorkspaceDoor,
   openDatabase: LorewickDatabase | null,
@@ -105,11 +107,13 @@ export async function restoreLatestBackup(
       error: 'No verified backup is available. Existing files and recovery copies have been kept.',
     };
   }
-  const { path } = latest.library;
+  const { path, state } = latest.library;
   const isOpen = openDatabase?.recoveryRequired === false && pathsMatch(openDatabase.workspacePath, path);
   const database = isOpen ? openDatabase : new LorewickDatabase(path);
+  database.onNotice = door.tellAuthor;
+  let replacedPath: string;
   try {
-    await database.restoreBackup({ backupPath: latest.backup.path });
+    replacedPath = (await database.restoreBackup({ backupPath: latest.backup.path })).preRestoreSnapshotPath;
   } catch (error) {
     console.error(error);
     const message = error instanceof Error && error.message;
@@ -118,7 +122,7 @@ export async function restoreLatestBackup(
     if (!isOpen) await database.closeWhenIdle();
   }
   await enter(door, path, false);
-  return { ok: true, restarted: false };
+  return { ok: true, restarted: false, ...(state !== 'missing' && { replacedPath }) };
 }
 
 /** Starts an empty library when the author confirms it and nothing on the machine speaks against it. */

@@ -1,7 +1,7 @@
 import { FolderOpen, ShieldAlert } from 'lucide-react';
 import { APP_NAME } from '../../shared/identity';
-import type { RecoveryCandidate, WorkspaceSnapshot } from '../../shared/records';
-import { useLocale } from '../i18n';
+import type { RecoveryCandidate, RecoveryStatus, WorkspaceSnapshot } from '../../shared/records';
+import { nameSome, useLocale } from '../i18n';
 import { Button, List, Row, Waiting } from '../ui';
 import { formatBackupDate } from './data/backupTexts';
 import styles from './RecoveryPage.module.css';
@@ -21,6 +21,37 @@ function offerOf({ isArriving, isReadableInPart, signals }: RecoveryCandidate): 
   return isEmpty ? 'recovery.holdsNothing' : 'recovery.readyToOpen';
 }
 
+/** Of what a damaged backup has lost, so much is named. */
+const MOST_NAMES = 12;
+
+function BackupsFound(status: RecoveryStatus) {
+  const { t, dateLocale } = useLocale();
+  const { latestBackupLost: lost, latestBackupCreatedAt: time } = status;
+  const latest = {
+    name: status.latestBackupLibrary ?? '',
+    date: time ? formatBackupDate(time, dateLocale) : '',
+  };
+  if (lost) {
+    const titles = nameSome(
+      lost.map((text) => t('common.quoted', { text })),
+      MOST_NAMES,
+    );
+    return (
+      <p>
+        {t('recovery.damagedBackup', latest)} {titles && t('recovery.lostInBackup', { titles })}
+      </p>
+    );
+  }
+  return (
+    <p className="meta">
+      {status.backupCount > 0
+        ? t('recovery.backupSummary', { count: status.backupCount })
+        : t('recovery.noBackupsFound')}{' '}
+      {time && t('recovery.latestBackup', latest)}
+    </p>
+  );
+}
+
 /** Takes the place of the whole interface when no workspace could be opened, and offers every way back to one. */
 export function RecoveryPage({
   errorMessage,
@@ -30,8 +61,8 @@ export function RecoveryPage({
   /** Without a snapshot the workspace has to be read again. */
   onRecovered(snapshot?: WorkspaceSnapshot): Promise<void> | void;
 }) {
-  const { t, dateLocale } = useLocale();
-  const { status, active, awaited, isLooking, working, isEmptyArmed, armEmpty, ...recovery } =
+  const { t } = useLocale();
+  const { status, active, awaited, best, isLooking, working, isEmptyArmed, armEmpty, ...recovery } =
     useRecovery(onRecovered);
 
   const reason = status?.startupError ?? errorMessage;
@@ -40,7 +71,9 @@ export function RecoveryPage({
     : awaited
       ? 'recovery.folderGone'
       : active?.isReadableInPart
-        ? 'recovery.damaged'
+        ? best === active
+          ? 'recovery.damagedButBest'
+          : 'recovery.damaged'
         : (REASONS.find(([sign]) => sign.test(reason))?.[1] ?? 'recovery.safeReason');
   const candidates = (status?.candidates ?? []).filter(
     ({ state, isReadableInPart }) => state === 'nonempty' || state === 'empty' || isReadableInPart,
@@ -71,20 +104,9 @@ export function RecoveryPage({
             </p>
           </div>
         </header>
-        {!awaited && !isLooking && <p>{t('recovery.description')}</p>}
+        {!awaited && !best && !isLooking && <p>{t('recovery.description')}</p>}
         {isLooking && <Waiting className="meta">{t('recovery.looking')}</Waiting>}
-        {status && (
-          <p className="meta">
-            {status.backupCount > 0
-              ? t('recovery.backupSummary', { count: status.backupCount })
-              : t('recovery.noBackupsFound')}{' '}
-            {status.latestBackupCreatedAt &&
-              t('recovery.latestBackup', {
-                name: status.latestBackupLibrary ?? '',
-                date: formatBackupDate(status.latestBackupCreatedAt, dateLocale),
-              })}
-          </p>
-        )}
+        {status && <BackupsFound {...status} />}
         {candidates.length > 0 && (
           <div>
             <h2 className="caps">{t('recovery.workspacesFound')}</h2>
@@ -116,14 +138,31 @@ export function RecoveryPage({
               {t('recovery.tryAgain')}
             </Button>
           )}
+          {best && (
+            <Button
+              tone="accent"
+              size="large"
+              busy={working === 'open'}
+              disabled={working !== null}
+              onClick={() => void recovery.openWorkspace(best.path)}
+            >
+              {t('recovery.openBest', { name: best.label })}
+            </Button>
+          )}
           <Button
-            tone={awaited ? 'ghost' : 'accent'}
+            tone={awaited || best ? 'ghost' : 'accent'}
             size="large"
             busy={working === 'restore'}
             disabled={working !== null || !status?.latestBackupPath}
             onClick={() => void recovery.restoreBackup()}
           >
-            {t(working === 'restore' ? 'common.restoring' : 'recovery.restoreLatestBackup')}
+            {t(
+              working === 'restore'
+                ? 'common.restoring'
+                : status?.latestBackupLost
+                  ? 'recovery.restoreDamagedBackup'
+                  : 'recovery.restoreLatestBackup',
+            )}
           </Button>
           <Button
             size="large"

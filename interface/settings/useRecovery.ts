@@ -43,6 +43,7 @@ export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promi
   // Its drive is not connected, or a sync program is still bringing its file.
   const isAwaited = active?.isArriving || (active?.state === 'missing' && !active.hasUserData);
   const awaited = isAwaited ? active : null;
+  const best = status?.candidates.find(({ path }) => path === status.bestLibraryPath);
   const lastLook = useRef<Promise<boolean>>(Promise.resolve(false));
 
   useEffect(() => {
@@ -91,8 +92,9 @@ export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promi
     );
   const tryAgain = () => run('again', recovery.tryAgain, ({ snapshot }) => onRecovered(snapshot));
   const restoreBackup = () =>
-    run('restore', recovery.restoreLatestBackup, ({ isWhole }) => {
-      showToast(t(isWhole ? 'recovery.wholeAgain' : 'recovery.restoreSucceeded'), 'success');
+    run('restore', recovery.restoreLatestBackup, ({ isWhole, replacedPath: path }) => {
+      if (path) showToast(t('recovery.replacedKept', { path }), 'success', { lasting: true });
+      else showToast(t(isWhole ? 'recovery.wholeAgain' : 'recovery.restoreSucceeded'), 'success');
       return onRecovered();
     });
   const rollBack = () =>
@@ -106,7 +108,7 @@ export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promi
   const openBackups = () => run('folder', recovery.openBackupsFolder, () => {});
 
   return {
-    ...{ status, active, awaited, isLooking, working, isEmptyArmed, armEmpty },
+    ...{ status, active, awaited, best, isLooking, working, isEmptyArmed, armEmpty },
     ...{ tryAgain, openWorkspace, restoreBackup, rollBack, startEmpty, openBackups },
   };
 }

@@ -52,12 +52,12 @@ export interface DiscoveryDiagnostics {
 /** What an author has to know about the file of the open library. */
 export interface LibraryNotice {
   /**
-   * Somebody else changed it, or its disk has lost texts, passages of them or what is beside them: what was found is kept at
+   * Somebody else changed it, or its disk has lost texts, passages of them, files or what is beside them: what was found is kept at
    * `path`. Or the disk takes nothing at the moment, and `path` is the library itself.
    */
-  kind: 'changed-elsewhere' | 'texts-lost' | 'passages-lost' | 'history-lost' | 'not-writable';
+  kind: 'changed-elsewhere' | 'texts-lost' | 'passages-lost' | 'history-lost' | 'files-lost' | 'not-writable';
   path: string;
-  /** Titles of the texts that are gone or have a gap, as far as they are known. */
+  /** Names of the texts and files that are gone or damaged, as far as they are known. */
   missing?: string[];
 }
 
@@ -72,7 +72,8 @@ export interface RecoveryCandidate {
   /** A sync program may still be bringing the rest of its file. */
   isArriving: boolean;
   signals: WorkspaceDataSignals;
-  backups: { path: string; createdAt: string }[];
+  /** The sound ones. Where there is none, the best damaged one, with the names of what it has lost as far as known. */
+  backups: { path: string; createdAt: string; lost?: string[] }[];
   mtime: string | null;
 }
 
@@ -91,6 +92,10 @@ export interface RecoveryStatus {
   latestBackupCreatedAt: string | null;
   /** The name of the library that it would replace. */
   latestBackupLibrary: string | null;
+  /** Names of what it has lost, as far as they are known; null for a sound one. */
+  latestBackupLost: string[] | null;
+  /** A damaged library that opens, and that would give back more than the latest backup. */
+  bestLibraryPath: string | null;
   previousAppVersion: string | null;
   hasLocalAppSnapshot: boolean;
   hasOnlinePreviousVersion: boolean;
@@ -98,8 +103,11 @@ export interface RecoveryStatus {
 
 /** Expected problems of recovery and updates are answers, not failures. */
 export type ActionAnswer = { ok: true; error?: null } | { ok: false; error: string };
-/** `isWhole`: no backup was needed any more, and the library is open as it is. */
-export type RecoveryRestoreAnswer = ActionAnswer & { isWhole?: boolean };
+/**
+ * `isWhole`: no backup was needed any more, and the library is open as it is. `replacedPath`: where the library is kept
+ * whose place the backup has taken.
+ */
+export type RecoveryRestoreAnswer = ActionAnswer & { isWhole?: boolean; replacedPath?: string };
 export type RecoveryOpenAnswer =
   { ok: true; snapshot: WorkspaceSnapshot } | { ok: false; error: string; blockers?: string[] };
 

@@ -7,6 +7,7 @@ import {
   tryAgain,
   type WorkspaceDoor,
 } from '../../workspace/recoveryOpening';
+import { tellAuthor } from '../libraryNotices';
 import { withAppLevelState } from '../overlay';
 import { getDatabase, session } from '../session';
 import { openWorkspaceSafely, requireSavedText } from '../workspaces';
@@ -19,6 +20,7 @@ const door = ({ window }: Sender): WorkspaceDoor => ({
     await openWorkspaceSafely(path, allowCreate, { takesPart });
   },
   activate: async (path) => session.workspaceManager?.setActiveWorkspacePath(path),
+  tellAuthor,
   snapshot: async () => withAppLevelState(await getDatabase().getWorkspaceSnapshot()),
 });
 

@@ -8,6 +8,7 @@ const TEXTS: Record<LibraryNotice['kind'], string> = {
   'texts-lost': 'recovery.textsLost',
   'passages-lost': 'recovery.passagesLost',
   'history-lost': 'recovery.historyLost',
+  'files-lost': 'recovery.filesLost',
   'not-writable': 'recovery.notWritable',
 };
 

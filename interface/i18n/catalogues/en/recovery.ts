@@ -11,6 +11,9 @@ export const enRecovery = {
     'The file of “{name}” is not all here yet: {path}. If a program synchronises this folder, it is probably still bringing the rest. Wait until it has finished: {appName} then opens the workspace by itself. A backup would bring back an older version of your texts.',
   damaged:
     'The disk has damaged the file of “{name}”, and some of its texts cannot be read any more. Open it below with all the others, and you will read what is missing. Or restore the latest backup: it holds your texts as they were on its day.',
+  damagedButBest:
+    'The disk has damaged the file of “{name}”, and some of its texts cannot be read any more. All the others can, and they are more than a backup would bring back. Open the workspace, and you will read what is missing.',
+  openBest: 'Open “{name}” as it is',
   tryAgain: 'Try again',
   notYet: 'The workspace is not there yet, or not whole.',
   wholeAgain: 'Your workspace is whole again and opens as it is. No backup was needed.',
@@ -33,9 +36,14 @@ export const enRecovery = {
   backupSummary: '{count} backups found on this device.',
   ownBackups: '{count} backups',
   latestBackup: 'The latest backup is of “{name}”, made on {date}.',
+  damagedBackup:
+    'No backup of “{name}” is whole any more. The best one, made on {date}, brings back everything that can still be read.',
+  lostInBackup: 'Missing or damaged in it, as far as can be told: {titles}.',
+  restoreDamagedBackup: 'Restore this backup',
   noBackupsFound: 'No backup files were found yet.',
   restoreLatestBackup: 'Restore latest backup',
   restoreSucceeded: 'Backup restored. Reloading your workspace…',
+  replacedKept: 'Backup restored. The workspace that it replaced is kept among your backups: {path}',
   restoreFailed: 'Could not restore the latest backup.',
   rollbackApp: 'Roll back to previous version',
   rollbackVersion: 'Roll back to version {version}',
@@ -53,6 +61,8 @@ export const enRecovery = {
     'The disk has damaged the file of this workspace. A passage is missing in {titles}, where you now read […]. An older backup may still hold it: see Backups in the settings. The damaged file is kept among them: {path}',
   historyLost:
     'The disk has damaged the file of this workspace. All your texts are here, but something beside them is gone: settings, links, tags, entries of the media library, earlier versions or parts of the activity history. The damaged file is kept among your backups: {path}',
+  filesLost:
+    'The backup that you restored is damaged. These pictures or other files are missing in it, or have changed: {titles}. Another backup may still hold them: see Backups in the settings. The damaged one is kept among them: {path}',
   notWritable:
     'The disk with this workspace is full or write-protected. What you write cannot be saved until it has room again.',
   working: 'Working…',
