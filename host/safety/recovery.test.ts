@@ -4,6 +4,9 @@ import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
 import { beforeEach, describe, expect, vi } from 'vitest';
 import type { WorkspaceSnapshot } from '../../shared/records';
+import { MemoryDatabase } from '../database/engine';
+import { applySchema } from '../database/schema/apply';
+import { loseBlock } from '../database/testWorkspace';
 import {
   openFoundLibrary,
   restoreLatestBackup,
@@ -193,6 +196,71 @@ describe('recovery', () => {
     expect(await status()).toMatchObject({
       latestBackupPath: nameOf('2026-12-20'),
       latestBackupCreatedAt: '2026-12-20T10:20:30.400Z',
+    });
+  });
+
+  /** Chapters of a hundred words each, by the days of their last change. */
+  function chapters(days: Record<string, number>): Uint8Array {
+    const db = MemoryDatabase.empty();
+    applySchema(db);
+    db.run("INSERT INTO projects (id, name, created_at, updated_at) VALUES ('novel', 'Novel', '', '')");
+    for (const [id, day] of Object.entries(days))
+      db.run(`INSERT INTO documents (id, project_id, type, title, word_count, created_at, updated_at)
+              VALUES ('${id}', 'novel', 'chapter', '${id}', 100, '', '${day}')`);
+    const image = db.withImage((bytes) => Uint8Array.from(bytes));
+    db.close();
+    return image;
+  }
+
+  test.for<[name: string, backups: Record<string, number>[], best: number]>([
+    [
+      'the newest, though chapters were deleted since',
+      [
+        { a: 1, b: 1, c: 1, d: 1 },
+        { a: 2, b: 3, c: 2 },
+      ],
+      1,
+    ],
+    ['an older one, when the newest has lost most', [{ a: 1, b: 1, c: 1 }, { a: 2 }], 0],
+    ['the newest of equal ones', [{ a: 1 }, { a: 1 }, { a: 1 }], 2],
+  ])('offers of damaged backups %s', async ([, backups, best], { data }) => {
+    data.library('novels', 'folder');
+    data.register('novels');
+    for (const [day, texts] of backups.entries()) {
+      const path = data.at(`novels/backups/${day}.lorewick-backup`);
+      await makeBackup(path, 0, { 'lorewick.db': chapters(texts), 'media/map.png': 'pixels' });
+      rmSync(join(path, 'media'), { recursive: true });
+      utimesSync(path, day, day);
+    }
+    expect(await getRecoveryStatus(data.path, desktop(NO_FEED))).toMatchObject({
+      backupCount: 1,
+      latestBackupPath: data.at(`novels/backups/${best}.lorewick-backup`),
+      latestBackupLost: ['map.png'],
+    });
+    const sound = await makeBackup(data.at('novels/backups/sound.lorewick-backup'), 0);
+    expect(await getRecoveryStatus(data.path, desktop(NO_FEED))).toMatchObject({
+      latestBackupPath: sound,
+      latestBackupLost: null,
+    });
+  });
+
+  test.for([
+    ['holds newer chapters than the backup, which', 2],
+    ['has only lost some', 1],
+  ] as const)('recommends a damaged library that %s', async ([, day], { data }) => {
+    const written = (last: number) =>
+      chapters(Object.fromEntries(Array.from({ length: 600 }, (_, i) => [`chapter ${i}`, i % 2 ? last : 1])));
+    loseBlock(
+      data.write('novels/lorewick.db', written(day)),
+      "dbstat WHERE name = 'documents' AND pagetype = 'leaf'",
+    );
+    data.register('novels');
+    const best = data.at('novels');
+    expect(await getRecoveryStatus(data.path, desktop(NO_FEED))).toMatchObject({ bestLibraryPath: best });
+    await makeBackup(data.at('novels/backups/a.lorewick-backup'), 1, { 'lorewick.db': written(1) });
+    expect(await getRecoveryStatus(data.path, desktop(NO_FEED))).toMatchObject({
+      backupCount: 1,
+      bestLibraryPath: day === 2 ? best : null,
     });
   });
 

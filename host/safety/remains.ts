@@ -34,7 +34,6 @@ export async function readRemains(backupPath: string): Promise<Remains> {
   const isFolder = (await stat(backupPath)).isDirectory();
   if (isFolder) await nativeEntries(backupPath, [...NATIVE_ENTRIES, NATIVE_MANIFEST_FILE]);
   return lookIntoRest(backupPath, async (db, missing) => {
-    assertDatabase(db);
     const lost = isFolder ? (await findLosses(backupPath, db, backupPath)).lost : [];
     return { texts: textVersions(db), lost: [...missing, ...lost] };
   });
@@ -44,13 +43,16 @@ export async function readRemains(backupPath: string): Promise<Remains> {
 export const readTexts = (path: string): Promise<TextVersion[]> =>
   lookIntoRest(path, async (db) => textVersions(db));
 
-async function lookIntoRest<T>(
+/** `look` gets a private copy of what can be read, with every table of this version. */
+export async function lookIntoRest<T>(
   path: string,
   look: (database: Database, missing: string[]) => Promise<T>,
 ): Promise<T> {
   const file = (await stat(path)).isDirectory() ? databaseFilePath(path) : path;
   const { database, missing } = withSoundTags(await openLibraryFile(file));
   try {
+    assertDatabase(database);
+    applySchema(database);
     return await look(database, missing);
   } finally {
     database.close();
@@ -95,7 +97,6 @@ function titlesOf(db: Database, names: string[]): string[] {
 
 /** Without the pieces that mending has found: no other library knows them. */
 function textVersions(db: Database): TextVersion[] {
-  applySchema(db);
   return db
     .rows('SELECT id, updated_at, word_count FROM documents WHERE title <> :piece', {
       ':piece': say('Recovered'),

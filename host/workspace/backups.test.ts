@@ -194,11 +194,6 @@ describe('refused, with nothing changed:', () => {
       'NATIVE_BACKUP_PORTABLE',
     ],
     [
-      'a changed picture',
-      aBundle((path) => appendFileSync(join(path, 'media', readdirSync(join(path, 'media'))[0] ?? ''), '!')),
-      'NATIVE_BACKUP_INVALID',
-    ],
-    [
       'a link out of the bundle',
       aBundle((path) => symlinkSync('/etc', join(path, 'media/etc'))),
       'NATIVE_BACKUP_INVALID',
@@ -217,11 +212,10 @@ describe('refused, with nothing changed:', () => {
       'NATIVE_BACKUP_INVALID',
     ],
     [
-      'settings beyond all measure',
+      'a manifest that is a link',
       aBundle((path) => {
-        const file = join(path, 'native-author-state.json');
-        writeFileSync(file, readFileSync(file, 'utf8').replace('Eyes', 'Eyes'.repeat(2 ** 22)));
         rmSync(join(path, 'native-backup.json'));
+        symlinkSync('/etc/passwd', join(path, 'native-backup.json'));
       }),
       'NATIVE_BACKUP_INVALID',
     ],
@@ -320,6 +314,75 @@ test('A damaged library that a restore has replaced can be restored in its turn'
   await closed.restoreBackup({ backupPath: preRestoreSnapshotPath });
   expect(found()).toBeGreaterThan(300);
   await closed.closeWhenIdle();
+});
+
+describe('a damaged backup gives back all that is left of it, and says what it lacks:', () => {
+  const first = (path: string, folder: string) =>
+    join(path, folder, readdirSync(join(path, folder)).sort()[0] ?? '');
+  const flipByte = (file: string, at: number) => {
+    const content = readFileSync(file);
+    content.writeUInt8(content.readUInt8(at) ^ 1, at);
+    writeFileSync(file, content);
+  };
+  const cutOff = (file: string) => truncateSync(file, 100);
+  const manifest = (path: string) => join(path, 'native-backup.json');
+  const settings = (path: string) => join(path, 'native-author-state.json');
+  const textAt = (path: string) => readFileSync(join(path, 'lorewick.db')).indexOf('from a file');
+
+  test.for<[name: string, spoil: (path: string) => unknown, notices: object[]]>([
+    ['a lost picture', (path) => rmSync(first(path, 'media')), [{ kind: 'files-lost', missing: ['first'] }]],
+    [
+      'a picture changed by one bit',
+      (path) => flipByte(first(path, 'media'), 5),
+      [{ kind: 'files-lost', missing: ['first'] }],
+    ],
+    [
+      'a lost cover and a lost original',
+      (path) => {
+        rmSync(join(path, 'covers'), { recursive: true });
+        rmSync(join(path, 'imports'), { recursive: true });
+      },
+      [{ kind: 'files-lost', missing: ['first', 'Cover · first'] }],
+    ],
+    [
+      'a text changed by one bit',
+      (path) => flipByte(join(path, 'lorewick.db'), textAt(path)),
+      [{ kind: 'texts-lost' }],
+    ],
+    ['a damaged manifest', (path) => cutOff(manifest(path)), []],
+    ['damaged settings', (path) => cutOff(settings(path)), [{ kind: 'history-lost' }]],
+    [
+      'settings beyond all measure',
+      (path) => {
+        const text = readFileSync(settings(path), 'utf8');
+        writeFileSync(settings(path), text.replace('Eyes', 'Eyes'.repeat(2 ** 22)));
+      },
+      [{ kind: 'history-lost' }],
+    ],
+    [
+      'all that had been copied when the drive went off',
+      (path) => {
+        rmSync(manifest(path));
+        rmSync(settings(path));
+        rmSync(join(path, 'media'), { recursive: true });
+      },
+      [{ kind: 'files-lost', missing: ['first'] }],
+    ],
+  ])('%s', async ([, spoil, expected], { ws }) => {
+    const { projectId } = await writeLibrary(ws, outside);
+    const { backup } = await ws.createBackup(authorState(projectId, 'Eyes'));
+    spoil(backup.path);
+    const notices: object[] = [];
+    ws.onNotice = (notice) => notices.push(notice);
+    await tamper(ws, 'DELETE FROM documents');
+    await ws.restoreBackup({ backupPath: backup.path });
+    expect(notices).toEqual(expected.map((notice) => ({ ...notice, path: backup.path })));
+    expect(ws.database.number("SELECT count(*) FROM documents WHERE title = 'first'")).toBe(2);
+    // From now on all is as it should be.
+    const again = await openAgain(ws);
+    await again.restoreBackup({ backupPath: (await again.createBackup()).backup.path });
+    expect(notices).toHaveLength(expected.length);
+  });
 });
 
 test('A restore takes nothing from a change that another program left unfinished', async ({ ws }) => {

@@ -12,6 +12,7 @@ import { copyNativeEntries } from '../safety/files';
 import { BACKUP_DIR_PREFIX, bundleDirFor } from '../safety/journal';
 import { IMPORT_STAGING_PREFIX, removeLeftOvers } from '../safety/leftOvers';
 import { BACKUP_EXT, isOccupied } from '../safety/places';
+import type { Remains } from '../safety/remains';
 import { resetWorkspaceForImport } from '../safety/reset';
 import { isBackupName } from '../safety/signals';
 import { assertWorkspaceBackup, restoreWorkspace } from './workspaceRestore';
@@ -95,7 +96,7 @@ function shortened(name: string): string {
   return letters.join('');
 }
 
-/** Stores a copy of a backup from anywhere among this workspace's own. */
+/** Stores a copy of a backup from anywhere among this workspace's own. A damaged one may be the last that there is. */
 async function importBackup(
   ws: WorkspaceDatabase,
   chosenPath: string,
@@ -112,11 +113,12 @@ async function importBackup(
   await mkdir(folder, { recursive: true });
   await removeLeftOvers(folder);
   const staging = await mkdtemp(join(folder, IMPORT_STAGING_PREFIX));
+  let remains: Remains | undefined;
   try {
     const candidate = join(staging, 'candidate');
     if (isFolder) await copyBundle(chosenPath, candidate);
     else await copyToDisk(chosenPath, candidate);
-    await assertWorkspaceBackup(candidate, ws.workspacePath);
+    remains = await assertWorkspaceBackup(candidate, ws.workspacePath);
     if (isOccupied(target)) {
       throw new Error('A backup with this name already exists there. Choose another folder.');
     }
@@ -125,7 +127,8 @@ async function importBackup(
     await removePatiently(staging).catch(() => {}); // the next import removes it
   }
   const backups = await listBackupRecords(ws);
-  return { backup: backups.find(({ path }) => path === target) ?? null, backups };
+  const backup = backups.find(({ path }) => path === target);
+  return { backup: backup ? { ...backup, lost: remains?.lost } : null, backups };
 }
 
 /** Its manifest comes along as it is: by it a restore finds the files of the workspace that it was made from. */

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { validateNativeAuthorState } from '../../shared/nativeAuthorState';
 import type { LibraryNotice, NativeAuthorState } from '../../shared/records';
 import { copyToDisk } from '../database/copyToDisk';
-import { openLibraryFile, unfinishedChanges, withSoundTags } from '../database/databaseFile';
+import { unfinishedChanges } from '../database/databaseFile';
 import { forgetLostReferences, imageColumns } from '../database/schema/references';
 import { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { projectIds } from '../safety/bundle';
@@ -15,7 +15,7 @@ import { bytes, copyNativeEntries } from '../safety/files';
 import { OLD_DIR_PREFIX, type RestoreJournal, STAGING_DIR_PREFIX, writePhase } from '../safety/journal';
 import { DB_NAME, databaseFilePath } from '../safety/places';
 import { rebaseNativeDatabase } from '../safety/rebase';
-import { findLosses } from '../safety/remains';
+import { findLosses, lookIntoRest } from '../safety/remains';
 import { initialize } from './opening';
 import { getWorkspaceSnapshot } from './snapshot';
 
@@ -69,7 +69,10 @@ async function prepareStage(
   tell: (notice: Omit<LibraryNotice, 'path'>) => void,
 ): Promise<RestoreJournal> {
   const { stagingPath, workspacePath } = journal;
-  const { sourceRoot, missing, changed, lost, projects } = await findStagedLosses(journal);
+  const { sourceRoot, missing, changed, lost, projects } = await lookIntoRest(stagingPath, async (db) => ({
+    ...(await findLosses(stagingPath, db, workspacePath)),
+    projects: projectIds(db),
+  }));
   if (lost.length > 0) tell({ kind: 'files-lost', missing: lost });
   const settings = await takeAuthorState(stagingPath, projects);
   if (!settings && changed.includes(NATIVE_STATE_FILE)) tell({ kind: 'history-lost' });
@@ -98,15 +101,6 @@ async function prepareStage(
   if (settings) await writeAuthorState(stagingPath, settings);
   await sealNativeDirectory(stagingPath, workspacePath, 'backup', missing);
   return writePhase(journal, 'stage-verified');
-}
-
-async function findStagedLosses({ stagingPath, workspacePath }: RestoreJournal) {
-  const { database: db } = withSoundTags(await openLibraryFile(databaseFilePath(stagingPath)));
-  try {
-    return { ...(await findLosses(stagingPath, db, workspacePath)), projects: projectIds(db) };
-  } finally {
-    db.close();
-  }
 }
 
 /** The settings in a backup, or null. Damaged ones would keep all of it away. */

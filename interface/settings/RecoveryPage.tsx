@@ -1,9 +1,9 @@
 import { FolderOpen, ShieldAlert } from 'lucide-react';
 import { APP_NAME } from '../../shared/identity';
 import type { RecoveryCandidate, RecoveryStatus, WorkspaceSnapshot } from '../../shared/records';
-import { nameSome, useLocale } from '../i18n';
+import { useLocale } from '../i18n';
 import { Button, List, Row, Waiting } from '../ui';
-import { formatBackupDate } from './data/backupTexts';
+import { formatBackupDate, nameLosses } from './data/backupTexts';
 import styles from './RecoveryPage.module.css';
 import { useRecovery } from './useRecovery';
 
@@ -21,9 +21,6 @@ function offerOf({ isArriving, isReadableInPart, signals }: RecoveryCandidate): 
   return isEmpty ? 'recovery.holdsNothing' : 'recovery.readyToOpen';
 }
 
-/** Of what a damaged backup has lost, so much is named. */
-const MOST_NAMES = 12;
-
 function BackupsFound(status: RecoveryStatus) {
   const { t, dateLocale } = useLocale();
   const { latestBackupLost: lost, latestBackupCreatedAt: time } = status;
@@ -32,13 +29,9 @@ function BackupsFound(status: RecoveryStatus) {
     date: time ? formatBackupDate(time, dateLocale) : '',
   };
   if (lost) {
-    const titles = nameSome(
-      lost.map((text) => t('common.quoted', { text })),
-      MOST_NAMES,
-    );
     return (
       <p>
-        {t('recovery.damagedBackup', latest)} {titles && t('recovery.lostInBackup', { titles })}
+        {t('recovery.damagedBackup', latest)} {nameLosses(lost, t)}
       </p>
     );
   }

@@ -5,7 +5,7 @@ import type { BackupRecord } from '../../../shared/records';
 import { useLocale } from '../../i18n';
 import { Button, ConfirmDialog, IconButton, reveal, StatusCallout } from '../../ui';
 import { SettingsSection } from '../general/settingsParts';
-import { formatBackupDate, formatBytes } from './backupTexts';
+import { formatBackupDate, formatBytes, nameLosses } from './backupTexts';
 import styles from './data.module.css';
 import type { Backups } from './useBackups';
 
@@ -104,13 +104,14 @@ function Question({
   onClose(): void;
 }) {
   const { t } = useLocale();
-  const { filename } = backup;
+  const { filename, lost } = backup;
   const isRestore = kind === 'restore';
+  const question = t(isRestore ? 'settings.restoreConfirm' : 'settings.deleteBackupConfirm', { filename });
   return (
     <ConfirmDialog
       danger={!isRestore}
       title={t(isRestore ? 'common.restore' : 'settings.deleteBackup')}
-      message={t(isRestore ? 'settings.restoreConfirm' : 'settings.deleteBackupConfirm', { filename })}
+      message={lost ? `${t('settings.backupDamaged')} ${nameLosses(lost, t)}\n\n${question}` : question}
       confirmLabel={t(isRestore ? 'common.restore' : 'common.delete')}
       onCancel={onClose}
       onConfirm={() => {

@@ -1,4 +1,4 @@
-import type { Translator } from '../../i18n';
+import { nameSome, type Translator } from '../../i18n';
 
 const CODE =
   /NATIVE_BACKUP_(DESTINATION|COLLISION|RECOVERY|CREATE|RESTORE|EXPORT|IMPORT|PORTABLE|INVALID|PREPARATION|FULL)/;
@@ -8,6 +8,14 @@ export function nativeBackupMessage(error: unknown, fallback: string, t: Transla
   const code = error instanceof Error && CODE.exec(error.message)?.[1];
   return code ? t(`appInfo.backupErrors.${code}`) : fallback;
 }
+
+/** Of what a damaged backup has lost, so much is named. */
+const MOST_NAMES = 12;
+
+export const nameLosses = (lost: string[], t: Translator): string => {
+  const quoted = lost.map((text) => t('common.quoted', { text }));
+  return quoted.length > 0 ? t('recovery.lostInBackup', { titles: nameSome(quoted, MOST_NAMES) }) : '';
+};
 
 export const formatBackupDate = (value: string, dateLocale: string): string =>
   new Date(value).toLocaleString(dateLocale, {

@@ -87,6 +87,7 @@ export const enSettings = {
   backupImportUnavailable: 'Backup import is unavailable. Quit and restart The Lorewick, then try again.',
   backupAdded:
     'Added {filename} to your backup list. Restore it when you want to replace the current workspace.',
+  backupDamaged: 'This backup is damaged. If you have another copy of it, use that one.',
   backupImportedToast: 'Backup imported. Click Restore to replace your current workspace.',
   restoreBackupNow:
     'Restore "{filename}" now?\n\nThis replaces your current workspace with the imported backup.',
