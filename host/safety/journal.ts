@@ -13,6 +13,7 @@ export const STAGING_DIR_PREFIX = '.restore-staging-';
 export const OLD_DIR_PREFIX = '.restore-old-';
 export const SNAPSHOT_DIR_PREFIX = 'pre-restore-';
 export const BACKUP_DIR_PREFIX = 'the-lorewick-backup-';
+export const IMPORTED_PREFIX = 'imported-';
 
 export const RESTORE_UNFINISHED =
   'The previous restore did not finish safely. Its recovery record has been preserved.';

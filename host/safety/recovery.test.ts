@@ -199,14 +199,14 @@ describe('recovery', () => {
     });
   });
 
-  /** Chapters of a hundred words each, by the days of their last change. */
+  /** Chapters of one length, by the days of their last change. */
   function chapters(days: Record<string, number>): Uint8Array {
     const db = MemoryDatabase.empty();
     applySchema(db);
     db.run("INSERT INTO projects (id, name, created_at, updated_at) VALUES ('novel', 'Novel', '', '')");
     for (const [id, day] of Object.entries(days))
-      db.run(`INSERT INTO documents (id, project_id, type, title, word_count, created_at, updated_at)
-              VALUES ('${id}', 'novel', 'chapter', '${id}', 100, '', '${day}')`);
+      db.run(`INSERT INTO documents (id, project_id, type, title, content, created_at, updated_at)
+              VALUES ('${id}', 'novel', 'chapter', '${id}', '<p>It was late.</p>', '', '${day}')`);
     const image = db.withImage((bytes) => Uint8Array.from(bytes));
     db.close();
     return image;
@@ -244,16 +244,31 @@ describe('recovery', () => {
     });
   });
 
+  test("offers the library's own damaged backup before one of somebody else's books", async ({ data }) => {
+    data.library('novels', 'folder');
+    data.register('novels');
+    const own = await makeBackup(data.at('novels/backups/a.lorewick-backup'), 1, {
+      'lorewick.db': chapters({ a: 1 }),
+    });
+    const foreign = await makeBackup(data.at('novels/backups/imported-b.lorewick-backup'), 2);
+    await seal(own, {
+      files: { ...(await nativeFiles(own)), 'media/map.png': { bytes: 1, sha256: '0'.repeat(64) } },
+    });
+    const latest = async () => (await getRecoveryStatus(data.path, desktop(NO_FEED))).latestBackupPath;
+    expect(await latest()).toBe(foreign); // it may as well be the library's own, from another computer
+    writeFileSync(join(foreign, 'lorewick.db'), databaseImage(SOME_WRITING.replace('novel', 'poems')));
+    await seal(foreign, { projects: ['poems'] });
+    expect(await latest()).toBe(own);
+  });
+
   test.for([
-    ['holds newer chapters than the backup, which', 2],
-    ['has only lost some', 1],
-  ] as const)('recommends a damaged library that %s', async ([, day], { data }) => {
+    ['that holds newer chapters than its backup', 2],
+    ['that has only lost some, where there is no backup', 1],
+  ] as const)('recommends a damaged library %s', async ([, day], { data }) => {
     const written = (last: number) =>
       chapters(Object.fromEntries(Array.from({ length: 600 }, (_, i) => [`chapter ${i}`, i % 2 ? last : 1])));
-    loseBlock(
-      data.write('novels/lorewick.db', written(day)),
-      "dbstat WHERE name = 'documents' AND pagetype = 'leaf'",
-    );
+    const file = data.write('novels/lorewick.db', written(day));
+    loseBlock(file, "dbstat WHERE name = 'documents' AND pagetype = 'leaf'");
     data.register('novels');
     const best = data.at('novels');
     expect(await getRecoveryStatus(data.path, desktop(NO_FEED))).toMatchObject({ bestLibraryPath: best });

@@ -9,13 +9,14 @@ import { isReadableInPart } from '../database/mending';
 import { findSilent, isHere } from '../database/registry/silentFolders';
 import { normalizeWorkspacePath, pathsMatch } from '../database/registry/workspacePaths';
 import { besideHost } from './besideHost';
+import { readNativeManifest } from './bundle';
 import { readDiscoveryDiagnostics } from './diagnostics';
 import { legacyPlace, managedPlaces, toCandidate } from './discovery';
 import { nativeEntries } from './files';
-import { SNAPSHOT_DIR_PREFIX } from './journal';
+import { IMPORTED_PREFIX, SNAPSHOT_DIR_PREFIX } from './journal';
 import { databaseFilePath, defaultWorkspacePath, MANAGED_WORKSPACES_DIR } from './places';
 import { readConfigFile } from './registry';
-import { countNewestWords, type Remains } from './remains';
+import { countNewestLetters, type Remains } from './remains';
 import { entriesOf, isBackupName } from './signals';
 import { getLibrarySafetyFailedChecks, getStartupFailure, isLibrarySafetyBlocked } from './state';
 import { readLatestAppSnapshot } from './update/appSnapshots';
@@ -112,14 +113,22 @@ function modifiedAt(path: string): string | null {
   }
 }
 
-/** What was found of each backup, with the marks that its files had then: a check reads all that a library holds. */
-const checked = new Map<string, { marks: string; remains?: Remains }>();
+/** What a check found of a backup that gives something back. */
+interface Finding {
+  /** Of the files that it found: it reads all that a library holds, and need not do so twice. */
+  marks: string;
+  /** Ids, as far as the backup itself names them. */
+  projects: string[];
+  /** Of a damaged one. */
+  remains?: Remains;
+}
 
-/** Null for one that gives nothing back. */
-async function check({ path }: Backup, workspacePath: string): Promise<{ remains?: Remains } | null> {
+const findings = new Map<string, Finding>();
+
+async function check({ path }: Backup, workspacePath: string): Promise<Finding | null> {
   const entries = await nativeEntries(dirname(path), [basename(path)]).catch(() => []);
   const marks = JSON.stringify([...entries]);
-  const known = checked.get(path);
+  const known = findings.get(path);
   if (known?.marks === marks) return known;
   const result = await besideHost('verifyLorewickBackupBundle', {
     backupPath: path,
@@ -128,8 +137,9 @@ async function check({ path }: Backup, workspacePath: string): Promise<{ remains
     takesPart: true,
   });
   if (!result.ok) return null;
-  const found = { marks, remains: result.remains };
-  checked.set(path, found);
+  const manifest = await readNativeManifest(path).catch(() => null);
+  const found = { marks, projects: manifest?.projects ?? [], remains: result.remains };
+  findings.set(path, found);
   return found;
 }
 
@@ -141,31 +151,43 @@ export async function withVerifiedBackups(candidates: RecoveryCandidate[]): Prom
   const left = candidates
     .flatMap(({ path, backups }) => backups.map((backup) => ({ path, backup })))
     .values();
-  const sound = new Set<Backup>();
-  const damaged = new Map<Backup, Remains>();
+  const found = new Map<Backup, Finding>();
   const checkOn = async () => {
     for (const { path, backup } of left) {
-      const found = await check(backup, path);
-      if (found?.remains) damaged.set(backup, found.remains);
-      else if (found) sound.add(backup);
+      const finding = await check(backup, path);
+      if (finding) found.set(backup, finding);
     }
   };
   await Promise.all(Array.from({ length: CHECKED_AT_ONCE }, checkOn));
-  return candidates.map((candidate) => {
-    const backups = candidate.backups.filter((backup) => sound.has(backup));
-    return { ...candidate, backups: backups.length > 0 ? backups : bestOf(candidate.backups, damaged) };
-  });
+  return candidates.map((candidate) => ({
+    ...candidate,
+    backups: bestOf(
+      candidate.backups.flatMap((backup) => {
+        const finding = found.get(backup);
+        return finding ? [{ backup, ...finding }] : [];
+      }),
+    ),
+  }));
 }
 
-/** Of equal ones the newest. */
-function bestOf(backups: Backup[], damaged: ReadonlyMap<Backup, Remains>): Backup[] {
-  const found = backups.flatMap((backup) => {
-    const remains = damaged.get(backup);
-    return remains ? [{ backup, remains }] : [];
-  });
-  const words = countNewestWords(found.map(({ remains }) => remains.texts));
-  const best = found[words.indexOf(Math.max(...words))];
-  return best ? [{ ...best.backup, lost: best.remains.lost }] : [];
+type CheckedBackup = Finding & { backup: Backup };
+
+function bestOf(found: CheckedBackup[]): Backup[] {
+  const own = withoutForeign(found);
+  const sound = own.filter(({ remains }) => !remains);
+  if (sound.length > 0) return sound.map(({ backup }) => backup);
+  const letters = countNewestLetters(own.map(({ remains }) => remains?.texts ?? []));
+  const best = own[letters.indexOf(Math.max(...letters))]; // of equal ones the newest
+  return best ? [{ ...best.backup, lost: best.remains?.lost }] : [];
+}
+
+/** Somebody else's books may lie among the backups too, taken in and never restored. */
+function withoutForeign(found: CheckedBackup[]): CheckedBackup[] {
+  const isImported = ({ backup }: CheckedBackup) => basename(backup.path).startsWith(IMPORTED_PREFIX);
+  const own = found.filter((one) => !isImported(one)).flatMap(({ projects }) => projects);
+  const isForeign = (one: CheckedBackup) =>
+    isImported(one) && one.projects.length > 0 && !one.projects.some((project) => own.includes(project));
+  return own.length > 0 ? found.filter((one) => !isForeign(one)) : found;
 }
 
 interface BackupChoice {
@@ -209,7 +231,7 @@ async function findBetterLibrary(
   if (!library?.isReadableInPart || library.isArriving) return null;
   if (!latest) return library;
   const texts = [library.path, latest.backup.path].map((path) => besideHost('readTexts', path));
-  const [ofLibrary = 0, ofBackup = 0] = countNewestWords(await Promise.all(texts));
+  const [ofLibrary = 0, ofBackup = 0] = countNewestLetters(await Promise.all(texts));
   return ofLibrary > ofBackup ? library : null;
 }
 

@@ -1,5 +1,6 @@
+import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
-import { basename, parse } from 'node:path';
+import { basename, join, parse } from 'node:path';
 import { openLibraryFile, withSoundTags } from '../database/databaseFile';
 import type { Database } from '../database/engine';
 import { applySchema } from '../database/schema/apply';
@@ -19,7 +20,7 @@ import { DB_NAME, databaseFilePath } from './places';
 interface TextVersion {
   id: string;
   updatedAt: string;
-  words: number;
+  letters: number;
 }
 
 /** What a damaged backup gives back. */
@@ -75,7 +76,9 @@ export async function findLosses(root: string, db: Database, ownRoot: string): P
   const manifest = await readNativeManifest(root, true);
   const sourceRoot = manifest?.sourceRoot ?? inferNativeRoot(db, ownRoot);
   const missing = missingAssets(db, root, sourceRoot);
-  const changed = manifest ? changedFiles(manifest.files, await nativeFiles(root)) : [];
+  // Nobody knows any more what a damaged manifest said, and the texts may have changed too.
+  const unproven = existsSync(join(root, NATIVE_MANIFEST_FILE)) ? [DB_NAME] : [];
+  const changed = manifest ? changedFiles(manifest.files, await nativeFiles(root)) : unproven;
   const lost = [...new Set([...changed, ...missing])].filter(
     (name) => name !== DB_NAME && name !== NATIVE_STATE_FILE && !manifest?.missing?.includes(name),
   );
@@ -98,22 +101,23 @@ function titlesOf(db: Database, names: string[]): string[] {
 /** Without the pieces that mending has found: no other library knows them. */
 function textVersions(db: Database): TextVersion[] {
   return db
-    .rows('SELECT id, updated_at, word_count FROM documents WHERE title <> :piece', {
-      ':piece': say('Recovered'),
-    })
+    .rows(
+      "SELECT id, updated_at, length(title || coalesce(content, '')) AS letters FROM documents WHERE title <> :piece",
+      { ':piece': say('Recovered') },
+    )
     .map((row) => ({
       id: String(row.id),
       updatedAt: String(row.updated_at),
-      words: Number(row.word_count),
+      letters: Number(row.letters),
     }));
 }
 
-/** How many words the author would have of each in the newest version that any of them holds. */
-export function countNewestWords(libraries: readonly TextVersion[][]): number[] {
+/** How many letters the author would have of each in the newest version that any of them holds. */
+export function countNewestLetters(libraries: readonly TextVersion[][]): number[] {
   const newest = new Map<string, string>();
   for (const { id, updatedAt } of libraries.flat())
     if (updatedAt > (newest.get(id) ?? '')) newest.set(id, updatedAt);
   return libraries.map((texts) =>
-    texts.reduce((sum, { id, updatedAt, words }) => sum + (newest.get(id) === updatedAt ? words : 0), 0),
+    texts.reduce((sum, { id, updatedAt, letters }) => sum + (newest.get(id) === updatedAt ? letters : 0), 0),
   );
 }

@@ -349,7 +349,7 @@ describe('a damaged backup gives back all that is left of it, and says what it l
       (path) => flipByte(join(path, 'lorewick.db'), textAt(path)),
       [{ kind: 'texts-lost' }],
     ],
-    ['a damaged manifest', (path) => cutOff(manifest(path)), []],
+    ['a damaged manifest', (path) => cutOff(manifest(path)), [{ kind: 'texts-lost' }]],
     ['damaged settings', (path) => cutOff(settings(path)), [{ kind: 'history-lost' }]],
     [
       'settings beyond all measure',

@@ -9,7 +9,7 @@ import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { besideHost } from '../safety/besideHost';
 import { NATIVE_MANIFEST_FILE } from '../safety/bundleRules';
 import { copyNativeEntries } from '../safety/files';
-import { BACKUP_DIR_PREFIX, bundleDirFor } from '../safety/journal';
+import { BACKUP_DIR_PREFIX, bundleDirFor, IMPORTED_PREFIX } from '../safety/journal';
 import { IMPORT_STAGING_PREFIX, removeLeftOvers } from '../safety/leftOvers';
 import { BACKUP_EXT, isOccupied } from '../safety/places';
 import type { Remains } from '../safety/remains';
@@ -109,7 +109,7 @@ async function importBackup(
   }
   const folder = backupsFolder(ws);
   const name = shortened(basename(chosenPath, extension));
-  const target = join(folder, `imported-${timestampSlug()}-${name}${extension}`);
+  const target = join(folder, `${IMPORTED_PREFIX}${timestampSlug()}-${name}${extension}`);
   await mkdir(folder, { recursive: true });
   await removeLeftOvers(folder);
   const staging = await mkdtemp(join(folder, IMPORT_STAGING_PREFIX));

@@ -12,7 +12,7 @@ export const enRecovery = {
   damaged:
     'The disk has damaged the file of “{name}”, and some of its texts cannot be read any more. Open it below with all the others, and you will read what is missing. Or restore the latest backup: it holds your texts as they were on its day.',
   damagedButBest:
-    'The disk has damaged the file of “{name}”, and some of its texts cannot be read any more. All the others can, and they are more than a backup would bring back. Open the workspace, and you will read what is missing.',
+    'The disk has damaged the file of “{name}”, and some of its texts cannot be read any more. All the others are as you left them: open the workspace, and you will read what is missing.',
   openBest: 'Open “{name}” as it is',
   tryAgain: 'Try again',
   notYet: 'The workspace is not there yet, or not whole.',
