@@ -136,6 +136,11 @@ test('An older backup of the database alone is restored, although one of its pic
   const [picture] = ws.database.rows(
     "SELECT file_path AS path FROM media_assets WHERE file_path LIKE '%media%'",
   );
+  // A folder of the author's, which is called as one of a workspace.
+  await tamper(
+    ws,
+    "UPDATE documents SET source_path = '/home/ann/exports/sea.docx' WHERE type = 'manuscript'",
+  );
   const old = join(ws.workspacePath, 'backups/old.db');
   writeFileSync(old, readFileSync(ws.databasePath));
   rmSync(String(picture?.path));
@@ -398,14 +403,11 @@ test('A restore takes nothing from a change that another program left unfinished
 });
 
 describe('a restore that fails', () => {
-  const OF_TWO_OWNERS = `INSERT INTO documents (id, type, source_path)
-    VALUES ('a', 'note', '/home/ann/media/a.png'), ('b', 'note', '/home/ben/media/b.png');`;
-
   test('leaves everything as it was', async ({ ws }) => {
     await writeLibrary(ws, outside);
     const before = readLibrary(ws);
     const backupPath = join(ws.workspacePath, 'backups/odd.db');
-    writeFileSync(backupPath, databaseImage(SOME_WRITING + OF_TWO_OWNERS));
+    writeFileSync(backupPath, databaseImage(SOME_WRITING));
     await expect(ws.restoreBackup({ backupPath })).rejects.toThrow();
     expect(readLibrary(ws)).toEqual(before);
     expect(readLibrary(await openAgain(ws))).toEqual(before);
