@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { ownApplication } from './application';
 import type { Application } from './launch';
-import { removeFolder, temporaryFolder } from './launch';
+import { PIXEL, readDatabase, removeFolder, temporaryFolder } from './launch';
 
 const REGISTRY = 'the-lorewick-workspaces.json';
 let data: string;
@@ -89,4 +89,33 @@ test.each([
   });
   expect(await run((page) => page.evaluate(firstRequest))).toBe(at('workspaces/default-2'));
   expect(existsSync(file) && readFileSync(file, 'utf8')).toBe(before);
+});
+
+test('a lost library comes back from a damaged backup, which says what it lacks', async () => {
+  const picture = at('Harbour.png');
+  const backup = await run(async (page) => {
+    writeFileSync(picture, PIXEL);
+    await page.evaluate(async (file) => {
+      const { project, media, workspace, analytics } = window.lorewick;
+      const { snapshot } = await project.create({ name: 'Novel' });
+      await media.import({ projectId: snapshot.project?.id ?? '', filePaths: [file] });
+      // No backup is made while a question is open.
+      await workspace.markOnboardingComplete();
+      await analytics.setConsent(false);
+    }, picture);
+    await page.reload({ waitUntil: 'load' });
+    await page.locator('::-p-text(No books yet.)').wait();
+    return page.evaluate(async () => (await window.lorewick.workspace.createBackup()).backup.path);
+  });
+  rmSync(join(backup, 'media'), { recursive: true });
+  rmSync(at('workspaces/default/lorewick.db'));
+
+  await run(async (page) => {
+    await page.locator('::-p-text(as far as can be told: “Harbour”)').wait();
+    await page.locator('::-p-text(Restore this backup)').click();
+    await page.locator('::-p-text(missing in it, or have changed: “Harbour”)').wait();
+    expect(await page.evaluate(firstRequest)).toBe(at('workspaces/default'));
+  });
+  const names = readDatabase(at('workspaces/default/lorewick.db'), 'SELECT name FROM projects');
+  expect(names).toContainEqual({ name: 'Novel' });
 });

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { RecoveryStatus } from '../../shared/records';
+import type { RecoveryStatus, WorkspaceSnapshot } from '../../shared/records';
 import { THEME_UNLOCKED_EVENT, writeStore } from '../journey/themes/unlocks';
 import { openSettingsTab } from '../session/settingsTabs';
 import { createStandIn, type StandInOperations } from '../standIn/standIn';
@@ -127,4 +127,23 @@ test('an author whose drive is not connected reads that, and not that the texts 
   await drawPage(<RecoveryPage errorMessage="" onRecovered={() => {}} />);
   expect(shown()).toContain('The workspace “Novel” is not there: /media/stick/novel.');
   expect(shown()).not.toContain('still on this computer');
+});
+
+test('a damaged library that would give back more than its backup is what the author is led to', async () => {
+  const path = '/library/novel';
+  const novel = { id: 'config-active', path, label: 'Novel', state: 'corrupted', isReadableInPart: true };
+  const status = { candidates: [{ ...novel, backups: [] }], latestBackupPath: '/b', backupCount: 1 };
+  const openWorkspace = vi.fn(async () => ({ ok: true, snapshot: {} as WorkspaceSnapshot }) as const);
+  const draw = (bestLibraryPath: string | null) => {
+    const getStatus = async () => ({ ...status, bestLibraryPath }) as unknown as RecoveryStatus;
+    host({ recovery: { getStatus, openWorkspace } });
+    return drawPage(<RecoveryPage errorMessage="" onRecovered={() => {}} />);
+  };
+  const main = () => document.querySelector<HTMLButtonElement>('button[class*="accent"]');
+  await draw(null);
+  expect(main()?.textContent).toBe('Restore latest backup');
+  await draw(path);
+  expect(main()?.textContent).toBe('Open “Novel” as it is');
+  await click(main() as HTMLButtonElement);
+  expect(openWorkspace).toHaveBeenCalledWith(path);
 });
