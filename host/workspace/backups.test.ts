@@ -321,6 +321,16 @@ test('A damaged library that a restore has replaced can be restored in its turn'
   await closed.closeWhenIdle();
 });
 
+test('A damaged backup from elsewhere is taken in, and what it lacks is named', async ({ ws }) => {
+  await writeLibrary(ws, outside);
+  const { backup } = await ws.createBackup();
+  const stick = join(newFolder(), 'mine.lorewick-backup');
+  cpSync(backup.path, stick, { recursive: true });
+  expect((await ws.importBackup(stick)).backup?.lost).toBeUndefined();
+  rmSync(join(stick, 'media'), { recursive: true });
+  expect((await ws.importBackup(stick)).backup?.lost).toEqual(['first']);
+});
+
 describe('a damaged backup gives back all that is left of it, and says what it lacks:', () => {
   const first = (path: string, folder: string) =>
     join(path, folder, readdirSync(join(path, folder)).sort()[0] ?? '');
