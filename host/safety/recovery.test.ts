@@ -239,6 +239,7 @@ describe('recovery', () => {
     });
     const sound = await makeBackup(data.at('novels/backups/sound.lorewick-backup'), 0);
     expect(await getRecoveryStatus(data.path, desktop(NO_FEED))).toMatchObject({
+      backupCount: 2, // beside it the best damaged one that is newer
       latestBackupPath: sound,
       latestBackupLost: null,
     });

@@ -146,7 +146,7 @@ async function check({ path }: Backup, workspacePath: string): Promise<Finding |
 /** Backups gather over the years, and nothing can be restored before all are checked. */
 const CHECKED_AT_ONCE = 3;
 
-/** Leaves each library its sound backups; where there is none, the damaged one that gives back most. */
+/** Leaves each library its sound backups, and of the damaged ones that are newer than all of them the one that gives back most. */
 export async function withVerifiedBackups(candidates: RecoveryCandidate[]): Promise<RecoveryCandidate[]> {
   const left = candidates
     .flatMap(({ path, backups }) => backups.map((backup) => ({ path, backup })))
@@ -174,11 +174,14 @@ type CheckedBackup = Finding & { backup: Backup };
 
 function bestOf(found: CheckedBackup[]): Backup[] {
   const own = withoutForeign(found);
-  const sound = own.filter(({ remains }) => !remains);
-  if (sound.length > 0) return sound.map(({ backup }) => backup);
-  const letters = countNewestLetters(own.map(({ remains }) => remains?.texts ?? []));
-  const best = own[letters.indexOf(Math.max(...letters))]; // of equal ones the newest
-  return best ? [{ ...best.backup, lost: best.remains?.lost }] : [];
+  const sound = own.filter(({ remains }) => !remains).map(({ backup }) => backup);
+  const isNewer = ({ backup }: CheckedBackup) => sound.every(({ createdAt }) => createdAt < backup.createdAt);
+  const damaged = own.flatMap((one) =>
+    one.remains && isNewer(one) ? [{ ...one.backup, ...one.remains }] : [],
+  );
+  const letters = countNewestLetters(damaged.map(({ texts }) => texts));
+  const best = damaged[letters.indexOf(Math.max(...letters))]; // of equal ones the newest
+  return best ? [...sound, { path: best.path, createdAt: best.createdAt, lost: best.lost }] : sound;
 }
 
 /** Somebody else's books may lie among the backups too, taken in and never restored. */
@@ -205,7 +208,7 @@ const isSecondChoice = ({ path }: Backup): boolean =>
 function inOrderOfChoice(candidates: RecoveryCandidate[], userDataPath: string): BackupChoice[] {
   const { activePath } = readConfigFile(userDataPath);
   const rankOf = ({ library, backup }: BackupChoice): number =>
-    (pathsMatch(library.path, activePath) ? 0 : 2) + (isSecondChoice(backup) ? 1 : 0);
+    (pathsMatch(library.path, activePath) ? 0 : 4) + (backup.lost ? 2 : 0) + (isSecondChoice(backup) ? 1 : 0);
   return candidates
     .flatMap((library) => library.backups.map((backup) => ({ library, backup })))
     .sort(

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import type {
   LibraryNotice,
   RecoveryCandidate,
@@ -107,7 +108,7 @@ export async function restoreLatestBackup(
       error: 'No verified backup is available. Existing files and recovery copies have been kept.',
     };
   }
-  const { path, state } = latest.library;
+  const { path } = latest.library;
   const isOpen = openDatabase?.recoveryRequired === false && pathsMatch(openDatabase.workspacePath, path);
   const database = isOpen ? openDatabase : new LorewickDatabase(path);
   database.onNotice = door.tellAuthor;
@@ -122,7 +123,8 @@ export async function restoreLatestBackup(
     if (!isOpen) await database.closeWhenIdle();
   }
   await enter(door, path, false);
-  return { ok: true, restarted: false, ...(state !== 'missing' && { replacedPath }) };
+  // Where the library itself was gone, there is nothing to go back to.
+  return { ok: true, restarted: false, ...(existsSync(databaseFilePath(replacedPath)) && { replacedPath }) };
 }
 
 /** Starts an empty library when the author confirms it and nothing on the machine speaks against it. */

@@ -28,6 +28,9 @@ function BackupsFound(status: RecoveryStatus) {
     name: status.latestBackupLibrary ?? '',
     date: time ? formatBackupDate(time, dateLocale) : '',
   };
+  const newer = status.candidates
+    .find(({ backups }) => backups.some(({ path }) => path === status.latestBackupPath))
+    ?.backups.find((backup) => backup.lost);
   if (lost) {
     return (
       <p>
@@ -40,7 +43,8 @@ function BackupsFound(status: RecoveryStatus) {
       {status.backupCount > 0
         ? t('recovery.backupSummary', { count: status.backupCount })
         : t('recovery.noBackupsFound')}{' '}
-      {time && t('recovery.latestBackup', latest)}
+      {time && t('recovery.latestBackup', latest)}{' '}
+      {newer && t('recovery.newerIsDamaged', { date: formatBackupDate(newer.createdAt, dateLocale) })}
     </p>
   );
 }

@@ -72,7 +72,7 @@ export interface RecoveryCandidate {
   /** A sync program may still be bringing the rest of its file. */
   isArriving: boolean;
   signals: WorkspaceDataSignals;
-  /** The sound ones. Where there is none, the best damaged one, with the names of what it has lost as far as known. */
+  /** The sound ones, and the best damaged one that is newer, with the names of what it has lost as far as known. */
   backups: { path: string; createdAt: string; lost?: string[] }[];
   mtime: string | null;
 }

@@ -36,6 +36,8 @@ export const enRecovery = {
   backupSummary: '{count} backups found on this device.',
   ownBackups: '{count} backups',
   latestBackup: 'The latest backup is of “{name}”, made on {date}.',
+  newerIsDamaged:
+    'A newer one, made on {date}, is damaged. You can restore it later, with all that it still holds: see Backups in the settings.',
   damagedBackup:
     'No backup of “{name}” is whole any more. The best one, made on {date}, brings back everything that can still be read.',
   lostInBackup: 'Missing or damaged in it, as far as can be told: {titles}.',
