@@ -4,6 +4,7 @@ import { basename, join, parse } from 'node:path';
 import { openLibraryFile, withSoundTags } from '../database/databaseFile';
 import type { Database } from '../database/engine';
 import { applySchema } from '../database/schema/apply';
+import { forgetLostReferences, imageColumns } from '../database/schema/references';
 import { say } from '../shell/language';
 import { readNativeManifest } from './bundle';
 import { assertDatabase, inferNativeRoot, missingAssets } from './bundleDatabase';
@@ -44,7 +45,7 @@ export async function readRemains(backupPath: string): Promise<Remains> {
 export const readTexts = (path: string): Promise<TextVersion[]> =>
   lookIntoRest(path, async (db) => textVersions(db));
 
-/** `look` gets a private copy of what can be read, with every table of this version. */
+/** `look` gets a private copy of what can be read, with every table of this version and no portrait that is gone. */
 export async function lookIntoRest<T>(
   path: string,
   look: (database: Database, missing: string[]) => Promise<T>,
@@ -54,6 +55,7 @@ export async function lookIntoRest<T>(
   try {
     assertDatabase(database);
     applySchema(database);
+    forgetLostReferences(database, imageColumns);
     return await look(database, missing);
   } finally {
     database.close();
@@ -74,11 +76,12 @@ interface Losses {
 /** What the bundle at `root`, with the database `db`, has lost since it was made. */
 export async function findLosses(root: string, db: Database, ownRoot: string): Promise<Losses> {
   const manifest = await readNativeManifest(root, true);
+  const files = await nativeFiles(root);
   const sourceRoot = manifest?.sourceRoot ?? inferNativeRoot(db, ownRoot);
   const missing = missingAssets(db, root, sourceRoot);
   // Nobody knows any more what a damaged manifest said, and the texts may have changed too.
   const unproven = existsSync(join(root, NATIVE_MANIFEST_FILE)) ? [DB_NAME] : [];
-  const changed = manifest ? changedFiles(manifest.files, await nativeFiles(root)) : unproven;
+  const changed = manifest ? changedFiles(manifest.files, files) : unproven;
   const lost = [...new Set([...changed, ...missing])].filter(
     (name) => name !== DB_NAME && name !== NATIVE_STATE_FILE && !manifest?.missing?.includes(name),
   );

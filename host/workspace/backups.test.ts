@@ -364,6 +364,16 @@ describe('a damaged backup gives back all that is left of it, and says what it l
       (path) => flipByte(join(path, 'lorewick.db'), textAt(path)),
       [{ kind: 'texts-lost' }],
     ],
+    [
+      'the changed id of a portrait',
+      (path) =>
+        execFileSync('sqlite3', [
+          join(path, 'lorewick.db'),
+          `INSERT INTO characters (id, project_id, name, portrait_media_id, created_at, updated_at)
+             SELECT 'ann', id, 'Ann', 'gone', '', '' FROM projects LIMIT 1`,
+        ]),
+      [{ kind: 'texts-lost' }],
+    ],
     ['a damaged manifest', (path) => cutOff(manifest(path)), [{ kind: 'texts-lost' }]],
     ['damaged settings', (path) => cutOff(settings(path)), [{ kind: 'history-lost' }]],
     [

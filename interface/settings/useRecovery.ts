@@ -43,7 +43,7 @@ export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promi
   // Its drive is not connected, or a sync program is still bringing its file.
   const isAwaited = active?.isArriving || (active?.state === 'missing' && !active.hasUserData);
   const awaited = isAwaited ? active : null;
-  const best = status?.candidates.find(({ path }) => path === status.bestLibraryPath);
+  const best = awaited ? null : status?.candidates.find(({ path }) => path === status.bestLibraryPath);
   const lastLook = useRef<Promise<boolean>>(Promise.resolve(false));
 
   useEffect(() => {
