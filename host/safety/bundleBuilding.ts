@@ -14,7 +14,7 @@ import {
 } from './bundle';
 import { assertDatabase, missingAssets, stripLegacyCredentials } from './bundleDatabase';
 import { NATIVE_MANIFEST_FILE, NATIVE_STATE_FILE } from './bundleRules';
-import { copyNativeEntries, nativeFiles } from './files';
+import { bytes, copyNativeEntries, nativeFiles } from './files';
 import { BACKUP_STAGING_PREFIX, EXPORT_STAGING_PREFIX, removeLeftOvers } from './leftOvers';
 import { DB_NAME, databaseFilePath, isOccupied } from './places';
 
@@ -115,6 +115,16 @@ async function lostAssets(workspacePath: string, databasePath: string): Promise<
   } finally {
     db.close();
   }
+}
+
+/**
+ * Copies a bundle with its manifest as it is: by it a restore finds the files of the workspace that it was made from. One
+ * that can't be read must not keep the rest from being copied.
+ */
+export async function copyBundle(from: string, to: string): Promise<void> {
+  await copyNativeEntries(from, to);
+  const manifest = await bytes(join(from, NATIVE_MANIFEST_FILE)).catch(() => null);
+  if (manifest) await writeFileAtomically(join(to, NATIVE_MANIFEST_FILE), manifest);
 }
 
 /** The real form of a path that need not exist yet. */

@@ -1,4 +1,4 @@
-import { existsSync, realpathSync, type Stats } from 'node:fs';
+import { realpathSync, type Stats } from 'node:fs';
 import { mkdir, mkdtemp, readdir, stat } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join, relative, sep } from 'node:path';
 import type { BackupRecord, NativeAuthorState } from '../../shared/records';
@@ -7,8 +7,7 @@ import { copyToDisk } from '../database/copyToDisk';
 import { timeOfBackup, timestampSlug } from '../database/keptCopies';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { besideHost } from '../safety/besideHost';
-import { NATIVE_MANIFEST_FILE } from '../safety/bundleRules';
-import { copyNativeEntries } from '../safety/files';
+import { copyBundle } from '../safety/bundleBuilding';
 import { BACKUP_DIR_PREFIX, bundleDirFor, IMPORTED_PREFIX } from '../safety/journal';
 import { IMPORT_STAGING_PREFIX, removeLeftOvers } from '../safety/leftOvers';
 import { BACKUP_EXT, isOccupied } from '../safety/places';
@@ -129,14 +128,6 @@ async function importBackup(
   const backups = await listBackupRecords(ws);
   const backup = backups.find(({ path }) => path === target);
   return { backup: backup ? { ...backup, lost: remains?.lost } : null, backups };
-}
-
-/** Its manifest comes along as it is: by it a restore finds the files of the workspace that it was made from. */
-async function copyBundle(from: string, to: string): Promise<void> {
-  await mkdir(to);
-  await copyNativeEntries(from, to);
-  const manifest = join(from, NATIVE_MANIFEST_FILE);
-  if (existsSync(manifest)) await copyToDisk(manifest, join(to, NATIVE_MANIFEST_FILE));
 }
 
 async function exportBackup(ws: WorkspaceDatabase, { backupPath }: BackupInput, folder: string) {

@@ -8,9 +8,9 @@ import { unfinishedChanges } from '../database/databaseFile';
 import { forgetLostReferences, imageColumns } from '../database/schema/references';
 import { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { projectIds } from '../safety/bundle';
-import { sealNativeDirectory, writeAuthorState } from '../safety/bundleBuilding';
+import { copyBundle, sealNativeDirectory, writeAuthorState } from '../safety/bundleBuilding';
 import { stripLegacyCredentials } from '../safety/bundleDatabase';
-import { NATIVE_FOLDERS, NATIVE_MANIFEST_FILE, NATIVE_STATE_FILE } from '../safety/bundleRules';
+import { NATIVE_FOLDERS, NATIVE_STATE_FILE } from '../safety/bundleRules';
 import { bytes, copyNativeEntries } from '../safety/files';
 import { OLD_DIR_PREFIX, type RestoreJournal, STAGING_DIR_PREFIX, writePhase } from '../safety/journal';
 import { DB_NAME, databaseFilePath } from '../safety/places';
@@ -43,17 +43,10 @@ async function stageRestore(paths: RestorePaths): Promise<RestoreJournal> {
     { version: 1, ...paths, stagingPath, oldPath, startedAt: now },
     'snapshot-created',
   );
-  if ((await stat(backupPath)).isDirectory()) await stageBundle(backupPath, stagingPath);
+  if ((await stat(backupPath)).isDirectory()) await copyBundle(backupPath, stagingPath);
   else await stageFile(backupPath, stagingPath, workspacePath);
   for (const folder of NATIVE_FOLDERS) await mkdir(join(stagingPath, folder), { recursive: true });
   return writePhase(journal, 'staged');
-}
-
-async function stageBundle(backupPath: string, stagingPath: string): Promise<void> {
-  if (!existsSync(databaseFilePath(backupPath))) throw new Error('Backup bundle is missing lorewick.db.');
-  await copyNativeEntries(backupPath, stagingPath);
-  const manifest = join(backupPath, NATIVE_MANIFEST_FILE);
-  if (existsSync(manifest)) await copyToDisk(manifest, join(stagingPath, NATIVE_MANIFEST_FILE));
 }
 
 /** A single database file has no other files of its own: the workspace keeps those that it has. */
