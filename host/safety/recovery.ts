@@ -117,7 +117,7 @@ function modifiedAt(path: string): string | null {
 interface Finding {
   /** Of the files that it found: it reads all that a library holds, and need not do so twice. */
   marks: string;
-  /** Ids, as far as the backup itself names them. */
+  /** Their ids; a single database file names none. */
   projects: string[];
   /** Of a damaged one. */
   remains?: Remains;
@@ -137,8 +137,9 @@ async function check({ path }: Backup, workspacePath: string): Promise<Finding |
     takesPart: true,
   });
   if (!result.ok) return null;
-  const manifest = await readNativeManifest(path).catch(() => null);
-  const found = { marks, projects: manifest?.projects ?? [], remains: result.remains };
+  const { remains } = result;
+  const { projects = [] } = remains ?? (await readNativeManifest(path).catch(() => null)) ?? {};
+  const found = { marks, projects, remains };
   findings.set(path, found);
   return found;
 }
@@ -146,7 +147,10 @@ async function check({ path }: Backup, workspacePath: string): Promise<Finding |
 /** Backups gather over the years, and nothing can be restored before all are checked. */
 const CHECKED_AT_ONCE = 3;
 
-/** Leaves each library its sound backups, and of the damaged ones that are newer than all of them the one that gives back most. */
+/**
+ * Leaves each library its sound backups, and of the damaged ones that are newer than all of them the one that gives back
+ * most.
+ */
 export async function withVerifiedBackups(candidates: RecoveryCandidate[]): Promise<RecoveryCandidate[]> {
   const left = candidates
     .flatMap(({ path, backups }) => backups.map((backup) => ({ path, backup })))

@@ -6,7 +6,7 @@ import type { Database } from '../database/engine';
 import { applySchema } from '../database/schema/apply';
 import { forgetLostReferences, imageColumns } from '../database/schema/references';
 import { say } from '../shell/language';
-import { readNativeManifest } from './bundle';
+import { projectIds, readNativeManifest } from './bundle';
 import { assertDatabase, inferNativeRoot, missingAssets } from './bundleDatabase';
 import { NATIVE_ENTRIES, NATIVE_MANIFEST_FILE, NATIVE_STATE_FILE } from './bundleRules';
 import { changedFiles, nativeEntries, nativeFiles } from './files';
@@ -26,6 +26,7 @@ interface TextVersion {
 
 /** What a damaged backup gives back. */
 export interface Remains {
+  projects: string[];
   texts: TextVersion[];
   /** What is gone or damaged, by the names that the author gave, as far as they are known. */
   lost: string[];
@@ -37,7 +38,7 @@ export async function readRemains(backupPath: string): Promise<Remains> {
   if (isFolder) await nativeEntries(backupPath, [...NATIVE_ENTRIES, NATIVE_MANIFEST_FILE]);
   return lookIntoRest(backupPath, async (db, missing) => {
     const lost = isFolder ? (await findLosses(backupPath, db, backupPath)).lost : [];
-    return { texts: textVersions(db), lost: [...missing, ...lost] };
+    return { projects: projectIds(db), texts: textVersions(db), lost: [...missing, ...lost] };
   });
 }
 

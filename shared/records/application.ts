@@ -52,8 +52,8 @@ export interface DiscoveryDiagnostics {
 /** What an author has to know about the file of the open library. */
 export interface LibraryNotice {
   /**
-   * Somebody else changed it, or its disk has lost texts, passages of them, files or what is beside them: what was found is kept at
-   * `path`. Or the disk takes nothing at the moment, and `path` is the library itself.
+   * Somebody else changed it, or its disk has lost texts, passages of them, files or what is beside them: what was found
+   * is kept at `path`. Or the disk takes nothing at the moment, and `path` is the library itself.
    */
   kind: 'changed-elsewhere' | 'texts-lost' | 'passages-lost' | 'history-lost' | 'files-lost' | 'not-writable';
   path: string;
