@@ -63,6 +63,7 @@ test('a backup has the letters just typed, travels through a file, and brings ev
     (backupPath) => window.lorewick.workspace.restoreBackup({ backupPath }),
     imported.backup?.path ?? '',
   );
+  if ('lost' in restored) throw new Error('The backup is damaged.');
   expect(restored.documents.map(({ title }) => title)).toContain('Ebb');
   expect(chapter(restored.databasePath)).toBe('<p>The tide went out.</p>');
   expect(chapter(join(restored.preRestoreSnapshotPath, 'lorewick.db'))).toBe('<p>Nothing.</p>');

@@ -48,3 +48,10 @@ export class NativeBackupInputError extends Error {
     this.name = 'NativeBackupInputError';
   }
 }
+
+/** A backup that gives back only a part, where the author has not agreed to that yet. */
+export class DamagedBackupError extends Error {
+  constructor(readonly lost: string[]) {
+    super('The backup is damaged.');
+  }
+}

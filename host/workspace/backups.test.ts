@@ -321,14 +321,21 @@ test('A damaged library that a restore has replaced can be restored in its turn'
   await closed.closeWhenIdle();
 });
 
-test('A damaged backup from elsewhere is taken in, and what it lacks is named', async ({ ws }) => {
+test('A damaged backup from elsewhere is taken in, and what it lacks is named before it replaces anything', async ({
+  ws,
+}) => {
   await writeLibrary(ws, outside);
   const { backup } = await ws.createBackup();
   const stick = join(newFolder(), 'mine.lorewick-backup');
   cpSync(backup.path, stick, { recursive: true });
   expect((await ws.importBackup(stick)).backup?.lost).toBeUndefined();
   rmSync(join(stick, 'media'), { recursive: true });
-  expect((await ws.importBackup(stick)).backup?.lost).toEqual(['first']);
+  const imported = (await ws.importBackup(stick)).backup;
+  expect(imported?.lost).toEqual(['first']);
+  const before = contentsOf(ws.workspacePath);
+  const restored = ws.restoreBackup({ backupPath: imported?.path ?? '', mustBeWhole: true });
+  await expect(restored).rejects.toMatchObject({ lost: ['first'] });
+  expect(contentsOf(ws.workspacePath)).toEqual(before);
 });
 
 describe('a damaged backup gives back all that is left of it, and says what it lacks:', () => {

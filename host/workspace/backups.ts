@@ -143,9 +143,9 @@ async function deleteBackup(ws: WorkspaceDatabase, { backupPath }: BackupInput) 
 
 const restoreBackup = (
   ws: WorkspaceDatabase,
-  { backupPath }: BackupInput,
+  { backupPath, mustBeWhole }: BackupInput & { mustBeWhole?: boolean },
   authorState?: NativeAuthorState | null,
-) => restoreWorkspace(ws, resolveManagedBackupPath(ws, backupPath), authorState);
+) => restoreWorkspace(ws, resolveManagedBackupPath(ws, backupPath), authorState, mustBeWhole);
 
 export const backupOperations = {
   coordinated: {

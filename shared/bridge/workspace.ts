@@ -41,9 +41,10 @@ export const workspace = {
   openPortableFolder: request<[], void>('lorewick:workspace:portable-open-folder'),
   createBackup: request<[], { backup: BackupRecord } & Backups>('lorewick:workspace:create-backup'),
   listBackups: request<[], Backups>('lorewick:workspace:list-backups'),
+  /** Of a damaged backup that `mustBeWhole` it answers what that has lost, and changes nothing. */
   restoreBackup: request<
-    [input: { backupPath: string }],
-    WorkspaceSnapshot & { preRestoreSnapshotPath: string }
+    [input: { backupPath: string; mustBeWhole?: boolean }],
+    (WorkspaceSnapshot & { preRestoreSnapshotPath: string }) | { lost: string[] }
   >('lorewick:workspace:restore-backup', 'record'),
   importBackup: request<[], { backup: BackupRecord | null; canceled?: true } & Backups>(
     'lorewick:workspace:import-backup',

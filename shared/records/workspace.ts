@@ -105,6 +105,6 @@ export interface BackupRecord {
   path: string;
   sizeBytes: number;
   createdAt: string;
-  /** Of one just imported that is damaged: names of what it has lost, as far as they are known. */
+  /** Of one that was found damaged: names of what it has lost, as far as they are known. */
   lost?: string[];
 }

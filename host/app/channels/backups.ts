@@ -1,5 +1,5 @@
 import type { Handlers } from '../../../shared/bridge';
-import { NativeBackupInputError } from '../../safety/bundleRules';
+import { DamagedBackupError, NativeBackupInputError } from '../../safety/bundleRules';
 import { type CaptureAuthorState, RendererBackupError, withRendererBackup } from '../../safety/handshake';
 import { say } from '../../shell/language';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
@@ -47,13 +47,16 @@ const captureOf = (database: LorewickDatabase, capture: CaptureAuthorState) =>
     database.listProjects().map(({ id }) => id),
   );
 
-async function restoreBackup({ window }: Sender, backupPath: string): Promise<RestoredWorkspace> {
+async function restoreBackup(
+  { window }: Sender,
+  input: { backupPath: string; mustBeWhole?: boolean },
+): Promise<RestoredWorkspace> {
   const database = getDatabase();
   let restored: RestoredWorkspace | null = null;
   try {
     return await withRendererBackup(window, database.databasePath, async (capture) => {
       const authorState = await captureOf(database, capture);
-      restored = await database.restoreBackup({ backupPath }, authorState);
+      restored = await database.restoreBackup(input, authorState);
       return restored;
     });
   } catch (error) {
@@ -77,10 +80,15 @@ export const backups = {
       );
     });
   },
-  restoreBackup({ backupPath }) {
+  restoreBackup(input) {
     return safeNativeBackup('NATIVE_BACKUP_RESTORE', async () => {
-      const { preRestoreSnapshotPath, ...snapshot } = await restoreBackup(this, backupPath);
-      return { ...withAppLevelState(snapshot), preRestoreSnapshotPath };
+      try {
+        const { preRestoreSnapshotPath, ...snapshot } = await restoreBackup(this, input);
+        return { ...withAppLevelState(snapshot), preRestoreSnapshotPath };
+      } catch (error) {
+        if (error instanceof DamagedBackupError) return { lost: error.lost };
+        throw error;
+      }
     });
   },
   async importBackup() {

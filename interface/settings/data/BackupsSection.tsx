@@ -19,6 +19,10 @@ export function BackupsSection({ backups }: { backups: Backups }) {
     const backup = await backups.add();
     if (backup) ask({ kind: 'restore', backup });
   }
+  async function restore(backup: BackupRecord) {
+    const damaged = await backups.restore(backup);
+    if (damaged) ask({ kind: 'restore', backup: damaged });
+  }
 
   return (
     <SettingsSection
@@ -87,7 +91,13 @@ export function BackupsSection({ backups }: { backups: Backups }) {
           <StatusCallout variant={status === 'saved' ? 'success' : 'error'}>{message}</StatusCallout>
         </div>
       )}
-      {question && <Question {...question} backups={backups} onClose={() => ask(null)} />}
+      {question && (
+        <Question
+          {...question}
+          onClose={() => ask(null)}
+          onConfirm={question.kind === 'restore' ? restore : backups.remove}
+        />
+      )}
     </SettingsSection>
   );
 }
@@ -95,13 +105,13 @@ export function BackupsSection({ backups }: { backups: Backups }) {
 function Question({
   kind,
   backup,
-  backups,
   onClose,
+  onConfirm,
 }: {
   kind: 'restore' | 'delete';
   backup: BackupRecord;
-  backups: Backups;
   onClose(): void;
+  onConfirm(backup: BackupRecord): Promise<void>;
 }) {
   const { t } = useLocale();
   const { filename, lost } = backup;
@@ -117,7 +127,7 @@ function Question({
       onConfirm={() => {
         // Gone first: the host refuses to touch the workspace while a dialog is open.
         flushSync(onClose);
-        void (isRestore ? backups.restore(backup) : backups.remove(backup));
+        void onConfirm(backup);
       }}
     />
   );

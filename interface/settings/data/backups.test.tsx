@@ -74,11 +74,25 @@ test('no dialog is open when the host is asked to restore, and nothing else can 
   await open({ restoreBackup });
   await click(button('Restore'));
   await confirm();
-  expect(restoreBackup).toHaveBeenCalledWith({ backupPath: monday.path });
+  expect(restoreBackup).toHaveBeenCalledWith({ backupPath: monday.path, mustBeWhole: true });
   expect([...document.querySelectorAll('button')].filter((one) => !one.disabled)).toEqual([]);
   expect(shown()).toContain('Restoring…');
   finish({ preRestoreSnapshotPath: '/library/backups/before' } as never);
   await vi.waitFor(() => expect(restored).toHaveBeenCalledOnce());
+});
+
+test('a damaged backup replaces nothing before the author has read what it lacks', async () => {
+  const restoreBackup = vi.fn(async ({ mustBeWhole }: { mustBeWhole?: boolean }) =>
+    mustBeWhole ? { lost: ['Harbour'] } : ({ preRestoreSnapshotPath: '/library/backups/before' } as never),
+  );
+  await open({ restoreBackup });
+  await click(button('Restore'));
+  await confirm();
+  expect(restored).not.toHaveBeenCalled();
+  expect(shown()).toContain('This backup is damaged.');
+  expect(shown()).toContain('as far as can be told: “Harbour”.');
+  await confirm();
+  expect(restored).toHaveBeenCalledOnce();
 });
 
 test('a backup that cannot be deleted stays listed, with the reason', async () => {

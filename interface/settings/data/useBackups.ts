@@ -81,27 +81,31 @@ export function useBackups(onWorkspaceRestored: (snapshot: WorkspaceSnapshot) =>
     }
   }
 
-  async function restore({ path }: BackupRecord) {
+  /** Answers a damaged backup with what it has lost, when the author has not agreed to that yet. */
+  async function restore(backup: BackupRecord): Promise<BackupRecord | undefined> {
+    const { path, lost } = backup;
     setRestoringPath(path);
     setReport({ status: 'working' });
-    let snapshot: Awaited<ReturnType<typeof workspace.restoreBackup>>;
+    let answer: Awaited<ReturnType<typeof workspace.restoreBackup>>;
     try {
-      snapshot = await workspace.restoreBackup({ backupPath: path });
+      answer = await workspace.restoreBackup({ backupPath: path, mustBeWhole: !lost });
     } catch (error) {
       fail(error, 'settings.couldNotRestoreBackup');
       return;
     } finally {
       setRestoringPath(null);
     }
+    if ('lost' in answer) {
+      setReport({ status: 'idle' });
+      return { ...backup, ...answer };
+    }
     const message = t(
-      snapshot.preRestoreSnapshotPath
-        ? 'settings.workspaceRestoredWithSnapshot'
-        : 'settings.workspaceRestored',
+      answer.preRestoreSnapshotPath ? 'settings.workspaceRestoredWithSnapshot' : 'settings.workspaceRestored',
     );
     succeed(message);
     // The restored workspace takes the place of this page, and of what it says.
     showToast(message, 'success');
-    onWorkspaceRestored(snapshot);
+    onWorkspaceRestored(answer);
   }
 
   async function remove({ path, filename }: BackupRecord) {
