@@ -64,14 +64,25 @@ test('a window that was closed maximised opens so', async () => {
   await again.host.ended;
 });
 
-test('a form that is not finished keeps the window, also against a reload and a quit', async () => {
+test('a form that could not be saved keeps the window, also against a reload and a quit', async () => {
   const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: folder() });
   const { page } = application;
   await page.evaluate(() => {
     const refuse = (event: Event) => event.preventDefault();
-    addEventListener('beforeunload', refuse);
-    Object.assign(window, { finishForm: () => removeEventListener('beforeunload', refuse) });
+    Object.assign(window, {
+      // It is being saved while the window closes, and fails.
+      __lorewickFlushPendingSave: async () => {
+        addEventListener('beforeunload', refuse);
+        document.body.dataset.journey = 'failed';
+      },
+      finishForm() {
+        removeEventListener('beforeunload', refuse);
+        delete window.__lorewickFlushPendingSave;
+      },
+    });
   });
+  await application.pressClose();
+  await page.waitForSelector('[data-journey="failed"]');
   await page.evaluate(() => void setTimeout(() => location.reload()));
   await new Promise((resolve) => setTimeout(resolve, 500));
   await application.pressClose();

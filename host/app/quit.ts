@@ -34,7 +34,9 @@ let closing: Promise<boolean> | null = null;
 function closeAfterSaving(window: ShellWindow): Promise<boolean> {
   closing ??= (async () => {
     await takeInput(window, false);
-    if (!(await saveBeforeClosing(window)) || !(await mayStopWork())) {
+    // A form that was being saved may have failed.
+    const isSaved = (await saveBeforeClosing(window)) && !(await window.refusesClose());
+    if (!isSaved || !(await mayStopWork())) {
       await takeInput(window, true);
       return false;
     }

@@ -1,5 +1,7 @@
 /** The one list of everything that an author would lose. Whoever moves, closes or copies asks it. */
-import { useLayoutEffect, useRef, useState } from 'react';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { getTranslator } from '../i18n';
+import { useToast } from '../ui/toasts';
 import type { DeletionGuard } from './pageHooks';
 
 /** A text that isn't stored yet: what a message calls it, and where it leads. */
@@ -33,10 +35,12 @@ export interface UnsavedWork {
    * the work lies over its page, as a dialog does, or outlives it.
    */
   mayLeave?(resume: () => void): boolean;
+  /** Its author has pressed "Save": a closing window waits for the answer, and asks again after it. */
+  readonly saving?: boolean;
   /** The window was to be closed: the author must see why it stays. */
   sayUnsaved?(): void;
-  /** It stands within a form, and is asked before. */
-  isField?: true;
+  /** It stands within a page or a form, is asked before that, and gets the focus when it keeps the window. */
+  field?: RefObject<HTMLElement | null>;
   /** A field's request is under way: until it ends the form around is neither saved nor left. */
   isWriting?: true;
 }
@@ -91,8 +95,8 @@ let hasAgreed = false;
 export function mayLeave(resume: () => void): boolean {
   if (hasAgreed) return true;
   if (isFieldWriting()) return false;
-  const asked = works().filter(({ isField }) => isField);
-  asked.push(...works().filter(({ isField }) => !isField));
+  const asked = works().filter(({ field }) => field);
+  asked.push(...works().filter(({ field }) => !field));
   hasAgreed = asked.every((work) => work.mayLeave?.(resume) ?? true);
   queueMicrotask(() => {
     hasAgreed = false;
@@ -107,12 +111,15 @@ export function mayLeave(resume: () => void): boolean {
 export const heldForms = (): object[] =>
   [...entered.keys()].filter(({ current }) => (current.mayLeave ? current.isUnsaved() : !current.autosave));
 
+const isBeingSaved = ({ saving, isWriting }: UnsavedWork): boolean => saving || isWriting || false;
+
 /** They are on the window while there is anybody to ask. */
 const hooks = {
   async __lorewickFlushPendingSave() {
+    while (works().some(isBeingSaved)) await new Promise((resolve) => setTimeout(resolve, 50));
     await saveEverything();
   },
-  __lorewickHasPendingSave: () => hasUnsavedText(),
+  __lorewickHasPendingSave: () => hasUnsavedText() || works().some(isBeingSaved),
   __lorewickSerializeEditorHtml() {
     for (const work of works()) {
       const html = work.html?.();
@@ -133,7 +140,7 @@ const hooks = {
 function holdWindow(event: BeforeUnloadEvent): void {
   void saveTexts();
   for (const [{ current: work }, say] of entered) {
-    if (work.autosave || !work.isUnsaved()) continue;
+    if (work.autosave || !work.isUnsaved() || isBeingSaved(work)) continue;
     event.preventDefault();
     if (work.sayUnsaved) work.sayUnsaved();
     else say();
@@ -182,11 +189,20 @@ export interface HeldForm {
 /** For everything else: a view's work is in the list while it is shown. What saves itself has to outlive its view. */
 export function useUnsavedWork(work: Omit<UnsavedWork, 'autosave'>): HeldForm {
   const [isHeld, setHeld] = useState(false);
+  const { showToast } = useToast();
   const latest = useRef(work);
   useLayoutEffect(() => {
     latest.current = work;
   });
-  useLayoutEffect(() => enter(latest, () => setHeld(true)), []);
+  useLayoutEffect(() => {
+    const say = () => {
+      const { field } = latest.current;
+      if (!field) return setHeld(true);
+      field.current?.focus();
+      showToast(getTranslator()('common.saveBeforeClosing'), 'error', { dedupeKey: 'unsaved' });
+    };
+    return enter(latest, say);
+  }, [showToast]);
   const isUnsaved = work.isUnsaved();
   return { isUnsaved, isHeld: isHeld && isUnsaved };
 }

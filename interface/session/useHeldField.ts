@@ -4,14 +4,14 @@ import { confirmDiscard } from '../ui/toasts';
 import { useUnsavedWork } from './unsavedWork';
 
 /** For a line that is typed within a page and saved by its own button: whoever leaves is asked. Answers its `ref`. */
-export function useHeldField(isChanged: boolean, discard: () => void) {
+export function useHeldField(isChanged: boolean, saving: boolean, discard: () => void) {
   const t = useTranslation();
   const field = useRef<HTMLInputElement>(null);
   useUnsavedWork({
-    isField: true,
+    field,
+    saving,
     isUnsaved: () => isChanged,
     mayLeave: () => !isChanged || confirmDiscard(t('book.projectPage.discardEdit'), discard),
-    sayUnsaved: () => field.current?.focus(),
   });
   return field;
 }

@@ -27,10 +27,10 @@ export function FullPageImageDialog({ onClose, onCreated, ...book }: FullPageIma
   const { showToast } = useToast();
   const [imagePath, setImagePath] = useState<string | null>(null);
   const [altText, setAltText] = useState('');
-  const held = useUnsavedWork({ isUnsaved: () => altText !== '' });
   const [printExtent, setPrintExtent] = useState<(typeof PRINT_EXTENTS)[number]>('margins');
   const [verticalAlign, setVerticalAlign] = useState<(typeof VERTICAL_ALIGNS)[number]>('center');
   const [isSaving, setIsSaving] = useState(false);
+  const held = useUnsavedWork({ saving: isSaving, isUnsaved: () => altText !== '' });
   const [isChoosing, setIsChoosing] = useState(false);
 
   async function create() {

@@ -153,8 +153,9 @@ test('a description that is being typed is dropped only when the author says so'
   expect(await leaves()).toBe(true);
   await enter(field('Edit description'), 'Of tides');
   const closing = new Event('beforeunload', { cancelable: true });
-  window.dispatchEvent(closing);
+  act(() => void window.dispatchEvent(closing));
   expect(closing.defaultPrevented).toBe(true);
+  expect(document.body.textContent).toContain('Save or cancel your changes before closing the window.');
   expect(await leaves()).toBe(false);
   expect(field('Edit description').value).toBe('Of tides');
   expect([await leaves(), await leaves()]).toEqual([true, true]);

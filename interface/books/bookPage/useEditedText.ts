@@ -17,7 +17,7 @@ interface EditedText {
 export function useEditedText({ stored, text, onSave }: EditedText) {
   const t = useTranslation();
   const { showToast } = useToast();
-  const [edited, setEdited] = useState<{ stored: string; text: string; hasFailed?: true } | null>(null);
+  const [edited, setEdited] = useState<{ stored: string; text: string } | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
   const close = () => setEdited(null);
@@ -25,20 +25,19 @@ export function useEditedText({ stored, text, onSave }: EditedText) {
   const isChanged = typed !== null && typed.trim() !== text.trim();
   const opener = useOpener(typed !== null);
 
-  // The window may close over a save under way, unless the one before it failed.
-  const isHeld = isChanged && (!isSaving || edited?.hasFailed === true);
   const goOn = useRef<(() => void) | null>(null);
   useUnsavedWork({
-    isField: true,
-    isUnsaved: () => isHeld,
+    field,
+    saving: isSaving,
+    isUnsaved: () => isChanged,
     mayLeave(resume) {
-      if (isHeld || !isChanged) return !isHeld || confirmDiscard(t('book.projectPage.discardEdit'), close);
+      if (!isChanged) return true;
+      if (!isSaving) return confirmDiscard(t('book.projectPage.discardEdit'), close);
       // Nobody would know what to do with a text that turns out not to be saved once its page is gone.
       const choice = choose();
       goOn.current = () => choice.isLast() && resume();
       return false;
     },
-    sayUnsaved: () => field.current?.focus(),
   });
   useEffect(() => {
     if (isSaving) return;
@@ -63,7 +62,6 @@ export function useEditedText({ stored, text, onSave }: EditedText) {
         await onSave(typed.trim());
         close();
       } catch {
-        setEdited({ stored, text: typed, hasFailed: true });
         showToast(t('common.couldNotSave'), 'error');
       }
       setIsSaving(false);

@@ -57,7 +57,10 @@ function CreateBook({
   const [chosenKind, setChosenKind] = useState<string | null>(null);
   const [cover, setCover] = useState<string | null>(null);
   const [isCreating, setIsCreating] = useState(false);
-  const held = useUnsavedWork({ isUnsaved: () => title !== defaultTitle || subtitle !== '' });
+  const held = useUnsavedWork({
+    saving: isCreating,
+    isUnsaved: () => title !== defaultTitle || subtitle !== '',
+  });
   const titleInput = useRef<HTMLInputElement>(null);
   const [isTitleMissing, setIsTitleMissing] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);

@@ -62,6 +62,7 @@ export function PartDetailsForm({
   const change = (changed: Partial<PartDetails>) => setTyped({ ...details, ...changed });
   const isChanged = !sameDetails(details, stored);
   const { isUnsaved } = useUnsavedWork({
+    saving: isSaving,
     isUnsaved: () => isChanged || isSaving,
     mayLeave: () =>
       !isSaving && (!isChanged || confirmDiscard(text('discardConfirmation'), () => setTyped(null))),

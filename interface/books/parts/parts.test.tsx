@@ -69,7 +69,7 @@ test('typed details are neither left nor closed away', async () => {
   expect(mayClose()).toBe(true);
 });
 
-test('a save goes once, holds the window, and keeps what is typed meanwhile', async () => {
+test('a save goes once, a closing window waits for it, and what is typed meanwhile stays', async () => {
   const saved = { ...part, title: 'Part One' };
   let answer = (_: { document: DocumentRecord }) => {};
   savePartDetails.mockReturnValue(new Promise((resolve) => (answer = resolve)));
@@ -81,11 +81,15 @@ test('a save goes once, holds the window, and keeps what is typed meanwhile', as
     ...{ projectId: 'p', manuscriptId: 'book', partId: 'part', label: ' Part One ' },
     ...{ title: 'The Salt Road', description: 'Low & high.', includeDescription: false },
   });
-  expect([mayLeave(), mayClose()]).toEqual([false, false]);
+  expect([mayLeave(), mayClose()]).toEqual([false, true]);
   expect(window.confirm).not.toHaveBeenCalled();
+  const onSaved = vi.fn();
+  const closing = window.__lorewickFlushPendingSave?.().then(onSaved);
 
   await enter(field('Title'), 'The Long Road');
+  expect([onSaved.mock.calls.length, window.__lorewickHasPendingSave?.()]).toEqual([0, true]);
   await act(async () => answer({ document: saved }));
+  await closing;
   expect(changed).toHaveBeenCalledWith([saved]);
   await redraw(panel(saved));
   expect(shown()[1]).toBe('The Long Road');

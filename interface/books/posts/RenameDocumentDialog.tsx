@@ -24,7 +24,7 @@ export function RenameDocumentDialog({
   const [title, setTitle] = useState(initialValue);
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState('');
-  const form = useUnsavedWork({ isUnsaved: () => title !== initialValue });
+  const form = useUnsavedWork({ saving: isSaving, isUnsaved: () => title !== initialValue });
   const leave = () => isSaving || onClose();
 
   async function save(event: FormEvent) {

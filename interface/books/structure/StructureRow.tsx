@@ -159,7 +159,7 @@ function PartLabelField({
   const { showToast } = useToast();
   const [label, setLabel] = useState(part.title);
   const [isSaving, setIsSaving] = useState(false);
-  const field = useHeldField(label !== part.title, onClose);
+  const field = useHeldField(label !== part.title, isSaving, onClose);
 
   async function save() {
     if (isSaving) return;

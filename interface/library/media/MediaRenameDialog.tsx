@@ -21,7 +21,7 @@ export function MediaRenameDialog({
   const [title, setTitle] = useState(asset.title);
   const [isSaving, setIsSaving] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
-  const held = useUnsavedWork({ isUnsaved: () => title !== asset.title });
+  const held = useUnsavedWork({ saving: isSaving, isUnsaved: () => title !== asset.title });
   const name = title.trim();
 
   const submit = async (event: FormEvent) => {

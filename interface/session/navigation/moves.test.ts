@@ -112,9 +112,9 @@ describe('unsaved changes', () => {
   /** `refuses` names the one that says no. */
   function openForms(refuses?: string) {
     const asked: string[] = [];
-    const open = (name: string, isField?: true) =>
+    const open = (name: string, isField = false) =>
       enterUnsavedWork({
-        ...(isField && { isField }),
+        ...(isField && { field: { current: null } }),
         isUnsaved: () => true,
         mayLeave() {
           asked.push(name);

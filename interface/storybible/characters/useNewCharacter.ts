@@ -43,7 +43,7 @@ export function useNewCharacter({
     update('biography', written);
   }, setError);
   const isBusy = isSaving || biography.saving;
-  const held = useUnsavedWork({ isUnsaved: () => isBusy || form !== blank });
+  const held = useUnsavedWork({ saving: isBusy, isUnsaved: () => isBusy || form !== blank });
 
   async function save() {
     if (isBusy || isFieldWriting()) return;

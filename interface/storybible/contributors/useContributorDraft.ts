@@ -39,7 +39,7 @@ export function useContributorDraft({
   const [message, setMessage] = useState('');
   const nameField = useRef<HTMLInputElement>(null);
   const savedId = useRef(author?.id);
-  const held = useUnsavedWork({ isUnsaved: () => isBusy || form !== stored });
+  const held = useUnsavedWork({ saving: isBusy, isUnsaved: () => isBusy || form !== stored });
 
   async function run(work: () => Promise<void>, failure: string) {
     setBusy(true);

@@ -24,7 +24,7 @@ export function CreateItemDialog({ screen, state, projectId, books }: CreateItem
   const { name, category, bookId, imageId, tagEdit } = created;
   const nameField = useRef<HTMLInputElement>(null);
   const [isNameMissing, setIsNameMissing] = useState(false);
-  const held = useUnsavedWork({ isUnsaved: () => name !== '' || category !== '' });
+  const held = useUnsavedWork({ saving: isBusy, isUnsaved: () => name !== '' || category !== '' });
   return (
     <Dialog
       title={t('items.new')}

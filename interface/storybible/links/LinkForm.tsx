@@ -37,7 +37,7 @@ export function LinkForm({ panel, targets, links, bookScopes, onClose }: LinkFor
   const [label, setLabel] = useState('');
   const [isSaving, setSaving] = useState(false);
   const [error, setError] = useState('');
-  const labelField = useHeldField(label.trim() !== '', () => setLabel(''));
+  const labelField = useHeldField(label.trim() !== '', isSaving, () => setLabel(''));
   const isRunning = useRef(false); // a second click comes before the state is drawn
 
   const add = async () => {

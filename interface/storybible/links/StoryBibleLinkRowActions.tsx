@@ -22,7 +22,7 @@ export function StoryBibleLinkRowActions({ label, onUpdateLabel, onDelete }: Sto
   const [hasFailed, setFailed] = useState(false);
   const editButton = useOpener(draft !== null);
   useEscape(() => setDraft(null), draft !== null);
-  const field = useHeldField(draft !== null && draft !== label, () => setDraft(null));
+  const field = useHeldField(draft !== null && draft !== label, isBusy, () => setDraft(null));
   const isRunning = useRef(false); // a second click comes before the state is drawn
 
   /** Answers whether it went well. */

@@ -212,7 +212,9 @@ function AddForm({
   const [isSaving, setSaving] = useState(false);
   const isRunning = useRef(false); // a second press comes before the state is drawn
   const isPreset = kind.presets.includes(label);
-  const labelField = useHeldField(!hidden && !isPreset && label !== '', () => setLabel(firstPreset));
+  const labelField = useHeldField(!hidden && !isPreset && label !== '', isSaving, () =>
+    setLabel(firstPreset),
+  );
   if (hidden) return null;
 
   async function add() {

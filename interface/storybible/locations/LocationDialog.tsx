@@ -63,7 +63,7 @@ function OpenDialog(dialog: OpenDialogProps) {
   const [isSaving, setSaving] = useState(false);
   const isCreating = useRef(false); // a second press comes before the state is drawn
   const [error, setError] = useState('');
-  const held = useUnsavedWork({ isUnsaved: () => isSaving || form !== blank });
+  const held = useUnsavedWork({ saving: isSaving, isUnsaved: () => isSaving || form !== blank });
 
   const name = form.name.trim() || text('untitled');
   const proposal: LocationHierarchyProposal = {

@@ -150,7 +150,7 @@ export class LocationEditSession extends HeldDraft {
   };
 
   sayUnsaved = (): void => {
-    if (!this.saving) this.refuse('LOCATION_UNSAVED');
+    this.refuse('LOCATION_UNSAVED');
   };
 
   leave = (): void => {

@@ -62,10 +62,10 @@ function AssignedTags(properties: Properties) {
   };
   const isUnsaved = !onChange && hasEdit;
   useUnsavedWork({
-    isField: true,
+    field: saveButton,
+    saving: isBusy,
     isUnsaved: () => isUnsaved,
     mayLeave: () => !isUnsaved || confirmDiscard(t('tags.discardAssignments'), discard),
-    sayUnsaved: () => saveButton.current?.focus(),
   });
 
   return (

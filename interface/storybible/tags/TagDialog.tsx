@@ -65,7 +65,7 @@ export function TagDialog({
   const [colorKey, setColorKey] = useState<TagColorKey>(tag?.colorKey ?? 'neutral');
   const [error, setError] = useState<TagApiError | null>(null);
   const [isBusy, setIsBusy] = useState(false);
-  const held = useUnsavedWork({ isUnsaved: () => name !== (tag?.name ?? '') });
+  const held = useUnsavedWork({ saving: isBusy, isUnsaved: () => name !== (tag?.name ?? '') });
   const isSending = useRef(false);
   const isShown = useRef(true);
   const nameField = useRef<HTMLInputElement>(null);
