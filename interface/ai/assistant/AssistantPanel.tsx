@@ -4,6 +4,7 @@ import type { AIProviderRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import type { StatsJourneyTab } from '../../journey/statsTab';
 import { useStore } from '../../session/observable';
+import { useOpenWorkspace } from '../../session/openWorkspace';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import type { RewriteState } from '../../session/store';
 import { reveal, StatusCallout } from '../../ui';
@@ -58,6 +59,7 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
   const t = useTranslation();
   const { showToast } = useToast();
   const copy = useCopy();
+  const { databasePath } = useOpenWorkspace();
   const service = useProvider();
   const { mode, document, documents, project, activeBookId, terms, editorPlainText, styleProfile } = panel;
   const around = useMemo(
@@ -73,6 +75,7 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
   const { onInsertAIText, onApplyChapterMetadata, onApplyAIRevision } = panel;
   const surroundings = {
     ...{ place, t, showToast, onInsertAIText, onApplyChapterMetadata, onApplyAIRevision },
+    questionId: `question ${databasePath}`,
     provider: service.name,
     memories: memory.isIncluded ? memory.entries : [],
     coach: coach?.context ?? null,

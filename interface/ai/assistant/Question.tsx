@@ -7,7 +7,7 @@ import { resolveAIProviderDisclosure } from '../provider/presets';
 import styles from './AssistantPanel.module.css';
 import { continueScene } from './actions';
 import { send } from './ask';
-import { type AssistantState, QUESTION } from './assistant';
+import type { AssistantState } from './assistant';
 import { canContinueScene, offersBookScope, type Place, usesBookContext } from './place';
 import type { SectionProps } from './section';
 
@@ -37,7 +37,7 @@ export function Question({
         placeholder={t('ai.assistant.placeholderWriting')}
         value={prompt}
         onChange={(typed) => {
-          writeDraft(QUESTION, typed);
+          writeDraft(assistant.here.questionId, typed);
           store.setState({
             prompt: typed,
             ...(typed.trim() && { canWriteOn: false, inserted: null, linkReview: null }),

@@ -4,7 +4,7 @@ import { writeDraft } from '../../session/drafts';
 import { detectStoryEntityLinkIntent } from '../../storybible/links';
 import { selectRelevantAIMemories } from '../memory';
 import { buildEditorAssistantPrompt, buildWorkspaceAssistantPrompt } from '../prompts';
-import { type Assistant, type AssistantState, QUESTION, type Surroundings } from './assistant';
+import type { Assistant, AssistantState, Surroundings } from './assistant';
 import { findEntityLinks } from './links';
 import { effectiveScope, type Place, takesText, usesBookContext } from './place';
 import { buildStatsJourneyAssistantPrompt, type StatsJourneyQuickPrompt } from './taskPrompts';
@@ -42,11 +42,11 @@ export async function send(
   quickPrompt: StatsJourneyQuickPrompt | null = null,
 ): Promise<void> {
   const { here, store } = assistant;
-  const { place, provider, t } = here;
+  const { place, questionId, provider, t } = here;
   const state = store.getState();
   const { prompt } = state;
   if (!quickPrompt && prompt.trim() === '') return;
-  if (!quickPrompt) writeDraft(QUESTION, null);
+  if (!quickPrompt) writeDraft(questionId, null);
   if (!quickPrompt && place.mode === 'editor' && detectStoryEntityLinkIntent(prompt)) {
     await findEntityLinks(assistant);
     return;

@@ -39,9 +39,6 @@ export interface AssistantState {
   suggestion: ChapterMetadataSuggestion | null;
 }
 
-/** The draft of what is to be asked, for while the panel is away. */
-export const QUESTION = 'question';
-
 const NOTHING_ASKED: Omit<AssistantState, 'prompt'> = {
   editorScope: 'chapter',
   isBusy: false,
@@ -59,6 +56,8 @@ const NOTHING_ASKED: Omit<AssistantState, 'prompt'> = {
 export interface Surroundings
   extends Pick<SessionCallbacks, 'onInsertAIText' | 'onApplyChapterMetadata' | 'onApplyAIRevision'> {
   place: Place;
+  /** The draft of what is to be asked, for while the panel is away; each workspace has its own. */
+  questionId: string;
   /** As the author knows the service. */
   provider: string;
   /** The confirmed facts that may go along; none while the author has not asked for it. */
@@ -90,7 +89,7 @@ export interface Assistant {
 }
 
 export function createAssistant(first: Surroundings): Assistant {
-  const store = createStore<AssistantState>({ prompt: readDraft(QUESTION) ?? '', ...NOTHING_ASKED });
+  const store = createStore<AssistantState>({ prompt: readDraft(first.questionId) ?? '', ...NOTHING_ASKED });
   const newest = { answer: 0, name: 0 };
   let here = first;
 

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CharacterRecord, LinkRecord, StoryMemoryRecord } from '../../../shared/records';
 import { createTranslator, getLocalizedTerminology } from '../../i18n';
+import { OpenWorkspaceContext } from '../../session/openWorkspace';
 import { sampleDocuments, sampleProjects } from '../../standIn/sample';
 import { createStandIn } from '../../standIn/standIn';
 import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
@@ -170,6 +171,20 @@ test('story memory goes along only when asked to, and belongs to its book', asyn
   vi.resetModules(); // the next start
   const drafts = await import('../../session/drafts');
   expect(drafts.readDraft('memory varnmoor/low-water')).toBe('Tam left.');
+});
+
+test('a question waits in the workspace that it was typed in', async () => {
+  const workspaceAt = (databasePath: string) => (
+    <OpenWorkspaceContext key={databasePath} value={{ workspacePath: null, databasePath }}>
+      {panel('low-water-1')}
+    </OpenWorkspaceContext>
+  );
+  await drawPage(workspaceAt('/tides'));
+  await enter(field('AI prompt'), 'Who rings the bell?');
+  await redraw(workspaceAt('/letters'));
+  expect(field('AI prompt').value).toBe('');
+  await redraw(workspaceAt('/tides'));
+  expect(field('AI prompt').value).toBe('Who rings the bell?');
 });
 
 test('linking the names of a chapter asks no model', async () => {

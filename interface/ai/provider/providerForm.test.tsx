@@ -1,4 +1,5 @@
 // @vitest-environment jsdom
+import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { AIProviderRecord, AIProviderSaveInput } from '../../../shared/records';
 import { createStandIn } from '../../standIn/standIn';
@@ -54,6 +55,16 @@ test('a key is said to be stored only for its own server', async () => {
   await enter(field('Base URL'), 'https://llm.example');
   expect(hint()).not.toContain('A key is stored');
   expect(field('API service').value).toBe('custom');
+});
+
+test('what is typed before the stored provider has come stays', async () => {
+  let come = () => {};
+  const getProvider = () => new Promise((resolve) => (come = () => resolve(stored)));
+  Object.assign(window.lorewick.ai, { getProvider });
+  await drawPage(<ProviderSettingsForm />);
+  await enter(field('Model'), 'mine');
+  await act(async () => come());
+  expect([field('Base URL').value, field('Model').value]).toEqual(['https://api.openai.com', 'mine']);
 });
 
 test('services fill in their address; one of the own keeps what is typed', async () => {

@@ -32,6 +32,12 @@ const draftOf = ({
   key: null,
 });
 
+/** What was typed before the stored provider came stays. */
+const changesOf = (typed: ProviderDraft, first: ProviderDraft): Partial<ProviderDraft> =>
+  Object.fromEntries(
+    Object.entries(typed).filter(([name, value]) => value !== first[name as keyof ProviderDraft]),
+  );
+
 /** The provider as it is stored and as it is being edited. Nothing is kept until it is saved or tested. */
 export function useProviderDraft() {
   const t = useTranslation();
@@ -47,7 +53,7 @@ export function useProviderDraft() {
     ai.getProvider().then(
       (record) => {
         setProvider(record);
-        setDraft(draftOf(record));
+        setDraft((typed) => ({ ...draftOf(record), ...changesOf(typed, draft) }));
       },
       () => setFeedback({ status: 'error', message: t('settings.couldNotSaveProvider') }),
     );

@@ -2,7 +2,7 @@ import { EditorContent } from '@tiptap/react';
 import { Save } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
-import { useDocumentField } from '../../editor/panel/useSaveSession';
+import { useOpenDocument } from '../../editor/panel/useSaveSession';
 import { useTranslation } from '../../i18n';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button } from '../../ui';
@@ -31,13 +31,15 @@ export function NoteEditor(properties: NoteEditorProperties) {
   const t = useTranslation();
   const { saving, editor, state, ...noteSaving } = useNoteSaving(note, databasePath, onDocumentSaved);
   const [hasFailed, setHasFailed] = useState(false);
+  // At first the note before is still open there.
+  const title = useOpenDocument(saving, ({ id, fields }) => (id === note.id ? fields.title : null));
   const isUnsaved = state !== 'saved';
   useEffect(() => onUnsavedChange(isUnsaved), [isUnsaved, onUnsavedChange]);
 
   return (
     <article className={styles.note}>
       <TitleField
-        title={useDocumentField(saving, 'title') ?? note.title}
+        title={title ?? note.title}
         onChange={noteSaving.setTitle}
         onEnter={() => editor.commands.focus()}
       />

@@ -115,6 +115,7 @@ test.each([
 
 test('a note is made for another chapter, written and deleted', async () => {
   await drawPage(<Notes />);
+  await click(button('Tides'));
   await click(button('New note'));
   await click(button('Cancel'));
   expect(document.activeElement).toBe(button('New note'));
@@ -122,6 +123,7 @@ test('a note is made for another chapter, written and deleted', async () => {
   await enter(field('Attach new note to'), 'Flood');
   await click(button('Create note'));
   expect([document.activeElement, title().value]).toEqual([title(), 'New Note']);
+  expect([title().selectionStart, title().selectionEnd]).toEqual([0, 'New Note'.length]); // the first key replaces it
   expect(held.at(-1)).toMatchObject({ type: 'note', parentId: 'Flood' });
   await click(
     [...document.querySelectorAll<HTMLElement>('[aria-label="Delete note"]')].at(-1) as HTMLElement,
