@@ -60,7 +60,25 @@ test('an author sets up a service, drafts with it, and decides what comes into t
 
   await saved(page);
 
-  // A passage in other words.
+  // A passage in other words, where they can be read.
+  const offersRewriting = async () => {
+    await press(page, 'Edit tools');
+    await page.waitForSelector('[role="menuitem"]::-p-text(Clean up text)');
+    const item = await page.$('[role="menuitem"]::-p-text(Rewrite in my style)');
+    await page.keyboard.press('Escape');
+    return item !== null;
+  };
+  const showAssist = (assistant: boolean) =>
+    page.evaluate((shown) => {
+      localStorage.setItem('lorewick.editor-rail-preferences', JSON.stringify({ assistant: shown }));
+      dispatchEvent(new Event('lorewick:editor-rail-preferences-changed'));
+    }, assistant);
+  await showAssist(false);
+  expect(await offersRewriting()).toBe(false);
+  await showAssist(true);
+  await press(page, 'Enter focus mode');
+  expect(await offersRewriting()).toBe(false);
+  await press(page, 'Exit focus mode');
   await enterText(page);
   await pressWithCtrl(page, 'Home');
   await page.waitForFunction(() => getSelection()?.anchorNode?.textContent === 'The tide went out.');

@@ -47,7 +47,6 @@ export interface EditorPanelProperties
   workspaceError: string | null;
   pendingInsertion: PendingInsertion | null;
   pendingChapterMetadata: PendingChapterMetadata | null;
-  aiEnabled: boolean;
   entityLinksEnabled: boolean;
   focusedCommentId: string | null;
   /** Rises with every request, so that focusing the same comment again is noticed. */

@@ -23,7 +23,7 @@ export function TextToolbar({
       commentsEnabled={commentDocumentTypes.has(document.type)}
       canAddComment={hasSelection}
       dropCapEnabled={dropCapDocumentTypes.has(document.type)}
-      rewriteEnabled={panel.aiEnabled && panel.onRewriteSelection !== undefined}
+      rewriteEnabled={panel.onRewriteSelection !== undefined}
       onRewriteSelection={panel.onRewriteSelection}
       onAddComment={() => panel.onCommentComposerOpenChange(true)}
     />

@@ -15,7 +15,7 @@ const onResize = (redraw: () => void) => {
   return () => window.removeEventListener('resize', redraw);
 };
 
-function useRailPreferences() {
+export function useRailPreferences() {
   const [preferences, setPreferences] = useState(readEditorRailPreferences);
   useEffect(() => {
     const read = () => setPreferences(readEditorRailPreferences());

@@ -9,6 +9,7 @@ import { useTranslation } from '../../i18n';
 import { findDocument, selectedDocument } from '../../session/store';
 import { Button, tooltip } from '../../ui';
 import { activateComment, followContextLink, refreshComments, rewriteBeside } from '../frame/railRouting';
+import { useRailPreferences } from '../frame/useFrameView';
 import { useFrameState, useSession, useSessionState } from '../useSession';
 import { useTerms } from '../useTerms';
 import { pages } from '../views';
@@ -115,9 +116,13 @@ function DocumentEditor() {
     workspaceError: shown.workspaceError,
     pendingInsertion: shown.pendingInsertion,
     pendingChapterMetadata: shown.pendingChapterMetadata,
-    aiEnabled: ['ollama-assistant', 'manuscript-analysis'].some((id) => shown.enabledPluginIds.includes(id)),
     entityLinksEnabled: shown.enabledPluginIds.includes('entity-links'),
   }));
+  const hasAssistant = useSessionState(({ enabledPluginIds }) =>
+    ['ollama-assistant', 'manuscript-analysis'].some((id) => enabledPluginIds.includes(id)),
+  );
+  const isBeside = useFrameState(({ editorFocusMode }) => !editorFocusMode);
+  const isWanted = useRailPreferences().assistant;
   return show(pages.WritingPage, {
     ...callbacks,
     ...state,
@@ -126,7 +131,9 @@ function DocumentEditor() {
     onEditorContentChange: (plainText, _wordCount, html) => feed.contentChanged(plainText, html),
     onFocusModeChange: (editorFocusMode) => frame.setState({ editorFocusMode }),
     onLinkNavigate: (type, id) => followContextLink(session, type, id),
-    onRewriteSelection: (input) => rewriteBeside(session, input),
+    // The assistant's panel shows the answer.
+    onRewriteSelection:
+      hasAssistant && isBeside && isWanted ? (input) => rewriteBeside(session, input) : undefined,
     onCommentActivated: (id) => activateComment(session, id),
     onCommentComposerOpenChange: (commentComposerOpen) => frame.setState({ commentComposerOpen }),
     onPendingCommentRemovalHandled: () => frame.setState({ pendingCommentRemovalId: null }),
