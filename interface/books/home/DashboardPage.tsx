@@ -151,7 +151,7 @@ function ResumeButton({
 
 function Saying() {
   const { locale, t } = useLocale();
-  const { text, attribution } = useMemo(() => getDailyQuote(locale), [locale]);
+  const { text, attribution } = getDailyQuote(locale);
   return (
     <blockquote className={styles.saying}>
       <p>{t('common.quoted', { text })}</p>

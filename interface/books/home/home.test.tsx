@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { act } from 'react';
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { createTranslator } from '../../i18n';
 import { AuthorJourneyProvider } from '../../journey/AuthorJourneyProvider';
 import { createWritingSession } from '../../journey/history';
@@ -172,6 +172,19 @@ describe('the home page', () => {
     await redraw(home({ writingStatsEnabled: false }));
     expect(text()).not.toContain('Momentum');
     expect(text()).toContain('412Words today');
+  });
+
+  test('begins a new day at midnight', async () => {
+    vi.useFakeTimers({ now: new Date(2026, 0, 9, 23, 59, 50) });
+    onTestFinished(() => void vi.useRealTimers());
+    await drawPage(home());
+    createWritingSession('/w/lorewick.db').recordWordsAdded(412);
+    await redraw(home({ documents: [...documents] }));
+    const saying = document.querySelector('blockquote')?.textContent;
+    expect(text()).toContain('412Words today');
+    await act(() => vi.advanceTimersByTimeAsync(60_000));
+    expect(text()).toContain('0Words today');
+    expect(document.querySelector('blockquote')?.textContent).not.toBe(saying);
   });
 
   test('offers the first book', async () => {

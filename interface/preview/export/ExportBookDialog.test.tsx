@@ -1,7 +1,8 @@
 // @vitest-environment jsdom
 import { act, useState } from 'react';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ExportFormat } from '../../../shared/records';
+import { storeLocale } from '../../i18n/locale';
 import { newDocument } from '../../standIn/sample';
 import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
 import { ExportBookDialog } from './ExportBookDialog';
@@ -65,6 +66,14 @@ test('a book is exported with one click, and once more to the same file', async 
   expect(text()).not.toContain('Written.');
   await click(button('Export Book'));
   expect(pickExportPath).toHaveBeenCalledTimes(2);
+});
+
+test('an author who reads Greek hears of the finished file in Greek', async () => {
+  storeLocale('el');
+  onTestFinished(() => localStorage.clear());
+  await drawPage(dialog());
+  await click(button('Εξαγωγή: Book'));
+  expect(text()).toContain('Αποθηκεύτηκε/books/Who Me.html');
 });
 
 test('a cancelled choice changes nothing, and a failure says what failed', async () => {

@@ -59,7 +59,11 @@ export function useBookExport(title: string, format: ExportFormat) {
     const result = await window.lorewick.export.book({ ...input, outputPath }).then(
       (answer): Outcome =>
         answer?.ok
-          ? { status: 'done', message: hostSentence(answer.message, ''), outputPath: answer.outputPath }
+          ? {
+              status: 'done',
+              message: hostSentence(answer.message, t('common.saved')),
+              outputPath: answer.outputPath,
+            }
           : { status: 'error', message: text('failed') },
       (error): Outcome => ({
         status: 'error',

@@ -91,7 +91,8 @@ test('a folder is shown before it becomes a workspace with a name of its own', a
     counts: { books: 1, chapters: 3, notes: 0 },
     warnings: [],
   });
-  await open({ previewPortable, confirmPortable });
+  const switchDirectory = vi.fn(async () => ({ snapshot: {} }) as never);
+  await open({ previewPortable, confirmPortable, switchDirectory });
   await click(button('Import portable copy'));
   expect([...document.querySelectorAll('dl > div')].map(({ textContent }) => textContent)).toEqual([
     'Books / newsletters1',
@@ -105,6 +106,9 @@ test('a folder is shown before it becomes a workspace with a name of its own', a
   expect(confirmPortable).toHaveBeenCalledWith({ ticket: 't', name: 'Mine' });
   expect(onImported).toHaveBeenCalledOnce();
   expect(shown()).toContain('New workspace created.');
+  await click(button('Open new workspace'));
+  expect(switchDirectory).toHaveBeenCalledWith('/new');
+  expect(shown()).not.toContain('Open new workspace');
 });
 
 test('a location that stops the export is explained and opened, unless it was mended since', async () => {

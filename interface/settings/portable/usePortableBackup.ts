@@ -127,6 +127,7 @@ export function usePortableBackup({
           await saveEverything();
           return workspace.switchDirectory(path);
         });
+        forgetResult();
         onWorkspaceRestored(snapshot);
       }),
     /** Asks once more: the author may have opened another workspace, or mended the location, since the failure. */
