@@ -100,6 +100,6 @@ test('an entry is deleted when the author says so, and reported, also when a sin
   await click(button('Delete Bells'));
   expect(onDocumentDeleted).not.toHaveBeenCalled();
   await click(button('Delete Bells'));
-  expect(confirm).toHaveBeenLastCalledWith('Delete "Bells"? This cannot be undone.');
+  expect(confirm).toHaveBeenLastCalledWith('Delete "Bells"? You can restore it in Activity.');
   expect(onDocumentDeleted).toHaveBeenCalledWith('Bells');
 });

@@ -192,7 +192,7 @@ test('a note is deleted only when the author says so', async () => {
   await click(button('Delete Boots'));
   expect(document.body.textContent).toContain('Could not delete this page.');
   await click(button('Delete Boots'));
-  expect(confirm).toHaveBeenLastCalledWith('Delete “Boots”? This note will be removed.');
+  expect(confirm).toHaveBeenLastCalledWith('Delete “Boots”? You can restore it in Activity.');
   expect(titles()).toEqual(['Boats', 'Tides']);
 });
 

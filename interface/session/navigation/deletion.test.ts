@@ -68,7 +68,7 @@ test('deleting the open chapter opens the next one and forgets the way back to i
   };
   await deleteDocument(ctx, 'low-water-2');
   expect(told).toEqual([
-    'Delete this chapter? This cannot be undone.',
+    'Delete this chapter? You can restore it in Activity.',
     'Deleted. You can restore it in Activity.',
   ]);
   expect(state()).toMatchObject({ selectedDocumentId: 'low-water-3', activeSection: 'editor' });
@@ -78,10 +78,13 @@ test('deleting the open chapter opens the next one and forgets the way back to i
 });
 
 test.each([
-  ['en', 'Delete "Low Water at Orrinmere"? This will also delete 3 chapters, 1 note. This cannot be undone.'],
+  [
+    'en',
+    'Delete "Low Water at Orrinmere"? This will also delete 3 chapters, 1 note. You can restore it in Activity.',
+  ],
   [
     'el',
-    'Να διαγραφεί το «Low Water at Orrinmere»; Μαζί διαγράφονται: 3 κεφάλαια, 1 σημείωση. Η ενέργεια δεν αναιρείται.',
+    'Να διαγραφεί το «Low Water at Orrinmere»; Μαζί διαγράφονται: 3 κεφάλαια, 1 σημείωση. Μπορείτε να το επαναφέρετε από τη «Δραστηριότητα».',
   ],
 ] as const)(
   'a book is not deleted before the author knows what goes with it (%s)',

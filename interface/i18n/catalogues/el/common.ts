@@ -97,9 +97,11 @@ export const elCommon: typeof enCommon = {
   docxReviewHint: ' Αν χρειάζεται, ελέγξτε τη μορφοποίηση του Word στον επεξεργαστή κειμένου.',
   pdfReviewHint: ' Αν χρειάζεται, ελέγξτε το κείμενο του PDF στον επεξεργαστή κειμένου.',
   documentFallback: 'έγγραφο',
-  deleteDocumentConfirm: 'Να διαγραφεί το «{title}»;{detail} Η ενέργεια δεν αναιρείται.',
+  deleteDocumentConfirm:
+    'Να διαγραφεί το «{title}»;{detail} Μπορείτε να το επαναφέρετε από τη «Δραστηριότητα».',
   deleteDocumentDetail: ' Μαζί διαγράφονται: {count} {word}.',
-  deleteGenericConfirm: 'Να διαγραφεί αυτό το στοιχείο ({label}); Η ενέργεια δεν αναιρείται.',
+  deleteGenericConfirm:
+    'Να διαγραφεί αυτό το στοιχείο ({label}); Μπορείτε να το επαναφέρετε από τη «Δραστηριότητα».',
   aiRewriteFailed: 'Η αναδιατύπωση της επιλογής απέτυχε. Ελέγξτε τις ρυθμίσεις του παρόχου ΤΝ.',
   bytes: {
     b: 'B',

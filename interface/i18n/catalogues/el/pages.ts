@@ -347,7 +347,7 @@ export const elPages: typeof enPages = {
   notes: {
     bookScopeDescription: 'Σημειώσεις που συνδέονται εδώ: {book}, {chapters}.',
     deleteAria: 'Διαγραφή: {title}',
-    deleteConfirm: 'Να διαγραφεί η σημείωση «{title}»;',
+    deleteConfirm: 'Να διαγραφεί η σημείωση «{title}»; Μπορείτε να την επαναφέρετε από τη «Δραστηριότητα».',
     openWorkspace: 'Ανοίξτε έναν χώρο εργασίας για να δείτε σημειώσεις.',
     eyebrow: 'Σημειώσεις',
     title: 'Σημειώσεις χώρου εργασίας',

@@ -93,9 +93,9 @@ export const enCommon = {
   docxReviewHint: ' Review Word formatting in the editor if needed.',
   pdfReviewHint: ' Review PDF text in the editor if needed.',
   documentFallback: 'document',
-  deleteDocumentConfirm: 'Delete "{title}"?{detail} This cannot be undone.',
+  deleteDocumentConfirm: 'Delete "{title}"?{detail} You can restore it in Activity.',
   deleteDocumentDetail: ' This will also delete {count} {word}.',
-  deleteGenericConfirm: 'Delete this {label}? This cannot be undone.',
+  deleteGenericConfirm: 'Delete this {label}? You can restore it in Activity.',
   aiRewriteFailed: 'Could not rewrite selection. Check your AI provider settings.',
   bytes: {
     b: 'B',

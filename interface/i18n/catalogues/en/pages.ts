@@ -342,7 +342,7 @@ export const enPages = {
   notes: {
     bookScopeDescription: 'Notes attached or explicitly linked to this {book} or its {chapters}.',
     deleteAria: 'Delete {title}',
-    deleteConfirm: 'Delete “{title}”? This note will be removed.',
+    deleteConfirm: 'Delete “{title}”? You can restore it in Activity.',
     openWorkspace: 'Open a workspace to view notes.',
     eyebrow: 'Notes',
     title: 'Workspace notes',
