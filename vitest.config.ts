@@ -18,7 +18,7 @@ export default defineConfig({
           maxWorkers: 3,
           // They wait for what an author waits for; a busy machine takes its time.
           testTimeout: 300_000,
-          expect: { poll: { timeout: 30_000 } },
+          expect: { poll: { timeout: 120_000 } },
           sequence: { groupOrder: 1 },
         },
       },

@@ -104,6 +104,9 @@ export async function startApplication(
   return { builtFolder, dataFolder, standInFile, devtoolsPort, host };
 }
 
+/** A busy machine takes its time. What still has not come then is named before the journey's own time is over. */
+const LONGEST_WAIT_MS = 120_000;
+
 /** An application with its window's page, as a journey uses it. */
 export class Application {
   private constructor(
@@ -116,9 +119,12 @@ export class Application {
     const browserURL = `http://127.0.0.1:${address.devtoolsPort}`;
     const browser = await puppeteer.connect({ browserURL, defaultViewport: null });
     // The window may be reported a moment after the browser answers.
-    const window = await browser.waitForTarget((target) => target.type() === 'page');
+    const window = await browser.waitForTarget((target) => target.type() === 'page', {
+      timeout: LONGEST_WAIT_MS,
+    });
     const page = await window.page();
     if (!page) throw new Error('The application has no window.');
+    page.setDefaultTimeout(LONGEST_WAIT_MS);
     return new Application(address, browser, page);
   }
 

@@ -65,3 +65,18 @@ test('leaving full width by the toolbar gives the width of the last image that w
   await click(button('25%'));
   expect(editor.state.doc.child(1).attrs.widthPercent).toBe(25);
 });
+
+test.each([
+  ['on the picture', EditorContent],
+  ['above the text', ImageSelectionToolbar],
+])('the button %s takes the text away from beside it, and back', async (_, View) => {
+  const editor = editorWith(
+    '<figure data-author-image data-file-path="/a.png" data-align="left" data-wrap="text"></figure><p>a</p>',
+  );
+  await drawPage(<View editor={editor} />);
+  await act(async () => void editor.commands.setNodeSelection(0));
+  await click(button('No wrap'));
+  expect(editor.state.doc.child(0).attrs).toMatchObject({ align: 'left', wrap: 'none' });
+  await click(button('Wrap text (beta)'));
+  expect(editor.state.doc.child(0).attrs).toMatchObject({ align: 'left', wrap: 'text' });
+});
