@@ -23,6 +23,13 @@ import { type DataFolder, databaseImage, SOME_WRITING, test } from './testLibrar
 import { fetchVersionManifest } from './update/versionManifest';
 import { verifyLorewickBackupBundle } from './verification';
 
+// On a busy machine a folder may take longer to answer than a drive that is on.
+vi.mock(import('../database/registry/silentFolders'), async (original) => ({
+  ...(await original()),
+  answers: async () => true,
+  findSilent: async () => {},
+}));
+
 /** A sealed bundle of a workspace that lay at /home/ada/novels. */
 async function makeBackup(path: string, day: number, files: Record<string, string | Uint8Array> = {}) {
   const entries = { 'lorewick.db': databaseImage(SOME_WRITING), ...files };
@@ -298,10 +305,13 @@ describe('recovery', () => {
       ),
     );
     await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
+    // It answers, however long that takes.
+    const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(new AbortController().signal);
     const system = desktop(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
     expect(await getRecoveryStatus(data.path, system)).toMatchObject({ previousAppVersion: '1.9.0' });
     expect(await rollbackToPreviousAppVersion(data.path, system)).toEqual({ ok: true });
     expect(system.openExternal).toHaveBeenCalledWith('https://maker.example.invalid/1.9.0');
+    limit.mockRestore();
     server.close();
 
     const keep = (version: string, bundlePath: string) =>

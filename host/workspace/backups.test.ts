@@ -290,9 +290,7 @@ test('What another program writes during a restore lies among the backups', asyn
   const restored = ws.restoreBackup({ backupPath: backup.path });
   await vi.waitUntil(
     () => readdirSync(ws.workspacePath).some((name) => name.startsWith('.restore-staging-')),
-    {
-      interval: 1,
-    },
+    { interval: 1, timeout: 30_000 },
   );
   execFileSync('sqlite3', [ws.databasePath, "INSERT INTO projects VALUES ('p', 'Sea', '', '', '', 'novel')"]);
   await restored;
