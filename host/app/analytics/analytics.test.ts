@@ -58,7 +58,7 @@ test('nothing is sent before the author has agreed, nor in the run in which they
   expect(received).toEqual([]);
 
   await launch('1.1.0');
-  await vi.waitFor(() => expect(received).toHaveLength(3));
+  await expect.poll(() => received).toHaveLength(3);
   expect(received.sort((left, right) => left.name.localeCompare(right.name))).toEqual([
     { applicationKey: 'key', name: 'app_started' },
     { applicationKey: 'key', name: 'onboarding_completed' },
@@ -66,13 +66,13 @@ test('nothing is sent before the author has agreed, nor in the run in which they
   ]);
   received = [];
   await launch('1.1.0');
-  await vi.waitFor(() => expect(names()).toEqual(['app_started']));
+  await expect.poll(() => names()).toEqual(['app_started']);
 });
 
 test('withdrawn consent stays withdrawn, whatever else is saved meanwhile', async () => {
   (await launch('1.0.0')).setAnalyticsConsent(true);
   const analytics = await launch('1.0.0');
-  await vi.waitFor(() => expect(names()).toEqual(['app_started']));
+  await expect.poll(() => names()).toEqual(['app_started']);
   const { setAppPreferences } = await import('../preferences');
   setAppPreferences({ theme: 'dark' });
   analytics.setAnalyticsConsent(false);

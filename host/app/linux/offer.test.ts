@@ -55,7 +55,7 @@ test('a start asks once, installs only after a yes, and says what the menu now o
 test('who ends the application meanwhile finds it installed', async () => {
   const { home, offer } = openOffer('1.2.0', [0]);
   const offered = offer.offerLinuxInstall();
-  await vi.waitUntil(() => home.installed().length > 0);
+  await expect.poll(() => home.installed().length).toBeGreaterThan(0);
   await offer.whenInstalled();
   expect((await home.run('1.2.0').inspect()).installedVersion).toBe('1.2.0');
   await offered;

@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { CoverImage } from '../../../shared/records';
 import { BookCardCoverCache } from './cardCoverCache';
 
@@ -24,7 +24,7 @@ function newCache(options: { entryBudget?: number; byteBudget?: number } = {}) {
       }),
   });
   const finish = async (path: string, src = path) => {
-    await vi.waitFor(() => expect(running.has(path)).toBe(true));
+    await expect.poll(() => running.has(path)).toBe(true);
     running.get(path)?.({ src, width: 1, height: 1 });
     running.delete(path);
   };
@@ -51,9 +51,9 @@ test('readers of one cover share its load, and later ones its picture', async ()
 test('three covers load at once, the others in the order of their requests', async () => {
   const { cache, loaded, finish } = newCache();
   const all = ['a', 'b', 'c', 'd', 'e'].map((path) => cache.read('w', path));
-  await vi.waitFor(() => expect(loaded).toEqual(['a', 'b', 'c']));
+  await expect.poll(() => loaded).toEqual(['a', 'b', 'c']);
   await finish('b');
-  await vi.waitFor(() => expect(loaded).toEqual(['a', 'b', 'c', 'd']));
+  await expect.poll(() => loaded).toEqual(['a', 'b', 'c', 'd']);
   for (const path of ['a', 'c', 'd', 'e']) await finish(path);
   expect((await Promise.all(all)).map((cover) => cover?.src)).toEqual(['a', 'b', 'c', 'd', 'e']);
 });
@@ -63,7 +63,7 @@ test('a changed file is read anew, and not kept when it changes meanwhile', asyn
   await read('a', 'old');
   stamps.set('a', '2');
   const overtaken = cache.read('w', 'a');
-  await vi.waitFor(() => expect(loaded).toHaveLength(2));
+  await expect.poll(() => loaded).toHaveLength(2);
   stamps.set('a', '3');
   await finish('a', 'half');
   expect(await overtaken).toBeNull();
@@ -73,7 +73,7 @@ test('a changed file is read anew, and not kept when it changes meanwhile', asyn
 test('what began before a clear answers nothing and is not kept', async () => {
   const { cache, finish, read, loaded } = newCache();
   const before = cache.read('w', 'a');
-  await vi.waitFor(() => expect(loaded).toHaveLength(1));
+  await expect.poll(() => loaded).toHaveLength(1);
   cache.clear();
   await finish('a', 'old workspace');
   expect(await before).toBeNull();

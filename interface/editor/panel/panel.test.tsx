@@ -121,7 +121,7 @@ test('whoever turns to focus mode while writing goes on where he is', async () =
 test('whoever presses Focus can write at once', async () => {
   await drawPage(panel(called('Ebb')));
   await click(button('Enter focus mode'));
-  await vi.waitFor(() => expect(document.activeElement?.classList).toContain('editor-prose'));
+  await expect.poll(() => document.activeElement?.classList).toContain('editor-prose');
 });
 
 test('focus mode leaves the title and the text, also with a Greek keyboard', async () => {

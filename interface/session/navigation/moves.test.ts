@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { afterEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, test } from 'vitest';
 import type { GraphNode } from '../../../shared/records';
 import { holdText, later, openTestSession } from '../testSession';
 import { enterUnsavedWork } from '../unsavedWork';
@@ -277,6 +277,6 @@ test('a text that could not be saved is named, and the message leads there', asy
   tellNotSaved(session.ctx, [{ type: 'timeline_event', id: 'storm', label: 'The storm' }]);
   expect(session.told).toEqual(['The event “The storm” could not be saved.']);
   open();
-  await vi.waitFor(() => expect(session.state().activeSection).toBe('timeline'));
+  await expect.poll(() => session.state().activeSection).toBe('timeline');
   expect(session.state().entityFocus).toEqual({ type: 'timeline_event', id: 'storm' });
 });

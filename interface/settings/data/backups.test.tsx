@@ -78,7 +78,7 @@ test('no dialog is open when the host is asked to restore, and nothing else can 
   expect([...document.querySelectorAll('button')].filter((one) => !one.disabled)).toEqual([]);
   expect(shown()).toContain('Restoring…');
   finish({ preRestoreSnapshotPath: '/library/backups/before' } as never);
-  await vi.waitFor(() => expect(restored).toHaveBeenCalledOnce());
+  await expect.poll(() => restored).toHaveBeenCalledOnce();
 });
 
 test('a damaged backup replaces nothing before the author has read what it lacks', async () => {

@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { pushNavFrame, stepThroughHistory } from '../../session/navigation/history';
 import { createSessionStore, type SectionId } from '../../session/store';
 import { followPagePlaces } from './pagePlaces';
@@ -25,11 +25,11 @@ test('Back and Forward show each page where it was left, and a new visit its top
   visit('research');
   page.scrollTop = 300;
   step('back');
-  await vi.waitFor(() => expect(page.scrollTop).toBe(700));
+  await expect.poll(() => page.scrollTop).toBe(700);
   step('forward');
-  await vi.waitFor(() => expect(page.scrollTop).toBe(300));
+  await expect.poll(() => page.scrollTop).toBe(300);
   step('back');
-  await vi.waitFor(() => expect(page.scrollTop).toBe(700));
+  await expect.poll(() => page.scrollTop).toBe(700);
   visit('characters');
   await new Promise(requestAnimationFrame);
   expect(page.scrollTop).toBe(0);
