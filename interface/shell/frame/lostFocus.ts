@@ -1,4 +1,4 @@
-import { giveFocus } from '../../ui/focus';
+import { giveFocus } from '../../ui/giveFocus';
 
 /** Whoever moves the focus on purpose comes first: a dialog that closes, a form that opens. */
 const PATIENCE_MS = 100;
