@@ -6,7 +6,10 @@ export function giveFocus(place: Element | null): void {
   if (!(place instanceof HTMLElement) || !place.isConnected) return;
   // The browser begins at the start of a text again; its editor knows where the caret was.
   const { editor } = place as { editor?: { view: { focus(): void } } };
-  if (editor) return editor.view.focus();
+  if (editor) {
+    editor.view.focus();
+    return;
+  }
   place.focus({ preventScroll: true });
   if (document.activeElement === place || place.matches('body, :disabled')) return;
   place.tabIndex = -1;

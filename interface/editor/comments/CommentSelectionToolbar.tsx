@@ -24,7 +24,8 @@ interface CommentSelectionToolbarProps {
   onOpenComposerChange(isOpen: boolean): void;
   onActivateExistingComment(commentId: string): void;
   /** When it rejects, the composer stays open with its words. */
-  onSubmit(submission: CommentSubmission): Promise<void>;
+  /** Answers whether the author still waits there. */
+  onSubmit(submission: CommentSubmission): Promise<boolean>;
 }
 
 /** The selection, or the passage that the composer holds. */
@@ -73,9 +74,9 @@ export function CommentSelectionToolbar({
       <FloatingPanel editor={editor} selection={selection} stays>
         <Composer
           documentId={documentId}
-          onClose={() => {
+          onClose={(isAwaited) => {
             onOpenComposerChange(false);
-            editor.view.focus();
+            if (isAwaited) editor.view.focus();
           }}
           onSave={(body) => onSubmit({ body, excerpt })}
         />
@@ -106,8 +107,9 @@ function Composer({
   onSave,
 }: {
   documentId: string;
-  onClose(): void;
-  onSave(body: string): Promise<void>;
+  /** Whoever has gone on elsewhere while the comment was saved no longer waits. */
+  onClose(isAwaited: boolean): void;
+  onSave(body: string): Promise<boolean>;
 }) {
   const t = useTranslation();
   const [draft, setDraft] = useDraft(documentId);
@@ -115,9 +117,9 @@ function Composer({
   const [isSaving, setIsSaving] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
   useUnsavedWork({ isUnsaved: () => body.trim() !== '', sayUnsaved: () => field.current?.focus() });
-  const close = () => {
+  const close = (isAwaited = true) => {
     setDraft(null);
-    onClose();
+    onClose(isAwaited);
   };
   const closeWithKey = closeOnEscape(close, body.trim() !== '');
   const save = () => {
@@ -137,7 +139,7 @@ function Composer({
     >
       <header>
         <h2>{t('editor.comments.add')}</h2>
-        <IconButton size="small" icon={X} label={t('editor.comments.cancel')} onClick={close} />
+        <IconButton size="small" icon={X} label={t('editor.comments.cancel')} onClick={() => close()} />
       </header>
       <TextArea
         ref={field}

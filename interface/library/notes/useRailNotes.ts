@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { choose } from '../../session/navigation/lastChoice';
 import { useDocumentDeletion } from '../../session/navigation/useDocumentDeletion';
 import type { ChapterNotesPanelProperties } from './ChapterNotesPanel';
 import { listRailNotes, type NotesListScope, resolveRequestedNote } from './railNotes';
@@ -51,6 +52,7 @@ export function useRailNotes(
     create: (parentId: string) =>
       attempt(async () => {
         if (!chapter) return;
+        const choice = choose();
         const answer = await window.lorewick.documents.createWorkspaceDocument({
           projectId: chapter.projectId,
           type: 'note',
@@ -58,6 +60,7 @@ export function useRailNotes(
           title: t('ai.chapterNotes.newTitle'),
         });
         panel.onDocumentsChanged(answer.documents);
+        if (!choice.isLast()) return setIsFormOpen(false);
         if (parentId !== chapter.id) setScope('all');
         write(answer.document);
       }),

@@ -7,6 +7,7 @@ import type {
 } from '../../../shared/records';
 import type { Translator } from '../../i18n';
 import { HeldDraft } from '../../session/navigation/heldDraft';
+import { choose } from '../../session/navigation/lastChoice';
 import { createStore } from '../../session/observable';
 import { confirmDestructiveAction } from '../../ui/toasts';
 import { emptyReference, formOf, isBlank, isTooLong, type ReferenceForm } from './referenceForm';
@@ -192,11 +193,12 @@ export class ReferencesScreen extends HeldDraft {
   private async read(id: string): Promise<void> {
     this.generation += 1;
     const { generation, workspacePath } = this;
+    const choice = choose();
     const answer = await window.lorewick.references
       .get({ workspacePath, kind: 'workspace', id })
       .then((entry) => entry ?? 'references.unavailable')
       .catch(() => 'references.loadFailed');
-    if (generation !== this.generation) return;
+    if (generation !== this.generation || !choice.isLast()) return;
     if (typeof answer === 'string') return this.store.setState({ error: answer });
     // The entry before was still there to write in.
     this.requestLeave(() => {
@@ -218,10 +220,10 @@ export class ReferencesScreen extends HeldDraft {
     if (this.dirty) this.store.setState(({ baseline }) => begin(JSON.parse(baseline)));
   };
 
-  private close(): void {
+  private close(isAwaited = true): void {
     this.generation += 1;
     this.store.setState({ selected: null, isCreating: false, ...begin(emptyReference()) });
-    this.around?.focusNewButton();
+    if (isAwaited) this.around?.focusNewButton();
   }
 
   edit = (change: Partial<ReferenceForm>): void =>
@@ -236,6 +238,7 @@ export class ReferencesScreen extends HeldDraft {
       return false;
     }
     const { workspacePath } = this;
+    const choice = choose();
     const isSaved = await this.run('references.saveFailed', async () => {
       const saved = await window.lorewick.references.save({
         ...form,
@@ -248,7 +251,7 @@ export class ReferencesScreen extends HeldDraft {
         this.store.setState({ selected: saved, isCreating: false, ...begin(kept) });
       };
     });
-    this.around?.focusContent();
+    if (choice.isLast()) this.around?.focusContent();
     return isSaved;
   };
 
@@ -257,9 +260,10 @@ export class ReferencesScreen extends HeldDraft {
     if (!selected || isBusy || !this.around) return;
     if (!confirmDestructiveAction(this.around.t('references.deleteConfirm'))) return;
     const { workspacePath } = this;
+    const choice = choose();
     await this.run('references.deleteFailed', async () => {
       await window.lorewick.references.delete({ workspacePath, id: selected.id });
-      return () => this.close();
+      return () => this.close(choice.isLast());
     });
   };
 
