@@ -262,3 +262,13 @@ test('a new note that comes late takes the place of none that is written', async
   expect([document.activeElement, title().value]).toEqual([title(), 'Boats and nets']);
   expect(held).toHaveLength(begin.length + 1);
 });
+
+test('a note stays open that is attached to another chapter while it is written', async () => {
+  await drawPage(<Notes />);
+  await click(button('Tides'));
+  await click(document.querySelector('summary') as HTMLElement);
+  await act(async () => void (await new Promise((done) => setTimeout(done))));
+  const text = surface();
+  await enter(field('Attached to'), 'Flood');
+  expect([rows(), surface()]).toEqual([[], text]);
+});

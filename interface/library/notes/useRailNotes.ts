@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
+import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { choose } from '../../session/navigation/lastChoice';
@@ -21,7 +22,8 @@ export function useRailNotes(
 
   const requested = resolveRequestedNote(openRequest?.noteId, panel, documents);
   const notes = listRailNotes(scope, panel, requested, documents);
-  const active = notes.find(({ id }) => id === activeId);
+  // Attached to another chapter it leaves the list, and not whoever writes in it.
+  const active = documentIndex(documents)(activeId ?? '');
 
   const [wanted, setWanted] = useState({ id: '', count: 0 });
   const editorArea = useTitleFocus(active?.id === wanted.id, wanted);
