@@ -23,8 +23,7 @@ interface CommentSelectionToolbarProps {
   openComposer: boolean;
   onOpenComposerChange(isOpen: boolean): void;
   onActivateExistingComment(commentId: string): void;
-  /** When it rejects, the composer stays open with its words. */
-  /** Answers whether the author still waits there. */
+  /** Answers whether the author still waits there. When it rejects, the composer stays open with its words. */
   onSubmit(submission: CommentSubmission): Promise<boolean>;
 }
 
