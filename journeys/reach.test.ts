@@ -185,9 +185,18 @@ test('find marks every match in the text, steps through them and follows what is
   await page.keyboard.type('A lamp burned. ');
   await shows('1/61');
   await page.focus('[role=search] input');
+  // However long a slow computer takes to give the text its focus, writing goes on where it was.
+  await page.evaluate(() => {
+    const takeLong = () => {
+      const start = performance.now();
+      while (performance.now() - start < 260);
+    };
+    document.querySelector('.editor-prose')?.addEventListener('focus', takeLong, { once: true });
+  });
   await page.keyboard.press('Escape');
   expect(await marked()).toBe(0);
-  expect(await page.evaluate(() => document.activeElement?.className)).toContain('editor-prose');
+  await page.keyboard.type('Low. ');
+  expect(await page.$eval('.editor-prose', (text) => text.textContent)).toMatch(/^A lamp burned. Low. /);
 });
 
 test('neither a link, a key nor a dropped file opens a window or leaves the page', async () => {

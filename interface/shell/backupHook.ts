@@ -6,7 +6,7 @@ import type { NativeAuthorState } from '../../shared/records';
 import type { SessionContext } from '../session/context';
 import { hasUnsavedText, mayLeave, saveEverything } from '../session/unsavedWork';
 import { captureNativeAuthorState } from '../settings/nativeAuthorState';
-import { giveFocus } from '../ui/focus';
+import { giveFocus } from '../ui/giveFocus';
 
 export interface NativeBackupHook {
   prepare(

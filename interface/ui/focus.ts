@@ -1,20 +1,8 @@
 import { type KeyboardEvent, type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { giveFocus } from './giveFocus';
 
 /** A `ref` for what appears on request: it may lie outside the visible part of the page. */
 export const reveal = (element: HTMLElement | null): void => element?.scrollIntoView?.({ block: 'nearest' });
-
-/**
- * To where the focus was before, or to a whole page. A page takes it only for now: a press on an empty place in it takes
- * the focus from nobody.
- */
-export function giveFocus(place: Element | null): void {
-  if (!(place instanceof HTMLElement) || !place.isConnected) return;
-  place.focus({ preventScroll: true });
-  if (document.activeElement === place || place.matches('body, :disabled')) return;
-  place.tabIndex = -1;
-  place.addEventListener('blur', () => place.removeAttribute('tabindex'), { once: true });
-  place.focus({ preventScroll: true });
-}
 
 /** Every open layer, with what had the focus when it opened. */
 const openers = new WeakMap<Element, Element | null>();

@@ -1,6 +1,8 @@
 // @vitest-environment jsdom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { act } from 'react';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { DocumentCommentRecord } from '../../../shared/records';
+import { followWriting } from '../../session/navigation/lastChoice';
 import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { CommentsPanel } from './CommentsPanel';
 
@@ -100,4 +102,26 @@ test('an answer for a document that was left is not shown', async () => {
   answer([comment('flood', 'flood')]);
   await redraw(panel('neap'));
   expect(bodies()).toEqual([expect.stringContaining('About neap')]);
+});
+
+test.each([
+  ['waits has it in the list', false],
+  ['writes elsewhere keeps it there', true],
+])('while a comment is deleted, whoever %s', async (_, goesOn) => {
+  onTestFinished(followWriting());
+  let answer = () => {};
+  comments.delete.mockReturnValue(
+    new Promise<void>((resolve) => {
+      answer = resolve;
+    }),
+  );
+  await click(inCard('lamp', 'Delete comment'));
+  const question = document.body.appendChild(document.createElement('textarea'));
+  if (goesOn) {
+    question.focus();
+    await enter(question, 'Who');
+  }
+  await act(async () => answer());
+  expect(document.activeElement === question).toBe(goesOn);
+  expect(document.activeElement?.querySelector('article') !== null).toBe(!goesOn);
 });

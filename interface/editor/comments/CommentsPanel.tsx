@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { DocumentCommentRecord } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { readDraft, useDraft } from '../../session/drafts';
+import { choose } from '../../session/navigation/lastChoice';
 import { Button, EmptyState, IconButton, TextArea } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import styles from './CommentsPanel.module.css';
@@ -47,9 +48,10 @@ function CommentList({
   }
 
   async function remove(commentId: string) {
+    const choice = choose();
     try {
       await window.lorewick.comments.delete({ commentId });
-      list.current?.focus(); // the button that had the focus goes with its comment
+      if (choice.isLast()) list.current?.focus(); // the button that had the focus goes with its comment
       onCommentDeleted?.(commentId);
       changed();
     } catch {

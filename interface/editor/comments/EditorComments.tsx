@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import { useTranslation } from '../../i18n';
+import { choose } from '../../session/navigation/lastChoice';
 import { useToast } from '../../ui/toasts';
 import type { ToolProperties } from '../panel/tools';
 import { scrollEditorToComment } from './anchors';
@@ -59,11 +60,14 @@ export function EditorComments({ editor, text, saving, document, panel }: ToolPr
   }, [editor, records, pendingCommentRemovalId]);
 
   async function submit(submission: CommentSubmission) {
+    const choice = choose();
     try {
       const commentId = await createComment({ editor, saving, records, document }, submission);
       panel.onCommentsRefresh();
-      activate(commentId);
       showToast(t('editor.comments.added'), 'success');
+      const isAwaited = choice.isLast();
+      if (isAwaited) activate(commentId);
+      return isAwaited;
     } catch (error) {
       showFailure();
       throw error; // the composer keeps the words

@@ -48,3 +48,13 @@ test.each([
   expect(applyInsertion(editor, rewrite)).toBe(after !== null);
   expect(serializeRichTextHtml(editor)).toBe(after ?? CHAPTER);
 });
+
+test('what is inserted late leaves whoever writes elsewhere where he is', async () => {
+  const editor = editorWith(CHAPTER);
+  document.body.append(editor.view.dom);
+  const question = document.body.appendChild(document.createElement('textarea'));
+  question.focus();
+  applyInsertion(editor, { documentId: 'a', text: 'One.' });
+  await new Promise((resolve) => requestAnimationFrame(resolve));
+  expect(document.activeElement).toBe(question);
+});

@@ -118,10 +118,18 @@ test('whoever turns to focus mode while writing goes on where he is', async () =
   expect(editor.state.selection.head).toBe(3);
 });
 
-test('whoever presses Focus can write at once', async () => {
+test.each([
+  ['at its end, in a text just opened', 1, 'at the end'],
+  ['where he was', 3, 3],
+])('whoever presses Focus can write at once %s', async (_, caret, expected) => {
   await drawPage(panel(called('Ebb')));
+  const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.editor-prose') ?? {};
+  if (!editor) throw new Error('The text is missing.');
+  act(() => void editor.commands.setTextSelection(caret));
   await click(button('Enter focus mode'));
-  await expect.poll(() => document.activeElement?.classList).toContain('editor-prose');
+  await vi.waitFor(() => expect(document.activeElement).toBe(editor.view.dom));
+  const { head } = editor.state.selection;
+  expect(head === editor.state.doc.content.size - 1 ? 'at the end' : head).toBe(expected);
 });
 
 test('focus mode leaves the title and the text, also with a Greek keyboard', async () => {

@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core';
+import { Selection } from '@tiptap/pm/state';
 import { useEffect, useRef, useState } from 'react';
 import { useEscape } from '../../ui';
 import { pressedLetter } from '../../ui/shortcuts';
@@ -28,8 +29,10 @@ export function useFocusMode(
     if (!isNowWanted) return;
     requestAnimationFrame(() => {
       // Whoever is writing goes on where he is, and whoever reads keeps his line in sight.
-      if (editor && !editor.isDestroyed && !editor.view.hasFocus())
-        editor.commands.focus('end', { scrollIntoView: false });
+      if (!editor || editor.isDestroyed || editor.view.hasFocus()) return;
+      const { doc, selection } = editor.state;
+      const isUntouched = selection.eq(Selection.atStart(doc));
+      editor.commands.focus(isUntouched ? 'end' : null, { scrollIntoView: false });
     });
   };
   const toggle = () => change(!isOn);

@@ -2,6 +2,7 @@ import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { useEffect, useRef } from 'react';
 import { textToHtml } from '../../../shared/text/plainText';
+import { isInField } from '../../session/navigation/lastChoice';
 import type { PendingInsertion } from '../../session/store';
 import { readHtml } from '../document/readHtml';
 import { readText, type TextRange, validateRewriteReplacement } from '../document/rewrite';
@@ -59,13 +60,14 @@ export function applyInsertion(editor: Editor, insertion: Omit<PendingInsertion,
   }
   const range = selection ? within(doc, selection) : selected.empty ? endOf(doc) : selected;
   const { content } = readHtml(editor.schema, html);
-  return editor.chain().focus().insertContentAt({ from: range.from, to: range.to }, content).run();
+  return goOn(editor).insertContentAt({ from: range.from, to: range.to }, content).run();
 }
 
+/** Whoever writes elsewhere by now, such as his next question, stays there. */
+const goOn = (editor: Editor) => (isInField() ? editor.chain() : editor.chain().focus());
+
 const replaceWithWords = (editor: Editor, { from, to }: TextRange, text: string): boolean =>
-  editor
-    .chain()
-    .focus()
+  goOn(editor)
     .command(({ tr }) => Boolean(tr.insertText(text, from, to)))
     .run();
 

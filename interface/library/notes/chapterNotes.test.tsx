@@ -1,8 +1,9 @@
 // @vitest-environment jsdom
 import type { Editor } from '@tiptap/core';
 import { act, useState } from 'react';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
+import { followWriting } from '../../session/navigation/lastChoice';
 import { newDocument } from '../../standIn/sample';
 import { createStandIn, createStandInState } from '../../standIn/standIn';
 import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
@@ -242,4 +243,34 @@ test('tags are stored when their field is left, and with the window', async () =
   vi.mocked(window.lorewick.documents.updateNoteMetadata).mockRestore();
   await act(async () => window.__lorewickFlushPendingSave?.());
   expect([stored(), window.__lorewickHasPendingSave?.()]).toEqual(['ebb', false]);
+});
+
+test('a new note that comes late takes the place of none that is written', async () => {
+  onTestFinished(followWriting());
+  await drawPage(<Notes openRequest={{ noteId: 'Boats', sequence: 1 }} />);
+  const { documents } = window.lorewick;
+  const create = documents.createWorkspaceDocument;
+  let send = () => {};
+  const isSent = new Promise<void>((resolve) => {
+    send = resolve;
+  });
+  const createWorkspaceDocument: typeof create = (input) => isSent.then(() => create(input));
+  Object.assign(window.lorewick, { documents: { ...documents, createWorkspaceDocument } });
+  await click(button('New note'));
+  await click(button('Create note'));
+  await click(title());
+  await enter(title(), 'Boats and nets');
+  await act(async () => send());
+  expect([document.activeElement, title().value]).toEqual([title(), 'Boats and nets']);
+  expect(held).toHaveLength(begin.length + 1);
+});
+
+test('a note stays open that is attached to another chapter while it is written', async () => {
+  await drawPage(<Notes />);
+  await click(button('Tides'));
+  await click(document.querySelector('summary') as HTMLElement);
+  await act(async () => void (await new Promise((done) => setTimeout(done))));
+  const text = surface();
+  await enter(field('Attached to'), 'Flood');
+  expect([rows(), surface()]).toEqual([[], text]);
 });

@@ -1,6 +1,8 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
+import { documentIndex } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { choose } from '../../session/navigation/lastChoice';
 import { useDocumentDeletion } from '../../session/navigation/useDocumentDeletion';
 import type { ChapterNotesPanelProperties } from './ChapterNotesPanel';
 import { listRailNotes, type NotesListScope, resolveRequestedNote } from './railNotes';
@@ -20,7 +22,8 @@ export function useRailNotes(
 
   const requested = resolveRequestedNote(openRequest?.noteId, panel, documents);
   const notes = listRailNotes(scope, panel, requested, documents);
-  const active = notes.find(({ id }) => id === activeId);
+  // Attached to another chapter it leaves the list, and not whoever writes in it.
+  const active = documentIndex(documents)(activeId ?? '');
 
   const [wanted, setWanted] = useState({ id: '', count: 0 });
   const editorArea = useTitleFocus(active?.id === wanted.id, wanted);
@@ -51,6 +54,7 @@ export function useRailNotes(
     create: (parentId: string) =>
       attempt(async () => {
         if (!chapter) return;
+        const choice = choose();
         const answer = await window.lorewick.documents.createWorkspaceDocument({
           projectId: chapter.projectId,
           type: 'note',
@@ -58,6 +62,7 @@ export function useRailNotes(
           title: t('ai.chapterNotes.newTitle'),
         });
         panel.onDocumentsChanged(answer.documents);
+        if (!choice.isLast()) return setIsFormOpen(false);
         if (parentId !== chapter.id) setScope('all');
         write(answer.document);
       }),

@@ -2,6 +2,7 @@ import { ArrowLeft, Library, Plus, Quote, Trash2 } from 'lucide-react';
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 import { referenceDisplayTitle } from '../../../shared/library/referenceText';
 import { useTranslation } from '../../i18n';
+import type { Choice } from '../../session/navigation/lastChoice';
 import { useStore } from '../../session/observable';
 import type { SessionCallbacks } from '../../session/pageProperties';
 import { useUnsavedWork } from '../../session/unsavedWork';
@@ -38,11 +39,12 @@ function Workspace({
   const newButton = useRef<HTMLButtonElement>(null);
   useLayoutEffect(() => {
     // Once the changed view stands: the field may only come with it.
-    const next = (focus: () => void) => void requestAnimationFrame(focus);
+    const next = (choice: Choice, focus: () => void) =>
+      void requestAnimationFrame(() => choice.isLast() && focus());
     screen.around = {
       t,
-      focusContent: () => next(() => content.current?.focus()),
-      focusNewButton: () => next(() => newButton.current?.focus()),
+      focusContent: (choice) => next(choice, () => content.current?.focus()),
+      focusNewButton: (choice) => next(choice, () => newButton.current?.focus()),
     };
   });
   useEffect(() => {

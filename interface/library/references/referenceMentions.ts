@@ -4,6 +4,7 @@ import { referenceMentionKey } from '../../../shared/library/referenceMentions';
 import type { ReferenceMentionCandidate } from '../../../shared/records';
 import { foldText } from '../../../shared/text/fold';
 import type { MentionRange } from '../../editor/mentions/trigger';
+import { choose } from '../../session/navigation/lastChoice';
 
 /** Where a mention may come from: the books that the entry is associated with at this moment. */
 export interface MentionScope {
@@ -63,6 +64,7 @@ export async function insertMention(
   const origin = scope();
   const isAssociated = () => scope().bookIds.includes(candidate.manuscriptId);
   if (!isAssociated()) throw new Error('Reference scope changed.');
+  const choice = choose();
   const { projectId, manuscriptId, entityType, entityId } = candidate;
   const mention = await window.lorewick.references.resolveMention({
     workspacePath: origin.workspacePath,
@@ -77,5 +79,6 @@ export async function insertMention(
   if (editor.state.doc.textBetween(from, to, '\n', '\uFFFC').trimEnd() !== `@${query}`)
     throw new Error('Mention text changed.');
   editor.commands.insertEntityMention(mention, range);
-  editor.view.focus(); // at once: the next letter belongs behind the name
+  // At once: the next letter belongs behind the name.
+  if (choice.isLast() || editor.view.hasFocus()) editor.view.focus();
 }

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import type { Editor } from '@tiptap/core';
 import { act } from 'react';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { referenceDisplayTitle, referencePreview } from '../../../shared/library/referenceText';
 import type {
   ReferenceBookRecord,
@@ -10,6 +10,7 @@ import type {
   ReferenceMentionTarget,
   ReferenceSaveInput,
 } from '../../../shared/records';
+import { followWriting } from '../../session/navigation/lastChoice';
 import { mayLeave as mayLeavePage } from '../../session/unsavedWork';
 import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { ReferenceLibraryWorkspace } from './ReferenceLibraryWorkspace';
@@ -286,4 +287,28 @@ test('an entry without a book is told how to mention somebody', async () => {
   await write(' @Ys');
   expect(document.querySelector('[data-entity-mention-menu]')?.textContent).toContain('with a book');
   expect(api.mentions).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['a save', api.save, () => button('Save')],
+  ['another entry', api.get, () => document.querySelector<HTMLElement>('[data-reference-id="rope"]')],
+])('whoever searches on while %s is under way stays in the search', async (_, request, find) => {
+  onTestFinished(followWriting());
+  await drawPage(view());
+  await openEntry('tide');
+  await write('High ');
+  if (request === api.get) await click(button('Save'));
+  const work = request.getMockImplementation() as (input: object) => Promise<never>;
+  let answer = () => {};
+  const isAnswered = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  request.mockImplementationOnce((input: object) => isAnswered.then(() => work(input)));
+  await click(find() as HTMLElement);
+  await click(field('Search references'));
+  await enter(field('Search references'), 'al');
+  await act(async () => answer());
+  await frame();
+  expect(document.activeElement).toBe(field('Search references'));
+  expect(surface().textContent).toContain('High');
 });

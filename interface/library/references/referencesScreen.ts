@@ -7,6 +7,7 @@ import type {
 } from '../../../shared/records';
 import type { Translator } from '../../i18n';
 import { HeldDraft } from '../../session/navigation/heldDraft';
+import { type Choice, choose } from '../../session/navigation/lastChoice';
 import { createStore } from '../../session/observable';
 import { confirmDestructiveAction } from '../../ui/toasts';
 import { emptyReference, formOf, isBlank, isTooLong, type ReferenceForm } from './referenceForm';
@@ -48,8 +49,9 @@ interface ReferencesState extends ReferenceFilters {
 /** What the screen needs of the page around it. */
 interface Surroundings {
   t: Translator;
-  focusContent(): void;
-  focusNewButton(): void;
+  /** Of whoever still waits there. */
+  focusContent(choice: Choice): void;
+  focusNewButton(choice: Choice): void;
 }
 
 const begin = (form: ReferenceForm) => ({ form, baseline: JSON.stringify(form), error: '' });
@@ -82,8 +84,6 @@ export class ReferencesScreen extends HeldDraft {
     pending: null,
   });
   around: Surroundings | null = null;
-  /** Moves on with every step to another entry, and when the page is left: a late answer then finds nobody. */
-  private generation = 0;
   private request = 0;
   private timer = 0;
 
@@ -117,7 +117,6 @@ export class ReferencesScreen extends HeldDraft {
   };
 
   leave = (): void => {
-    this.generation += 1;
     this.request += 1;
     clearTimeout(this.timer);
   };
@@ -184,32 +183,28 @@ export class ReferencesScreen extends HeldDraft {
 
   sayUnsaved = (): void => {
     this.store.setState({ error: 'common.saveBeforeClosing' });
-    this.around?.focusContent();
+    this.around?.focusContent(choose());
   };
 
   open = (id: string): void => this.requestLeave(() => void this.read(id));
 
   private async read(id: string): Promise<void> {
-    this.generation += 1;
-    const { generation, workspacePath } = this;
+    const { workspacePath } = this;
+    const choice = choose();
     const answer = await window.lorewick.references
       .get({ workspacePath, kind: 'workspace', id })
       .then((entry) => entry ?? 'references.unavailable')
       .catch(() => 'references.loadFailed');
-    if (generation !== this.generation) return;
+    if (!choice.isLast()) return;
     if (typeof answer === 'string') return this.store.setState({ error: answer });
-    // The entry before was still there to write in.
-    this.requestLeave(() => {
-      this.store.setState({ selected: answer, isCreating: false, ...begin(formOf(answer)) });
-      this.around?.focusContent();
-    });
+    this.store.setState({ selected: answer, isCreating: false, ...begin(formOf(answer)) });
+    this.around?.focusContent(choice);
   }
 
   create = (): void =>
     this.requestLeave(() => {
-      this.generation += 1;
       this.store.setState({ selected: null, isCreating: true, ...begin(emptyReference()) });
-      this.around?.focusContent();
+      this.around?.focusContent(choose());
     });
 
   back = (): void => this.requestLeave(() => this.close());
@@ -218,10 +213,9 @@ export class ReferencesScreen extends HeldDraft {
     if (this.dirty) this.store.setState(({ baseline }) => begin(JSON.parse(baseline)));
   };
 
-  private close(): void {
-    this.generation += 1;
+  private close(choice = choose()): void {
     this.store.setState({ selected: null, isCreating: false, ...begin(emptyReference()) });
-    this.around?.focusNewButton();
+    this.around?.focusNewButton(choice);
   }
 
   edit = (change: Partial<ReferenceForm>): void =>
@@ -236,6 +230,7 @@ export class ReferencesScreen extends HeldDraft {
       return false;
     }
     const { workspacePath } = this;
+    const choice = choose();
     const isSaved = await this.run('references.saveFailed', async () => {
       const saved = await window.lorewick.references.save({
         ...form,
@@ -248,7 +243,7 @@ export class ReferencesScreen extends HeldDraft {
         this.store.setState({ selected: saved, isCreating: false, ...begin(kept) });
       };
     });
-    this.around?.focusContent();
+    this.around?.focusContent(choice);
     return isSaved;
   };
 
@@ -257,9 +252,10 @@ export class ReferencesScreen extends HeldDraft {
     if (!selected || isBusy || !this.around) return;
     if (!confirmDestructiveAction(this.around.t('references.deleteConfirm'))) return;
     const { workspacePath } = this;
+    const choice = choose();
     await this.run('references.deleteFailed', async () => {
       await window.lorewick.references.delete({ workspacePath, id: selected.id });
-      return () => this.close();
+      return () => this.close(choice);
     });
   };
 

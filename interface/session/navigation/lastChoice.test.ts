@@ -68,6 +68,15 @@ const meanwhile: [string, (ctx: SessionContext) => unknown, string][] = [
     'editor low-water-1',
   ],
   [
+    'goes into a field with the Tab key',
+    () => {
+      const field = document.body.appendChild(document.createElement('textarea'));
+      field.dispatchEvent(new KeyboardEvent('keyup', { key: 'Tab', bubbles: true }));
+      return () => field.remove();
+    },
+    'editor low-water-1',
+  ],
+  [
     'changes a form',
     () => enterUnsavedWork({ isUnsaved: () => true, mayLeave: () => true }),
     'editor low-water-1',

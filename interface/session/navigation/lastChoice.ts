@@ -58,16 +58,22 @@ export function followMoves(store: SessionStore): void {
 
 const FIELDS = 'input, textarea, [contenteditable="true"]';
 
+/** For a view that comes with a late answer: whoever is in a field keeps the focus there. */
+export const isInField = (): boolean => document.activeElement?.matches(FIELDS) === true;
+
 /**
- * Whoever writes, or clicks into a text to do so, has chosen to stay there. In the page: the browser's own questions
+ * Whoever writes, or goes into a text to do so, has chosen to stay there. In the page: the browser's own questions
  * stand beside its body. Answers how to stop.
  */
 export function followWriting(): () => void {
   const listening = new AbortController();
-  const follow = ({ type, target }: Event) => {
-    if (type !== 'pointerdown' || (target instanceof Element && target.closest(FIELDS))) choose();
+  const follow = (event: Event) => {
+    const isWriting = ['input', 'paste', 'drop'].includes(event.type);
+    const isGoing = event.type === 'pointerdown' || (event instanceof KeyboardEvent && event.key === 'Tab');
+    if (isWriting || (isGoing && event.target instanceof Element && event.target.closest(FIELDS))) choose();
   };
-  for (const event of ['pointerdown', 'input', 'paste', 'drop'])
+  // The key is let go in the field that it led to.
+  for (const event of ['pointerdown', 'keyup', 'input', 'paste', 'drop'])
     document.body.addEventListener(event, follow, { capture: true, signal: listening.signal });
   return () => listening.abort();
 }

@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom';
 import type { Lorewick } from '../../../shared/bridge';
 import { useTranslation } from '../../i18n';
 import { IconButton, TextField } from '../../ui';
-import { giveFocus } from '../../ui/focus';
+import { giveFocus } from '../../ui/giveFocus';
 import { isFindShortcut } from '../../ui/shortcuts';
 import styles from './FindInView.module.css';
 import { createFinder, NOTHING_FOUND } from './finder';

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { useEffect, useState } from 'react';
 import { expect, test, vi } from 'vitest';
-import { button, click, drawPage } from '../../standIn/testPage';
+import { button, click, drawPage, press } from '../../standIn/testPage';
 import { ConfirmDialog } from '../../ui';
 import { followLostFocus } from './lostFocus';
 
@@ -126,4 +126,28 @@ test('a panel beside the page has the focus when the button has gone that was pr
   button('Write on').focus();
   await click(button('Write on'));
   await vi.waitFor(() => expect(document.activeElement?.role).toBe('tabpanel'));
+});
+
+test.each([
+  ['a button beside others', <button type="button">Save</button>],
+  ['a field in a list', <input aria-label="Save" />],
+])('the next key presses nothing when %s has gone', async (_, control) => {
+  function Form() {
+    const [isShown, setShown] = useState(true);
+    useEffect(followLostFocus, []);
+    const Holder = control.type === 'input' ? 'ul' : 'div';
+    return (
+      <main>
+        <Holder onKeyDown={() => setShown(false)}>
+          {isShown && control}
+          <button type="button">Export</button>
+        </Holder>
+      </main>
+    );
+  }
+  await drawPage(<Form />);
+  document.querySelector<HTMLElement>('main :is(button, input)')?.focus();
+  await press('a');
+  await new Promise((resolve) => setTimeout(resolve, 150));
+  expect(document.activeElement).toBe(document.body);
 });

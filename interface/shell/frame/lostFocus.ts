@@ -1,13 +1,14 @@
-import { giveFocus } from '../../ui/focus';
+import { giveFocus } from '../../ui/giveFocus';
 
 /** Whoever moves the focus on purpose comes first: a dialog that closes, a form that opens. */
 const PATIENCE_MS = 100;
+const FIELD = 'input, textarea, [contenteditable="true"]';
 const CONTROL = 'a[href], button:not(:disabled, [tabindex="-1"])';
 
 /**
  * What is deleted in a dialog takes along the control to which the dialog would give the focus back, and Tab would
- * begin at the window's first button again. What stands beside the gap gets the focus. Where a whole page gave way to
- * another, that one gets it: Tab goes on there, and the keys that scroll work. Answers how to stop.
+ * begin at the window's first button again. In a list the neighbour of what has gone gets the focus. Where a whole page
+ * gave way to another, that one gets it: Tab goes on there, and the keys that scroll work. Answers how to stop.
  */
 export function followLostFocus(): () => void {
   /** What had the focus last in the page. Dialogs and menus only borrow it. */
@@ -18,6 +19,9 @@ export function followLostFocus(): () => void {
   const observer = new MutationObserver((changes) => {
     if (!last || last.isConnected) return;
     const gap = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(last)));
+    // The next blank of whoever was writing would press a button.
+    const isEntry =
+      gap?.target instanceof Element && gap.target.matches('ul, ol, tbody') && !last.matches(FIELD);
     last = null;
     setTimeout(() => {
       // Whoever had the focus since may only have lent it to a menu that is closing just now.
@@ -25,7 +29,7 @@ export function followLostFocus(): () => void {
       const page = document.querySelector('main');
       // The neighbour of a whole page or sidebar is another one, whose first button nobody meant.
       if (gap?.target !== page && gap?.target.contains(page)) return focusPage();
-      for (const node of [gap?.nextSibling, gap?.previousSibling]) {
+      for (const node of isEntry ? [gap?.nextSibling, gap?.previousSibling] : []) {
         if (!(node instanceof HTMLElement && node.isConnected)) continue;
         // Never a field: the next key would change it.
         const control = node.matches(CONTROL) ? node : node.querySelector<HTMLElement>(CONTROL);

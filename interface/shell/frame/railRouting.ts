@@ -6,7 +6,7 @@ import { resolveEditorNoteLink } from '../../library/notes/bookNotes';
 import type { ConnectionSource, SessionCallbacks } from '../../session/pageProperties';
 import { findDocument, type SectionId, selectedDocument } from '../../session/store';
 import { mayLeave } from '../../session/unsavedWork';
-import { giveFocus } from '../../ui/focus';
+import { giveFocus } from '../../ui/giveFocus';
 import type { Session } from '../useSession';
 import type { EntityReference, FrameState, WorldbuildingTab } from './frameStore';
 

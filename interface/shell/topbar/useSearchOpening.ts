@@ -1,6 +1,6 @@
 import { type FocusEvent, useEffect, useRef, useState } from 'react';
 import { useEscape } from '../../ui';
-import { giveFocus } from '../../ui/focus';
+import { giveFocus } from '../../ui/giveFocus';
 import { isSearchShortcut } from '../../ui/shortcuts';
 import { focusPage } from '../frame/lostFocus';
 

@@ -7,6 +7,7 @@ import type {
   MediaAssetRecord,
 } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { isInField } from '../../session/navigation/lastChoice';
 import { Button, Chip, StatusCallout, Tabs, tooltip } from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields';
 import { CharacterProfileContent } from './CharacterProfileContent';
@@ -158,7 +159,7 @@ function useProfileFocus(
   const focus = (selector: string) => article.current?.querySelector<HTMLElement>(selector)?.focus();
 
   useLayoutEffect(() => {
-    document.getElementById(`${id}-title`)?.focus({ preventScroll: true });
+    if (!isInField()) document.getElementById(`${id}-title`)?.focus({ preventScroll: true });
   }, [id, characterId]);
 
   const isWriting = Boolean(editor?.form);
@@ -167,8 +168,8 @@ function useProfileFocus(
     if (isWriting) {
       show.current();
       // The panel may have been hidden until now.
-      requestAnimationFrame(() => focus(`[role="tabpanel"]:not([hidden]) :is(${WRITABLE})`));
-    } else if (wasWriting.current) focus('[data-edit]');
+      requestAnimationFrame(() => isInField() || focus(`[role="tabpanel"]:not([hidden]) :is(${WRITABLE})`));
+    } else if (wasWriting.current && !isInField()) focus('[data-edit]');
     wasWriting.current = isWriting;
   }, [isWriting]);
 

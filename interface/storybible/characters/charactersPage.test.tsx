@@ -175,3 +175,22 @@ test('A sketch is written into the character that asked for it', async () => {
   });
   expect(profile()).toBe('Boris');
 });
+
+test.each([
+  ['has it on "Edit"', false],
+  ['keeps it where he writes', true],
+])('after a save the focus goes on: the author %s', async (_, goesOn) => {
+  await drawPage(page());
+  await click(button('Ysa'));
+  await click(button('Edit'));
+  await enter(field('Goals'), 'To sail');
+  const question = document.body.appendChild(document.createElement('textarea'));
+  const { save } = lorewick.characters;
+  const store = save.getMockImplementation() as typeof save;
+  save.mockImplementationOnce(async (input) => {
+    if (goesOn) question.focus();
+    return store(input);
+  });
+  await click(button('Save'));
+  expect(document.activeElement).toBe(goesOn ? question : button('Edit'));
+});

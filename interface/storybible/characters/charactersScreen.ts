@@ -1,5 +1,6 @@
 import type { CharacterRecord } from '../../../shared/records';
 import { getStoredLocale, type Translator } from '../../i18n';
+import { choose } from '../../session/navigation/lastChoice';
 import { createStore } from '../../session/observable';
 import { storyList } from '../../session/storyLists';
 import type { ToastContextValue } from '../../ui/toasts';
@@ -113,7 +114,11 @@ export class CharactersScreen {
 
   /** Somebody whom another page asked for. Whom the list lacks may be new, so it is read once more. */
   focus = async (id: string, tab: ProfileTab): Promise<void> => {
-    if (!this.find(id)) await this.characters.reload();
+    if (!this.find(id)) {
+      const choice = choose();
+      await this.characters.reload();
+      if (!choice.isLast()) return this.around().onEntityFocusHandled();
+    }
     const { draft, onEntityFocusHandled } = this.around();
     draft.requestLeave(() => this.reveal(id, tab));
     onEntityFocusHandled();

@@ -1,4 +1,5 @@
 import { useCallback, useLayoutEffect, useRef } from 'react';
+import { isInField } from '../../session/navigation/lastChoice';
 
 /** Keeps where a list was scrolled to and what had the focus, while the page shows one of its records. */
 export function useListPlace(selectedId: string | null) {
@@ -13,7 +14,8 @@ export function useListPlace(selectedId: string | null) {
     if (isLeft) page()?.scrollTo(0, 0);
     else if (wasLeft.current) {
       page()?.scrollTo(0, top);
-      if (focus instanceof HTMLElement && focus.isConnected) focus.focus({ preventScroll: true });
+      if (focus instanceof HTMLElement && focus.isConnected && !isInField())
+        focus.focus({ preventScroll: true });
     }
     wasLeft.current = isLeft;
   }, [selectedId]);

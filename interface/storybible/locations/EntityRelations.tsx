@@ -5,7 +5,7 @@ import type { CharacterRecord, LinkRecord, LocationRecord } from '../../../share
 import { hostSentence, type Translator, useTranslation } from '../../i18n';
 import { changeLinks, useRecordLinks } from '../../session/storyLists';
 import { useHeldField } from '../../session/useHeldField';
-import { Button, List, Row, Select, TextField, Waiting } from '../../ui';
+import { Button, List, Row, Select, TextField, useOpener, Waiting } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import { byName } from '../fields/sorting';
 import { StoryBibleLinkRowActions, StoryBibleTargetPicker } from '../links';
@@ -115,7 +115,7 @@ function Relations({
 }: RelationsProps & { kind: Kind; others: readonly Other[] }) {
   const t = useTranslation();
   const [isAdding, setAdding] = useState(false);
-  const addButton = useRef<HTMLButtonElement>(null);
+  const addButton = useOpener(isAdding);
   const loaded = useRecordLinks(projectId, { entityType: 'location', entityId: locationId });
   const text = (name: keyof Kind['texts']) => t(`storyBible.entity.${kind.texts[name]}`);
 
@@ -147,10 +147,7 @@ function Relations({
           hidden={!isAdding}
           links={loaded.value}
           offered={others.filter(({ id }) => !taken.has(id))}
-          onClose={() => {
-            setAdding(false);
-            addButton.current?.focus();
-          }}
+          onClose={() => setAdding(false)}
         />
       )}
       {loaded.value && related.length === 0 && <p className={styles.none}>{text('none')}</p>}

@@ -148,3 +148,30 @@ test('sends formatted text with the record as soon as the stored text could be r
     expect.objectContaining({ html: '<p><em>To cross</em></p>', expected: 'as read', workspacePath: '/w' }),
   ]);
 });
+
+test('brings no record back that was deleted while the saved text was read again', async () => {
+  let read = () => {};
+  const resolution = { workspacePath: '/w', resolution: { status: 'rich-valid', expected: 'as read' } };
+  const resolve = vi
+    .fn()
+    .mockResolvedValueOnce(resolution)
+    .mockReturnValue(
+      new Promise((end) => {
+        read = () => end(resolution);
+      }),
+    );
+  Object.assign(window, { lorewick: { entityRichText: { resolve } } });
+  const list = kind.list('p');
+  const watch = { ...stored, id: 'watch' };
+  list.replace([stored, watch]);
+  const save = async () => ({ record: stored, records: [stored, watch] });
+  const richField = { entityType: 'organization', fieldKey: 'purpose' } as const;
+  const guild = editRecord<Guild, Form>({ ...kind, richField, save }, stored);
+  guild.update({ name: 'Pilots' });
+  const end = guild.save();
+  await settled();
+  list.drop('watch');
+  read();
+  await end;
+  expect(list.records).toEqual([stored]);
+});

@@ -95,13 +95,21 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
       if (richField) await this.readRichText(richField);
       sent = this.typed;
       const { form } = this.store.getState();
-      const save = (edit?: RichFieldEdit) => this.kind.save(this.record, form, edit);
+      const list = this.kind.list(this.record.projectId);
+      let known = list.records;
+      const save = async (edit?: RichFieldEdit) => {
+        const answer = await this.kind.save(this.record, form, edit);
+        known = list.records;
+        return answer;
+      };
       const saved = richField ? await this.richText.save(save, ({ record }) => record) : await save();
       if (!saved) throw new Error();
       this.record = saved.record;
       this.stored = Math.max(this.stored, sent);
       this.settle(sent, 'saved');
-      this.kind.list(saved.record.projectId).replace(saved.records);
+      // The formatted text was read again after the answer: a deletion may have changed the list meanwhile.
+      if (list.records === known) list.replace(saved.records);
+      else list.outdate();
       return true;
     } catch (failure) {
       this.store.setState({ failure });

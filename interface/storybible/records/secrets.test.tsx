@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { act } from 'react';
-import { beforeEach, expect, test, vi } from 'vitest';
-import type { SecretRecord, SecretSaveInput } from '../../../shared/records';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import type { DocumentRecord, SecretRecord, SecretSaveInput } from '../../../shared/records';
+import { followWriting } from '../../session/navigation/lastChoice';
+import { storyList } from '../../session/storyLists';
 import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
 import { SecretsTab } from './SecretsTab';
 import type { StoryListTabProperties } from './StoryListTab';
@@ -14,8 +16,8 @@ const secret = (id: string, manuscriptId: string | null = null) =>
 
 let stored: SecretRecord[];
 const save = vi.fn(async (input: SecretSaveInput) => {
-  const saved = { ...input } as SecretRecord;
-  stored = stored.map((record) => (record.id === saved.id ? saved : record));
+  const saved = { ...input, id: input.id ?? 'new' } as SecretRecord;
+  stored = input.id ? stored.map((record) => (record.id === saved.id ? saved : record)) : [...stored, saved];
   return { secret: saved, secrets: stored };
 });
 const list = vi.fn(async () => stored);
@@ -75,6 +77,47 @@ test('opens the secret that another page asks for, and keeps what was being type
   expect(onEntityFocusHandled).toHaveBeenCalledOnce();
   expect(stored.find(({ id }) => id === 'Bell')?.hiddenFrom).toBe('Tam');
 });
+
+test('keeps the form of a secret that a save takes from the list, until it is left or deleted elsewhere', async () => {
+  const other = { id: 'other', projectId: 'p', type: 'manuscript', title: 'Other' } as DocumentRecord;
+  await drawPage(tab({ manuscriptId: 'book', documents: [other] }));
+  await click(button('Rope'));
+  const written = field('Known by');
+  await click(field('Book scope'));
+  await enter(field('Book scope'), 'other');
+  await leave(field('Book scope'));
+  expect(rows()).toBe('Bell');
+  expect(field('Known by')).toBe(written);
+  await click(button('Bell'));
+  expect([title(), rows()]).toEqual(['Bell', 'Bell']);
+
+  await act(async () => storyList('secret', 'p').drop('Bell'));
+  expect(title()).toBeUndefined();
+});
+
+test.each([
+  ['the next secret', 'Rope', 'Bell,Rope,Tide'],
+  ['a new secret', 'Add', 'Bell,Rope,Tide,Untitled Secret'],
+])(
+  '%s takes the place of none that is written on while its last words are saved',
+  async (_, name, listed) => {
+    onTestFinished(followWriting());
+    await drawPage(tab());
+    let answer = () => {};
+    const isWritten = new Promise<void>((resolve) => {
+      answer = resolve;
+    });
+    save.mockImplementationOnce((input) => isWritten.then(() => save(input)));
+    await enter(field('Known by'), 'Ysa');
+    await click(button(name));
+    await enter(field('Known by'), 'Ysa and Tam');
+    await act(async () => answer());
+    expect(field('Known by').value).toBe('Ysa and Tam');
+    expect(rows()).toBe(listed);
+    await click(button('Rope'));
+    expect(title()).toBe('Rope');
+  },
+);
 
 test('shows what was typed last to who comes back while it is still being saved', async () => {
   await drawPage(tab());

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { hostSentence } from '../../i18n';
+import { choose } from '../../session/navigation/lastChoice';
 import { changeLinks, type ShownList } from '../../session/storyLists';
 import { mayLeave } from '../../session/unsavedWork';
 import { confirmDestructiveAction, useToast } from '../../ui/toasts';
@@ -55,7 +56,8 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
   const focusId = listed.some(({ id }) => id === focusEntityId) ? focusEntityId : null;
   const nextId = focusId ?? selectedId ?? listed[0]?.id ?? null;
   if (nextId !== selectedId) setSelectedId(nextId);
-  const selected = listed.find(({ id }) => id === nextId) ?? null;
+  // Whatever the list is narrowed down to, its form stays: a save may come in the middle of a word.
+  const selected = (loaded.isFresh && loaded.value?.find(({ id }) => id === nextId)) || null;
   if (editing?.id !== selected?.id) setEditing(selected && editRecord(kind, selected));
 
   useEffect(() => {
@@ -79,11 +81,12 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
 
   const leave = async () => mayLeave(() => {}) && (await save());
   const select = async (id: string) => {
-    if (await leave()) setSelectedId(id);
+    const choice = choose();
+    if ((await leave()) && choice.isLast()) setSelectedId(id);
   };
 
-  const choose = useRef(select);
-  choose.current = select;
+  const latestSelect = useRef(select);
+  latestSelect.current = select;
   return {
     selected,
     selectedId: nextId,
@@ -94,12 +97,14 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
     /** When a field is left. */
     save,
     /** Never changes, for the sake of long lists. */
-    select: useCallback((id: string) => void choose.current(id), []),
+    select: useCallback((id: string) => void latestSelect.current(id), []),
     add: async (create: () => Promise<SavedRecord<Stored>>) => {
+      const choice = choose();
       if (!(await leave())) return;
       try {
         const { record, records } = await create();
         kind.list(record.projectId).replace(records);
+        if (!choice.isLast()) return;
         newId.current = record.id;
         setSelectedId(record.id);
       } catch (failure) {

@@ -52,7 +52,8 @@ export function TimelineTab(properties: TimelineTabProperties) {
   const { selected, editing } = screen;
   const add = useOnce(() =>
     screen.add(() => {
-      setFilter({ ...filter, search: '', importance: '' }); // the new event matches neither
+      // The new event matches neither. Whoever searches on meanwhile keeps his words.
+      setFilter((now) => (now === filter ? { ...filter, search: '', importance: '' } : now));
       const bookId = ['all', 'series'].includes(filter.book) ? null : filter.book;
       return createEvent({ projectId, manuscriptId: bookId }, text('untitled'), events.length);
     }),
