@@ -38,7 +38,9 @@ beforeAll(async () => {
       INSERT INTO characters (id, project_id, name, portrait_media_id, created_at, updated_at)
         VALUES ('ann', 'p', 'Ann', 'map', '2024', '2024');
       INSERT INTO documents (id, project_id, type, title, created_at, updated_at)
-        VALUES ('book', 'p', 'manuscript', 'The Lamp', '2024', '2024');`);
+        VALUES ('book', 'p', 'manuscript', 'The Lamp', '2024', '2024');
+      INSERT INTO locations (id, project_id, name, description, created_at, updated_at)
+        VALUES ('coast', 'p', 'Coast', '${textOf(20)}', '2024', '2024');`);
     for (let number = 1; number <= CHAPTERS + 1; number++) {
       const row = { ':id': `c${number}`, ':title': `Chapter ${number}`, ':text': textOf(number) };
       db.run(
@@ -101,6 +103,7 @@ async function read() {
     .rows("SELECT title FROM documents WHERE type = 'manuscript'")
     .map(({ title }) => title);
   const portrait = database.first('SELECT portrait_media_id AS id FROM characters')?.id;
+  const coast = database.first('SELECT description FROM locations')?.description === textOf(20);
   const isSound =
     database.first('PRAGMA integrity_check')?.integrity_check === 'ok' &&
     !database.first(
@@ -114,6 +117,7 @@ async function read() {
     others: texts.length - whole.length,
     books,
     portrait,
+    coast,
     isSound,
   };
 }
@@ -126,6 +130,7 @@ const ALL = {
   others: 0,
   books: ['The Lamp'],
   portrait: 'map',
+  coast: true,
   isSound: true,
 };
 
@@ -217,6 +222,26 @@ describe('of a damaged library', () => {
     expect(await read()).toMatchObject(expected);
   });
 
+  test.each([1024, 4096, 65536])(
+    'no text is lost with its beginning, be its pages of %i bytes',
+    async (size) => {
+      sqlite(`PRAGMA page_size = ${size}; VACUUM`);
+      const content = readFileSync(file);
+      const other = join(folder, `other-${size}.db`);
+      execFileSync('sqlite3', [other, 'PRAGMA page_size = 4096; CREATE TABLE other (x)']);
+      for (const beginning of [Buffer.alloc(8192), readFileSync(other)]) {
+        writeFileSync(file, Buffer.concat([beginning, content.subarray(beginning.length)]));
+        expect(await read()).toMatchObject({
+          missing: [],
+          whole: CHAPTERS,
+          others: 0,
+          coast: true,
+          isSound: true,
+        });
+      }
+    },
+  );
+
   test('every document that is left can be found', async () => {
     const leaves = sqlite("SELECT pageno FROM dbstat WHERE name = 'documents' AND pagetype = 'leaf'").map(
       Number,
@@ -240,6 +265,18 @@ describe('of a damaged library', () => {
     expect(places).toEqual([...places].sort((one, other) => one - other));
     expect(places[0]).toBeGreaterThan(0);
     database.close();
+  });
+
+  test('the history of many years is read once, not for each of many documents', async () => {
+    const count = (most: number) =>
+      `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${most})`;
+    sqlite(`
+      ${count(3000)} INSERT INTO documents (id, project_id, type, title, created_at, updated_at)
+        SELECT 'n' || i, 'p', 'note', 'Note', '2024', '2024' FROM n;
+      ${count(30_000)} INSERT INTO activity_events (id, project_id, kind, document_id, document_title, created_at)
+        SELECT 'e' || i, 'p', 'edited', 'n' || i % 3000, 'Note', '2024' FROM n;`);
+    lose(pageOf('documents', 'leaf'), 'whole');
+    expect(await read()).toMatchObject({ whole: CHAPTERS - 4 });
   });
 
   test('nothing is lost with any index', async () => {

@@ -112,18 +112,23 @@ const undoChange = async (path: string): Promise<Buffer> =>
 
 function isSound(db: MemoryDatabase): boolean {
   try {
-    const parts = db.rows("SELECT type, sql FROM sqlite_master WHERE sql <> ''");
+    const parts = db.rows("SELECT type, name, sql FROM sqlite_master WHERE sql <> ''");
     const isPlain = parts.every(({ type, sql }) =>
       type === 'trigger' ? /^CREATE TRIGGER /i.test(String(sql)) : holdsRowsAlone(String(sql)),
     );
+    // The beginning of another database may lie over a library, which goes on behind its end.
+    const isAnother = !parts.some(({ name }) => name === 'documents') && hasMoreBehind(db);
     // The engine takes the texts of other programs, which may be UTF-16, for UTF-8.
-    if (!isPlain || db.withImage((image) => Number(image[59]) > 1)) return false;
+    if (!isPlain || isAnother || db.withImage((image) => Number(image[59]) > 1)) return false;
     dropForeignTriggers(db);
     return db.first('PRAGMA integrity_check(1)')?.integrity_check === 'ok';
   } catch {
     return false;
   }
 }
+
+const hasMoreBehind = (db: MemoryDatabase): boolean =>
+  db.withImage(({ length }) => length) > db.number('PRAGMA page_count') * db.number('PRAGMA page_size');
 
 /** Says whether a file is still the one that was looked at. A second name for it is no change. */
 export async function fileVersion(path: string): Promise<string> {

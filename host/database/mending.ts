@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import { say } from '../shell/language';
 import { type Database, MemoryDatabase, type Row, type Value } from './engine';
-import { FilePages, type StoredRow } from './filePages';
+import { FilePages, likeliestPageSize, type StoredRow, saidPageSize } from './filePages';
 import { isKnown, isPart, ownerOf, readTables, type Table } from './fileTables';
 import { GAP, inPlaceOf, MARK, readable } from './gaps';
 import { applySchema } from './schema/apply';
@@ -23,26 +23,20 @@ export const TEXTS_LOST = 'The library has lost a part of its texts.';
 export const isReadableInPart = (error: string | undefined): boolean =>
   error === TEXTS_LOST || error === TAGS_UNSOUND;
 
-const pageSizeOf = (start: Buffer): number => {
-  const size = start.readUInt16BE(16);
-  return size === 1 ? 65536 : size;
-};
-
 /** How long a database file was when it was written, from its first 100 bytes. A copy that was cut off is shorter. */
 function wholeSize(start: Buffer): number {
   // Very old programs leave the number of pages as it was.
-  const isKnown =
-    start.toString('latin1', 0, 15) === 'SQLite format 3' &&
-    start.readUInt32BE(24) === start.readUInt32BE(92);
-  return isKnown ? start.readUInt32BE(28) * pageSizeOf(start) : 0;
+  const isKnown = start.readUInt32BE(24) === start.readUInt32BE(92);
+  return isKnown ? start.readUInt32BE(28) * saidPageSize(start) : 0;
 }
 
-export const isCutOff = (file: Buffer): boolean => file.length >= 100 && file.length < wholeSize(file);
+export const isCutOff = (file: Buffer): boolean =>
+  file.length >= 100 && file.length < wholeSize(file) && likeliestPageSize(file) === saidPageSize(file);
 
 /** A file that is still being copied is empty or cut off, or has its length already and ends in an empty page. */
 export function isWhole(file: Buffer): boolean {
   if (file.length < 100) return file.length > 0;
-  return !isCutOff(file) && file.subarray(-pageSizeOf(file)).some((byte) => byte !== 0);
+  return !isCutOff(file) && file.subarray(-saidPageSize(file)).some((byte) => byte !== 0);
 }
 
 export interface Rescue {
@@ -200,12 +194,16 @@ function takeLooseRows(db: Database, loose: StoredRow[], tables: Table[]): void 
   }
 }
 
+/** The history may be that of many years: it is read once, not for each document. */
+const DELETIONS = `
+  SELECT document_id, max(created_at) AS deleted_at FROM activity_events
+  WHERE kind = 'deleted' AND restored_at IS NULL AND document_id <> '' GROUP BY document_id`;
+
 /** What the author has deleted still lies in the file for a while. */
 const removeDeleted = (db: Database): void =>
   db.run(`
-    DELETE FROM documents WHERE EXISTS (
-      SELECT 1 FROM activity_events WHERE document_id = documents.id AND kind = 'deleted' AND restored_at IS NULL
-        AND activity_events.created_at >= documents.updated_at
+    DELETE FROM documents WHERE id IN (
+      SELECT id FROM (${DELETIONS}) JOIN documents ON id = document_id WHERE deleted_at >= updated_at
     )`);
 
 /** A chapter is shown in its book, and a book in its project: what has lost them would be there and not be seen. */
@@ -241,10 +239,8 @@ function titlesOf(db: Database, { known }: Table): string[] {
         SELECT document_id AS id, title, created_at FROM document_revisions
         UNION ALL SELECT document_id, document_title, created_at FROM activity_events WHERE document_id <> ''
       ) AS history
-      WHERE id NOT IN (SELECT id FROM documents) AND NOT EXISTS (
-        SELECT 1 FROM activity_events
-        WHERE document_id = history.id AND kind = 'deleted' AND restored_at IS NULL
-      ) GROUP BY id`)
+      WHERE id NOT IN (SELECT id FROM documents) AND id NOT IN (SELECT document_id FROM (${DELETIONS}))
+      GROUP BY id`)
     .filter(({ id = null }) => !lost || lost.has(id))
     .map(({ title }) => String(title));
 }
