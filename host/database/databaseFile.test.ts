@@ -242,6 +242,39 @@ describe('of a damaged library', () => {
     },
   );
 
+  test.each([
+    ['documents', "project_id, type, title, content) VALUES ('p', 'note', 'Long',"],
+    ['characters', "project_id, name, biography) VALUES ('p', 'Long',"],
+    ['locations', "project_id, name, description) VALUES ('p', 'Long',"],
+    ['reference_entries', "type, search_text, display_sort, title, content) VALUES ('word', '', '', 'Long',"],
+    ['document_comments', "project_id, document_id, body) VALUES ('p', 'book',"],
+    ['ai_memories', "project_id, content) VALUES ('p',"],
+  ])('a gap within a long text is found: %s', async (table, columns) => {
+    const [names, values] = columns.split(') VALUES (');
+    sqlite(`INSERT INTO ${table} (id, created_at, updated_at, ${names})
+      VALUES ('long', '2024', '2024', ${values} '${textOf(40)}')`);
+    const written = readFileSync(file);
+    // Half of the text's second page, as a disk or erased flash memory leaves it.
+    const start = written.lastIndexOf('Chapter 40 has a line 300 ') & ~511;
+    for (const byte of [0, 255]) {
+      writeFileSync(file, Buffer.from(written).fill(byte, start, start + 512));
+      expect(await read()).toMatchObject({ damage: 'passages-lost', missing: [expect.any(String)] });
+    }
+  });
+
+  test('what an author may have pasted is no gap', async () => {
+    const pasted = "replace(hex(zeroblob(100)), '00', char(65533, 255)) || char(0, 0, 0, 0, 0, 0, 0, 0, 0)";
+    sqlite(`INSERT INTO documents (id, project_id, type, title, content, created_at, updated_at)
+      VALUES ('pasted', 'p', 'note', 'Pasted', ${pasted}, '2024', '2024')`);
+    expect(await read()).toEqual({ ...ALL, damage: 'none' });
+    lose(1, 'whole');
+    expect(await read()).toEqual(ALL);
+    const { database } = await openLibraryFile(file);
+    const { content } = database.first("SELECT content FROM documents WHERE id = 'pasted'") ?? {};
+    expect(content).toBe('\ufffdÿ'.repeat(100));
+    database.close();
+  });
+
   test('every document that is left can be found', async () => {
     const leaves = sqlite("SELECT pageno FROM dbstat WHERE name = 'documents' AND pagetype = 'leaf'").map(
       Number,

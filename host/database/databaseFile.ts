@@ -3,7 +3,7 @@ import { open, readFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
 import { holdsRowsAlone } from './fileTables';
-import { markGaps } from './gaps';
+import { hasGap } from './gaps';
 import { isCutOff, isLoss, isWhole, type Rescue, rescue, TEXTS_LOST } from './mending';
 import { readRegularFile, requireRegularFile } from './regularFile';
 import { applySchema, dropForeignTriggers } from './schema/apply';
@@ -82,21 +82,13 @@ async function read(path: string, undone: Buffer | null): Promise<Rescue> {
   for (const image of undone ? [undone, null] : [null])
     try {
       const database = image ? MemoryDatabase.open(image) : await openWhole(path);
-      const gaps = isSound(database) && markGaps(database);
-      if (gaps) return { database, damage: gaps.length ? 'passages-lost' : 'none', missing: gaps };
+      if (isSound(database)) return { database, damage: 'none', missing: [] };
       database.close();
     } catch (error) {
       problem = error;
     }
   try {
-    const { database, damage, missing } = rescue(undone ?? (await readFile(path)));
-    const gaps = markGaps(database) ?? [];
-    const hasGap = gaps.length > 0 && damage !== 'texts-lost';
-    return {
-      database,
-      damage: hasGap ? 'passages-lost' : damage,
-      missing: [...new Set([...missing, ...gaps])],
-    };
+    return rescue(undone ?? (await readFile(path)));
   } catch (error) {
     throw problem ?? error;
   }
@@ -121,7 +113,7 @@ function isSound(db: MemoryDatabase): boolean {
     // The engine takes the texts of other programs, which may be UTF-16, for UTF-8.
     if (!isPlain || isAnother || db.withImage((image) => Number(image[59]) > 1)) return false;
     dropForeignTriggers(db);
-    return db.first('PRAGMA integrity_check(1)')?.integrity_check === 'ok';
+    return db.first('PRAGMA integrity_check(1)')?.integrity_check === 'ok' && !hasGap(db);
   } catch {
     return false;
   }

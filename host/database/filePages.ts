@@ -1,4 +1,5 @@
 import type { Value } from './engine';
+import { NO_TEXT } from './gaps';
 
 /** A row, or an entry of an index, by the number that both share. */
 export interface StoredRow {
@@ -124,7 +125,7 @@ export class FilePages {
     for (const number of strays) rows.push(...this.#search(number));
     this.#scraps = this.#join(findStrays());
     rows.push(...this.#cut.flatMap(({ page, at }) => this.#row(page, at, true) ?? []));
-    const texts = [...this.#scraps.values()].map((scrap) => this.#text(scrap).toString('utf8'));
+    const texts = [...this.#scraps.values()].map((scrap) => textIn(this.#text(scrap), this.#encoding));
     return { rows, texts, strays: strays.length };
   }
 
@@ -301,7 +302,7 @@ function isPage(page: Buffer, size: number): boolean {
 }
 
 /** Stands where a piece of a text is lost. Its reader knows it by the zeros: see gaps.ts. */
-const ZEROS = Buffer.alloc(16);
+const ZEROS = Buffer.alloc(64);
 
 /** The first page begins with what is to be known of the whole file. */
 const startOf = (page: number): number => (page === 1 ? 100 : 0);
@@ -330,7 +331,15 @@ function valueIn(bytes: Buffer, kind: number, encoding: number): Value {
 
 /** Other programs may keep texts in one of two forms of UTF-16. */
 function textIn(bytes: Buffer, encoding: number): string {
-  if (encoding !== 2 && encoding !== 3) return bytes.toString('utf8');
+  if (encoding !== 2 && encoding !== 3) {
+    const text = bytes.toString('utf8');
+    if (!text.includes('\ufffd')) return text;
+    // An author's text may hold this character too, from a file that was read as what it isn't.
+    const parts = bytes.toString('latin1').split('\xef\xbf\xbd');
+    return parts
+      .map((part) => Buffer.from(part, 'latin1').toString('utf8').replaceAll('\ufffd', NO_TEXT))
+      .join('\ufffd');
+  }
   const whole = bytes.subarray(0, bytes.length & ~1);
   return (encoding === 2 ? whole : Buffer.from(whole).swap16()).toString('utf16le');
 }

@@ -4,7 +4,7 @@ import { say } from '../shell/language';
 import { type Database, MemoryDatabase, type Row, type Value } from './engine';
 import { FilePages, likeliestPageSize, type StoredRow, saidPageSize } from './filePages';
 import { isKnown, isPart, ownerOf, readTables, type Table } from './fileTables';
-import { GAP, inPlaceOf, MARK, readable } from './gaps';
+import { GAP, inPlaceOf, isLost, MARK, NO_TEXT, readable } from './gaps';
 import { applySchema } from './schema/apply';
 import { forgetLostReferences, HISTORY, imageColumns, tieLooseEnds } from './schema/references';
 import { TABLES } from './schema/tables';
@@ -128,8 +128,8 @@ function insert(db: Database, { name, columns, torn }: Table, { values }: Stored
   const row = columns.flatMap((column, i): [string, Value][] => {
     const definition = TABLES[name]?.[column];
     if (!definition) return [];
-    const value = column === 'content' ? (values[i] ?? null) : readable(column, values[i] ?? null);
-    isTorn ||= value !== (values[i] ?? null) || String(value).includes('\0');
+    const value = readable(column, values[i] ?? null);
+    isTorn ||= isLost(column, values[i]);
     if (/^id$|_id$/.test(column) && /PRIMARY KEY|NOT NULL/.test(definition))
       hasLostId ||= value === null || value !== values[i];
     if (value !== null || (values[i] === null && !definition.includes('NOT NULL'))) return [[column, value]];
@@ -159,8 +159,12 @@ function addTexts(db: Database, texts: string[]): void {
   const book = randomUUID();
   for (const text of texts) {
     const [beforeDates = ''] = text.split(/\d{4}-\d\d-\d\dT[\d:.]+Z/, 1); // they are stored behind the text
-    const html = beforeDates.slice(0, beforeDates.lastIndexOf('>') + 1).replace(GAP, MARK);
-    if (html.includes('\ufffd\ufffd') || countWordsOfHtml(html) < FEWEST_WORDS) continue;
+    // It may begin in the middle of a letter.
+    const html = beforeDates
+      .slice(0, beforeDates.lastIndexOf('>') + 1)
+      .replace(/^\0+/, '')
+      .replace(GAP, MARK);
+    if (html.includes(NO_TEXT) || countWordsOfHtml(html) < FEWEST_WORDS) continue;
     db.run(
       `INSERT INTO documents (id, project_id, parent_id, type, title, content, word_count, created_at, updated_at)
          SELECT :id, project_id, :book, 'chapter', :title, :html, :words, max(created_at), max(updated_at)
