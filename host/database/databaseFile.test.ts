@@ -165,6 +165,22 @@ describe('of a damaged library', () => {
         others: 2,
       },
     ],
+    [
+      'a deleted chapter stays deleted when the list of free pages is lost too',
+      () => {
+        lose(pageOf('documents', 'leaf', 'DESC'), 'whole');
+        const list = sound.readUInt32BE(32);
+        for (const page of [list, list + 3]) lose(page, 'whole'); // and the beginning of its text
+      },
+      {
+        ...ALL,
+        damage: 'texts-lost',
+        books: ['The Lamp', 'Recovered'],
+        missing: ['Chapter 39', 'Chapter 40'],
+        whole: CHAPTERS - 2,
+        others: 2,
+      },
+    ],
     ...(['whole', 'first half', 'second half', 'made up'] as const).map(
       (part): [string, () => void, object] => [
         `a chapter with a gap goes on behind it, and is named: ${part}`,

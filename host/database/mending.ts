@@ -157,14 +157,15 @@ const putInPlace = (db: Database, { id = null, content = null }: Row): void =>
 /** What is left of chapters whose beginning is lost, with their titles and places, comes into a book of its own. */
 function addTexts(db: Database, texts: string[]): void {
   const book = randomUUID();
-  for (const text of texts) {
+  const pieces = texts.flatMap((text) => {
     const [beforeDates = ''] = text.split(/\d{4}-\d\d-\d\dT[\d:.]+Z/, 1); // they are stored behind the text
-    // It may begin in the middle of a letter.
-    const html = beforeDates
-      .slice(0, beforeDates.lastIndexOf('>') + 1)
-      .replace(/^\0+/, '')
-      .replace(GAP, MARK);
-    if (html.includes(NO_TEXT) || countWordsOfHtml(html) < FEWEST_WORDS) continue;
+    const found = beforeDates.slice(0, beforeDates.lastIndexOf('>') + 1).replace(GAP, MARK);
+    // It may begin in the middle of a letter, and hold a number that stood behind the text.
+    const html = found.replaceAll(NO_TEXT, '');
+    const isText = html.length > found.length * 0.9 && countWordsOfHtml(html) >= FEWEST_WORDS;
+    return isText ? html : [];
+  });
+  for (const html of withoutKnown(db, pieces))
     db.run(
       `INSERT INTO documents (id, project_id, parent_id, type, title, content, word_count, created_at, updated_at)
          SELECT :id, project_id, :book, 'chapter', :title, :html, :words, max(created_at), max(updated_at)
@@ -177,7 +178,39 @@ function addTexts(db: Database, texts: string[]): void {
         ':words': countWordsOfHtml(html),
       },
     );
-  }
+}
+
+/** The history may be that of many years: it is read once, not for each document. */
+const DELETIONS = `
+  SELECT document_id, max(created_at) AS deleted_at FROM activity_events
+  WHERE kind = 'deleted' AND restored_at IS NULL AND document_id <> '' GROUP BY document_id`;
+
+/** Where a text is whole, or was when the author deleted it. The history of a lost text leads nowhere. */
+const KNOWN_TEXTS = [
+  ['documents', 'content', 'true'],
+  [
+    'document_revisions',
+    'content',
+    `document_id IN (SELECT id FROM documents UNION SELECT document_id FROM (${DELETIONS}))`,
+  ],
+  [
+    'activity_events',
+    "restore_payload ->> 'content'",
+    "kind = 'deleted' AND restored_at IS NULL AND json_valid(restore_payload)",
+  ],
+];
+
+/** Without what is only a copy. All known texts at once might be too much for the memory. */
+function withoutKnown(db: Database, pieces: string[]): string[] {
+  let unknown = pieces;
+  for (const [table, text, condition] of KNOWN_TEXTS)
+    for (const { at = null } of unknown.length
+      ? db.rows(`SELECT rowid AS at FROM ${table} WHERE ${condition}`)
+      : []) {
+      const known = db.first(`SELECT ${text} AS text FROM ${table} WHERE rowid = :at`, { ':at': at })?.text;
+      unknown = unknown.filter((piece) => !String(known).includes(piece));
+    }
+  return unknown;
 }
 
 const FEWEST_WORDS = 20;
@@ -197,11 +230,6 @@ function takeLooseRows(db: Database, loose: StoredRow[], tables: Table[]): void 
     table.rows.push(row);
   }
 }
-
-/** The history may be that of many years: it is read once, not for each document. */
-const DELETIONS = `
-  SELECT document_id, max(created_at) AS deleted_at FROM activity_events
-  WHERE kind = 'deleted' AND restored_at IS NULL AND document_id <> '' GROUP BY document_id`;
 
 /** What the author has deleted still lies in the file for a while. */
 const removeDeleted = (db: Database): void =>
