@@ -96,7 +96,7 @@ const pageOf = (name: string, kind = '', order = '') =>
   );
 
 async function read() {
-  const { database, damage, missing } = await openLibraryFile(file);
+  const { database, damage, missing, untitled } = await openLibraryFile(file);
   const texts = database.rows("SELECT id, content FROM documents WHERE type = 'chapter'");
   const whole = texts.filter(({ id, content }) => content === textOf(Number(String(id).slice(1))));
   const books = database
@@ -113,6 +113,7 @@ async function read() {
   return {
     damage,
     missing,
+    untitled,
     whole: whole.length,
     others: texts.length - whole.length,
     books,
@@ -126,6 +127,7 @@ const GAP_IN = expect.stringMatching(/^Chapter \d+$/);
 const ALL = {
   damage: 'mended',
   missing: [],
+  untitled: 0,
   whole: CHAPTERS,
   others: 0,
   books: ['The Lamp'],
@@ -264,7 +266,7 @@ describe('of a damaged library', () => {
     ['locations', "project_id, name, description) VALUES ('p', 'Long',"],
     ['reference_entries', "type, search_text, display_sort, title, content) VALUES ('word', '', '', 'Long',"],
     ['document_comments', "project_id, document_id, body) VALUES ('p', 'book',"],
-    ['ai_memories', "project_id, content) VALUES ('p',"],
+    ['ai_memories', "project_id, manuscript_id, content) VALUES ('p', 'book',"],
   ])('a gap within a long text is found: %s', async (table, columns) => {
     const [names, values] = columns.split(') VALUES (');
     sqlite(`INSERT INTO ${table} (id, created_at, updated_at, ${names})
@@ -276,6 +278,26 @@ describe('of a damaged library', () => {
       writeFileSync(file, Buffer.from(written).fill(byte, start, start + 512));
       expect(await read()).toMatchObject({ damage: 'passages-lost', missing: [expect.any(String)] });
     }
+  });
+
+  test('what is gone with its title is counted', async () => {
+    const notes = 'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 200)';
+    sqlite(`
+      ${notes} INSERT INTO characters (id, project_id, name, created_at, updated_at)
+        SELECT 'p' || i, 'p', 'Person ' || i, '2024', '2024' FROM n;
+      ${notes} INSERT INTO documents (id, project_id, type, title, created_at, updated_at)
+        SELECT 'n' || i, 'p', 'note', 'Note ' || i, '2024', '2024' FROM n;`);
+    const count = (table: string) => Number(sqlite(`SELECT count(*) FROM ${table}`));
+    const before = count('characters') + count('documents');
+    lose(pageOf('characters', 'leaf', 'DESC'), 'whole');
+    lose(pageOf('documents', 'leaf', 'DESC'), 'whole');
+    const { database, missing, untitled } = await openLibraryFile(file);
+    const left = database.number(
+      "SELECT (SELECT count(*) FROM characters) + (SELECT count(*) FROM documents WHERE title <> 'Recovered')",
+    );
+    expect(untitled).toBeGreaterThan(20);
+    expect(left + missing.length + Number(untitled)).toBe(before);
+    database.close();
   });
 
   test('what an author may have pasted is no gap', async () => {

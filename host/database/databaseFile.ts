@@ -82,7 +82,7 @@ async function read(path: string, undone: Buffer | null): Promise<Rescue> {
   for (const image of undone ? [undone, null] : [null])
     try {
       const database = image ? MemoryDatabase.open(image) : await openWhole(path);
-      if (isSound(database)) return { database, damage: 'none', missing: [] };
+      if (isSound(database)) return { database, damage: 'none', missing: [], untitled: 0 };
       database.close();
     } catch (error) {
       problem = error;

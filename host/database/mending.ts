@@ -42,8 +42,10 @@ export function isWhole(file: Buffer): boolean {
 export interface Rescue {
   database: MemoryDatabase;
   damage: Damage;
-  /** Titles of the documents that are gone, as far as the library knows them. */
+  /** Titles of what is gone or has a gap, as far as the library knows them. */
   missing: string[];
+  /** How much else is gone; null where nothing says it. */
+  untitled: number | null;
 }
 
 /**
@@ -105,20 +107,35 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
   const torn = tables.flatMap((table) => (BESIDE_TEXTS.includes(table.name) ? [] : table.torn));
   // Their dates were lost too, and are new ones.
   for (const row of torn) if (String(row.created_at) >= began) putInPlace(db, row);
-  const isBeside = lost.every(({ name }) => BESIDE_TEXTS.includes(name));
+  const gone = lost.filter(({ name }) => !BESIDE_TEXTS.includes(name));
+  const titles = documents ? titlesOf(db, documents) : [];
+  const tornTitles = torn.flatMap((row) => titleOf(db, row) ?? []);
+  const untitled = gone.reduce(
+    (sum, { name, known }) => {
+      const isGone = (id: Value) => !db.first(`SELECT 1 FROM ${name} WHERE id = :id`, { ':id': id });
+      return sum + (known ? [...known.values()].filter(isGone).length : Number.NaN);
+    },
+    torn.length - tornTitles.length - titles.length,
+  );
   return {
-    damage: !isBeside
+    damage: gone.length
       ? 'texts-lost'
       : torn.length
         ? 'passages-lost'
         : lost.length || isTorn
           ? 'history-lost'
           : 'mended',
-    missing: [
-      ...(documents ? titlesOf(db, documents) : []),
-      ...torn.map(({ title, name }) => String(title || name || MARK.trim())),
-    ],
+    missing: [...titles, ...tornTitles],
+    untitled: Number.isNaN(untitled) ? null : untitled,
   };
+}
+
+/** A comment or a note of Story Memory has none: it is found by its text or book. */
+function titleOf(db: Database, row: Row): string | null {
+  const id = row.document_id ?? row.manuscript_id ?? null;
+  const title =
+    row.title || row.name || db.first('SELECT title FROM documents WHERE id = :id', { ':id': id })?.title;
+  return title ? String(title) : null;
 }
 
 function insert(db: Database, { name, columns, torn }: Table, { values }: StoredRow): void {
