@@ -280,7 +280,8 @@ export function likeliestPageSize(file: Buffer): number {
   let [likeliest, most] = [SIZES.includes(said) ? said : 8192, 0];
   for (const size of [likeliest, ...SIZES]) {
     let count = 0;
-    for (let at = size; at < file.length; at += size) if (isPage(file.subarray(at, at + size), size)) count++;
+    for (let at = size; at < file.length; at += size)
+      if (KINDS.includes(file[at] ?? 0) && isPage(file.subarray(at, at + size), size)) count++;
     if (count > most) [likeliest, most] = [size, count];
   }
   return likeliest;
@@ -288,8 +289,8 @@ export function likeliestPageSize(file: Buffer): number {
 
 /** Whether something lies where its head says: in its end, behind the list of the places. */
 function isPage(page: Buffer, size: number): boolean {
-  const kind = page[0] ?? 0;
-  if (!KINDS.includes(kind) || page.length < size) return false;
+  const kind = page[0];
+  if (page.length < size) return false;
   const begin = page.readUInt16BE(5) || 65536;
   const places = kind === INDEX_INNER || kind === TABLE_INNER ? 12 : 8;
   const end = places + 2 * page.readUInt16BE(3);
