@@ -6,9 +6,30 @@ import { TABLES } from './schema/tables';
 
 /** Stands for each byte that is no text. None of ours holds it: see `MemoryDatabase`. */
 export const NO_TEXT = '\0';
-/** So much is lost at least where a disk has lost a part. With the tag that was cut off. */
-export const GAP = /(?:<[^<>\0]*)?\0(?:[^\0]{0,20}\0){63,}/g;
-export const MARK = ' […] ';
+const MARK = ' […] ';
+
+/** So much of it lies close together at least where a disk has lost a part. */
+const LEAST = 64;
+const CLOSE = 20;
+
+/** Puts a mark in the place of each gap, and of the tag that was cut off. An expression would not outlive a large one. */
+export function markGaps(text: string): string {
+  let marked = '';
+  let done = 0;
+  for (let start = text.indexOf(NO_TEXT); start >= 0; ) {
+    let [end, next, count] = [start, start, 0];
+    for (; next >= 0 && next - end <= CLOSE; next = text.indexOf(NO_TEXT, end + 1)) {
+      end = next;
+      count++;
+    }
+    if (count >= LEAST) {
+      marked += text.slice(done, start).replace(/<[^<>]*$/, '') + MARK;
+      done = end + 1;
+    }
+    start = next;
+  }
+  return marked + text.slice(done);
+}
 
 export const MOMENTS = ['created_at', 'updated_at'];
 
@@ -44,12 +65,12 @@ const isOurOwn = (column: string): boolean => /^id$|_id$|_at$|^type$/.test(colum
 
 /** Half an id or half a date is none. An author may have pasted zero characters into an older version's text. */
 export const isLost = (column: string, value: Value | undefined): boolean =>
-  typeof value === 'string' && value.includes(NO_TEXT) && (isOurOwn(column) || value.search(GAP) >= 0);
+  typeof value === 'string' && value.includes(NO_TEXT) && (isOurOwn(column) || markGaps(value) !== value);
 
 /** Also a part of a row may lie in the lost block. */
 export function readable(column: string, value: Value): Value {
   if (typeof value !== 'string' || !value.includes(NO_TEXT)) return value;
-  const rest = value.replace(GAP, MARK).replaceAll(NO_TEXT, '');
+  const rest = markGaps(value).replaceAll(NO_TEXT, '');
   if (column === 'content') return rest;
   return isOurOwn(column) || !rest || rest === MARK ? inPlaceOf(column) : rest;
 }

@@ -4,7 +4,7 @@ import { say } from '../shell/language';
 import { type Database, MemoryDatabase, type Row, type Value } from './engine';
 import { FilePages, likeliestPageSize, type StoredRow, saidPageSize } from './filePages';
 import { isKnown, isPart, ownerOf, readTables, type Table } from './fileTables';
-import { GAP, inPlaceOf, isLost, MARK, NO_TEXT, readable } from './gaps';
+import { inPlaceOf, isLost, markGaps, NO_TEXT, readable } from './gaps';
 import { applySchema } from './schema/apply';
 import { forgetLostReferences, HISTORY, imageColumns, tieLooseEnds } from './schema/references';
 import { TABLES } from './schema/tables';
@@ -176,7 +176,7 @@ function addTexts(db: Database, texts: string[]): void {
   const book = randomUUID();
   const pieces = texts.flatMap((text) => {
     const [beforeDates = ''] = text.split(/\d{4}-\d\d-\d\dT[\d:.]+Z/, 1); // they are stored behind the text
-    const found = beforeDates.slice(0, beforeDates.lastIndexOf('>') + 1).replace(GAP, MARK);
+    const found = markGaps(beforeDates.slice(0, beforeDates.lastIndexOf('>') + 1));
     // It may begin in the middle of a letter, and hold a number that stood behind the text.
     const html = found.replaceAll(NO_TEXT, '');
     const isText = html.length > found.length * 0.9 && countWordsOfHtml(html) >= FEWEST_WORDS;
