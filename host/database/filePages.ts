@@ -111,9 +111,9 @@ export class FilePages {
 
   /**
    * When all trees are read: the rows that none led to, and what is left of texts whose row is gone. `strays` counts the
-   * pages that say nothing of what they held.
+   * pages that say nothing of what they held, `ruins` the rows of which nothing is left.
    */
-  leftovers(): { rows: StoredRow[]; texts: string[]; strays: number } {
+  leftovers(): { rows: StoredRow[]; texts: string[]; strays: number; ruins: number } {
     const kindOf = (number: number) => this.#page(number)[startOf(number)] ?? 0;
     const loose = this.#numbers.filter((number) => !this.#taken.has(number));
     const rows = loose.flatMap((number) =>
@@ -124,9 +124,10 @@ export class FilePages {
     const strays = findStrays();
     for (const number of strays) rows.push(...this.#search(number));
     this.#scraps = this.#join(findStrays());
-    rows.push(...this.#cut.flatMap(({ page, at }) => this.#row(page, at, true) ?? []));
+    const cut = this.#cut.flatMap(({ page, at }) => this.#row(page, at, true) ?? []);
+    rows.push(...cut);
     const texts = [...this.#scraps.values()].map((scrap) => textIn(this.#text(scrap), this.#encoding));
-    return { rows, texts, strays: strays.length };
+    return { rows, texts, strays: strays.length, ruins: this.#cut.length - cut.length };
   }
 
   #join(numbers: number[]): Map<number, number[]> {
@@ -303,7 +304,7 @@ function isPage(page: Buffer, size: number): boolean {
 }
 
 /** Stands where a piece of a text is lost. Its reader knows it by the zeros: see gaps.ts. */
-const ZEROS = Buffer.alloc(64);
+const ZEROS = Buffer.alloc(16);
 
 /** The first page begins with what is to be known of the whole file. */
 const startOf = (page: number): number => (page === 1 ? 100 : 0);

@@ -9,7 +9,7 @@ export const NO_TEXT = '\0';
 const MARK = ' […] ';
 
 /** So much of it lies close together at least where a disk has lost a part. */
-const LEAST = 64;
+const LEAST = 16;
 const CLOSE = 20;
 
 /** Puts a mark in the place of each gap, and of the tag that was cut off. An expression would not outlive a large one. */

@@ -85,14 +85,14 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
   const tables = readTables(db, pages);
   for (const table of tables) for (const row of table.rows) insert(db, table, row);
   const damaged = tables.filter(({ isWhole }) => !isWhole);
-  const loose = damaged.length ? pages.leftovers() : { rows: [], texts: [], strays: 0 };
+  const loose = damaged.length ? pages.leftovers() : { rows: [], texts: [], strays: 0, ruins: 0 };
   takeLooseRows(db, loose.rows, tables);
   if (damaged.some(({ name }) => name === 'documents')) removeDeleted(db);
 
   const lost = damaged.filter(({ known, rows, isListed }) => {
     for (const { at } of rows) known?.delete(at);
     // A single page without a meaning is the one that had the names.
-    return isListed ? known?.size !== 0 : loose.strays > 1;
+    return isListed ? known?.size !== 0 : loose.strays > 1 || loose.ruins > 0;
   });
   const documents = lost.find(({ name }) => name === 'documents');
   const isLibrary = tables.some(({ name, isListed }) => name === 'documents' && isListed);
