@@ -38,7 +38,9 @@ beforeAll(async () => {
       INSERT INTO characters (id, project_id, name, portrait_media_id, created_at, updated_at)
         VALUES ('ann', 'p', 'Ann', 'map', '2024', '2024');
       INSERT INTO documents (id, project_id, type, title, created_at, updated_at)
-        VALUES ('book', 'p', 'manuscript', 'The Lamp', '2024', '2024');`);
+        VALUES ('book', 'p', 'manuscript', 'The Lamp', '2024', '2024');
+      INSERT INTO locations (id, project_id, name, description, created_at, updated_at)
+        VALUES ('coast', 'p', 'Coast', '${textOf(20)}', '2024', '2024');`);
     for (let number = 1; number <= CHAPTERS + 1; number++) {
       const row = { ':id': `c${number}`, ':title': `Chapter ${number}`, ':text': textOf(number) };
       db.run(
@@ -94,13 +96,14 @@ const pageOf = (name: string, kind = '', order = '') =>
   );
 
 async function read() {
-  const { database, damage, missing } = await openLibraryFile(file);
+  const { database, damage, missing, untitled } = await openLibraryFile(file);
   const texts = database.rows("SELECT id, content FROM documents WHERE type = 'chapter'");
   const whole = texts.filter(({ id, content }) => content === textOf(Number(String(id).slice(1))));
   const books = database
     .rows("SELECT title FROM documents WHERE type = 'manuscript'")
     .map(({ title }) => title);
   const portrait = database.first('SELECT portrait_media_id AS id FROM characters')?.id;
+  const coast = database.first('SELECT description FROM locations')?.description === textOf(20);
   const isSound =
     database.first('PRAGMA integrity_check')?.integrity_check === 'ok' &&
     !database.first(
@@ -110,10 +113,12 @@ async function read() {
   return {
     damage,
     missing,
+    untitled,
     whole: whole.length,
     others: texts.length - whole.length,
     books,
     portrait,
+    coast,
     isSound,
   };
 }
@@ -122,10 +127,12 @@ const GAP_IN = expect.stringMatching(/^Chapter \d+$/);
 const ALL = {
   damage: 'mended',
   missing: [],
+  untitled: 0,
   whole: CHAPTERS,
   others: 0,
   books: ['The Lamp'],
   portrait: 'map',
+  coast: true,
   isSound: true,
 };
 
@@ -151,6 +158,22 @@ describe('of a damaged library', () => {
     [
       'what is left of a chapter without its first page has a place',
       () => lose(pageOf('documents', 'leaf', 'DESC'), 'whole'),
+      {
+        ...ALL,
+        damage: 'texts-lost',
+        books: ['The Lamp', 'Recovered'],
+        missing: ['Chapter 39', 'Chapter 40'],
+        whole: CHAPTERS - 2,
+        others: 2,
+      },
+    ],
+    [
+      'a deleted chapter stays deleted when the list of free pages is lost too',
+      () => {
+        lose(pageOf('documents', 'leaf', 'DESC'), 'whole');
+        const list = sound.readUInt32BE(32);
+        for (const page of [list, list + 3]) lose(page, 'whole'); // and the beginning of its text
+      },
       {
         ...ALL,
         damage: 'texts-lost',
@@ -217,6 +240,79 @@ describe('of a damaged library', () => {
     expect(await read()).toMatchObject(expected);
   });
 
+  test.each([1024, 4096, 65536])(
+    'no text is lost with its beginning, be its pages of %i bytes',
+    async (size) => {
+      sqlite(`PRAGMA page_size = ${size}; VACUUM`);
+      const content = readFileSync(file);
+      const other = join(folder, `other-${size}.db`);
+      execFileSync('sqlite3', [other, 'PRAGMA page_size = 4096; CREATE TABLE other (x)']);
+      for (const beginning of [Buffer.alloc(8192), readFileSync(other)]) {
+        writeFileSync(file, Buffer.concat([beginning, content.subarray(beginning.length)]));
+        expect(await read()).toMatchObject({
+          missing: [],
+          whole: CHAPTERS,
+          others: 0,
+          coast: true,
+          isSound: true,
+        });
+      }
+    },
+  );
+
+  test.each([
+    ['documents', "project_id, type, title, content) VALUES ('p', 'note', 'Long',"],
+    ['characters', "project_id, name, biography) VALUES ('p', 'Long',"],
+    ['locations', "project_id, name, description) VALUES ('p', 'Long',"],
+    ['reference_entries', "type, search_text, display_sort, title, content) VALUES ('word', '', '', 'Long',"],
+    ['document_comments', "project_id, document_id, body) VALUES ('p', 'book',"],
+    ['ai_memories', "project_id, manuscript_id, content) VALUES ('p', 'book',"],
+  ])('a gap within a long text is found: %s', async (table, columns) => {
+    const [names, values] = columns.split(') VALUES (');
+    sqlite(`INSERT INTO ${table} (id, created_at, updated_at, ${names})
+      VALUES ('long', '2024', '2024', ${values} '${textOf(40)}')`);
+    const written = readFileSync(file);
+    // Half of the text's second page, as a disk or erased flash memory leaves it.
+    const start = written.lastIndexOf('Chapter 40 has a line 300 ') & ~511;
+    for (const byte of [0, 255]) {
+      writeFileSync(file, Buffer.from(written).fill(byte, start, start + 512));
+      expect(await read()).toMatchObject({ damage: 'passages-lost', missing: [expect.any(String)] });
+    }
+  });
+
+  test('what is gone with its title is counted', async () => {
+    const notes = 'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 200)';
+    sqlite(`
+      ${notes} INSERT INTO characters (id, project_id, name, created_at, updated_at)
+        SELECT 'p' || i, 'p', 'Person ' || i, '2024', '2024' FROM n;
+      ${notes} INSERT INTO documents (id, project_id, type, title, created_at, updated_at)
+        SELECT 'n' || i, 'p', 'note', 'Note ' || i, '2024', '2024' FROM n;`);
+    const count = (table: string) => Number(sqlite(`SELECT count(*) FROM ${table}`));
+    const before = count('characters') + count('documents');
+    lose(pageOf('characters', 'leaf', 'DESC'), 'whole');
+    lose(pageOf('documents', 'leaf', 'DESC'), 'whole');
+    const { database, missing, untitled } = await openLibraryFile(file);
+    const left = database.number(
+      "SELECT (SELECT count(*) FROM characters) + (SELECT count(*) FROM documents WHERE title <> 'Recovered')",
+    );
+    expect(untitled).toBeGreaterThan(20);
+    expect(left + missing.length + Number(untitled)).toBe(before);
+    database.close();
+  });
+
+  test('what an author may have pasted is no gap', async () => {
+    const pasted = "replace(hex(zeroblob(100)), '00', char(65533, 255)) || char(0, 0, 0, 0, 0, 0, 0, 0, 0)";
+    sqlite(`INSERT INTO documents (id, project_id, type, title, content, created_at, updated_at)
+      VALUES ('pasted', 'p', 'note', 'Pasted', ${pasted}, '2024', '2024')`);
+    expect(await read()).toEqual({ ...ALL, damage: 'none' });
+    lose(1, 'whole');
+    expect(await read()).toEqual(ALL);
+    const { database } = await openLibraryFile(file);
+    const { content } = database.first("SELECT content FROM documents WHERE id = 'pasted'") ?? {};
+    expect(content).toBe('\ufffdÿ'.repeat(100));
+    database.close();
+  });
+
   test('every document that is left can be found', async () => {
     const leaves = sqlite("SELECT pageno FROM dbstat WHERE name = 'documents' AND pagetype = 'leaf'").map(
       Number,
@@ -240,6 +336,18 @@ describe('of a damaged library', () => {
     expect(places).toEqual([...places].sort((one, other) => one - other));
     expect(places[0]).toBeGreaterThan(0);
     database.close();
+  });
+
+  test('the history of many years is read once, not for each of many documents', async () => {
+    const count = (most: number) =>
+      `WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < ${most})`;
+    sqlite(`
+      ${count(3000)} INSERT INTO documents (id, project_id, type, title, created_at, updated_at)
+        SELECT 'n' || i, 'p', 'note', 'Note', '2024', '2024' FROM n;
+      ${count(30_000)} INSERT INTO activity_events (id, project_id, kind, document_id, document_title, created_at)
+        SELECT 'e' || i, 'p', 'edited', 'n' || i % 3000, 'Note', '2024' FROM n;`);
+    lose(pageOf('documents', 'leaf'), 'whole');
+    expect(await read()).toMatchObject({ whole: CHAPTERS - 4 });
   });
 
   test('nothing is lost with any index', async () => {

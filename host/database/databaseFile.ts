@@ -3,7 +3,7 @@ import { open, readFile, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
 import { holdsRowsAlone } from './fileTables';
-import { markGaps } from './gaps';
+import { hasGap } from './gaps';
 import { isCutOff, isLoss, isWhole, type Rescue, rescue, TEXTS_LOST } from './mending';
 import { readRegularFile, requireRegularFile } from './regularFile';
 import { applySchema, dropForeignTriggers } from './schema/apply';
@@ -82,21 +82,13 @@ async function read(path: string, undone: Buffer | null): Promise<Rescue> {
   for (const image of undone ? [undone, null] : [null])
     try {
       const database = image ? MemoryDatabase.open(image) : await openWhole(path);
-      const gaps = isSound(database) && markGaps(database);
-      if (gaps) return { database, damage: gaps.length ? 'passages-lost' : 'none', missing: gaps };
+      if (isSound(database)) return { database, damage: 'none', missing: [], untitled: 0 };
       database.close();
     } catch (error) {
       problem = error;
     }
   try {
-    const { database, damage, missing } = rescue(undone ?? (await readFile(path)));
-    const gaps = markGaps(database) ?? [];
-    const hasGap = gaps.length > 0 && damage !== 'texts-lost';
-    return {
-      database,
-      damage: hasGap ? 'passages-lost' : damage,
-      missing: [...new Set([...missing, ...gaps])],
-    };
+    return rescue(undone ?? (await readFile(path)));
   } catch (error) {
     throw problem ?? error;
   }
@@ -112,18 +104,23 @@ const undoChange = async (path: string): Promise<Buffer> =>
 
 function isSound(db: MemoryDatabase): boolean {
   try {
-    const parts = db.rows("SELECT type, sql FROM sqlite_master WHERE sql <> ''");
+    const parts = db.rows("SELECT type, name, sql FROM sqlite_master WHERE sql <> ''");
     const isPlain = parts.every(({ type, sql }) =>
       type === 'trigger' ? /^CREATE TRIGGER /i.test(String(sql)) : holdsRowsAlone(String(sql)),
     );
+    // The beginning of another database may lie over a library, which goes on behind its end.
+    const isAnother = !parts.some(({ name }) => name === 'documents') && hasMoreBehind(db);
     // The engine takes the texts of other programs, which may be UTF-16, for UTF-8.
-    if (!isPlain || db.withImage((image) => Number(image[59]) > 1)) return false;
+    if (!isPlain || isAnother || db.withImage((image) => Number(image[59]) > 1)) return false;
     dropForeignTriggers(db);
-    return db.first('PRAGMA integrity_check(1)')?.integrity_check === 'ok';
+    return db.first('PRAGMA integrity_check(1)')?.integrity_check === 'ok' && !hasGap(db);
   } catch {
     return false;
   }
 }
+
+const hasMoreBehind = (db: MemoryDatabase): boolean =>
+  db.withImage(({ length }) => length) > db.number('PRAGMA page_count') * db.number('PRAGMA page_size');
 
 /** Says whether a file is still the one that was looked at. A second name for it is no change. */
 export async function fileVersion(path: string): Promise<string> {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { MemoryDatabase, type Value } from './engine';
 
 test.each<[string, Value]>([
-  ['text with a zero character and a byte order mark', '\uFEFFink\0well'],
+  ['text with a byte order mark', '\uFEFFinkwell'],
   ['the empty text', ''],
   ['characters outside the basic plane', 'Ἰλιάς 🖋'],
   ['a whole number above 32 bits', 1_900_000_000_000],
@@ -13,6 +13,11 @@ test.each<[string, Value]>([
   ['null', null],
 ])('%s comes back as it was stored', (_, value) => {
   expect(MemoryDatabase.empty().first('SELECT :value AS value', { ':value': value })).toEqual({ value });
+});
+
+test('a text is stored without zero characters', () => {
+  const { text } = MemoryDatabase.empty().first('SELECT :text AS text', { ':text': 'ink\0\0well\0' }) ?? {};
+  expect(text).toBe('inkwell');
 });
 
 test('a parameter that is missing, undefined or misspelt is refused instead of stored as null', () => {

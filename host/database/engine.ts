@@ -283,7 +283,9 @@ export class MemoryDatabase implements Database {
   }
 }
 
-function bindValue(statement: number, index: number, value: Value): number {
+/** Texts lose their zero characters, which some programs paste: a disk that has lost a part of a text leaves such. */
+function bindValue(statement: number, index: number, given: Value): number {
+  const value = typeof given === 'string' && given.includes('\0') ? given.replaceAll('\0', '') : given;
   if (value === null) return library.sqlite3_bind_null(statement, index);
   if (typeof value === 'bigint') return library.sqlite3_bind_int64(statement, index, value);
   if (typeof value === 'number') {

@@ -1,4 +1,5 @@
 import type { Value } from './engine';
+import { NO_TEXT } from './gaps';
 
 /** A row, or an entry of an index, by the number that both share. */
 export interface StoredRow {
@@ -26,22 +27,22 @@ export class FilePages {
   readonly #encoding: number;
   /** What belongs to something that was read, or to nothing any more. */
   readonly #taken = new Set<number>();
+  /** Those of them with the texts of the page that was read last. */
+  #followed: number[] = [];
   /** Rows whose text goes on in a page that is lost. */
   readonly #cut: { page: Buffer; at: number }[] = [];
   /** At the end: pages that belong together, and to no row that is known, by the first of them. */
   #scraps: Map<number, number[]> | null = null;
 
   constructor(file: Buffer) {
-    const hasStart = file.toString('latin1', 0, 15) === 'SQLite format 3';
-    // Without it the second page tells: one of the two usual sizes has one there.
-    const size = hasStart ? file.readUInt16BE(16) : KINDS.includes(file[4096] ?? 0) ? 4096 : 8192;
-    this.#size = size === 1 ? 65536 : Math.max(size, 512);
+    this.#size = likeliestPageSize(file);
+    const hasStart = saidPageSize(file) === this.#size;
     this.#usable = this.#size - (hasStart ? (file[20] ?? 0) : 0);
     this.#encoding = hasStart ? file.readUInt32BE(56) : 1;
     this.#file = file;
-    const lists = hasStart
-      ? [file.readUInt32BE(32)]
-      : this.#numbers.filter((number) => this.#listsFree(number));
+    const first = hasStart ? file.readUInt32BE(32) : 0;
+    const isKnown = hasStart && (first === 0 || this.#listsFree(first));
+    const lists = isKnown ? [first] : this.#numbers.filter((number) => this.#listsFree(number));
     for (const list of lists) this.#takeFree(list);
   }
 
@@ -89,8 +90,13 @@ export class FilePages {
     let isWhole = true;
     const pending = [root];
     for (let number = pending.pop(); number !== undefined; number = pending.pop()) {
+      const cuts = this.#cut.length;
+      this.#followed = [];
       const found = number === 0 || this.#taken.has(number) ? null : this.#read(number, kinds);
       if (!found || !isOurs(found.rows)) {
+        // The table that it belongs to reads it again.
+        for (const page of this.#followed) this.#taken.delete(page);
+        this.#cut.length = cuts;
         isWhole = false;
         continue;
       }
@@ -105,9 +111,9 @@ export class FilePages {
 
   /**
    * When all trees are read: the rows that none led to, and what is left of texts whose row is gone. `strays` counts the
-   * pages that say nothing of what they held.
+   * pages that say nothing of what they held, `ruins` the rows of which nothing is left.
    */
-  leftovers(): { rows: StoredRow[]; texts: string[]; strays: number } {
+  leftovers(): { rows: StoredRow[]; texts: string[]; strays: number; ruins: number } {
     const kindOf = (number: number) => this.#page(number)[startOf(number)] ?? 0;
     const loose = this.#numbers.filter((number) => !this.#taken.has(number));
     const rows = loose.flatMap((number) =>
@@ -118,9 +124,10 @@ export class FilePages {
     const strays = findStrays();
     for (const number of strays) rows.push(...this.#search(number));
     this.#scraps = this.#join(findStrays());
-    rows.push(...this.#cut.flatMap(({ page, at }) => this.#row(page, at, true) ?? []));
-    const texts = [...this.#scraps.values()].map((scrap) => this.#text(scrap).toString('utf8'));
-    return { rows, texts, strays: strays.length };
+    const cut = this.#cut.flatMap(({ page, at }) => this.#row(page, at, true) ?? []);
+    rows.push(...cut);
+    const texts = [...this.#scraps.values()].map((scrap) => textIn(this.#text(scrap), this.#encoding));
+    return { rows, texts, strays: strays.length, ruins: this.#cut.length - cut.length };
   }
 
   #join(numbers: number[]): Map<number, number[]> {
@@ -228,7 +235,11 @@ export class FilePages {
       found.push(next);
       next = this.#page(next).readUInt32BE(0);
     }
-    if (found.length === count && next === 0) return this.#text(found); // else it goes on in a text that is longer
+    if (found.length === count && next === 0) {
+      this.#followed.push(...found);
+      return this.#text(found);
+    }
+    // It goes on in a text that is longer.
     for (const number of found) this.#taken.delete(number);
     return null;
   }
@@ -254,6 +265,42 @@ export class FilePages {
       ? text
       : text.fill(0, start.length * (this.#usable - 4), start.length * (this.#usable - 4) + ZEROS.length);
   }
+}
+
+const SIZES = [512, 1024, 2048, 4096, 8192, 16384, 32768, 65536];
+
+/** How long its pages are as its first one says; that may be lost, or come from another database. */
+export const saidPageSize = (file: Buffer): number => {
+  const size = file.toString('latin1', 0, 15) === 'SQLite format 3' ? file.readUInt16BE(16) : 0;
+  return size === 1 ? 65536 : size;
+};
+
+/** The size at which most pages begin. */
+export function likeliestPageSize(file: Buffer): number {
+  const said = saidPageSize(file);
+  let [likeliest, most] = [SIZES.includes(said) ? said : 8192, 0];
+  for (const size of [likeliest, ...SIZES]) {
+    let count = 0;
+    for (let at = size; at < file.length; at += size)
+      if (KINDS.includes(file[at] ?? 0) && isPage(file.subarray(at, at + size), size)) count++;
+    if (count > most) [likeliest, most] = [size, count];
+  }
+  return likeliest;
+}
+
+/** Whether something lies where its head says: in its end, behind the list of the places. */
+function isPage(page: Buffer, size: number): boolean {
+  const kind = page[0];
+  if (page.length < size) return false;
+  const begin = page.readUInt16BE(5) || 65536;
+  const places = kind === INDEX_INNER || kind === TABLE_INNER ? 12 : 8;
+  const end = places + 2 * page.readUInt16BE(3);
+  if (end > begin || begin > size) return false;
+  for (let at = places; at < end; at += 2) {
+    const place = page.readUInt16BE(at);
+    if (place < begin || place >= size) return false;
+  }
+  return true;
 }
 
 /** Stands where a piece of a text is lost. Its reader knows it by the zeros: see gaps.ts. */
@@ -286,7 +333,15 @@ function valueIn(bytes: Buffer, kind: number, encoding: number): Value {
 
 /** Other programs may keep texts in one of two forms of UTF-16. */
 function textIn(bytes: Buffer, encoding: number): string {
-  if (encoding !== 2 && encoding !== 3) return bytes.toString('utf8');
+  if (encoding !== 2 && encoding !== 3) {
+    const text = bytes.toString('utf8');
+    if (!text.includes('\ufffd')) return text;
+    // An author's text may hold this character too, from a file that was read as what it isn't.
+    const parts = bytes.toString('latin1').split('\xef\xbf\xbd');
+    return parts
+      .map((part) => Buffer.from(part, 'latin1').toString('utf8').replaceAll('\ufffd', NO_TEXT))
+      .join('\ufffd');
+  }
   const whole = bytes.subarray(0, bytes.length & ~1);
   return (encoding === 2 ? whole : Buffer.from(whole).swap16()).toString('utf16le');
 }

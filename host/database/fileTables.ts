@@ -1,3 +1,4 @@
+import { DOCUMENT_TYPES } from '../../shared/records/enumerations';
 import { type Database, MemoryDatabase, type Row, type Value } from './engine';
 import type { FilePages, StoredRow } from './filePages';
 import { MOMENTS } from './gaps';
@@ -21,7 +22,10 @@ export interface Table {
 
 /** Our own tables, as far as the file leads to them. */
 export function readTables(db: Database, pages: FilePages): Table[] {
-  const layout = pages.tree(1, 'table', (rows) => rows.every(({ values }) => isPart(values)));
+  const found = pages.tree(1, 'table', (rows) => rows.every(({ values }) => isPart(values)));
+  // The first page may come from another database.
+  const isAnother = found.isWhole && !found.rows.some(({ values }) => values[1] === 'documents');
+  const layout = isAnother ? { rows: [], isWhole: false } : found;
   const parts = new Map(
     layout.rows.flatMap(({ values: [type, name, , root, sql] }) =>
       root ? [[name, { type, root: Number(root), sql: String(sql) }]] : [],
@@ -107,6 +111,8 @@ export function holdsRowsAlone(sql: string): boolean {
   );
 }
 
+const isDocumentType = (type: string): boolean => DOCUMENT_TYPES.some((known) => known === type);
+
 function fits({ name, columns }: Pick<Table, 'name' | 'columns'>, values: Value[]): boolean {
   const definitions = TABLES[name] ?? {};
   return (
@@ -121,6 +127,9 @@ function fits({ name, columns }: Pick<Table, 'name' | 'columns'>, values: Value[
       if (typeof value !== 'string') return false;
       if (/^id$|_id$/.test(column) && /\s/.test(value)) return false;
       if (column.endsWith('_at')) return /^\d{4}/.test(value);
+      // The beginning of a note looks alike.
+      if (name === 'documents' && column === 'type' && values.length < columns.length)
+        return isDocumentType(value);
       if (column.endsWith('_path')) return /[\\/]/.test(value);
       return !definition.includes("'{}'") || /^(\{.*\})?$/s.test(value);
     })

@@ -1,46 +1,78 @@
 import { randomUUID } from 'node:crypto';
 import { say } from '../shell/language';
-import type { Database, Row, Value } from './engine';
+import type { MemoryDatabase, Value } from './engine';
+import { HISTORY } from './schema/references';
+import { TABLES } from './schema/tables';
 
-/** Zeros, or what a disk made up: close together they stand in no text of ours. With the tag that was cut off. */
-export const GAP = /(?:<[^<>\0]*)?[\0\ufffd](?:.{0,20}?[\0\ufffd]){7,}/gs;
-export const MARK = ' […] ';
+/** Stands for each byte that is no text. None of ours holds it: see `MemoryDatabase`. */
+export const NO_TEXT = '\0';
+const MARK = ' […] ';
+
+/** So much of it lies close together at least where a disk has lost a part. */
+const LEAST = 16;
+const CLOSE = 20;
+
+/** Puts a mark in the place of each gap, and of the tag that was cut off. An expression would not outlive a large one. */
+export function markGaps(text: string): string {
+  let marked = '';
+  let done = 0;
+  for (let start = text.indexOf(NO_TEXT); start >= 0; ) {
+    let [end, next, count] = [start, start, 0];
+    for (; next >= 0 && next - end <= CLOSE; next = text.indexOf(NO_TEXT, end + 1)) {
+      end = next;
+      count++;
+    }
+    if (count >= LEAST) {
+      marked += text.slice(done, start).replace(/<[^<>]*$/, '') + MARK;
+      done = end + 1;
+    }
+    start = next;
+  }
+  return marked + text.slice(done);
+}
 
 export const MOMENTS = ['created_at', 'updated_at'];
 
-/**
- * A block that was lost inside a long text leaves a gap that SQLite doesn't see: no text of ours holds the character 0.
- * Marks each, and answers the titles. Null when a document has lost more: for SQLite anything is a title and a date.
- */
-export function markGaps(db: Database): string[] | null {
-  const isZero = ['project_id', 'type', 'title', ...MOMENTS].map(
-    (column) => `(${column} < char(1) AND ${column} <> '')`,
-  );
-  let damaged: Row[] = [];
-  try {
-    damaged = db.rows(`
-      SELECT id, title, content, ${isZero.join(' OR ')} AS isHalf FROM documents
-      WHERE isHalf OR octet_length(printf('%s', content)) < octet_length(content)`); // ends at the first 0, at once
-  } catch {} // none of ours, as its reader will find
-  if (damaged.some(({ isHalf }) => isHalf)) return null;
-  return damaged.flatMap(({ id = null, title, content }) => {
-    const marked = String(content).replace(GAP, MARK);
-    if (marked === content) return [];
-    const name = String(title).replaceAll('\0', '');
-    db.run('UPDATE documents SET content = :marked, title = :name WHERE id = :id', {
-      ':id': id,
-      ':marked': marked,
-      ':name': name,
-    });
-    return name;
+/** Flash memory that was erased. No text and no number of ours is stored so. */
+const ERASED = Buffer.alloc(64, 0xff);
+
+/** Whether a block was lost that SQLite doesn't miss, since it lay inside a long text. */
+export function hasGap(db: MemoryDatabase): boolean {
+  if (db.withImage((image) => Buffer.from(image.buffer, image.byteOffset, image.length).includes(ERASED)))
+    return true;
+  const columns = db.rows(`
+    SELECT tables.name AS "table", columns.name FROM sqlite_master AS tables, pragma_table_info(tables.name) AS columns
+    WHERE tables.type = 'table'`);
+  return Object.entries(TABLES).some(([table, definitions]) => {
+    // `printf` ends at the first 0. What is shorter than a date is not alone in the lost block.
+    const isCut = columns
+      .filter((one) => one.table === table && definitions[String(one.name)]?.startsWith('TEXT'))
+      .map(
+        ({ name }) =>
+          `octet_length(${name}) > 9 AND octet_length(printf('%s', ${name})) < octet_length(${name})`,
+      );
+    return (
+      isCut.length > 0 &&
+      !HISTORY.includes(table) &&
+      db
+        .rows(`SELECT * FROM ${table} WHERE ${isCut.join(' OR ')}`)
+        .some((row) => Object.entries(row).some(([column, value]) => isLost(column, value)))
+    );
   });
 }
 
-/** Also a part of a row may lie in the lost block. Half an id or half a date is none. */
+const isOurOwn = (column: string): boolean => /^id$|_id$|_at$|^type$/.test(column);
+
+/** Half an id or half a date is none. An author may have pasted zero characters into an older version's text. */
+export const isLost = (column: string, value: Value | undefined): boolean =>
+  typeof value === 'string' && value.includes(NO_TEXT) && (isOurOwn(column) || markGaps(value) !== value);
+
+/** Also a part of a row may lie in the lost block. */
 export function readable(column: string, value: Value): Value {
-  if (typeof value !== 'string' || !/[\0\ufffd]/.test(value)) return value;
-  const rest = value.replace(GAP, MARK).replaceAll('\0', '');
-  return /^id$|_id$|_at$|^type$/.test(column) || !rest || rest === MARK ? inPlaceOf(column) : rest;
+  if (typeof value !== 'string' || !value.includes(NO_TEXT)) return value;
+  const rest = markGaps(value).replaceAll(NO_TEXT, '');
+  if (column === 'content') return rest;
+  return isOurOwn(column) || !rest || rest === MARK ? inPlaceOf(column) : rest;
 }
 
 /** For a value that is lost and has to be there. A chapter without its book comes into one that `rescue` makes. */

@@ -40,3 +40,17 @@ export async function keepDatabaseFile(path: string, name: string): Promise<stri
   await syncFolder(folder);
   return kept;
 }
+
+/** A notice has room for a few. */
+const MOST_TITLES = 12;
+
+/** Writes the titles of many lost texts beside the damaged library that held them. Answers where they stand. */
+export async function listTitles(kept: string, titles: string[]): Promise<string | undefined> {
+  if (titles.length <= MOST_TITLES) return undefined;
+  const list = kept.replace(/db$/, 'txt');
+  // A disk that takes no list may still take the library.
+  return writeFileAtomically(list, `${titles.join('\n')}\n`).then(
+    () => list,
+    () => undefined,
+  );
+}

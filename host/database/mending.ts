@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import { say } from '../shell/language';
 import { type Database, MemoryDatabase, type Row, type Value } from './engine';
-import { FilePages, type StoredRow } from './filePages';
+import { FilePages, likeliestPageSize, type StoredRow, saidPageSize } from './filePages';
 import { isKnown, isPart, ownerOf, readTables, type Table } from './fileTables';
-import { GAP, inPlaceOf, MARK, readable } from './gaps';
+import { inPlaceOf, isLost, markGaps, NO_TEXT, readable } from './gaps';
 import { applySchema } from './schema/apply';
 import { forgetLostReferences, HISTORY, imageColumns, tieLooseEnds } from './schema/references';
 import { TABLES } from './schema/tables';
@@ -23,33 +23,29 @@ export const TEXTS_LOST = 'The library has lost a part of its texts.';
 export const isReadableInPart = (error: string | undefined): boolean =>
   error === TEXTS_LOST || error === TAGS_UNSOUND;
 
-const pageSizeOf = (start: Buffer): number => {
-  const size = start.readUInt16BE(16);
-  return size === 1 ? 65536 : size;
-};
-
 /** How long a database file was when it was written, from its first 100 bytes. A copy that was cut off is shorter. */
 function wholeSize(start: Buffer): number {
   // Very old programs leave the number of pages as it was.
-  const isKnown =
-    start.toString('latin1', 0, 15) === 'SQLite format 3' &&
-    start.readUInt32BE(24) === start.readUInt32BE(92);
-  return isKnown ? start.readUInt32BE(28) * pageSizeOf(start) : 0;
+  const isKnown = start.readUInt32BE(24) === start.readUInt32BE(92);
+  return isKnown ? start.readUInt32BE(28) * saidPageSize(start) : 0;
 }
 
-export const isCutOff = (file: Buffer): boolean => file.length >= 100 && file.length < wholeSize(file);
+export const isCutOff = (file: Buffer): boolean =>
+  file.length >= 100 && file.length < wholeSize(file) && likeliestPageSize(file) === saidPageSize(file);
 
 /** A file that is still being copied is empty or cut off, or has its length already and ends in an empty page. */
 export function isWhole(file: Buffer): boolean {
   if (file.length < 100) return file.length > 0;
-  return !isCutOff(file) && file.subarray(-pageSizeOf(file)).some((byte) => byte !== 0);
+  return !isCutOff(file) && file.subarray(-saidPageSize(file)).some((byte) => byte !== 0);
 }
 
 export interface Rescue {
   database: MemoryDatabase;
   damage: Damage;
-  /** Titles of the documents that are gone, as far as the library knows them. */
+  /** Titles of what is gone or has a gap, as far as the library knows them. */
   missing: string[];
+  /** How much else is gone; null where nothing says it. */
+  untitled: number | null;
 }
 
 /**
@@ -89,14 +85,14 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
   const tables = readTables(db, pages);
   for (const table of tables) for (const row of table.rows) insert(db, table, row);
   const damaged = tables.filter(({ isWhole }) => !isWhole);
-  const loose = damaged.length ? pages.leftovers() : { rows: [], texts: [], strays: 0 };
+  const loose = damaged.length ? pages.leftovers() : { rows: [], texts: [], strays: 0, ruins: 0 };
   takeLooseRows(db, loose.rows, tables);
   if (damaged.some(({ name }) => name === 'documents')) removeDeleted(db);
 
   const lost = damaged.filter(({ known, rows, isListed }) => {
     for (const { at } of rows) known?.delete(at);
     // A single page without a meaning is the one that had the names.
-    return isListed ? known?.size !== 0 : loose.strays > 1;
+    return isListed ? known?.size !== 0 : loose.strays > 1 || loose.ruins > 0;
   });
   const documents = lost.find(({ name }) => name === 'documents');
   const isLibrary = tables.some(({ name, isListed }) => name === 'documents' && isListed);
@@ -111,20 +107,35 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
   const torn = tables.flatMap((table) => (BESIDE_TEXTS.includes(table.name) ? [] : table.torn));
   // Their dates were lost too, and are new ones.
   for (const row of torn) if (String(row.created_at) >= began) putInPlace(db, row);
-  const isBeside = lost.every(({ name }) => BESIDE_TEXTS.includes(name));
+  const gone = lost.filter(({ name }) => !BESIDE_TEXTS.includes(name));
+  const titles = documents ? titlesOf(db, documents) : [];
+  const tornTitles = torn.flatMap((row) => titleOf(db, row) ?? []);
+  const untitled = gone.reduce(
+    (sum, { name, known }) => {
+      const isGone = (id: Value) => !db.first(`SELECT 1 FROM ${name} WHERE id = :id`, { ':id': id });
+      return sum + (known ? [...known.values()].filter(isGone).length : Number.NaN);
+    },
+    torn.length - tornTitles.length - titles.length,
+  );
   return {
-    damage: !isBeside
+    damage: gone.length
       ? 'texts-lost'
       : torn.length
         ? 'passages-lost'
         : lost.length || isTorn
           ? 'history-lost'
           : 'mended',
-    missing: [
-      ...(documents ? titlesOf(db, documents) : []),
-      ...torn.map(({ title, name }) => String(title || name || MARK.trim())),
-    ],
+    missing: [...titles, ...tornTitles],
+    untitled: Number.isNaN(untitled) ? null : untitled,
   };
+}
+
+/** A comment or a note of Story Memory has none: it is found by its text or book. */
+function titleOf(db: Database, row: Row): string | null {
+  const id = row.document_id ?? row.manuscript_id ?? null;
+  const title =
+    row.title || row.name || db.first('SELECT title FROM documents WHERE id = :id', { ':id': id })?.title;
+  return title ? String(title) : null;
 }
 
 function insert(db: Database, { name, columns, torn }: Table, { values }: StoredRow): void {
@@ -134,8 +145,8 @@ function insert(db: Database, { name, columns, torn }: Table, { values }: Stored
   const row = columns.flatMap((column, i): [string, Value][] => {
     const definition = TABLES[name]?.[column];
     if (!definition) return [];
-    const value = column === 'content' ? (values[i] ?? null) : readable(column, values[i] ?? null);
-    isTorn ||= value !== (values[i] ?? null) || String(value).includes('\0');
+    const value = readable(column, values[i] ?? null);
+    isTorn ||= isLost(column, values[i]);
     if (/^id$|_id$/.test(column) && /PRIMARY KEY|NOT NULL/.test(definition))
       hasLostId ||= value === null || value !== values[i];
     if (value !== null || (values[i] === null && !definition.includes('NOT NULL'))) return [[column, value]];
@@ -163,10 +174,15 @@ const putInPlace = (db: Database, { id = null, content = null }: Row): void =>
 /** What is left of chapters whose beginning is lost, with their titles and places, comes into a book of its own. */
 function addTexts(db: Database, texts: string[]): void {
   const book = randomUUID();
-  for (const text of texts) {
+  const pieces = texts.flatMap((text) => {
     const [beforeDates = ''] = text.split(/\d{4}-\d\d-\d\dT[\d:.]+Z/, 1); // they are stored behind the text
-    const html = beforeDates.slice(0, beforeDates.lastIndexOf('>') + 1).replace(GAP, MARK);
-    if (html.includes('\ufffd\ufffd') || countWordsOfHtml(html) < FEWEST_WORDS) continue;
+    const found = markGaps(beforeDates.slice(0, beforeDates.lastIndexOf('>') + 1));
+    // It may begin in the middle of a letter, and hold a number that stood behind the text.
+    const html = found.replaceAll(NO_TEXT, '');
+    const isText = html.length > found.length * 0.9 && countWordsOfHtml(html) >= FEWEST_WORDS;
+    return isText ? html : [];
+  });
+  for (const html of withoutKnown(db, pieces))
     db.run(
       `INSERT INTO documents (id, project_id, parent_id, type, title, content, word_count, created_at, updated_at)
          SELECT :id, project_id, :book, 'chapter', :title, :html, :words, max(created_at), max(updated_at)
@@ -179,7 +195,39 @@ function addTexts(db: Database, texts: string[]): void {
         ':words': countWordsOfHtml(html),
       },
     );
-  }
+}
+
+/** The history may be that of many years: it is read once, not for each document. */
+const DELETIONS = `
+  SELECT document_id, max(created_at) AS deleted_at FROM activity_events
+  WHERE kind = 'deleted' AND restored_at IS NULL AND document_id <> '' GROUP BY document_id`;
+
+/** Where a text is whole, or was when the author deleted it. The history of a lost text leads nowhere. */
+const KNOWN_TEXTS = [
+  ['documents', 'content', 'true'],
+  [
+    'document_revisions',
+    'content',
+    `document_id IN (SELECT id FROM documents UNION SELECT document_id FROM (${DELETIONS}))`,
+  ],
+  [
+    'activity_events',
+    "restore_payload ->> 'content'",
+    "kind = 'deleted' AND restored_at IS NULL AND json_valid(restore_payload)",
+  ],
+];
+
+/** Without what is only a copy. All known texts at once might be too much for the memory. */
+function withoutKnown(db: Database, pieces: string[]): string[] {
+  let unknown = pieces;
+  for (const [table, text, condition] of KNOWN_TEXTS)
+    for (const { at = null } of unknown.length
+      ? db.rows(`SELECT rowid AS at FROM ${table} WHERE ${condition}`)
+      : []) {
+      const known = db.first(`SELECT ${text} AS text FROM ${table} WHERE rowid = :at`, { ':at': at })?.text;
+      unknown = unknown.filter((piece) => !String(known).includes(piece));
+    }
+  return unknown;
 }
 
 const FEWEST_WORDS = 20;
@@ -203,9 +251,8 @@ function takeLooseRows(db: Database, loose: StoredRow[], tables: Table[]): void 
 /** What the author has deleted still lies in the file for a while. */
 const removeDeleted = (db: Database): void =>
   db.run(`
-    DELETE FROM documents WHERE EXISTS (
-      SELECT 1 FROM activity_events WHERE document_id = documents.id AND kind = 'deleted' AND restored_at IS NULL
-        AND activity_events.created_at >= documents.updated_at
+    DELETE FROM documents WHERE id IN (
+      SELECT id FROM (${DELETIONS}) JOIN documents ON id = document_id WHERE deleted_at >= updated_at
     )`);
 
 /** A chapter is shown in its book, and a book in its project: what has lost them would be there and not be seen. */
@@ -241,10 +288,8 @@ function titlesOf(db: Database, { known }: Table): string[] {
         SELECT document_id AS id, title, created_at FROM document_revisions
         UNION ALL SELECT document_id, document_title, created_at FROM activity_events WHERE document_id <> ''
       ) AS history
-      WHERE id NOT IN (SELECT id FROM documents) AND NOT EXISTS (
-        SELECT 1 FROM activity_events
-        WHERE document_id = history.id AND kind = 'deleted' AND restored_at IS NULL
-      ) GROUP BY id`)
+      WHERE id NOT IN (SELECT id FROM documents) AND id NOT IN (SELECT document_id FROM (${DELETIONS}))
+      GROUP BY id`)
     .filter(({ id = null }) => !lost || lost.has(id))
     .map(({ title }) => String(title));
 }

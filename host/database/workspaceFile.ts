@@ -14,7 +14,13 @@ import {
   withSoundTags,
 } from './databaseFile';
 import { MemoryDatabase } from './engine';
-import { CHANGED_ELSEWHERE_PREFIX, DAMAGED_PREFIX, keepDatabaseFile, timestampSlug } from './keptCopies';
+import {
+  CHANGED_ELSEWHERE_PREFIX,
+  DAMAGED_PREFIX,
+  keepDatabaseFile,
+  listTitles,
+  timestampSlug,
+} from './keptCopies';
 import { isLoss, isWhole } from './mending';
 import { forgetSaves, holdsAllOf, noteSave } from './pastSaves';
 import { putInPlace, replaceLibrary } from './replacing';
@@ -35,7 +41,7 @@ export class WorkspaceFile {
    */
   #version: string | null = null;
   /** Of the file; the database that was read from it is free of it. */
-  #damage: Pick<LibraryFile, 'damage' | 'missing'> = SOUND;
+  #damage: Damage = SOUND;
   /**
    * Written with every save. A later file with one mark holds all that the earlier one did, so that two computers that
    * write into one file in turn don't fill the disk with copies.
@@ -70,10 +76,12 @@ export class WorkspaceFile {
   /** A database with what the file holds now. Where texts are lost, it opens only for whom a part is enough. */
   async open(takesPart = false): Promise<MemoryDatabase> {
     const found = await openLibraryFile(this.path);
-    const { database, version, damage, missing } = takesPart ? withSoundTags(found) : withAllTexts(found);
+    const { database, version, damage, missing, untitled } = takesPart
+      ? withSoundTags(found)
+      : withAllTexts(found);
     this.#version = version;
     this.#mark = newMark();
-    this.#damage = { damage, missing };
+    this.#damage = { damage, missing, untitled };
     this.#image = null;
     this.#stamp = database.stamp;
     if (isLoss(damage)) forgetSaves(database);
@@ -178,8 +186,9 @@ export class WorkspaceFile {
     const isKnown = version === this.#version;
     if (isKnown && this.isDamaged) {
       const kept = await keepDatabaseFile(this.path, DAMAGED_PREFIX + timestampSlug());
-      const { damage, missing } = this.#damage;
-      if (isLoss(damage)) this.#tell({ kind: damage, path: kept, missing });
+      const { damage, ...lost } = this.#damage;
+      if (isLoss(damage))
+        this.#tell({ kind: damage, path: kept, ...lost, list: await listTitles(kept, lost.missing) });
       return;
     }
     const isHalfChanged = (await unfinishedChanges(this.path)).length > 0;
@@ -246,7 +255,8 @@ export class WorkspaceFile {
   }
 }
 
-const SOUND: Pick<LibraryFile, 'damage' | 'missing'> = { damage: 'none', missing: [] };
+type Damage = Pick<LibraryFile, 'damage' | 'missing' | 'untitled'>;
+const SOUND: Damage = { damage: 'none', missing: [], untitled: 0 };
 
 /** The mark that a workspace leaves in its file, where SQLite keeps the id of an application. */
 const newMark = (): number => randomInt(1, 2 ** 31);

@@ -59,6 +59,10 @@ export interface LibraryNotice {
   path: string;
   /** Names of the texts and files that are gone or damaged, as far as they are known. */
   missing?: string[];
+  /** How much else is gone; null where nothing says it. */
+  untitled?: number | null;
+  /** A file with the titles, where they are too many for the notice. */
+  list?: string;
 }
 
 export interface RecoveryCandidate {

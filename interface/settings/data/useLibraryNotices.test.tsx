@@ -5,6 +5,25 @@ import type { LibraryNotice } from '../../../shared/records';
 import { drawPage } from '../../standIn/testPage';
 import { useLibraryNotices } from './useLibraryNotices';
 
+function View() {
+  useLibraryNotices();
+  return null;
+}
+
+test.each<[lost: Partial<LibraryNotice>, told: string]>([
+  [{ missing: ['Ann'], untitled: 3 }, 'parts of them: “Ann” and 3 more.'],
+  [{ missing: ['Ann'], untitled: null }, 'parts of them: “Ann”, and perhaps others.'],
+  [{ missing: [], untitled: 2 }, 'parts of them: 2 without a known title.'],
+  [{ missing: [], untitled: null }, 'something that you wrote may be gone'],
+  [{ missing: Array(20).fill('Ann'), untitled: 1, list: '/books/a.txt' }, '“Ann” and 9 more ('],
+  [{ missing: Array(20).fill('Ann'), list: '/books/a.txt' }, 'beside the damaged file, in a.txt)'],
+])('what a disk has lost is told in full: %o', async (lost, told) => {
+  const listNotices = async () => [{ kind: 'texts-lost', path: '/books/damaged.db', ...lost }];
+  Object.assign(window, { lorewick: { workspace: { listNotices, onNotice: () => () => {} } } });
+  await drawPage(<View />);
+  expect(document.querySelector('[role="status"]')?.textContent).toContain(told);
+});
+
 test('what happened to the file is told until the author closes it, also what was before there was a page', async () => {
   let waiting: LibraryNotice[] = [{ kind: 'not-writable', path: '/books/lorewick.db' }];
   let tell = () => {};
@@ -19,10 +38,6 @@ test('what happened to the file is told until the author closes it, also what wa
     },
   };
   Object.assign(window, { lorewick: { workspace } });
-  function View() {
-    useLibraryNotices();
-    return null;
-  }
   await drawPage(<View />);
   waiting = [...waiting, { kind: 'changed-elsewhere', path: '/books/backups/changed-elsewhere-1.db' }];
   await act(async () => tell());

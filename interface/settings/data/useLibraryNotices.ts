@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import type { LibraryNotice } from '../../../shared/records';
-import { nameSome, useTranslation } from '../../i18n';
+import { type Translator, useTranslation } from '../../i18n';
 import { useToast } from '../../ui/toasts';
 
 const TEXTS: Record<LibraryNotice['kind'], string> = {
@@ -12,8 +12,18 @@ const TEXTS: Record<LibraryNotice['kind'], string> = {
   'not-writable': 'recovery.notWritable',
 };
 
-/** Of many lost texts, so many are named. */
+/** Where a file lists all lost texts, so many are named. */
 const MOST_TITLES = 12;
+
+function titlesIn(t: Translator, { missing = [], untitled = 0, list }: LibraryNotice): string {
+  const named = list ? missing.slice(0, MOST_TITLES) : missing;
+  const titles = named.map((title) => t('common.quoted', { text: title })).join(', ');
+  const count = missing.length - named.length + (untitled ?? 0);
+  if (!titles) return count ? t('recovery.untitledLost', { count }) : '';
+  const counted = count ? t('recovery.moreLost', { titles, count }) : titles;
+  const all = untitled === null ? t('recovery.perhapsMoreLost', { titles: counted }) : counted;
+  return list ? t('recovery.listedLost', { titles: all, name: list.replace(/.*[\\/]/, '') }) : all;
+}
 
 /** Tells the author what has happened to the file of the open workspace, until each notice is closed. */
 export function useLibraryNotices(): void {
@@ -22,10 +32,9 @@ export function useLibraryNotices(): void {
   useEffect(() => {
     const { workspace } = window.lorewick;
     const show = (notice: LibraryNotice) => {
-      const { kind, path, missing = [] } = notice;
-      const text = kind === 'texts-lost' && !missing.length ? 'recovery.someTextsLost' : TEXTS[kind];
-      const quoted = missing.map((title) => t('common.quoted', { text: title }));
-      const titles = nameSome(quoted, MOST_TITLES);
+      const { kind, path } = notice;
+      const titles = titlesIn(t, notice);
+      const text = kind === 'texts-lost' && !titles ? 'recovery.someTextsLost' : TEXTS[kind];
       const isLoss = kind !== 'changed-elsewhere' && kind !== 'history-lost';
       showToast(t(text, { path, titles }), isLoss ? 'error' : 'info', {
         dedupeKey: kind + path,

@@ -59,6 +59,10 @@ export const enRecovery = {
     'The disk has damaged the file of this workspace. These texts are gone, or parts of them: {titles}. An older backup may still hold them: see Backups in the settings. The damaged file is kept among them: {path}',
   someTextsLost:
     'The disk has damaged the file of this workspace, and something that you wrote may be gone. An older backup may still hold it: see Backups in the settings. The damaged file is kept among them: {path}',
+  moreLost: '{titles} and {count} more',
+  perhapsMoreLost: '{titles}, and perhaps others',
+  untitledLost: '{count} without a known title',
+  listedLost: '{titles} (all known titles are listed beside the damaged file, in {name})',
   passagesLost:
     'The disk has damaged the file of this workspace. A passage is missing in {titles}, where you now read […]. An older backup may still hold it: see Backups in the settings. The damaged file is kept among them: {path}',
   historyLost:
