@@ -186,12 +186,17 @@ function sanitizeElementAttributes(element: HtmlElement, isScene: boolean): Read
 }
 
 /** Browsers take many an address that breaks the rules; shops refuse a book that holds one. */
-const strictAddress = (href: string): string =>
-  href
+function strictAddress(href: string): string {
+  const legal = href
     .replace(/%(?![\da-f]{2})/gi, '%25')
-    // Brackets may stand in a host's name only.
-    .replace(/[^\w\-.~:/?#[\]@!$&'()*+,;=%]|(?<=\/\/.*\/.*)[[\]]/g, encodeURIComponent)
-    .replace(/(?<=#.*)#/g, '%23');
+    .replace(/[^\w\-.~:/?#[\]@!$&'()*+,;=%]/g, encodeURIComponent);
+  // Brackets may stand in a host's name only.
+  const [host = legal] = /^.*?\/\/.*?\//.exec(legal) ?? [];
+  const path = legal.slice(host.length).replace(/[[\]]/g, encodeURIComponent);
+  const address = host + path;
+  const end = address.indexOf('#') + 1;
+  return address.slice(0, end) + address.slice(end).replaceAll('#', '%23');
+}
 
 function keptValue(element: string, name: string, value: string, isScene: boolean): string | null {
   if (name === 'class')
