@@ -33,6 +33,7 @@ const TEXTS: [read: (text: string) => unknown, start: string, part: string, end?
   [extractAuthorImageFilePaths, 'data-file-path', '<a '],
   [extractAuthorImageFilePaths, '<img data-file-path', ' ', '=>'],
   [parsePublicationHtml, '<a href="https://e.org/', '#/[', '">a</a>'],
+  [parsePublicationHtml, '<ul>', '<p>a</p>'],
   [htmlToMarkdown, '<p>a', ' ', 'b</p>'],
   [htmlToMarkdown, '<p>a<b>b', '.', 'b</b>c</p>'],
   [htmlToMarkdown, '<p>', '<b>a</b><a href="e.org">b</a>', '</p>'],

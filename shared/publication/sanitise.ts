@@ -2,6 +2,7 @@
  * The one door between a stored text and a book: previews and every export show only what passes here. The result
  * is valid XHTML, whatever was stored.
  */
+import { pushAll } from '../lists';
 import { normalizeAuthorImageBlocksInHtml } from '../text/authorImage';
 import { editorColorOptions } from '../text/editorColors';
 import { parseHtmlFragment } from '../text/htmlFragment';
@@ -128,10 +129,12 @@ function placeItems(list: 'ul' | 'ol', children: HtmlNode[]): HtmlNode[] {
   for (const child of children) {
     if (isElement(child) && child.name === 'li') {
       const { value, ...attributes } = child.attributes;
-      items.push(list === 'ol' ? child : { ...child, attributes });
+      const kept = list === 'ol' ? child.attributes : attributes;
+      items.push({ ...child, attributes: kept, children: [...child.children] });
     } else if (!isBlank(child)) {
-      const before = items.pop() ?? { name: 'li', attributes: {}, children: [] };
-      items.push({ ...before, children: [...before.children, ...placeChildren('li', [child])] });
+      const before = items.at(-1) ?? { name: 'li', attributes: {}, children: [] };
+      if (items.length === 0) items.push(before);
+      pushAll(before.children, placeChildren('li', [child]));
     }
   }
   return items;

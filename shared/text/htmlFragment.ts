@@ -16,8 +16,8 @@ export interface HtmlElement {
 /** Reads any text as a browser would; both halves of the application get the same tree. */
 export const parseHtmlFragment = (html: string): HtmlNode[] => readNodes(parseFragment(html).childNodes);
 
-/** Browsers nest no deeper either, and whoever walks the tree calls itself for each level. */
-const DEEPEST = 500;
+/** No book needs as many levels. Whoever walks the tree calls itself for each, and has some work with all below it. */
+const DEEPEST = 100;
 
 const readNodes = (nodes: Tree.ChildNode[], depth = 1): HtmlNode[] =>
   (depth < DEEPEST ? nodes : flatten(nodes)).flatMap((node): HtmlNode[] => {
