@@ -27,7 +27,7 @@ function saveAfter(pastSaves: string): void {
 const TEXTS: [read: (text: string) => unknown, start: string, part: string, end?: string][] = [
   [htmlToText, '', '<br '],
   [htmlToText, '', '<', '</p>'],
-  [countWordsOfHtml, '', '<b>'],
+  [countWordsOfHtml, '', '<span>'],
   [isCustomTitlePageContent, '<p>', '&nbsp;<br >', 'x'],
   [normalizeAuthorImageBlocksInHtml, '<figure ', 'data-author-image '],
   [extractAuthorImageFilePaths, 'data-file-path', '<a '],

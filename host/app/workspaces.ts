@@ -64,7 +64,7 @@ async function dropForeignLink(workspacePath: string): Promise<void> {
   const { activePath, recentPaths } = readConfigFile(session.dataFolder);
   if ([activePath, ...recentPaths].map(normalizePath).includes(normalizePath(workspacePath))) return;
   const backups = join(workspacePath, 'backups');
-  if (lstatSync(backups, { throwIfNoEntry: false })?.isSymbolicLink()) await rm(backups);
+  if (lstatSync(backups, { throwIfNoEntry: false })?.isSymbolicLink()) await rm(backups).catch(() => {}); // nothing can be written on that disk
 }
 
 /** Opens a workspace; where no database lies yet, one is made only with `allowCreate`. */

@@ -100,7 +100,9 @@ function columnsIn(table: string, sql: string): string[] | null {
  * unknown here, and what has to be unique there would refuse the author's next chapter.
  */
 export const holdsRowsAlone = (sql: string): boolean =>
-  runsNothing(sql) && !/\b(COLLATE|UNIQUE)\b/i.test(sql.replace('normalized_name TEXT NOT NULL UNIQUE', ''));
+  runsNothing(sql) &&
+  !/\bCOLLATE\b/i.test(sql) &&
+  (!/\bUNIQUE\b/i.test(sql) || sql.includes('normalized_name')); // no two tags have one name
 
 /** Whether it has no expression: one that a stranger wrote may never end. */
 function runsNothing(sql: string): boolean {

@@ -2,7 +2,10 @@ import { parse } from 'node:path';
 import { escapeHtml } from '../../shared/text/plainText';
 import { breakOfLine } from './htmlBlocks';
 
-/** As exported books hold them. No import takes pictures along, and as text each would fill hundreds of pages. */
+/**
+ * As exported books hold them. No import takes pictures along, and as text each would fill hundreds of pages. One without
+ * an end is matched too, and stays: else the search would begin anew within it.
+ */
 const EMBEDDED_IMAGE = /!\[(?:\\.|[^\]\\])*(?:\]\(data:image\/[^)\s]*(\)?))?/gi;
 
 /** The few marks of Markdown that library documents know; everything else stays text. */

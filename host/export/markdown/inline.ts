@@ -44,8 +44,7 @@ export function inlineMarkdown(nodes: readonly HtmlNode[], before = '', after = 
     const last = written.at(-1) ?? before;
     const markdown = nodeMarkdown(node, last, next === undefined ? after : textContent(next));
     // "!" before a link would make a picture of it.
-    if (markdown.startsWith('[') && written.at(-1)?.endsWith('!'))
-      written.push(`${written.pop()?.slice(0, -1)}\\!`);
+    if (markdown.startsWith('[')) written.push((written.pop() ?? '').replace(/!$/, '\\!'));
     if (markdown) written.push(markdown);
   });
   return written.join('');

@@ -21,6 +21,7 @@ const MISSING = [
   /(?<=\p{Ll}{2}\.)(?=\p{Lu}(?!\.))/u, // a new sentence, not p.m. and J.R.R.
 ];
 const anyOf = (patterns: RegExp[]) => `(?:${patterns.map(({ source }) => source).join('|')})`;
+/** Commas and full stops in it are as they should be. */
 const ADDRESS = /(?<!\S)[^\s@/]*[@/]\S*/u.source;
 const FLAW = new RegExp(
   `(?<address>${ADDRESS})|(?<stray>${anyOf(STRAY)})|${anyOf([...DOUBLED, ...MISSING])}`,
