@@ -3,6 +3,7 @@ import { buildItemAIContext, withItemContext } from '../../shared/ai/itemContext
 import { resolveAIBookScope } from '../../shared/books/bookStory';
 import { flattenBookChapters } from '../../shared/books/bookStructure';
 import type { DocumentRecord, ItemRecord, ManuscriptSuggestion } from '../../shared/records';
+import { replaceTags } from '../../shared/text/htmlToText';
 import { asObject, asText } from './http';
 
 const EXCERPT_LENGTH = 1200;
@@ -15,8 +16,7 @@ class AnalysisParseError extends Error {
 }
 
 const stripHtml = (html: string): string =>
-  html
-    .replace(/<[^>]*>/g, ' ')
+  replaceTags(html, /<[^>]*>/g, ' ')
     .replaceAll('&nbsp;', ' ')
     .replace(/\s+/g, ' ')
     .trim();

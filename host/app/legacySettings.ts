@@ -19,10 +19,11 @@ import type { Database, Row } from '../database/engine';
 import { answers } from '../database/registry/silentFolders';
 import { pathsMatch } from '../database/registry/workspacePaths';
 import { asString, nullableString } from '../database/rows/readers';
-import { managedPlaces } from '../safety/discovery';
-import { databaseFilePath } from '../safety/places';
+import { legacyPlace, managedPlaces } from '../safety/discovery';
+import { databaseFilePath, isOccupied } from '../safety/places';
+import { readConfigFile } from '../safety/registry';
 import { hasPluginToolsFile, seedPluginToolsStore, setAppToolPluginIds } from './pluginTools';
-import { getAppPreferences, setAppPreferences } from './preferences';
+import { getAppPreferences, hasAppPreferencesFile, setAppPreferences } from './preferences';
 import { session } from './session';
 
 /*
@@ -132,17 +133,26 @@ export async function migrateWorkspacePluginToolsToAppStore(
   return true;
 }
 
-/** Chooses once: a workspace that is opened later may come from somebody else. */
+/**
+ * The workspaces that an earlier version had open here, as its files tell before this version has written any. Only their
+ * AI provider has been the author's choice: others may come from somebody else.
+ */
+export function findWorkspacesInUse(userDataPath: string): string[] {
+  if (hasAppPreferencesFile() || hasPluginToolsFile()) return [];
+  const { activePath, recentPaths } = readConfigFile(userDataPath);
+  const { path: legacyPath } = legacyPlace(userDataPath);
+  return [activePath, ...recentPaths, isOccupied(legacyPath) ? legacyPath : ''].filter(Boolean);
+}
+
 export async function migrateWorkspaceAIProvidersToAppStore(
-  userDataPath: string,
-  knownWorkspacePaths: readonly string[] = [],
+  workspacesInUse: readonly string[],
 ): Promise<boolean> {
   if (hasAIProviderFile()) {
     await readKeyAgain();
     return false;
   }
   let best: { provider: Row; path: string } | null = null;
-  for (const path of collectWorkspacePaths(userDataPath, knownWorkspacePaths)) {
+  for (const path of workspacesInUse) {
     const provider = (await readWorkspace(path))?.provider;
     if (provider && (!best || rankOf(provider) > rankOf(best.provider))) best = { provider, path };
   }

@@ -35,6 +35,8 @@ const store = new JsonFileStore('App preferences', normalize);
 export const initAppPreferencesStore = (userDataPath: string): void =>
   store.init(userDataPath, 'preferences.json');
 
+export const hasAppPreferencesFile = (): boolean => store.exists;
+
 export const getAppPreferences = (): AppPreferences => store.state;
 
 /** Changes what the patch names; a value that is not valid becomes its default. */

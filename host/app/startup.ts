@@ -8,6 +8,7 @@ import { WorkspaceManager } from '../workspace/workspaceManager';
 import { prepareAnonymousAnalytics, recordAppStarted, trackVersionChange } from './analytics/consent';
 import { actOnDecision, openActiveLibrary } from './decision';
 import {
+  findWorkspacesInUse,
   migrateWorkspaceAIProvidersToAppStore,
   migrateWorkspacePluginToolsToAppStore,
   migrateWorkspacePreferencesToAppStore,
@@ -23,12 +24,12 @@ import { openMainWindow } from './window';
 import { whenLibraryStands } from './workspaces';
 
 /** Settings that older versions kept in each workspace move to the application's own stores, at its first start. */
-async function migrateStores(): Promise<void> {
+async function migrateStores(workspacesInUse: readonly string[]): Promise<void> {
   try {
     const { activePath, recentPaths } = readConfigFile(session.dataFolder);
     const paths = [session.database?.workspacePath ?? '', activePath, ...recentPaths].filter(Boolean);
     if (!hasPluginToolsFile()) await migrateWorkspacePreferencesToAppStore(session.dataFolder, paths);
-    await migrateWorkspaceAIProvidersToAppStore(session.dataFolder, paths);
+    await migrateWorkspaceAIProvidersToAppStore(workspacesInUse);
     await migrateWorkspacePluginToolsToAppStore(session.dataFolder, paths);
     ensureAIProviderStoreSeeded();
   } catch {
@@ -41,8 +42,9 @@ async function migrateStores(): Promise<void> {
 
 /** Finds the author's library and opens it, or leaves the reason for Recovery. */
 async function openLibrary(): Promise<void> {
+  const workspacesInUse = findWorkspacesInUse(session.dataFolder);
   if (!(await openActiveLibrary())) await discoverLibrary();
-  await migrateStores();
+  await migrateStores(workspacesInUse);
 }
 
 async function discoverLibrary(): Promise<void> {

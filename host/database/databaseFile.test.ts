@@ -362,6 +362,8 @@ describe('of a damaged library', () => {
 });
 
 describe('of a foreign library', () => {
+  const redefine = (table: string, part: string, by: string) =>
+    `PRAGMA writable_schema = 1; UPDATE sqlite_schema SET sql = replace(sql, '${part}', '${by.replaceAll("'", "''")}') WHERE name = '${table}';`;
   const ENDLESS = 'WITH RECURSIVE r(x) AS (SELECT 1 UNION ALL SELECT x + 1 FROM r) SELECT';
   test.each([
     ['a view', `DROP TABLE activity_events; CREATE VIEW activity_events AS ${ENDLESS} x AS id FROM r;`],
@@ -369,8 +371,12 @@ describe('of a foreign library', () => {
     ['a worked out column', 'ALTER TABLE documents ADD COLUMN x AS (hex(zeroblob(1e9)));'],
     ['an index', 'CREATE INDEX x ON documents (length(hex(zeroblob(id))));'],
     ['a replacement', 'CREATE TABLE x (title TEXT UNIQUE ON CONFLICT REPLACE);'],
+    ['a rule for new rows', 'CREATE UNIQUE INDEX x ON documents (title);'],
+    ['the order of another language', redefine('documents', 'title TEXT', 'title TEXT COLLATE greek')],
+    ['an endless definition', redefine('links', '(', `(/* ' */ ${'['.repeat(200_000)}`)],
   ])('%s never runs', async (_, sql) => {
-    sqlite(sql);
+    writeFileSync(`${file}.sql`, sql);
+    sqlite(`.read ${file}.sql`);
     expect(await read()).toEqual(ALL);
   });
 

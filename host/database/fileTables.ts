@@ -86,10 +86,10 @@ export function ownerOf(row: StoredRow, tables: Table[]): Table | undefined {
 
 /** Older versions had them in another order. Null for what is no such table. */
 function columnsIn(table: string, sql: string): string[] | null {
-  if (!holdsRowsAlone(sql)) return null;
+  if (!runsNothing(sql)) return null;
   const db = MemoryDatabase.empty();
   try {
-    db.run(sql);
+    db.run(sql.replace(/\bCOLLATE\s+\w+/gi, ''));
     const columns = db.rows(`PRAGMA table_info(${table})`);
     return columns.length ? columns.map(({ name }) => String(name)) : null;
   } catch {
@@ -99,15 +99,24 @@ function columnsIn(table: string, sql: string): string[] | null {
   }
 }
 
-/** Whether a part of a library is a table or an index without any expression: one that a stranger wrote may never end. */
-export function holdsRowsAlone(sql: string): boolean {
+/**
+ * Whether a part of a library is a table or an index that takes all rows as ours do. Another program's order may be
+ * unknown here, and what has to be unique there would refuse the author's next chapter.
+ */
+export const holdsRowsAlone = (sql: string): boolean =>
+  runsNothing(sql) &&
+  !/\bCOLLATE\b/i.test(sql) &&
+  (!/\bUNIQUE\b/i.test(sql) || sql.includes('normalized_name')); // no two tags have one name
+
+/** Whether it has no expression: one that a stranger wrote may never end. */
+function runsNothing(sql: string): boolean {
   const plain = sql
-    .replace(/'[^']*'|"[^"]*"|`[^`]*`|\[[^\]]*\]/g, 'x')
+    .replace(/'[^']*'|"[^"]*"|`[^`]*`|\[[^\]]*\]|(['"`[]).*/gs, 'x$1') // the last has no end
     .replace(/\s+/g, ' ')
     .replace(/CHECK ?\( ?\w+ IN ?\([\w, ]*\) ?\)/gi, ''); // one of a few values
   return (
     /^CREATE (TABLE |(UNIQUE )?INDEX [^()]*\([\w, ]*\)$)/i.test(plain) &&
-    !/\b(AS|CHECK|SELECT|LIKE|GLOB|CONFLICT)\b|DEFAULT ?\(|;|--|\/\*/i.test(plain)
+    !/\b(AS|CHECK|SELECT|LIKE|GLOB|CONFLICT)\b|DEFAULT ?\(|[;'"`[]|--|\/\*/i.test(plain)
   );
 }
 

@@ -11,7 +11,7 @@ const REMEMBERED = 200;
 
 function readSaves(db: Database): [mark: string, count: number][] {
   const row = db.first('SELECT value FROM workspace_settings WHERE key = :key', { ':key': PAST_SAVES });
-  const saves = String(row?.value).matchAll(/(\w+):(\d+)/g);
+  const saves = String(row?.value).matchAll(/\b(\w+):(\d+)/g);
   return [...saves].map(([, mark = '', count]) => [mark, Number(count)]);
 }
 

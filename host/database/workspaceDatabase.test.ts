@@ -22,7 +22,7 @@ beforeEach(async () => {
   ws = new WorkspaceDatabase(folder);
   await ws.coordinateWorkspaceMutation(async () => {
     ws.openEmpty();
-    ws.database.run(`CREATE TABLE words(word TEXT UNIQUE);
+    ws.database.run(`CREATE TABLE words(word TEXT PRIMARY KEY);
       CREATE TABLE workspace_settings (key TEXT PRIMARY KEY, value TEXT, updated_at TEXT)`);
     await ws.persist();
   });

@@ -361,7 +361,7 @@ describe('files', () => {
   test.each<[string, string, string | Uint8Array, string]>([
     ['another kind of file', 'a.pdf', '', 'Choose a DOCX or Markdown (.md) file.'],
     ['another encoding', 'greek.md', Buffer.from('caf\xe9', 'latin1'), unreadable('Markdown file')],
-    ['endless nesting', 'deep.md', '<div>'.repeat(50_000), unreadable('Markdown file')],
+    ['endless nesting', 'deep.md', '<div>'.repeat(50_000), 'The selected file contains no usable text.'],
     ['a protected document', 'locked.docx', Buffer.from('d0cf11e0a1b11ae1', 'hex'), unreadable('DOCX')],
     ['a bomb', 'bomb.docx', zipOf(deflateRawSync(Buffer.alloc(2 ** 28 + 1))), unreadable('DOCX')],
   ])('refused: %s', async (_, name, content, message) => {

@@ -42,7 +42,7 @@ function planMarkdown(sourceName: string, data: Buffer): PreviewedPlan {
   // Another encoding would be imported with every accented letter destroyed.
   const text = withoutFrontMatter(new TextDecoder('utf-8', { fatal: true }).decode(data));
   if (isTooLong(text)) throw new Error(TOO_LONG);
-  const hasImages = /!\[[^\]]*\]\([^)]*\)|<img\b/i.test(text);
+  const hasImages = /!\[[^[\]]*\]\(|<img\b/i.test(text);
   return planManuscriptImport(sourceName, 'md', markdownBlocks(text), hasImages);
 }
 

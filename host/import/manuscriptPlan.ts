@@ -56,7 +56,7 @@ function guessChapterLevel(blocks: readonly ImportBlock[], boundaryOf: Classifie
   const headings = blocks.filter(({ heading }) => heading);
   const levelOf = ({ heading = 0 }: ImportBlock) => heading;
   const partLevels = headings.filter((block) => boundaryOf(block)?.kind === 'part').map(levelOf);
-  const partLevel = partLevels.length ? Math.min(...partLevels) : 0;
+  const partLevel = partLevels.length ? partLevels.reduce((least, level) => Math.min(least, level)) : 0;
   const levels = headings
     .filter(({ text }) => text && text.length <= LONGEST_TITLE)
     .filter((block) => levelOf(block) >= partLevel && !boundaryOf(block))

@@ -45,11 +45,12 @@ function joinLines(lines: PlacedLine[]): string {
 }
 
 const WORD = '[\\p{L}\\p{M}]+';
+const WORD_START = '(?<![\\p{L}\\p{M}])';
 /** The plain one, and those that typesetting programs put where they divide a word. */
 const HYPHEN = '[-‐\u00ad]';
 const ENDS_WITH_HYPHEN = new RegExp(`${HYPHEN}$`);
-const COMPOUND = new RegExp(`${WORD}${HYPHEN}${WORD}`, 'gu');
-const AT_LINE_END = new RegExp(`(${WORD})(${HYPHEN})\n(${WORD})`, 'gu');
+const COMPOUND = new RegExp(`${WORD_START}${WORD}${HYPHEN}${WORD}`, 'gu');
+const AT_LINE_END = new RegExp(`${WORD_START}(${WORD})(${HYPHEN})\n(${WORD})`, 'gu');
 
 /** Tells a word that only the end of its line divides, "Mediter-ranean", from one that has its hyphen, "well-known". */
 function findDivisions(lines: readonly Line[]): (line: Line, next: Line) => boolean {
@@ -95,19 +96,21 @@ function readLines(items: TextItem[]): PlacedLine[] {
   return placeLines(lines.filter(({ text }) => text.trim()));
 }
 
+const least = (numbers: number[]): number =>
+  numbers.reduce((a, b) => Math.min(a, b), Number.POSITIVE_INFINITY);
+
 function placeLines(printed: Line[]): PlacedLine[] {
   // Without the margin: in a bound book it lies on the other side of the next page.
-  const margin = Math.min(...printed.map(({ x }) => x));
+  const margin = least(printed.map(({ x }) => x));
   const lines = printed.map((line) => ({ ...line, x: line.x - margin, end: line.end - margin }));
   const steps = lines.map(({ y, size }, at) => Math.abs((lines[at - 1]?.y ?? y) - y) / size);
-  const usualStep = Math.min(...steps.filter((step) => step >= 1));
-  return lines.map((line, at) => {
-    const column = lines.filter(({ x }) => Math.abs(x - line.x) < 4 * line.size);
-    return {
-      ...line,
-      reach: line.end - Math.min(...column.map(({ x }) => x)),
-      standsApart: (steps[at] ?? 0) > usualStep * 1.25,
-      isFirstOfPage: at === 0,
-    };
-  });
+  const usualStep = least(steps.filter((step) => step >= 1));
+  const starts = [...new Set(lines.map(({ x }) => x))].sort((a, b) => a - b);
+  return lines.map((line, at) => ({
+    ...line,
+    // From where its column begins.
+    reach: line.end - (starts.find((x) => line.x - x < 4 * line.size) ?? line.x),
+    standsApart: (steps[at] ?? 0) > usualStep * 1.25,
+    isFirstOfPage: at === 0,
+  }));
 }

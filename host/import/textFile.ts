@@ -20,7 +20,7 @@ function decode(bytes: Buffer): string {
 
 /** Many programs open a Markdown file with a list of settings, which is no text of the author's. */
 export const withoutFrontMatter = (markdown: string): string =>
-  markdown.replace(/^---[ \t]*\r?\n(?:[\w-]+:.*\r?\n(?:(?:[ \t]+|- ).*\r?\n)*)+---[ \t]*(?:\r?\n|$)/, '');
+  markdown.replace(/^---[ \t]*\r?\n(?:[\w-]+:.*\r?\n(?:(?:[ \t]|- ).*\r?\n)*)+---[ \t]*(?:\r?\n|$)/, '');
 
 const decodeAs = (encoding: string, bytes: Buffer): string =>
   new TextDecoder(encoding, { fatal: true }).decode(bytes);

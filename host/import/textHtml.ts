@@ -2,8 +2,11 @@ import { parse } from 'node:path';
 import { escapeHtml } from '../../shared/text/plainText';
 import { breakOfLine } from './htmlBlocks';
 
-/** As exported books hold them. No import takes pictures along, and as text each would fill hundreds of pages. */
-const EMBEDDED_IMAGE = /!\[(?:\\.|[^\]\\])*\]\(data:image\/[^)\s]*\)/gi;
+/**
+ * As exported books hold them. No import takes pictures along, and as text each would fill hundreds of pages. One without
+ * an end is matched too, and stays: else the search would begin anew within it.
+ */
+const EMBEDDED_IMAGE = /!\[(?:\\.|[^\]\\])*(?:\]\(data:image\/[^)\s]*(\)?))?/gi;
 
 /** The few marks of Markdown that library documents know; everything else stays text. */
 export function markdownToHtml(markdown: string): string {
@@ -16,7 +19,7 @@ export function markdownToHtml(markdown: string): string {
     paragraph = [];
     items = [];
   };
-  const lines = markdown.replace(EMBEDDED_IMAGE, '').split(/\r\n?|\n/);
+  const lines = markdown.replace(EMBEDDED_IMAGE, (image, end) => (end ? '' : image)).split(/\r\n?|\n/);
   for (const line of lines.map((text) => text.trim())) {
     const lineBreak = breakOfLine(line);
     if (lineBreak) {
@@ -24,8 +27,8 @@ export function markdownToHtml(markdown: string): string {
       blocks.push(lineBreak.html);
       continue;
     }
-    const [, marks = '', title = ''] = /^(#{1,3})\s+(.+)$/.exec(line) ?? [];
-    const [, item] = /^[-*]\s+(.+)$/.exec(line) ?? [];
+    const [, marks = '', title = ''] = /^(#{1,3})\s+(\S.*)$/.exec(line) ?? [];
+    const [, item] = /^[-*]\s+(\S.*)$/.exec(line) ?? [];
     const isText = line !== '' && !marks && !item;
     if (isText ? items.length : !item || paragraph.length) close();
     if (isText) paragraph.push(line);

@@ -37,21 +37,21 @@ export async function readWordFile(data: Buffer, styles: readonly string[] = [])
 }
 
 /** The converter drops what stands in these, though it is text like any other. */
-const HOLDERS = /<\/?w:(?:fldSimple|dir|bdo|ruby|rubyBase)\b[^>]*>/g;
-const READING_AIDS = /<w:(rt|rubyPr)\b.*?<\/w:\1>/gs;
+const HOLDERS = /<\/?w:(?:fldSimple|dir|bdo|ruby|rubyBase)\b[^<>]*>/g;
+const READING_AIDS = /<w:(rt|rubyPr)\b(?:(?!<w:\1\b).)*?<\/w:\1>/gs;
 /** Where a paragraph stood before it was moved. */
 const MOVED = /(<\/?w:)moveFrom\b/g;
 
 /** The converter knows nothing of hidden text, but it tells how a text is highlighted. */
 const HIDDEN = 'hidden';
-const VANISH = /<w:vanish\b(?! w:val="(?:0|false|off)")[^>]*>/g;
+const VANISH = /<w:vanish\b(?! w:val="(?:0|false|off)")[^<>]*>/g;
 
 async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; styles: Styles }> {
   const archive = await openTexts(data);
   for (const part of archive.file(/^word\/(?:document|footnotes|endnotes)\d*\.xml$/)) {
     const stored = await part.async('string');
     // Before the converter takes a minute and gigabytes for it.
-    if (isTooLong(stored.replace(/<[^>]*>/g, ''))) throw new Error(TOO_LONG);
+    if (isTooLong(stored.replace(/<[^<>]*>/g, ''))) throw new Error(TOO_LONG);
     const text = stored
       .replace(READING_AIDS, '')
       .replace(HOLDERS, '')

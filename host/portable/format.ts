@@ -154,10 +154,10 @@ export function portableName(value: string, limit = 200): string {
     // biome-ignore lint/suspicious/noControlCharactersInRegex: file names may not hold them
     .replace(/[<>:"/\\|?*\u0000-\u001f\u007f]/g, '-')
     .replace(ENCODED, '-')
-    .replace(/[. ]+$/, '')
+    .replace(/(?<![. ])[. ]+$/, '')
     .slice(0, limit)
     .replace(/[\ud800-\udbff]$/, '')
-    .replace(/[. ]+$/, '');
+    .replace(/(?<![. ])[. ]+$/, '');
   if (!name) return 'Untitled';
   return RESERVED.test(name) ? `_${name}` : name;
 }

@@ -328,12 +328,10 @@ export class PortableHtml {
   }
 
   #unwrapMentions(fragment: Parent): void {
-    for (const element of [...elementsIn(fragment)]) {
-      const parent = element.parentNode;
-      if (!parent || !this.#wrappedRecord(element)) continue;
-      parent.childNodes.splice(parent.childNodes.indexOf(element), 1, ...element.childNodes);
-      for (const child of element.childNodes) child.parentNode = parent;
-    }
+    for (const parent of [fragment, ...elementsIn(fragment)])
+      parent.childNodes = parent.childNodes.flatMap((node) =>
+        'tagName' in node && this.#wrappedRecord(node) ? node.childNodes : node,
+      );
   }
 }
 
@@ -354,9 +352,8 @@ function addressToCarry(href: string, file: string): string {
 function removeEmptyParagraphs(fragment: Parent): void {
   const isEmpty = (node: Tree.ChildNode) =>
     node.nodeName === 'br' || (node.nodeName === '#text' && 'value' in node && !node.value.trim());
-  for (const element of [...elementsIn(fragment)]) {
-    const parent = element.parentNode;
-    if (element.tagName !== 'p' || !parent || !element.childNodes.every(isEmpty)) continue;
-    parent.childNodes.splice(parent.childNodes.indexOf(element), 1);
-  }
+  for (const parent of [fragment, ...elementsIn(fragment)])
+    parent.childNodes = parent.childNodes.filter(
+      (node) => !('tagName' in node && node.tagName === 'p' && node.childNodes.every(isEmpty)),
+    );
 }

@@ -77,7 +77,7 @@ class Layout {
     const heights = (this.#children.get(document.id) ?? []).map(
       (child) => this.#heightOf(child, level + 1) + 1,
     );
-    const height = Math.max(0, ...heights);
+    const height = heights.reduce((most, one) => Math.max(most, one), 0);
     this.#heights.set(document.id, height);
     return height;
   }

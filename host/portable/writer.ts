@@ -352,7 +352,7 @@ class PortableWriter {
     const placed = await this.#placeFiles(row);
     if (table === 'media_assets') this.#pictureTitles.set(placed.file_path, titleFor(row));
     const top = portableYaml(records.frontMatter(table, placed, file));
-    const title = escapeText(titleFor(row).replace(/\s*[\r\n]+\s*/g, ' '));
+    const title = escapeText(titleFor(row).replace(/(?<!\s)\s*[\r\n]\s*/g, ' '));
     let text = `---\n${top}---\n# ${title}\n`;
     if (table === 'documents' && this.#snapshot.archive.has(String(row.id))) text += ARCHIVED_REVISION;
     const fields: Record<string, FieldDescriptor> = {};

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type DefaultTreeAdapterMap, parseFragment } from 'parse5';
+import { pushAll } from '../../shared/lists';
 import { parseAuthorMediaFilePath } from '../../shared/text/authorImage';
 import type { Database } from '../database/engine';
 import { imageColumns, isLost } from '../database/schema/references';
@@ -110,9 +111,9 @@ export function attributesOf(fragment: Node): { name: string; value: string }[] 
   const found: { name: string; value: string }[] = [];
   const nodes = [fragment];
   for (let node = nodes.pop(); node; node = nodes.pop()) {
-    if ('attrs' in node) found.push(...node.attrs);
+    if ('attrs' in node) pushAll(found, node.attrs);
     if ('content' in node) nodes.push(node.content);
-    if ('childNodes' in node) nodes.push(...node.childNodes);
+    if ('childNodes' in node) pushAll(nodes, node.childNodes);
   }
   return found;
 }

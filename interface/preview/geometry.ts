@@ -22,7 +22,7 @@ export function parsePreviewAspectRatio(text: string | undefined): number {
 }
 
 function parseCssLength(text: string): { value: number; unit: string } | null {
-  const [, value, unit] = /^(-?(?:\d+\.?\d*|\.\d+))([a-z]+|%)?$/i.exec(text.trim()) ?? [];
+  const [, value, unit] = /^(-?(?:\d+(?:\.\d*)?|\.\d+))([a-z]+|%)?$/i.exec(text.trim()) ?? [];
   return value ? { value: Number(value), unit: unit ?? 'px' } : null;
 }
 

@@ -77,7 +77,7 @@ const isTitlePageSection = (document: DocumentRecord): boolean =>
   document.type === 'section' && document.sectionKind === 'title_page';
 
 /** One paragraph with nothing in it but blanks and line breaks is still an empty page. */
-const EMPTY_PAGE = /^(<p>(\s|&nbsp;|<br\s*\/?\s*>)*<\/p>)?$/i;
+const EMPTY_PAGE = /^(<p>(\s|&nbsp;|<br\s*(\/\s*)?>)*<\/p>)?$/i;
 
 export const isCustomTitlePageContent = (content: string | null | undefined): boolean =>
   !EMPTY_PAGE.test((content ?? '').trim());

@@ -104,7 +104,7 @@ export function getNextBookPartTitle(
   const parts = documents.filter(({ type, parentId }) => type === 'part' && parentId === manuscriptId);
   const numbered = new RegExp(`^${word} ([IVXLCDM]+)$`);
   const numbers = parts.map(({ title }) => fromRoman(numbered.exec(title)?.[1] ?? ''));
-  return `${word} ${toRoman(Math.max(parts.length, ...numbers) + 1)}`;
+  return `${word} ${toRoman(numbers.reduce((most, number) => Math.max(most, number), parts.length) + 1)}`;
 }
 
 /** The settings object kept with a document; anything else than a JSON object counts as none. */

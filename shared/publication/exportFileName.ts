@@ -7,7 +7,7 @@ const FORBIDDEN = /[<>:"/\\|?*\u0000-\u001f]/g;
 /** Windows keeps these names for itself: files and folders that bear them can be neither opened nor deleted. */
 export const DEVICE_NAME = /^(con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 
-const withoutDotsAtEnd = (text: string): string => text.replace(/[. ]+$/, '');
+const withoutDotsAtEnd = (text: string): string => text.replace(/(?<![. ])[. ]+$/, '');
 
 const utf8Length = (character: string): number => {
   const code = character.codePointAt(0) ?? 0;

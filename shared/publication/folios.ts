@@ -33,7 +33,7 @@ export function getMirroredPrintPadding(
 const POINTS_PER_INCH = 72;
 
 function addGutter(length: string, inches: number): string {
-  const [, value, unit] = /^(\d*\.?\d+)(in|pt)$/.exec(length) ?? [];
+  const [, value, unit] = /^(\d+|\d*\.\d+)(in|pt)$/.exec(length) ?? [];
   if (!value) return length;
   const sum = Number(value) + (unit === 'pt' ? inches * POINTS_PER_INCH : inches);
   return `${Number(sum.toFixed(3))}${unit}`;

@@ -2,6 +2,7 @@
  * The one door between a stored text and a book: previews and every export show only what passes here. The result
  * is valid XHTML, whatever was stored.
  */
+import { pushAll } from '../lists';
 import { normalizeAuthorImageBlocksInHtml } from '../text/authorImage';
 import { editorColorOptions } from '../text/editorColors';
 import { parseHtmlFragment } from '../text/htmlFragment';
@@ -128,10 +129,12 @@ function placeItems(list: 'ul' | 'ol', children: HtmlNode[]): HtmlNode[] {
   for (const child of children) {
     if (isElement(child) && child.name === 'li') {
       const { value, ...attributes } = child.attributes;
-      items.push(list === 'ol' ? child : { ...child, attributes });
+      const kept = list === 'ol' ? child.attributes : attributes;
+      items.push({ ...child, attributes: kept, children: [...child.children] });
     } else if (!isBlank(child)) {
-      const before = items.pop() ?? { name: 'li', attributes: {}, children: [] };
-      items.push({ ...before, children: [...before.children, ...placeChildren('li', [child])] });
+      const before = items.at(-1) ?? { name: 'li', attributes: {}, children: [] };
+      if (items.length === 0) items.push(before);
+      pushAll(before.children, placeChildren('li', [child]));
     }
   }
   return items;
@@ -186,12 +189,17 @@ function sanitizeElementAttributes(element: HtmlElement, isScene: boolean): Read
 }
 
 /** Browsers take many an address that breaks the rules; shops refuse a book that holds one. */
-const strictAddress = (href: string): string =>
-  href
+function strictAddress(href: string): string {
+  const legal = href
     .replace(/%(?![\da-f]{2})/gi, '%25')
-    // Brackets may stand in a host's name only.
-    .replace(/[^\w\-.~:/?#[\]@!$&'()*+,;=%]|(?<=\/\/.*\/.*)[[\]]/g, encodeURIComponent)
-    .replace(/(?<=#.*)#/g, '%23');
+    .replace(/[^\w\-.~:/?#[\]@!$&'()*+,;=%]/g, encodeURIComponent);
+  // Brackets may stand in a host's name only.
+  const [host = legal] = /^.*?\/\/.*?\//.exec(legal) ?? [];
+  const path = legal.slice(host.length).replace(/[[\]]/g, encodeURIComponent);
+  const address = host + path;
+  const end = address.indexOf('#') + 1;
+  return address.slice(0, end) + address.slice(end).replaceAll('#', '%23');
+}
 
 function keptValue(element: string, name: string, value: string, isScene: boolean): string | null {
   if (name === 'class')

@@ -1,3 +1,4 @@
+import { pushAll } from '../lists';
 import type { LocationRecord } from '../records';
 
 /** A location as far as its place in the tree is concerned. */
@@ -51,7 +52,7 @@ export function getLocationDescendantIds(
   for (let id = waiting.pop(); id !== undefined; id = waiting.pop()) {
     if (found.has(id)) continue;
     found.add(id);
-    waiting.push(...(children.get(id) ?? []));
+    pushAll(waiting, children.get(id) ?? []);
   }
   found.delete(locationId);
   return [...found];
@@ -82,7 +83,7 @@ export function validateLocationHierarchy(
   }
 
   const affectedIds = [editedId, ...descendants];
-  issues.push(...findFaultyLinks(affectedIds, placed));
+  pushAll(issues, findFaultyLinks(affectedIds, placed));
   const staysInPlace =
     stored?.projectId === projectId &&
     stored.manuscriptId === manuscriptId &&

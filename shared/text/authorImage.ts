@@ -71,14 +71,14 @@ export function parseAuthorMediaFilePath(value: string | null | undefined): stri
 }
 
 // Quoted values are taken whole: an alternative text may hold ">".
-const TAG_TEXT = `(?:[^"'>]|"[^"]*"|'[^']*')*`;
+const TAG_TEXT = `(?:[^"'<>]|"[^"]*"|'[^']*')*`;
 const IMAGE_TAG = new RegExp(`<img\\b(${TAG_TEXT})>`, 'gi');
 const ANY_TAG = new RegExp(`<[a-z](${TAG_TEXT})>`, 'gi');
-const ATTRIBUTE = /\s*([^\s"'<>/=]+)(?:\s*=\s*("[^"]*"|'[^']*'|[^\s"'=<>`]+))?/g;
+const ATTRIBUTE = /(?<!\s)\s*([^\s"'<>/=]+)(?:\s*=\s*("[^"]*"|'[^']*'|[^\s"'=<>`]+))?/g;
 
-/** Every author image of a text: the figure's attribute text, then its inner HTML. */
+/** Every author image of a text: the figure's attribute text, its inner HTML, and its end, which may be missing. */
 const authorImageFigurePattern = new RegExp(
-  `<figure\\b(${TAG_TEXT}?\\bdata-author-image${TAG_TEXT})>([\\s\\S]*?)</figure>`,
+  `<figure\\b(?=${TAG_TEXT}?\\bdata-author-image)(${TAG_TEXT})>([\\s\\S]*?)(</figure>|$)`,
   'gi',
 );
 
@@ -149,8 +149,8 @@ function fullPageClassName(attrs: string): string {
 
 export const normalizeAuthorImageBlocksInHtml = (html: string): string =>
   html.includes('data-author-image')
-    ? html.replace(authorImageFigurePattern, (_figure, attrs: string, inner: string) =>
-        rebuildAuthorImageFigure(attrs, inner),
+    ? html.replace(authorImageFigurePattern, (figure, attrs: string, inner: string, end: string) =>
+        end ? rebuildAuthorImageFigure(attrs, inner) : figure,
       )
     : html;
 
@@ -168,8 +168,9 @@ export function stripAuthorImagesFromHtml(
   isGone: (image: { mediaId: string | null; filePath: string }) => boolean,
 ): { html: string; removed: RemovedImage[] } {
   const removed: RemovedImage[] = [];
-  const kept = html.replace(authorImageFigurePattern, (figure, attrs: string, _inner, at: number) => {
-    if (!isGone({ mediaId: readText(attrs, 'data-media-id'), filePath: readFilePath(attrs) })) return figure;
+  const kept = html.replace(authorImageFigurePattern, (figure, attrs: string, _, close, at: number) => {
+    if (!close || !isGone({ mediaId: readText(attrs, 'data-media-id'), filePath: readFilePath(attrs) }))
+      return figure;
     const end = at + figure.length;
     removed.push({
       figure,
@@ -182,7 +183,7 @@ export function stripAuthorImagesFromHtml(
   return { html: kept, removed };
 }
 
-const BLOCK_END = /<\/(?:p|h[1-6]|ul|ol|blockquote|figure)>|<hr[^>]*>/g;
+const BLOCK_END = /<\/(?:p|h[1-6]|ul|ol|blockquote|figure)>|<hr[^<>]*>/g;
 
 /** Puts it between the blocks that are most like those around it, of equals the nearest: its author has written on. */
 export function putAuthorImageBack(html: string, image: RemovedImage): string {

@@ -1,5 +1,6 @@
 import type { DefaultTreeAdapterTypes as Tree } from 'parse5';
 import { parseFragment } from 'parse5';
+import { pushAll } from '../lists';
 import { normalizeEditorLinkHref } from './links';
 
 /** A text with its character references resolved, or an element. Comments are not in the tree. */
@@ -15,13 +16,27 @@ export interface HtmlElement {
 /** Reads any text as a browser would; both halves of the application get the same tree. */
 export const parseHtmlFragment = (html: string): HtmlNode[] => readNodes(parseFragment(html).childNodes);
 
-const readNodes = (nodes: Tree.ChildNode[]): HtmlNode[] =>
-  nodes.flatMap((node): HtmlNode[] => {
+/** No book needs as many levels. Whoever walks the tree calls itself for each, and has some work with all below it. */
+const DEEPEST = 100;
+
+const readNodes = (nodes: Tree.ChildNode[], depth = 1): HtmlNode[] =>
+  (depth < DEEPEST ? nodes : flatten(nodes)).flatMap((node): HtmlNode[] => {
     if (node.nodeName === '#text') return [(node as Tree.TextNode).value];
     if (!('tagName' in node)) return [];
     const attributes = Object.fromEntries(node.attrs.map(({ name, value }) => [name, value]));
-    return [{ name: node.tagName, attributes, children: readNodes(node.childNodes) }];
+    return [{ name: node.tagName, attributes, children: readNodes(node.childNodes, depth + 1) }];
   });
+
+/** All that stands in there, one beside the other. */
+function flatten(nodes: Tree.ChildNode[]): Tree.ChildNode[] {
+  const found: Tree.ChildNode[] = [];
+  const waiting = nodes.toReversed();
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    found.push(node);
+    if ('childNodes' in node) pushAll(waiting, node.childNodes.splice(0).reverse());
+  }
+  return found;
+}
 
 /** What the fragment says, a line for each of the given blocks, with no more than one empty line between two. */
 export function readLines(nodes: readonly HtmlNode[], blocks: ReadonlySet<string>): string {

@@ -1,4 +1,5 @@
 import { AlignmentType, HeadingLevel, type IParagraphOptions, Paragraph, TextRun } from 'docx';
+import { pushAll } from '../../../shared/lists';
 import {
   getBlockTextAlignment,
   parsePublicationHtml,
@@ -60,16 +61,23 @@ export const htmlToDocxParagraphs = (html: string, state: DocxBuildState): Promi
   renderDocxBlocks(parsePublicationHtml(html), state);
 
 /** Text that stands between blocks makes paragraphs; an image there stands by itself. */
-const blocksOf = (nodes: readonly HtmlNode[]): HtmlElement[] => {
-  const at = nodes.findIndex((node) => isElement(node) && node.name === 'img');
-  if (at < 0) return wrapLooseText(nodes).filter(isElement);
-  const image = nodes[at] as HtmlElement;
-  return [...blocksOf(nodes.slice(0, at)), image, ...blocksOf(nodes.slice(at + 1))];
-};
+function blocksOf(nodes: readonly HtmlNode[]): HtmlElement[] {
+  const blocks: HtmlElement[] = [];
+  let others: HtmlNode[] = [];
+  const wrapOthers = () => pushAll(blocks, wrapLooseText(others).filter(isElement));
+  for (const node of nodes)
+    if (isElement(node) && node.name === 'img') {
+      wrapOthers();
+      blocks.push(node);
+      others = [];
+    } else others.push(node);
+  wrapOthers();
+  return blocks;
+}
 
 async function renderDocxBlocks(nodes: readonly HtmlNode[], state: DocxBuildState): Promise<Paragraph[]> {
   const paragraphs: Paragraph[] = [];
-  for (const block of blocksOf(nodes)) paragraphs.push(...(await blockDocx(block, state)));
+  for (const block of blocksOf(nodes)) pushAll(paragraphs, await blockDocx(block, state));
   return paragraphs;
 }
 
@@ -172,7 +180,7 @@ async function listDocx(list: HtmlElement, state: DocxBuildState, depth = 0): Pr
   const parts = directElementChildren(list, 'li').flatMap((item) => [...itemParts(item).entries()]);
   for (const [index, part] of parts) {
     if (!Array.isArray(part)) {
-      paragraphs.push(...(await listDocx(part, state, depth + 1)));
+      pushAll(paragraphs, await listDocx(part, state, depth + 1));
       continue;
     }
     const children = await linesDocx(part, state.resolveImage);

@@ -8,6 +8,7 @@ import {
   Paragraph,
   TextRun,
 } from 'docx';
+import { pushAll } from '../../../shared/lists';
 import type { PreviewSection } from '../../../shared/publication/previewBook';
 import { writeFileAtomically } from '../../database/atomicFile';
 import { resolveDocxImage } from '../../database/media/images';
@@ -111,7 +112,7 @@ async function sectionDocx(section: PreviewSection, state: DocxBuildState): Prom
         keepNext: description !== '',
       }),
     );
-  paragraphs.push(...(await htmlToDocxParagraphs(isPart ? description : content, state)));
+  pushAll(paragraphs, await htmlToDocxParagraphs(isPart ? description : content, state));
   if (state.consumePageBreak()) paragraphs.push(new Paragraph({ pageBreakBefore: true }));
   return paragraphs;
 }
@@ -127,10 +128,11 @@ async function buildDocxBookBuffer(book: TextExportBook): Promise<Buffer> {
       new Paragraph({ alignment: CENTER, children: [await coverRun(front, book.title, resolveImage)] }),
       new Paragraph({ pageBreakBefore: true }),
     );
-  children.push(
-    ...(titlePage ? await htmlToDocxParagraphs(titlePage.content, state) : generatedDocxTitle(book)),
+  pushAll(
+    children,
+    titlePage ? await htmlToDocxParagraphs(titlePage.content, state) : generatedDocxTitle(book),
   );
-  for (const section of exportedSections(book)) children.push(...(await sectionDocx(section, state)));
+  for (const section of exportedSections(book)) pushAll(children, await sectionDocx(section, state));
   if (back)
     children.push(
       new Paragraph({

@@ -1,4 +1,5 @@
 import { ExternalHyperlink, type IRunOptions, type ParagraphChild, TextRun } from 'docx';
+import { pushAll } from '../../../shared/lists';
 import { isBlock, wrapLooseText } from '../../../shared/publication/sanitise';
 import { getEditorColorOption, isEditorColorId } from '../../../shared/text/editorColors';
 import { normalizeEditorLinkHref } from '../../../shared/text/links';
@@ -56,13 +57,13 @@ export async function inlineDocx(
 ): Promise<ParagraphChild[]> {
   const runs: ParagraphChild[] = [];
   for (const node of nodes) {
-    if (!isElement(node)) runs.push(...(node ? [new TextRun({ ...format, text: legalText(node) })] : []));
+    if (!isElement(node)) pushAll(runs, node ? [new TextRun({ ...format, text: legalText(node) })] : []);
     else if (node.name === 'br') runs.push(lineBreak());
     else if (node.name === 'img') runs.push(await imageRun(node, resolveImage));
     else {
       const children = await inlineDocx(node.children, resolveImage, inlineFormatForElement(node, format));
       const link = node.name === 'a' && normalizeEditorLinkHref(node.attributes.href ?? '');
-      runs.push(...(link && children.length ? [new ExternalHyperlink({ link, children })] : children));
+      pushAll(runs, link && children.length ? [new ExternalHyperlink({ link, children })] : children);
     }
   }
   return runs;
@@ -86,7 +87,7 @@ export async function linesDocx(
     const write = block.children.some(isBlock) ? linesDocx : inlineDocx;
     const line =
       block.name === 'pre' ? codeDocx(block, format) : await write(block.children, resolveImage, format);
-    if (line.length > 0) runs.push(...(runs.length > 0 ? [lineBreak()] : []), ...line);
+    if (line.length > 0) pushAll(runs, runs.length > 0 ? [lineBreak(), ...line] : line);
   }
   return runs;
 }

@@ -35,14 +35,17 @@ const text = (nodes: readonly HtmlNode[]): string =>
   escapeLineStarts(
     inlineMarkdown(nodes)
       // Blanks around a break would show, and two breaks in a row leave an empty line.
-      .replace(/([ \t]*\n)+[ \t]*/g, (breaks) => (/\n.*\n/s.test(breaks) ? '\n\n' : HARD_BREAK))
+      .replace(/(?<![ \t])([ \t]*\n)+[ \t]*/g, (breaks) => (/\n.*\n/s.test(breaks) ? '\n\n' : HARD_BREAK))
       .trim(),
   );
 
 /** One line, whatever breaks it had. An empty heading still tells where a chapter begins. */
 export const headingMarkdown = (level: number, markdown: string): string => {
   // Number signs at the end of a heading are taken for its closing marks.
-  const line = markdown.replace(/\s+/g, ' ').trim().replace(/#+$/, '\\$&');
+  const line = markdown
+    .replace(/\s+/g, ' ')
+    .trim()
+    .replace(/(?<!#)#+$/, '\\$&');
   return `${'#'.repeat(level)} ${line}`.trim();
 };
 

@@ -1,3 +1,4 @@
+import { pushAll } from '../../../shared/lists';
 import { normalizeEditorLinkHref } from '../../../shared/text/links';
 import { type HtmlElement, type HtmlNode, isElement, textContent } from '../../../shared/text/tree';
 import { escapeMarkdownText, HARD_BREAK, inlineCode, type Mark, withMarks } from './text';
@@ -27,31 +28,31 @@ function simplify(nodes: readonly HtmlNode[]): HtmlNode[] {
     const inner = isElement(node) && !MEANINGFUL.has(node.name) ? simplify(node.children) : [node];
     for (const next of inner) {
       const last = result.at(-1);
-      const kind = kindOf(next);
-      if (kind && kind === kindOf(last)) {
-        const { children, ...element } = last as HtmlElement;
-        result[result.length - 1] = {
-          ...element,
-          children: [...children, ...(next as HtmlElement).children],
-        };
-      } else result.push(next);
+      if (!isElement(next) || !kindOf(next)) result.push(next);
+      else if (kindOf(next) !== kindOf(last)) result.push({ ...next, children: [...next.children] });
+      else pushAll((last as HtmlElement).children, next.children);
     }
   }
   return result;
 }
 
-/** `before` and `after` are what surrounds the nodes in their paragraph. */
-export const inlineMarkdown = (nodes: readonly HtmlNode[], before = '', after = ''): string =>
-  simplify(nodes).reduce<string>((written, node, index, all) => {
+/** `before` and `after` are what touches the nodes in their paragraph. */
+export function inlineMarkdown(nodes: readonly HtmlNode[], before = '', after = ''): string {
+  const written: string[] = [];
+  simplify(nodes).forEach((node, index, all) => {
     const next = all[index + 1];
-    const markdown = nodeMarkdown(node, before + written, next === undefined ? after : textContent(next));
+    const last = written.at(-1) ?? before;
+    const markdown = nodeMarkdown(node, last, next === undefined ? after : textContent(next));
     // "!" before a link would make a picture of it.
-    return (markdown.startsWith('[') ? written.replace(/!$/, '\\!') : written) + markdown;
-  }, '');
+    if (markdown.startsWith('[')) written.push((written.pop() ?? '').replace(/!$/, '\\!'));
+    if (markdown) written.push(markdown);
+  });
+  return written.join('');
+}
 
 function nodeMarkdown(node: HtmlNode, before: string, after: string): string {
   // A line's end in stored HTML is a blank; an empty line would end the paragraph.
-  if (!isElement(node)) return escapeMarkdownText(node.replace(/[ \t]*[\r\n]\s*/g, ' '));
+  if (!isElement(node)) return escapeMarkdownText(node.replace(/(?<![ \t])[ \t]*[\r\n]\s*/g, ' '));
   const { name, attributes, children } = node;
   if (name === 'br') return HARD_BREAK;
   if (name === 'img') return imageMarkdown(node);
@@ -75,7 +76,7 @@ const inParagraphs = (
   write: (text: string, isFirst: boolean, isLast: boolean) => string,
 ): string =>
   markdown
-    .split(/((?:[ \t]*\n){2,})/)
+    .split(/(?<![ \t])((?:[ \t]*\n){2,})/)
     .map((piece, index, all) =>
       index % 2 === 1 ? piece : write(piece, index === 0, index === all.length - 1),
     )

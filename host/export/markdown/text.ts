@@ -17,11 +17,11 @@ export const escapeLineStarts = (markdown: string): string =>
   markdown.replace(/^([#+=-]|~~~)/gm, '\\$1').replace(/^(\d+)([.)])/gm, '$1\\$2');
 
 const longestRun = (text: string, mark: RegExp): number =>
-  Math.max(0, ...[...text.matchAll(mark)].map(([run]) => run.length));
+  [...text.matchAll(mark)].reduce((longest, [run]) => Math.max(longest, run.length), 0);
 
 /** Code stands as it is, within more backticks than it has in a row itself. */
 export function inlineCode(element: HtmlElement): string {
-  const text = textContent(element).replace(/\s*\n\s*/g, ' ');
+  const text = textContent(element).replace(/(?<!\s)\s*\n\s*/g, ' ');
   if (!text) return '';
   const fence = '`'.repeat(longestRun(text, /`+/g) + 1);
   const space = /^`|`$/.test(text) ? ' ' : '';
@@ -38,9 +38,12 @@ const LETTER_BEFORE = /[\p{L}\p{N}]$/u;
 const LETTER_AFTER = /^[\p{L}\p{N}]/u;
 // Escaped signs and plain ones, but none of the marks of what stands inside.
 const PUNCTUATION_FIRST = /^(?:\\[\p{P}\p{S}]|(?![*~<`\\]|!?\[)[\p{P}\p{S}])+/u;
-const PUNCTUATION_LAST = /(?:\\[\p{P}\p{S}]|(?![*~>`)\\])[\p{P}\p{S}])+$/u;
+const PUNCTUATION = /(?:\\[\p{P}\p{S}]|(?![*~>`)\\])[\p{P}\p{S}])+/gu;
 const SIGN_FIRST = /^\**[\p{P}\p{S}]/u;
-const SIGN_LAST = /[\p{P}\p{S}]\**$/u;
+const SIGN_LAST = /[\p{P}\p{S}]$/u;
+
+const punctuationAtEnd = (text: string) =>
+  [...text.matchAll(PUNCTUATION)].findLast(({ 0: found, index }) => index + found.length === text.length);
 
 const MARKS = { strong: '**', em: '*', s: '~~' };
 export type Mark = keyof typeof MARKS;
@@ -55,7 +58,7 @@ export function withMarks(mark: Mark, text: string, before = '', after = ''): st
   const isBeforeLetter = LETTER_AFTER.test(after);
   const first = text.match(/^\s+/) ?? (isAfterLetter ? text.match(PUNCTUATION_FIRST) : null);
   if (first) return first[0] + withMarks(mark, text.slice(first[0].length), first[0], after);
-  const last = text.match(/\s+$/) ?? (isBeforeLetter ? text.match(PUNCTUATION_LAST) : null);
+  const last = text.match(/(?<!\s)\s+$/) ?? (isBeforeLetter ? punctuationAtEnd(text) : null);
   if (last) return withMarks(mark, text.slice(0, last.index), before, last[0]) + last[0];
   if (!text) return '';
   const isUnclear =

@@ -46,6 +46,6 @@ const cleaned = (value = ''): string =>
       value
         .trim()
         .replace(/^["'`]+/, '')
-        .replace(/["'`]+$/, ''),
+        .replace(/(?<!["'`])["'`]+$/, ''),
     )
     .trim();

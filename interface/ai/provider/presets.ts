@@ -52,7 +52,10 @@ export const getApiProviderPreset = (id: string): AIProviderPreset =>
   KNOWN_PRESETS.find((preset) => preset.id === id) ?? CUSTOM;
 
 const normalizeProviderBaseUrl = (baseUrl: string): string =>
-  baseUrl.trim().replace(/\/+$/, '').toLowerCase();
+  baseUrl
+    .trim()
+    .replace(/(?<!\/)\/+$/, '')
+    .toLowerCase();
 
 const withScheme = (address: string, scheme: string): string =>
   /^[a-z][a-z\d+.-]*:\/\//i.test(address) ? address : `${scheme}://${address}`;

@@ -2,6 +2,7 @@ import { ChevronDown, ExternalLink, FileText, Plus, Trash2 } from 'lucide-react'
 import { type ReactNode, useMemo, useState } from 'react';
 import { getBookStoryDocuments } from '../../../shared/books/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
+import { replaceTags } from '../../../shared/text/htmlToText';
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
 import { formatMonthAndDay } from '../../session/dates';
 import { useDocumentCreation } from '../../session/navigation/useDocumentCreation';
@@ -211,8 +212,7 @@ function Entry({
 }
 
 const stripHtml = (html: string): string =>
-  html
-    .replace(/<[^>]*>/g, ' ')
+  replaceTags(html, /<[^>]*>/g, ' ')
     .replace(/\s+/g, ' ')
     .trim();
 

@@ -1,6 +1,7 @@
 import { researchBook } from '../../../shared/books/documentBooks';
 import type { DocumentRecord, LinkRecord } from '../../../shared/records';
 import { foldText } from '../../../shared/text/fold';
+import { replaceTags } from '../../../shared/text/htmlToText';
 
 type Documents = readonly DocumentRecord[];
 type Links = readonly LinkRecord[];
@@ -34,7 +35,7 @@ function searchText(document: DocumentRecord): string {
   let text = searchTexts.get(document);
   if (text === undefined) {
     const tags = (document.canonicalTags ?? []).map(({ name }) => name);
-    text = foldText([document.title, document.content.replace(/<[^>]*>/g, ' '), ...tags].join(' '));
+    text = foldText([document.title, replaceTags(document.content, /<[^>]*>/g, ' '), ...tags].join(' '));
     searchTexts.set(document, text);
   }
   return text;

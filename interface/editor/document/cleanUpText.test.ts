@@ -31,6 +31,13 @@ test.each([
   'a .38 and . . . nothing ... else',
 ])('%j is clean', (text) => expect(cleaned(text)).toBe(text));
 
+test('a long address is read once, not anew from each comma in it', () => {
+  const address = `a@b${',a'.repeat(200_000)}`;
+  const began = performance.now();
+  expect(cleaned(address) === address).toBe(true);
+  expect(performance.now() - began).toBeLessThan(20_000); // a hundred times what it takes
+});
+
 test('cleaning a chapter keeps its form, and one undo brings the text back', () => {
   const comment = '<span commentid="c" data-comment-id="c" class="editor-comment">';
   const before =

@@ -17,23 +17,26 @@ const STRAY = [
 const DOUBLED = [/[^\S\n]{2,}/u, /\t/u];
 const MISSING = [
   /(?<=,)(?<!\d,(?=\d)|[όΌΟ],(?=τι|ΤΙ))(?=[\p{L}\p{N}])/u, // not in 1,000 and the Greek word "ό,τι"
-  /(?<=\S[;!?]|[\p{L}\p{N}!?]\.{2,})(?=[\p{L}\p{N}])/u, // not where speech begins with dots
+  /(?=[\p{L}\p{N}])(?<=\S[;!?]|[\p{L}\p{N}!?]\.{2,})/u, // not where speech begins with dots
   /(?<=\p{Ll}{2}\.)(?=\p{Lu}(?!\.))/u, // a new sentence, not p.m. and J.R.R.
 ];
 const anyOf = (patterns: RegExp[]) => `(?:${patterns.map(({ source }) => source).join('|')})`;
-const OUTSIDE_ADDRESS = /(?<![@/]\S*)(?!\S*[@/])/u.source;
+/** Commas and full stops in it are as they should be. */
+const ADDRESS = /(?<!\S)[^\s@/]*[@/]\S*/u.source;
 const FLAW = new RegExp(
-  `(?<stray>${anyOf(STRAY)})|${anyOf(DOUBLED)}|${anyOf(MISSING)}${OUTSIDE_ADDRESS}`,
+  `(?<address>${ADDRESS})|(?<stray>${anyOf(STRAY)})|${anyOf([...DOUBLED, ...MISSING])}`,
   'gmu',
 );
 
 /** What is wrong with the blanks of a text, line by line. */
 const findFlaws = (text: string): Edit[] =>
-  [...text.matchAll(FLAW)].map(({ 0: { length }, index: at, groups }) => ({
-    at,
-    length,
-    text: groups?.stray === undefined ? ' ' : '',
-  }));
+  [...text.matchAll(FLAW)]
+    .filter(({ groups }) => groups?.address === undefined)
+    .map(({ 0: { length }, index: at, groups }) => ({
+      at,
+      length,
+      text: groups?.stray === undefined ? ' ' : '',
+    }));
 
 /**
  * Cleans the text inside its blocks, as one undo step: blocks, formatting, comments and images stay. Empty paragraphs

@@ -3,7 +3,7 @@ import { DOMParser as DocumentParser, type Node, type Schema } from '@tiptap/pm/
 import { EditorState, Selection } from '@tiptap/pm/state';
 
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, li, ul, ol, blockquote, div, figure, hr, body';
-const LINE_FEED = /[ \t\f]*[\r\n][ \t\r\n\f]*/g;
+const LINE_FEED = /(?<![ \t\f])[ \t\f]*[\r\n][ \t\r\n\f]*/g;
 
 /** Stored HTML as an editor document. It is parsed outside the page, so nothing in it loads or runs. */
 export function readHtml(schema: Schema, html: string): Node {

@@ -47,7 +47,7 @@ function separateBlocks(body: HTMLElement): void {
   }
   for (const cell of body.querySelectorAll('td, th, caption, dt')) {
     const block = body.ownerDocument.createElement('div');
-    block.append(...cell.childNodes);
+    while (cell.firstChild) block.append(cell.firstChild);
     cell.replaceWith(block);
   }
 }
@@ -56,7 +56,7 @@ function separateBlocks(body: HTMLElement): void {
 function buildWordLists(body: HTMLElement): void {
   const items = [...body.querySelectorAll<HTMLElement>('p[style*="mso-list"]')];
   for (const item of items) {
-    const level = Number(/mso-list:[^;]*level(\d+)/.exec(item.getAttribute('style') ?? '')?.[1] ?? 0);
+    const level = Number(/mso-list:[^;:]*level(\d+)/.exec(item.getAttribute('style') ?? '')?.[1] ?? 0);
     const marker = item.querySelector('[style*="mso-list:Ignore"], [style*="mso-list: Ignore"]');
     if (!level || !marker) continue;
     const type = /^\s*\(?(\d+|[a-z]+)[.)]/i.test(marker.textContent ?? '') ? 'ol' : 'ul';

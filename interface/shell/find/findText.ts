@@ -21,7 +21,9 @@ export function findTextMatches(text: string, query: string): TextMatch[] {
 function findPattern(query: string): RegExp | null {
   if (!query.trim()) return null;
   // "u" folds case by Unicode: a final sigma is a sigma.
-  return new RegExp(query.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&').replace(/\s+/g, '\\s+'), 'giu');
+  const pattern = query.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&').replace(/\s+/g, '\\s+');
+  // Blanks from the first on only: begun at each, a long run would be read over and over.
+  return new RegExp(pattern.replace(/^(?=\\s)/, '(?<!\\s)'), 'giu');
 }
 
 /** Steps through the matches and goes round at both ends; -1 when there is none. */

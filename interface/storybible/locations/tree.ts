@@ -1,5 +1,6 @@
 /** Where locations stand: who is above and below whom, and which of them a screen shows. Damaged trees do no harm. */
 
+import { pushAll } from '../../../shared/lists';
 import type { LocationRecord } from '../../../shared/records';
 import { getLocationDescendantIds } from '../../../shared/storybible/locationHierarchy';
 import { foldText } from '../../../shared/text/fold';
@@ -82,7 +83,7 @@ export function buildLocationTree(locations: Locations, compare: Compare = byNam
       node.children = below
         .sort(compare)
         .map((child) => ({ location: child, depth: depth + 1, children: [] }));
-      waiting.push(...node.children);
+      pushAll(waiting, node.children);
     }
     return root;
   };
@@ -105,7 +106,7 @@ export function flattenVisibleLocationTree(
   const waiting = [...nodes].reverse();
   for (let node = waiting.pop(); node; node = waiting.pop()) {
     visible.push(node);
-    if (expandedIds.has(node.location.id)) waiting.push(...[...node.children].reverse());
+    if (expandedIds.has(node.location.id)) pushAll(waiting, node.children.toReversed());
   }
   return visible;
 }
