@@ -335,11 +335,12 @@ describe('files', () => {
     );
   });
 
-  test('notes come behind the line that ends their chapter, and before its page break', () => {
+  test('notes of several paragraphs come behind the line that ends their chapter, and before its page break', () => {
     const source =
-      'Chapter 1\n\na[^1]\n\n---\n\n<!-- The Lorewick: Page Break -->\n\nChapter 2\n\nb\n\n[^1]: c';
+      'Chapter 1\n\na[^1]\n\n---\n\n<!-- The Lorewick: Page Break -->\n\nChapter 2\n\nb\n\n[^1]: c\n\n    *d*\n\n    e';
     const { items } = planManuscriptImport('Book', 'md', markdownBlocks(source));
-    expect(items[0]?.content).toBe(`<p>a[^1]</p>\n<hr>\n<p>[^1]: c</p>\n${PAGE}`);
+    const notes = '<p>[^1]: c</p>\n<p><em>d</em></p>\n<p>e</p>';
+    expect(items[0]?.content).toBe(`<p>a[^1]</p>\n<hr>\n${notes}\n${PAGE}`);
   });
 
   test('the notes of a Word document stay under a heading of their own', () => {

@@ -60,9 +60,10 @@ function* blockTokens(source: string): Generator<BlockToken> {
 export function markdownBlocks(source: string): ImportBlock[] {
   let note: string | undefined;
   return [...blockTokens(source)].flatMap((token) => {
-    const isContinued = token.type === 'code_block'; // by its indented lines
-    note = /^(\[\^[^[\]]+\]):/.exec(token.raw)?.[1] ?? (isContinued ? note : undefined);
-    return blocksOf(token).map((block) => (note ? { ...block, note } : block));
+    const isContinued = note !== undefined && token.type === 'code_block'; // by its indented lines
+    if (!isContinued) note = /^(\[\^[^[\]]+\]):/.exec(token.raw)?.[1];
+    const blocks = isContinued ? markdownBlocks(token.raw.replace(/^(?: {4}|\t)/gm, '')) : blocksOf(token);
+    return blocks.map((block) => (note ? { ...block, note } : block));
   });
 }
 
