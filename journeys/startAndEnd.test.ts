@@ -147,18 +147,21 @@ test.each(['browser', 'renderer'] as const)(
   },
 );
 
-test('a browser that is killed while its window closes is not replaced', async () => {
-  const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: folder() });
-  await application.page.evaluate(() => {
-    const save = () => new Promise(() => Object.assign(window, { isSaving: true }));
-    Object.assign(window, { __lorewickFlushPendingSave: save });
-  });
-  await application.pressClose();
-  await application.page.waitForFunction('window.isSaving');
-  await killProcess(application, 'browser');
-  expect(await host.ended).toBe(0);
-  expect(host.output()).toBe('ready\n');
-});
+test.each(['browser', 'renderer'] as const)(
+  'a %s that is killed while its window closes is not replaced',
+  async (wanted) => {
+    const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: folder() });
+    await application.page.evaluate(() => {
+      const save = () => new Promise(() => Object.assign(window, { isSaving: true }));
+      Object.assign(window, { __lorewickFlushPendingSave: save });
+    });
+    await application.pressClose();
+    await application.page.waitForFunction('window.isSaving');
+    await killProcess(application, wanted);
+    expect(await host.ended).toBe(0);
+    expect(host.output()).toBe('ready\n');
+  },
+);
 
 test('after a killed host the next start shows the library again', async () => {
   const environment = { LOREWICK_USER_DATA_PATH: folder() };

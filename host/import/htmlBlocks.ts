@@ -30,7 +30,7 @@ export interface ImportBlock {
   /** 1 to 6, for headings only. */
   heading?: number;
   pageBreak?: true;
-  /** Of a note behind the whole text: how the text refers to it, as in "[2]". */
+  /** Of a note: how the text refers to it, as in "[2]". */
   note?: string;
   partMetadata?: PartMetadata;
 }

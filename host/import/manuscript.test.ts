@@ -176,6 +176,11 @@ describe('a manuscript becomes', () => {
       ['chapter Chapter 1: x[^1]', 'section Afterword: [^1]: a'],
     ],
     [
+      'chapters with their notes, though the last is not written yet',
+      '# Chapter 1\n\nx[^1]\n\n# Chapter 2\n\n[^1]: a',
+      ['chapter Chapter 1: x[^1] [^1]: a', 'chapter Chapter 2: '],
+    ],
+    [
       'chapters with notes that are numbered anew in each',
       '# Chapter 1\n\nx[^1]\n\n[^1]: a\n\n# Chapter 2\n\ny[^1]\n\n[^1]: b',
       ['chapter Chapter 1: x[^1] [^1]: a', 'chapter Chapter 2: y[^1] [^1]: b'],
@@ -330,10 +335,19 @@ describe('files', () => {
     );
   });
 
-  test('notes come before the page break that ends their chapter', () => {
-    const source = 'Chapter 1\n\na[^1]\n\n<!-- The Lorewick: Page Break -->\n\nChapter 2\n\nb\n\n[^1]: c';
+  test('notes of several paragraphs come behind the line that ends their chapter, and before its page break', () => {
+    const source =
+      'Chapter 1\n\na[^1]\n\n---\n\n<!-- The Lorewick: Page Break -->\n\nChapter 2\n\nb\n\n[^1]: c\n\n    *d*\n\n    e';
     const { items } = planManuscriptImport('Book', 'md', markdownBlocks(source));
-    expect(items[0]?.content).toBe(`<p>a[^1]</p>\n<p>[^1]: c</p>\n${PAGE}`);
+    const notes = '<p>[^1]: c</p>\n<p><em>d</em></p>\n<p>e</p>';
+    expect(items[0]?.content).toBe(`<p>a[^1]</p>\n<hr>\n${notes}\n${PAGE}`);
+  });
+
+  test('the notes of a Word document stay under a heading of their own', () => {
+    const html =
+      '<h1>Ebb</h1><p>a[1]</p><h1>Neap</h1><p>b</p><h1>Notes</h1><p></p><ol><li id="endnote-1"><p>c</p></li></ol>';
+    const { items } = planManuscriptImport('Book', 'docx', htmlBlocks(html));
+    expect(items.map(({ content }) => content)).toEqual(['<p>a[1]</p>', '<p>b</p>', '<p>[1] c</p>']);
   });
 
   test('names, and the mark that some editors write first', async () => {

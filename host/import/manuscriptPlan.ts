@@ -1,7 +1,7 @@
 import type { ManuscriptImportPreview } from '../../shared/records';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import { readHeading } from './headings';
-import type { ImportBlock, PartMetadata } from './htmlBlocks';
+import { type ImportBlock, type PartMetadata, RULE } from './htmlBlocks';
 import type { ManuscriptImportItem, ManuscriptImportPlan } from './manuscript';
 
 /** What a manuscript file would become in a book, and what the author sees of it first. */
@@ -81,9 +81,9 @@ class Outline {
     else if (this.#current) this.#current.title += ` — ${inOneLine(block.text)}`;
   }
 
-  /** Behind the text, but before the page break that ends it. */
+  /** Behind the text and the line that parts them from it, but before the page break that ends it. */
   addNotes(notes: readonly ImportBlock[]): void {
-    const end = this.#collected.findLastIndex(({ text }) => text) + 1;
+    const end = this.#collected.findLastIndex((block) => block.text || block === RULE) + 1;
     this.#collected = [...this.#collected.slice(0, end), ...notes, ...this.#collected.slice(end)];
   }
 
@@ -135,21 +135,32 @@ class Outline {
   }
 }
 
-/** The notes behind the text, by the sign that refers to them. */
+/**
+ * Where the notes behind the text begin. Under a heading of their own, or in several places, they belong to the text; a
+ * last chapter that is not written yet is no such heading.
+ */
+function endOfText(blocks: readonly ImportBlock[]): number {
+  const end = blocks.findLastIndex(({ note }) => !note) + 1;
+  const text = blocks.slice(0, end);
+  const last = text.findLast((block) => block.text);
+  const haveHeading = last?.heading && classify(last)?.kind !== 'chapter';
+  return haveHeading || text.some(({ note }) => note) ? blocks.length : end;
+}
+
+/** Notes by the sign that refers to them. */
 function notesOf(blocks: readonly ImportBlock[]): Map<string, ImportBlock[]> {
   const notes = new Map<string, ImportBlock[]>();
   for (const block of blocks) {
-    if (!block.note) continue;
-    const same = notes.get(block.note);
-    if (same) same.push(block);
-    else notes.set(block.note, [block]);
+    const { note = '' } = block;
+    notes.set(note, [...(notes.get(note) ?? []), block]);
   }
   return notes;
 }
 
 function findItems(all: readonly ImportBlock[]): Pick<Outline, 'items' | 'warnings'> {
-  const blocks = all.filter(({ note }) => !note);
-  const notes = notesOf(all);
+  const end = endOfText(all);
+  const blocks = all.slice(0, end);
+  const notes = notesOf(all.slice(end));
   const referred: ImportBlock[][] = [];
   const marked = markedParts(blocks);
   const boundaryOf: Classifier = (block) => {

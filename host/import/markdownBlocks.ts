@@ -59,15 +59,12 @@ function* blockTokens(source: string): Generator<BlockToken> {
 
 export function markdownBlocks(source: string): ImportBlock[] {
   let note: string | undefined;
-  const blocks = [...blockTokens(source)].flatMap((token) => {
-    const isContinued = token.type === 'code_block'; // by its indented lines
-    note = /^(\[\^[^[\]]+\]):/.exec(token.raw)?.[1] ?? (isContinued ? note : undefined);
-    return blocksOf(token).map((block) => (note ? { ...block, note } : block));
+  return [...blockTokens(source)].flatMap((token) => {
+    const isContinued = note !== undefined && token.type === 'code_block'; // by its indented lines
+    if (!isContinued) note = /^(\[\^[^[\]]+\]):/.exec(token.raw)?.[1];
+    const blocks = isContinued ? markdownBlocks(token.raw.replace(/^(?: {4}|\t)/gm, '')) : blocksOf(token);
+    return blocks.map((block) => (note ? { ...block, note } : block));
   });
-  // Notes under a heading of their own, or in several places, stand where their author wants them.
-  const first = blocks.findIndex((block) => block.note);
-  const areBehindText = !blocks[first - 1]?.heading && blocks.slice(first).every((block) => block.note);
-  return areBehindText ? blocks : blocks.map(({ note: _, ...block }) => block);
 }
 
 function blocksOf({ type, raw, html }: BlockToken): ImportBlock[] {

@@ -106,7 +106,7 @@ export class ChromiumWindow implements ShellWindow {
 
   /** A browser that ends by itself closes its pipe long before it has gone. */
   get alive(): boolean {
-    return this.hasPage && this.browser.pipe.isOpen;
+    return this.hasPage && !this.isLost && this.browser.pipe.isOpen;
   }
 
   /** Loads the interface; the window showed only its colour until now. */
@@ -228,6 +228,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   close(): void {
+    this.isLost = false;
     void (async () => {
       if (!this.hasPage) return;
       this.hasPage = false;
