@@ -152,7 +152,9 @@ function notesOf(blocks: readonly ImportBlock[]): Map<string, ImportBlock[]> {
   const notes = new Map<string, ImportBlock[]>();
   for (const block of blocks) {
     const { note = '' } = block;
-    notes.set(note, [...(notes.get(note) ?? []), block]);
+    const same = notes.get(note);
+    if (same) same.push(block);
+    else notes.set(note, [block]);
   }
   return notes;
 }
