@@ -1,9 +1,9 @@
-import { randomInt } from 'node:crypto';
+import { randomInt, randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { LibraryNotice } from '../../shared/records';
-import { renamePatiently, replaceFile, writeWhole } from './atomicFile';
+import { renamePatiently, replaceFile, temporaryBeside, writeWhole } from './atomicFile';
 import {
   dropUnfinishedChanges,
   fileVersion,
@@ -23,6 +23,7 @@ import {
 } from './keptCopies';
 import { isLoss, isWhole } from './mending';
 import { forgetSaves, holdsAllOf, noteSave } from './pastSaves';
+import { readRegularFile } from './regularFile';
 import { putInPlace, replaceLibrary } from './replacing';
 
 /** Of a folder in which a workspace is being made. */
@@ -118,14 +119,10 @@ export class WorkspaceFile {
       stamp = live.stamp;
       live.withImage((image) => writeWhole(descriptor, image));
     };
-    const replace = () => replaceLibrary(this.path, write, () => this.#keepWhatOthersWrote());
     // A workspace that was moved away, or whose disk was unplugged, is not begun anew in its old place.
     this.#version =
       this.#version !== null || existsSync(dirname(this.path))
-        ? await replace().catch((error) => {
-            if (error.code !== 'ENOENT') throw error;
-            return replace(); // another computer that opens the library has cleaned up behind a crash, as it seemed
-          })
+        ? await replaceLibrary(this.path, write, () => this.#keepWhatOthersWrote())
         : await this.#saveInNewFolder(write);
     this.#damage = SOUND;
     if (live.stamp === stamp) this.#keepImageOf(live);
@@ -177,7 +174,9 @@ export class WorkspaceFile {
 
   /** Puts another library's finished file in the place of this one's. */
   async replaceBy(prepared: string): Promise<void> {
-    this.#version = await putInPlace(prepared, this.path, () => this.#keepWhatOthersWrote());
+    const beside = temporaryBeside(this.path, randomUUID());
+    await renamePatiently(prepared, beside);
+    this.#version = await putInPlace(beside, this.path, () => this.#keepWhatOthersWrote());
   }
 
   async #keepWhatOthersWrote(): Promise<void> {
@@ -199,31 +198,26 @@ export class WorkspaceFile {
     this.#tell({ kind: 'changed-elsewhere', path: kept });
   }
 
+  /** Whether there is another file, or none, where the one with all that was saved should be. */
+  async isReplaced(): Promise<boolean> {
+    return this.#version !== null && this.#version !== (await fileVersion(this.path).catch(() => null));
+  }
+
   /**
    * For a live database that is about to be closed: another file may have taken the place of the one that held its work,
    * an older one too, and then it is nowhere but in memory.
    */
   async keepWhatWasSaved(live: MemoryDatabase): Promise<void> {
-    const version = await fileVersion(this.path).catch(() => null);
-    if (this.#version === null || version === this.#version || !existsSync(dirname(this.path))) return;
-    if (version === null) return this.save(live);
-    if (await this.#holdsAllOf(live)) return;
-    // The other computer may have kept an earlier one under this name.
+    if (!(await this.isReplaced()) || !existsSync(dirname(this.path))) return;
+    if (!existsSync(this.path)) return this.save(live);
+    if (await hasAllOf(this.path, live)) return;
+    // The other computer may have kept this one, or an earlier one, under this name.
     const kept = this.#copyNamed(this.#mark);
-    await mkdir(dirname(kept), { recursive: true });
-    await replaceFile(kept, (descriptor) => live.withImage((image) => writeWhole(descriptor, image)));
-    this.#tell({ kind: 'changed-elsewhere', path: kept });
-  }
-
-  async #holdsAllOf(live: MemoryDatabase): Promise<boolean> {
-    const found = await openLibraryFile(this.path).catch(() => null);
-    try {
-      return found?.damage === 'none' && holdsAllOf(found.database, live);
-    } catch {
-      return false; // a database of another program
-    } finally {
-      found?.database.close();
+    if (!(await hasAllOf(kept, live))) {
+      await mkdir(dirname(kept), { recursive: true });
+      await replaceFile(kept, (descriptor) => live.withImage((image) => writeWhole(descriptor, image)));
     }
+    this.#tell({ kind: 'changed-elsewhere', path: kept });
   }
 
   /** The name of an earlier copy, where the file found now holds all that is in it. */
@@ -252,6 +246,20 @@ export class WorkspaceFile {
 
   #keepImageOf(live: MemoryDatabase): void {
     live.withImage((image) => this.#keepImage(image));
+  }
+}
+
+/** Whether a library's file holds all that a live database does. */
+async function hasAllOf(path: string, live: MemoryDatabase): Promise<boolean> {
+  const file = await readRegularFile(path).catch(() => null);
+  if (!file || live.withImage((image) => file.equals(image))) return file !== null;
+  const found = await openLibraryFile(path).catch(() => null);
+  try {
+    return found?.damage === 'none' && holdsAllOf(found.database, live);
+  } catch {
+    return false; // a database of another program
+  } finally {
+    found?.database.close();
   }
 }
 
