@@ -226,6 +226,20 @@ describe('what somebody else wrote into the file', () => {
     expect(await readdir(outside)).toEqual(['letter']);
   });
 
+  test('is kept also when it comes right after a save that overlaps with the next', async () => {
+    await (await elsewhere('laptop'))();
+    const theirs = await readFile(ws.databasePath);
+    vi.mocked(renamePatiently).mockImplementationOnce(async (from, to) => {
+      add('desktop again');
+      await rename(from, to);
+      await writeFile(to, theirs);
+    });
+    await change('desktop');
+    await rm(join(folder, 'backups'), { recursive: true });
+    await change('and again');
+    expect((await kept()).map(wordsIn)).toEqual(['laptop\n']);
+  });
+
   test('is kept also when an older version of it comes back', async () => {
     const write = await elsewhere('laptop');
     await write();

@@ -125,8 +125,11 @@ export class WorkspaceFile {
         ? await replaceLibrary(this.path, write, () => this.#keepWhatOthersWrote())
         : await this.#saveInNewFolder(write);
     this.#damage = SOUND;
-    if (live.stamp === stamp) this.#keepImageOf(live);
-    else this.#keepImage(await readFile(this.path)); // changed while the file was being synced
+    const isChanged = live.stamp !== stamp; // while the file was being synced
+    const saved = isChanged ? await readFile(this.path).catch(() => null) : null;
+    // Somebody else may have replaced it since.
+    if (!saved || (await this.isReplaced())) return this.postpone(live);
+    this.#keepImage(saved);
     this.#stamp = stamp;
   }
 
