@@ -1,7 +1,8 @@
-import { mkdir, rm, rmdir, utimes } from 'node:fs/promises';
+import { mkdir, rm, rmdir } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { removeLeftOverTemporaryFiles, renamePatiently, replaceFile, temporaryBeside } from './atomicFile';
 import { dropUnfinishedChanges, fileVersion } from './databaseFile';
+import { listenForLife, showLife } from './signsOfLife';
 
 /** Has the last look at the file that is about to be replaced, and keeps what must not get lost. */
 type KeepOld = () => Promise<unknown>;
@@ -37,19 +38,15 @@ export async function putInPlace(prepared: string, path: string, keepOld: KeepOl
   }
 }
 
-const SIGN_OF_LIFE_MS = 1000;
-const LONGEST_SILENCE_MS = 10_000;
-
 /**
  * Two computers that save into one folder take turns from the last look at the old file to the new one in its place:
- * what the other one puts there meanwhile would be in no file. Whoever gives no sign of life has crashed or fallen
- * asleep, and loses with its turn the file that it was about to put in place: on waking up it has to look again.
+ * what the other one puts there meanwhile would be in no file. Whoever has crashed or fallen asleep loses with its turn
+ * the file that it was about to put in place: on waking up it has to look again.
  */
 async function takeTurn(path: string, prepared: string): Promise<() => Promise<void>> {
   // A folder is made and removed in one step each: every save waits for both.
   const sign = temporaryBeside(path, '00000000-0000-0000-0000-000000000000');
-  let seen: string | null = null;
-  let deadline = 0;
+  const isSilent = listenForLife(sign);
   for (;;) {
     try {
       await mkdir(sign);
@@ -58,21 +55,15 @@ async function takeTurn(path: string, prepared: string): Promise<() => Promise<v
       // Where no sign can be made, the file itself may still find its way.
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') return async () => {};
     }
-    const found = await fileVersion(sign).catch(() => '');
-    if (found !== seen) deadline = performance.now() + LONGEST_SILENCE_MS;
-    else if (performance.now() > deadline) {
+    if (await isSilent()) {
       await removeLeftOverTemporaryFiles(path, prepared);
-      if (found === (await fileVersion(sign).catch(() => ''))) return async () => {}; // it can't be removed
+      if (await isSilent()) return async () => {}; // it can't be removed
     }
-    seen = found;
     await wait(20);
   }
-  const life = setInterval(() => {
-    const now = new Date();
-    utimes(sign, now, now).catch(() => {});
-  }, SIGN_OF_LIFE_MS);
+  const endLife = showLife(sign);
   return async () => {
-    clearInterval(life);
+    endLife();
     // Some systems put a file into every folder.
     await rmdir(sign).catch(() => rm(sign, { recursive: true, force: true }).catch(() => {}));
   };

@@ -16,7 +16,7 @@ import {
   clearRestoreJournal,
   RESTORE_UNFINISHED,
   type RestoreJournal,
-  readRestoreJournal,
+  readLeftJournal,
   writePhase,
 } from './journal';
 import { DB_NAME, databaseFilePath } from './places';
@@ -119,7 +119,7 @@ type RestoreRecovery = { status: 'none' | 'cleaned' | 'rolled-back' } | { status
 export async function recoverInterruptedRestore(workspacePath: string): Promise<RestoreRecovery> {
   let journal: RestoreJournal | null;
   try {
-    journal = await readRestoreJournal(workspacePath);
+    journal = await readLeftJournal(workspacePath);
   } catch {
     return { status: 'failed', error: RESTORE_UNFINISHED };
   }
@@ -141,10 +141,13 @@ async function finish(journal: RestoreJournal): Promise<RestoreRecovery> {
   }
 }
 
-async function rollBack(journal: RestoreJournal): Promise<RestoreRecovery> {
+async function rollBack(found: RestoreJournal): Promise<RestoreRecovery> {
+  let journal = found;
   try {
     // Neither a full disk nor a lost safety copy may close a workspace that nothing happened to.
     if (!UNTOUCHED_PHASES.includes(journal.phase)) {
+      // Whoever opens the workspace meanwhile waits.
+      journal = await writePhase(found, 'rolling-back').catch(() => found);
       await removeLeftOverTemporaryFiles(databaseFilePath(journal.workspacePath));
       await rollbackFromSnapshot(journal);
       await putSettingsBack(journal);
