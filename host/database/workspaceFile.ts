@@ -53,6 +53,8 @@ export class WorkspaceFile {
    * the first change of an opened library: up to then the live database says it.
    */
   #image: { buffer: Buffer; length: number } | null = null;
+  /** The beginning of the file as last read or written, where SQLite counts the changes. */
+  #start: Buffer | null = null;
   /** The live database as it was when it was last equal to the file. */
   #stamp: string | null = null;
 
@@ -84,6 +86,7 @@ export class WorkspaceFile {
     this.#mark = newMark();
     this.#damage = { damage, missing, untitled };
     this.#image = null;
+    this.#start = startOf(database);
     this.#stamp = database.stamp;
     if (isLoss(damage)) forgetSaves(database);
     return database;
@@ -112,11 +115,13 @@ export class WorkspaceFile {
 
   async save(live: MemoryDatabase): Promise<void> {
     let stamp = '';
+    let start: Buffer | null = null;
     const isNew = this.#version === null;
     const write = (descriptor: number) => {
       if (!isNew) noteSave(live, this.#mark.toString(36));
       live.run(`PRAGMA application_id = ${this.#mark}`);
       stamp = live.stamp;
+      start = startOf(live);
       live.withImage((image) => writeWhole(descriptor, image));
     };
     // A workspace that was moved away, or whose disk was unplugged, is not begun anew in its old place.
@@ -125,6 +130,7 @@ export class WorkspaceFile {
         ? await replaceLibrary(this.path, write, () => this.#keepWhatOthersWrote())
         : await this.#saveInNewFolder(write);
     this.#damage = SOUND;
+    this.#start = start;
     const isChanged = live.stamp !== stamp; // while the file was being synced
     const saved = isChanged ? await readFile(this.path).catch(() => null) : null;
     // Somebody else may have replaced it since.
@@ -196,7 +202,7 @@ export class WorkspaceFile {
     const isHalfChanged = (await unfinishedChanges(this.path)).length > 0;
     if (isKnown && !isHalfChanged) return;
     const found = await readFile(this.path);
-    if (this.image && found.equals(this.image) && !isHalfChanged) return;
+    if (!isHalfChanged && this.#isWhatItWas(found)) return;
     const kept = await keepDatabaseFile(this.path, CHANGED_ELSEWHERE_PREFIX + (await this.#nameFor(found)));
     this.#tell({ kind: 'changed-elsewhere', path: kept });
   }
@@ -204,6 +210,15 @@ export class WorkspaceFile {
   /** Whether there is another file, or none, where the one with all that was saved should be. */
   async isReplaced(): Promise<boolean> {
     return this.#version !== null && this.#version !== (await fileVersion(this.path).catch(() => null));
+  }
+
+  /** Whether the file is still the one that was read or written last, and only touched. */
+  #isWhatItWas(found: Buffer): boolean {
+    const { image } = this;
+    if (!image || found.equals(image)) return image !== null;
+    // Changes of the opening that wait for the next save are in the image already.
+    const isAhead = this.#start?.equals(image.subarray(0, 100)) === false;
+    return isAhead && this.#start?.equals(found.subarray(0, 100)) === true;
   }
 
   /**
@@ -268,6 +283,8 @@ async function hasAllOf(path: string, live: MemoryDatabase): Promise<boolean> {
 
 type Damage = Pick<LibraryFile, 'damage' | 'missing' | 'untitled'>;
 const SOUND: Damage = { damage: 'none', missing: [], untitled: 0 };
+
+const startOf = (db: MemoryDatabase): Buffer => db.withImage((image) => Buffer.from(image.subarray(0, 100)));
 
 /** The mark that a workspace leaves in its file, where SQLite keeps the id of an application. */
 const newMark = (): number => randomInt(1, 2 ** 31);
