@@ -63,7 +63,7 @@ async function takeTurn(path: string, prepared: string): Promise<() => Promise<v
   }
   const endLife = showLife(sign);
   return async () => {
-    endLife();
+    if (!endLife()) return;
     // Some systems put a file into every folder.
     await rmdir(sign).catch(() => rm(sign, { recursive: true, force: true }).catch(() => {}));
   };
