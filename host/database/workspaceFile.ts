@@ -86,7 +86,7 @@ export class WorkspaceFile {
     this.#mark = newMark();
     this.#damage = { damage, missing, untitled };
     this.#image = null;
-    this.#start = startOf(database);
+    this.#start = database.withImage(startOf);
     this.#stamp = database.stamp;
     if (isLoss(damage)) forgetSaves(database);
     return database;
@@ -121,7 +121,7 @@ export class WorkspaceFile {
       if (!isNew) noteSave(live, this.#mark.toString(36));
       live.run(`PRAGMA application_id = ${this.#mark}`);
       stamp = live.stamp;
-      start = startOf(live);
+      start = live.withImage(startOf);
       live.withImage((image) => writeWhole(descriptor, image));
     };
     // A workspace that was moved away, or whose disk was unplugged, is not begun anew in its old place.
@@ -215,10 +215,10 @@ export class WorkspaceFile {
   /** Whether the file is still the one that was read or written last, and only touched. */
   #isWhatItWas(found: Buffer): boolean {
     const { image } = this;
-    if (!image || found.equals(image)) return image !== null;
-    // Changes of the opening that wait for the next save are in the image already.
-    const isAhead = this.#start?.equals(image.subarray(0, 100)) === false;
-    return isAhead && this.#start?.equals(found.subarray(0, 100)) === true;
+    if (!image || !this.#start) return false;
+    // Where an opening has changed something for the next save, the image is ahead of the file.
+    const isAhead = !this.#start.equals(startOf(image));
+    return found.equals(image) || (isAhead && this.#start.equals(startOf(found)));
   }
 
   /**
@@ -284,7 +284,7 @@ async function hasAllOf(path: string, live: MemoryDatabase): Promise<boolean> {
 type Damage = Pick<LibraryFile, 'damage' | 'missing' | 'untitled'>;
 const SOUND: Damage = { damage: 'none', missing: [], untitled: 0 };
 
-const startOf = (db: MemoryDatabase): Buffer => db.withImage((image) => Buffer.from(image.subarray(0, 100)));
+const startOf = (file: Uint8Array): Buffer => Buffer.from(file.subarray(0, 100));
 
 /** The mark that a workspace leaves in its file, where SQLite keeps the id of an application. */
 const newMark = (): number => randomInt(1, 2 ** 31);

@@ -23,7 +23,7 @@ import { DB_NAME, databaseFilePath } from './places';
 
 /*
  * A restore swaps a workspace's files for prepared ones. The journal says at every moment how far it came, and every
- * opening of the workspace asks it first:
+ * opening of the workspace asks it first. While another program is at work with it, the opening waits; then:
  *
  *   phase in the journal                         the live files          what the next opening does
  *   none                                         whole                   nothing
