@@ -24,15 +24,25 @@ export async function replaceLibrary(
 }
 
 /** Moves a finished file, a temporary one beside it, into the place of a library's. Answers its version. */
-export async function putInPlace(prepared: string, path: string, keepOld: KeepOld): Promise<string> {
+export const putInPlace = (prepared: string, path: string, keepOld: KeepOld): Promise<string> =>
+  inTurn(
+    path,
+    async () => {
+      await keepOld();
+      // Asked for later, it could be that of a file which somebody else has put there since.
+      const version = await fileVersion(prepared);
+      await renamePatiently(prepared, path);
+      await dropUnfinishedChanges(path);
+      return version;
+    },
+    prepared,
+  );
+
+/** Does something with a library's file, or the copies of it among the backups, while no other computer does. */
+export async function inTurn<T>(path: string, work: () => Promise<T>, prepared?: string): Promise<T> {
   const release = await takeTurn(path, prepared);
   try {
-    await keepOld();
-    // Asked for later, it could be that of a file which somebody else has put there since.
-    const version = await fileVersion(prepared);
-    await renamePatiently(prepared, path);
-    await dropUnfinishedChanges(path);
-    return version;
+    return await work();
   } finally {
     await release();
   }
@@ -43,7 +53,7 @@ export async function putInPlace(prepared: string, path: string, keepOld: KeepOl
  * what the other one puts there meanwhile would be in no file. Whoever has crashed or fallen asleep loses with its turn
  * the file that it was about to put in place: on waking up it has to look again.
  */
-async function takeTurn(path: string, prepared: string): Promise<() => Promise<void>> {
+async function takeTurn(path: string, prepared?: string): Promise<() => Promise<void>> {
   // A folder is made and removed in one step each: every save waits for both.
   const sign = temporaryBeside(path, '00000000-0000-0000-0000-000000000000');
   const isSilent = listenForLife(sign);

@@ -17,12 +17,18 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { LibraryNotice } from '../../shared/records';
 import { renamePatiently } from './atomicFile';
+import { keepDatabaseFile } from './keptCopies';
 import { killWhileChanging } from './testWorkspace';
 import { WorkspaceDatabase } from './workspaceDatabase';
 
 vi.mock('./atomicFile', async (importOriginal) => {
   const original = await importOriginal<typeof import('./atomicFile')>();
   return { ...original, renamePatiently: vi.fn(original.renamePatiently) };
+});
+
+vi.mock('./keptCopies', async (importOriginal) => {
+  const original = await importOriginal<typeof import('./keptCopies')>();
+  return { ...original, keepDatabaseFile: vi.fn(original.keepDatabaseFile) };
 });
 
 let folder: string;
@@ -358,6 +364,30 @@ describe('what this workspace saved is in a file when it is closed', () => {
     await ws.closeSafely();
     const [copy = ''] = await readdir(join(folder, 'backups'));
     expect(await readFile(join(folder, 'backups', copy))).toEqual(whole);
+  });
+
+  test('also when the other computer keeps an older version of it at that moment', async () => {
+    const laptop = new WorkspaceDatabase(folder);
+    await laptop.openFromFile();
+    laptop.database.run("INSERT INTO words VALUES ('blot')");
+    await laptop.persist();
+    const older = await readFile(ws.databasePath);
+    laptop.database.run("INSERT INTO words VALUES ('stain')");
+    await laptop.persist();
+    await writeFile(ws.databasePath, older);
+    const { keepDatabaseFile: keep } = await vi.importActual<typeof import('./keptCopies')>('./keptCopies');
+    let closed: Promise<void> | undefined;
+    vi.mocked(keepDatabaseFile).mockImplementationOnce(async (path, name) => {
+      closed = laptop.closeSafely();
+      await new Promise((resolve) => setTimeout(resolve, 200));
+      return keep(path, name);
+    });
+    await change('quill');
+    await closed;
+    expect(await allWords()).toEqual([
+      ['ink', 'blot', 'stain'],
+      ['ink', 'quill'],
+    ]);
   });
 
   test('and once, where the other computer has kept it already', async () => {

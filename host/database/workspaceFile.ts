@@ -24,7 +24,7 @@ import {
 import { isLoss, isWhole } from './mending';
 import { forgetSaves, holdsAllOf, noteSave } from './pastSaves';
 import { readRegularFile } from './regularFile';
-import { putInPlace, replaceLibrary } from './replacing';
+import { inTurn, putInPlace, replaceLibrary } from './replacing';
 
 /** Of a folder in which a workspace is being made. */
 export const NEW_WORKSPACE_PREFIX = '.new-workspace-';
@@ -228,14 +228,16 @@ export class WorkspaceFile {
   async keepWhatWasSaved(live: MemoryDatabase): Promise<void> {
     if (!(await this.isReplaced()) || !existsSync(dirname(this.path))) return;
     if (!existsSync(this.path)) return this.save(live);
-    if (await hasAllOf(this.path, live)) return;
-    // The other computer may have kept this one, or an earlier one, under this name.
-    const kept = this.#copyNamed(this.#mark);
-    if (!(await hasAllOf(kept, live))) {
-      await mkdir(dirname(kept), { recursive: true });
-      await replaceFile(kept, (descriptor) => live.withImage((image) => writeWhole(descriptor, image)));
-    }
-    this.#tell({ kind: 'changed-elsewhere', path: kept });
+    await inTurn(this.path, async () => {
+      if (await hasAllOf(this.path, live)) return;
+      // The other computer may have kept this one, or an earlier one, under this name.
+      const kept = this.#copyNamed(this.#mark);
+      if (!(await hasAllOf(kept, live))) {
+        await mkdir(dirname(kept), { recursive: true });
+        await replaceFile(kept, (descriptor) => live.withImage((image) => writeWhole(descriptor, image)));
+      }
+      this.#tell({ kind: 'changed-elsewhere', path: kept });
+    });
   }
 
   /** The name of an earlier copy, where the file found now holds all that is in it. */
