@@ -1,6 +1,12 @@
-import { mkdir, rm, rmdir } from 'node:fs/promises';
+import { mkdir, rmdir } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
-import { removeLeftOverTemporaryFiles, renamePatiently, replaceFile, temporaryBeside } from './atomicFile';
+import {
+  removeLeftOverTemporaryFiles,
+  removePatiently,
+  renamePatiently,
+  replaceFile,
+  temporaryBeside,
+} from './atomicFile';
 import { dropUnfinishedChanges, fileVersion } from './databaseFile';
 import { listenForLife, showLife } from './signsOfLife';
 
@@ -75,6 +81,6 @@ async function takeTurn(path: string, prepared?: string): Promise<() => Promise<
   return async () => {
     if (!endLife()) return;
     // Some systems put a file into every folder.
-    await rmdir(sign).catch(() => rm(sign, { recursive: true, force: true }).catch(() => {}));
+    await rmdir(sign).catch(() => removePatiently(sign).catch(() => {}));
   };
 }
