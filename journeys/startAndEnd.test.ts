@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { builtFolder, ownApplication } from './application';
@@ -105,6 +105,26 @@ test('unsaved text that cannot be saved keeps the window until the author gives 
   application.answerDialogs({ title: 'The Lorewick', answer: 1 });
   await application.pressClose();
   expect(await host.ended).toBe(0);
+});
+
+test('text that a sync program has replaced by an older version keeps the window while no copy can be made', async () => {
+  const dataFolder = folder();
+  const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: dataFolder });
+  const library = join(dataFolder, 'workspaces/default');
+  const [file, backups] = [join(library, 'lorewick.db'), join(library, 'backups')];
+  const older = readFileSync(file);
+  await application.page.evaluate(() => window.lorewick.project.create({ name: 'Saved' }));
+  writeFileSync(file, older);
+  rmSync(backups, { recursive: true });
+  writeFileSync(backups, ''); // in the way of the folder
+  await application.pressClose();
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  expect(host.process.exitCode).toBeNull();
+  rmSync(backups);
+  await application.pressClose();
+  expect(await host.ended).toBe(0);
+  const [copy = ''] = readdirSync(backups);
+  expect(readDatabase(join(backups, copy), 'SELECT name FROM projects')).toEqual([{ name: 'Saved' }]);
 });
 
 test('a second start shows the running application and leaves', async () => {

@@ -1,6 +1,6 @@
 import { fork } from 'node:child_process';
 import fs from 'node:fs';
-import { cp, mkdtemp, rm } from 'node:fs/promises';
+import { cp, mkdtemp, rename, rm } from 'node:fs/promises';
 import { syncBuiltinESMExports } from 'node:module';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -46,10 +46,13 @@ export async function killWhileRestoring(every: number): Promise<{ failures: str
 
     const lane = async (first: number) => {
       for (let step = first; ; step += LANES * every) {
-        const workspacePath = join(folder, String(step));
-        await cp(ws.workspacePath, workspacePath, { recursive: true });
-        const backupPath = join(workspacePath, 'backups', backup.filename);
-        const cut = await runUntilKilled({ workspacePath, backupPath, killAtStep: step });
+        const firstPath = join(folder, String(step));
+        await cp(ws.workspacePath, firstPath, { recursive: true });
+        const backupPath = join(firstPath, 'backups', backup.filename);
+        const cut = await runUntilKilled({ workspacePath: firstPath, backupPath, killAtStep: step });
+        // As on a stick that gets another letter.
+        const workspacePath = step % 2 ? firstPath : `${firstPath}-moved`;
+        await rename(firstPath, workspacePath);
         await runUntilKilled({ workspacePath, killAtStep: (step % STEPS_OF_OPENING) + 1 });
         const found = await openLibrary(workspacePath);
         if (!expected.some((library) => isDeepStrictEqual(library, found))) {

@@ -1,5 +1,6 @@
 import type { LibraryNotice } from '../../shared/records';
 import { JsonFileStore } from '../database/jsonFileStore';
+import { withoutTimes } from '../database/keptCopies';
 import { findSilent, isHere } from '../database/registry/silentFolders';
 import { firstWindow } from './session';
 
@@ -26,13 +27,16 @@ function keep(notices: LibraryNotice[]): void {
 const without = (notice: LibraryNotice): LibraryNotice[] =>
   unread.filter(({ kind, path }) => kind !== notice.kind || path !== notice.path);
 
-const told = new Set<string>();
+const QUIET_MS = 600_000;
+/** When there was last a reason to tell it. */
+const reasons = new Map<string, number>();
 
-/** Two computers that write in turn would bring the same notice with every save. */
+/** Two computers that write in turn bring the same notice with every save. It is news again after a quiet time. */
 export function tellAuthor(notice: LibraryNotice): void {
-  const text = JSON.stringify(notice);
-  if (told.has(text)) return;
-  told.add(text);
+  const text = withoutTimes(JSON.stringify(notice));
+  const silence = Date.now() - (reasons.get(text) ?? 0);
+  reasons.set(text, Date.now());
+  if (Math.abs(silence) < QUIET_MS) return;
   keep([...without(notice), notice]);
   firstWindow()?.send('lorewick:workspace:notice', null);
 }

@@ -1,3 +1,4 @@
+import { answers } from '../database/registry/silentFolders';
 import type { ShellWindow } from '../shell';
 import { say } from '../shell/language';
 import { session } from './session';
@@ -15,6 +16,17 @@ async function flushRendererPendingSave(window: ShellWindow): Promise<boolean> {
   }
 }
 
+/** Whether all that was saved is in a file: a sync program may have put an older one in its place. */
+async function keepWhatWasSaved(): Promise<boolean> {
+  const { database } = session;
+  // A drive that is off would hold the window.
+  if (!database || !(await answers(database.workspacePath))) return true;
+  return database.keepWhatWasSaved().then(
+    () => true,
+    () => false,
+  );
+}
+
 /** Has the page write what the author typed last. False when something is still unsaved. */
 export async function saveTypedText(window: ShellWindow): Promise<boolean> {
   const isFlushed = await flushRendererPendingSave(window);
@@ -23,7 +35,7 @@ export async function saveTypedText(window: ShellWindow): Promise<boolean> {
     .call('__lorewickHasPendingSave', [], { timeoutMs: 5000 })
     // A page that no longer answers holds whatever was typed last.
     .catch(() => !isFlushed);
-  return isPending !== true;
+  return isPending !== true && (await keepWhatWasSaved());
 }
 
 /** Whether the page takes what the author types: after the last save it would be lost with the window. */

@@ -105,13 +105,13 @@ export async function syncFolder(path: string): Promise<void> {
   } catch {}
 }
 
-/** Removes what a crash in the middle of writing `outputPath` left beside it. */
-export async function removeLeftOverTemporaryFiles(outputPath: string): Promise<void> {
+/** Removes what a crash in the middle of writing `outputPath` left beside it. `spared` is still at work. */
+export async function removeLeftOverTemporaryFiles(outputPath: string, spared?: string): Promise<void> {
   const folder = dirname(outputPath);
   const prefix = temporaryPrefix(outputPath);
   for (const name of await readdir(folder).catch(() => [])) {
     const id = name.startsWith(prefix) && name.endsWith('.tmp') && name.slice(prefix.length, -4);
-    if (id && /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(id)) {
+    if (id && /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/.test(id) && join(folder, name) !== spared) {
       await rm(join(folder, name), { recursive: true, force: true }).catch(() => {});
     }
   }

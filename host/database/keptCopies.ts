@@ -13,6 +13,9 @@ export const timestampSlug = (time = new Date()): string => time.toISOString().r
 
 const SLUG = /(\d{4}-\d\d-\d\dT\d\d)-(\d\d)-(\d\d)-(\d{3}Z)/g;
 
+/** Says of two copies with a moment in their names whether they are of one kind. */
+export const withoutTimes = (name: string): string => name.replace(SLUG, '');
+
 /**
  * When a backup was made. Its own name knows best: copied to another disk, all get the moment of their copying, and
  * one from years ago may pass for the newest.

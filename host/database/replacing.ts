@@ -1,7 +1,14 @@
 import { mkdir, rmdir } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
-import { renamePatiently, replaceFile, temporaryBeside } from './atomicFile';
+import {
+  removeLeftOverTemporaryFiles,
+  removePatiently,
+  renamePatiently,
+  replaceFile,
+  temporaryBeside,
+} from './atomicFile';
 import { dropUnfinishedChanges, fileVersion } from './databaseFile';
+import { listenForLife, showLife } from './signsOfLife';
 
 /** Has the last look at the file that is about to be replaced, and keeps what must not get lost. */
 type KeepOld = () => Promise<unknown>;
@@ -13,48 +20,67 @@ export async function replaceLibrary(
   keepOld: KeepOld,
 ): Promise<string> {
   let version = '';
-  await replaceFile(path, write, async (prepared) => {
-    version = await putInPlace(prepared, path, keepOld);
-  });
+  const replace = () =>
+    replaceFile(path, write, async (prepared) => {
+      version = await putInPlace(prepared, path, keepOld);
+    });
+  // Another computer may have cleaned up behind a crash, as it seemed: see `takeTurn`.
+  await replace().catch((error) => (error.code === 'ENOENT' ? replace() : Promise.reject(error)));
   return version;
 }
 
-/** Moves a finished file into the place of a library's. Answers its version. */
-export async function putInPlace(prepared: string, path: string, keepOld: KeepOld): Promise<string> {
-  const release = await takeTurn(path);
+/** Moves a finished file, a temporary one beside it, into the place of a library's. Answers its version. */
+export const putInPlace = (prepared: string, path: string, keepOld: KeepOld): Promise<string> =>
+  inTurn(
+    path,
+    async () => {
+      await keepOld();
+      // Asked for later, it could be that of a file which somebody else has put there since.
+      const version = await fileVersion(prepared);
+      await renamePatiently(prepared, path);
+      await dropUnfinishedChanges(path);
+      return version;
+    },
+    prepared,
+  );
+
+/** Does something with a library's file, or the copies of it among the backups, while no other computer does. */
+export async function inTurn<T>(path: string, work: () => Promise<T>, prepared?: string): Promise<T> {
+  const release = await takeTurn(path, prepared);
   try {
-    await keepOld();
-    // Asked for later, it could be that of a file which somebody else has put there since.
-    const version = await fileVersion(prepared);
-    await renamePatiently(prepared, path);
-    await dropUnfinishedChanges(path);
-    return version;
+    return await work();
   } finally {
     await release();
   }
 }
 
-const LONGEST_TURN_MS = 10_000;
-
 /**
  * Two computers that save into one folder take turns from the last look at the old file to the new one in its place:
- * what the other one puts there meanwhile would be in no file. A turn that a crash has left open ends by itself, on this
- * computer with the next opening.
+ * what the other one puts there meanwhile would be in no file. Whoever has crashed or fallen asleep loses with its turn
+ * the file that it was about to put in place: on waking up it has to look again.
  */
-async function takeTurn(path: string): Promise<() => Promise<void>> {
+async function takeTurn(path: string, prepared?: string): Promise<() => Promise<void>> {
   // A folder is made and removed in one step each: every save waits for both.
   const sign = temporaryBeside(path, '00000000-0000-0000-0000-000000000000');
-  const end = () => rmdir(sign).catch(() => {});
-  const deadline = performance.now() + LONGEST_TURN_MS;
+  const isSilent = listenForLife(sign);
   for (;;) {
     try {
       await mkdir(sign);
-      return end;
+      break;
     } catch (error) {
       // Where no sign can be made, the file itself may still find its way.
-      const isTaken = (error as NodeJS.ErrnoException).code === 'EEXIST';
-      if (!isTaken || performance.now() > deadline) return end;
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') return async () => {};
+    }
+    if (await isSilent()) {
+      await removeLeftOverTemporaryFiles(path, prepared);
+      if (await isSilent()) return async () => {}; // it can't be removed
     }
     await wait(20);
   }
+  const endLife = showLife(sign);
+  return async () => {
+    if (!endLife()) return;
+    // Some systems put a file into every folder.
+    await rmdir(sign).catch(() => removePatiently(sign).catch(() => {}));
+  };
 }

@@ -168,10 +168,18 @@ export class WorkspaceDatabase {
     return MemoryDatabase.open(this.#requireLive().withImage((image) => Buffer.from(image)));
   }
 
+  /** Before the author leaves it: on a full disk, what was saved could be nowhere but in memory. */
+  async keepWhatWasSaved(): Promise<void> {
+    if (this.recoveryRequired || !(await this.file.isReplaced())) return;
+    await this.coordinateWorkspaceMutation(async () => {
+      if (this.#live) await this.file.keepWhatWasSaved(this.#live);
+    });
+  }
+
   /** As `close`, with everything that was saved in a file. */
   async closeSafely(): Promise<void> {
     try {
-      if (this.#live && !this.recoveryRequired) await this.file.keepWhatWasSaved(this.#live);
+      await this.keepWhatWasSaved();
     } catch (error) {
       console.error('What this workspace held could not be kept.', error);
     }

@@ -1,9 +1,9 @@
-import { randomInt } from 'node:crypto';
+import { randomInt, randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { LibraryNotice } from '../../shared/records';
-import { renamePatiently, replaceFile, writeWhole } from './atomicFile';
+import { renamePatiently, replaceFile, temporaryBeside, writeWhole } from './atomicFile';
 import {
   dropUnfinishedChanges,
   fileVersion,
@@ -23,7 +23,8 @@ import {
 } from './keptCopies';
 import { isLoss, isWhole } from './mending';
 import { forgetSaves, holdsAllOf, noteSave } from './pastSaves';
-import { putInPlace, replaceLibrary } from './replacing';
+import { readRegularFile } from './regularFile';
+import { inTurn, putInPlace, replaceLibrary } from './replacing';
 
 /** Of a folder in which a workspace is being made. */
 export const NEW_WORKSPACE_PREFIX = '.new-workspace-';
@@ -52,6 +53,8 @@ export class WorkspaceFile {
    * the first change of an opened library: up to then the live database says it.
    */
   #image: { buffer: Buffer; length: number } | null = null;
+  /** The beginning of the file as last read or written, where SQLite counts the changes. */
+  #start: Buffer | null = null;
   /** The live database as it was when it was last equal to the file. */
   #stamp: string | null = null;
 
@@ -83,6 +86,7 @@ export class WorkspaceFile {
     this.#mark = newMark();
     this.#damage = { damage, missing, untitled };
     this.#image = null;
+    this.#start = database.withImage(startOf);
     this.#stamp = database.stamp;
     if (isLoss(damage)) forgetSaves(database);
     return database;
@@ -111,25 +115,27 @@ export class WorkspaceFile {
 
   async save(live: MemoryDatabase): Promise<void> {
     let stamp = '';
+    let start: Buffer | null = null;
     const isNew = this.#version === null;
     const write = (descriptor: number) => {
       if (!isNew) noteSave(live, this.#mark.toString(36));
       live.run(`PRAGMA application_id = ${this.#mark}`);
       stamp = live.stamp;
+      start = live.withImage(startOf);
       live.withImage((image) => writeWhole(descriptor, image));
     };
-    const replace = () => replaceLibrary(this.path, write, () => this.#keepWhatOthersWrote());
     // A workspace that was moved away, or whose disk was unplugged, is not begun anew in its old place.
     this.#version =
       this.#version !== null || existsSync(dirname(this.path))
-        ? await replace().catch((error) => {
-            if (error.code !== 'ENOENT') throw error;
-            return replace(); // another computer that opens the library has cleaned up behind a crash, as it seemed
-          })
+        ? await replaceLibrary(this.path, write, () => this.#keepWhatOthersWrote())
         : await this.#saveInNewFolder(write);
     this.#damage = SOUND;
-    if (live.stamp === stamp) this.#keepImageOf(live);
-    else this.#keepImage(await readFile(this.path)); // changed while the file was being synced
+    this.#start = start;
+    const isChanged = live.stamp !== stamp; // while the file was being synced
+    const saved = isChanged ? await readFile(this.path).catch(() => null) : null;
+    // Somebody else may have replaced it since.
+    if (!saved || (await this.isReplaced())) return this.postpone(live);
+    this.#keepImage(saved);
     this.#stamp = stamp;
   }
 
@@ -177,7 +183,9 @@ export class WorkspaceFile {
 
   /** Puts another library's finished file in the place of this one's. */
   async replaceBy(prepared: string): Promise<void> {
-    this.#version = await putInPlace(prepared, this.path, () => this.#keepWhatOthersWrote());
+    const beside = temporaryBeside(this.path, randomUUID());
+    await renamePatiently(prepared, beside);
+    this.#version = await putInPlace(beside, this.path, () => this.#keepWhatOthersWrote());
   }
 
   async #keepWhatOthersWrote(): Promise<void> {
@@ -194,9 +202,23 @@ export class WorkspaceFile {
     const isHalfChanged = (await unfinishedChanges(this.path)).length > 0;
     if (isKnown && !isHalfChanged) return;
     const found = await readFile(this.path);
-    if (this.image && found.equals(this.image) && !isHalfChanged) return;
+    if (!isHalfChanged && this.#isWhatItWas(found)) return;
     const kept = await keepDatabaseFile(this.path, CHANGED_ELSEWHERE_PREFIX + (await this.#nameFor(found)));
     this.#tell({ kind: 'changed-elsewhere', path: kept });
+  }
+
+  /** Whether there is another file, or none, where the one with all that was saved should be. */
+  async isReplaced(): Promise<boolean> {
+    return this.#version !== null && this.#version !== (await fileVersion(this.path).catch(() => null));
+  }
+
+  /** Whether the file is still the one that was read or written last, and only touched. */
+  #isWhatItWas(found: Buffer): boolean {
+    const { image } = this;
+    if (!image || !this.#start) return false;
+    // Where an opening has changed something for the next save, the image is ahead of the file.
+    const isAhead = !this.#start.equals(startOf(image));
+    return found.equals(image) || (isAhead && this.#start.equals(startOf(found)));
   }
 
   /**
@@ -204,26 +226,18 @@ export class WorkspaceFile {
    * an older one too, and then it is nowhere but in memory.
    */
   async keepWhatWasSaved(live: MemoryDatabase): Promise<void> {
-    const version = await fileVersion(this.path).catch(() => null);
-    if (this.#version === null || version === this.#version || !existsSync(dirname(this.path))) return;
-    if (version === null) return this.save(live);
-    if (await this.#holdsAllOf(live)) return;
-    // The other computer may have kept an earlier one under this name.
-    const kept = this.#copyNamed(this.#mark);
-    await mkdir(dirname(kept), { recursive: true });
-    await replaceFile(kept, (descriptor) => live.withImage((image) => writeWhole(descriptor, image)));
-    this.#tell({ kind: 'changed-elsewhere', path: kept });
-  }
-
-  async #holdsAllOf(live: MemoryDatabase): Promise<boolean> {
-    const found = await openLibraryFile(this.path).catch(() => null);
-    try {
-      return found?.damage === 'none' && holdsAllOf(found.database, live);
-    } catch {
-      return false; // a database of another program
-    } finally {
-      found?.database.close();
-    }
+    if (!(await this.isReplaced()) || !existsSync(dirname(this.path))) return;
+    if (!existsSync(this.path)) return this.save(live);
+    await inTurn(this.path, async () => {
+      if (await hasAllOf(this.path, live)) return;
+      // The other computer may have kept this one, or an earlier one, under this name.
+      const kept = this.#copyNamed(this.#mark);
+      if (!(await hasAllOf(kept, live))) {
+        await mkdir(dirname(kept), { recursive: true });
+        await replaceFile(kept, (descriptor) => live.withImage((image) => writeWhole(descriptor, image)));
+      }
+      this.#tell({ kind: 'changed-elsewhere', path: kept });
+    });
   }
 
   /** The name of an earlier copy, where the file found now holds all that is in it. */
@@ -255,8 +269,24 @@ export class WorkspaceFile {
   }
 }
 
+/** Whether a library's file holds all that a live database does. */
+async function hasAllOf(path: string, live: MemoryDatabase): Promise<boolean> {
+  const file = await readRegularFile(path).catch(() => null);
+  if (!file || live.withImage((image) => file.equals(image))) return file !== null;
+  const found = await openLibraryFile(path).catch(() => null);
+  try {
+    return found?.damage === 'none' && holdsAllOf(found.database, live);
+  } catch {
+    return false; // a database of another program
+  } finally {
+    found?.database.close();
+  }
+}
+
 type Damage = Pick<LibraryFile, 'damage' | 'missing' | 'untitled'>;
 const SOUND: Damage = { damage: 'none', missing: [], untitled: 0 };
+
+const startOf = (file: Uint8Array): Buffer => Buffer.from(file.subarray(0, 100));
 
 /** The mark that a workspace leaves in its file, where SQLite keeps the id of an application. */
 const newMark = (): number => randomInt(1, 2 ** 31);

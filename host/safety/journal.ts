@@ -1,9 +1,12 @@
-import { existsSync, realpathSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { basename, dirname, isAbsolute, join, resolve } from 'node:path';
+import { hostname } from 'node:os';
+import { join, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { writeFileAtomically } from '../database/atomicFile';
 import { timestampSlug } from '../database/keptCopies';
 import { readRegularFile } from '../database/regularFile';
+import { listenForLife, showLife } from '../database/signsOfLife';
 import type { NativeBackupManifest } from './bundle';
 import { BACKUP_EXT } from './places';
 
@@ -44,6 +47,8 @@ export interface RestoreJournal {
   updatedAt: string;
   /** The staged copy's manifest, from the moment its files begin to replace the live ones. */
   expected?: NativeBackupManifest;
+  /** The process that is at work. */
+  writer?: string;
 }
 
 export const restoreJournalPath = (workspacePath: string): string =>
@@ -55,15 +60,26 @@ export const hasRestoreJournal = (workspacePath: string): boolean =>
 export const writeRestoreJournal = (workspacePath: string, journal: RestoreJournal): Promise<void> =>
   writeFileAtomically(restoreJournalPath(workspacePath), `${JSON.stringify(journal, null, 2)}\n`);
 
-/** Written to the disk before anything that follows it. */
+/** Written to the disk before anything that follows it. `record` is the journal as it was written last. */
 export async function writePhase(
-  record: Omit<RestoreJournal, 'phase' | 'updatedAt'>,
+  record: Omit<RestoreJournal, 'phase' | 'updatedAt'> & { updatedAt?: string },
   phase: RestoreJournal['phase'],
 ): Promise<RestoreJournal> {
-  const journal = { ...record, phase, updatedAt: new Date().toISOString() };
-  await writeRestoreJournal(journal.workspacePath, journal);
+  const { workspacePath, updatedAt } = record;
+  endLife();
+  // Another computer may have taken this one for crashed, and undone its restore.
+  if (updatedAt !== undefined && (await readRestoreJournal(workspacePath))?.updatedAt !== updatedAt)
+    throw new Error('Another computer has opened this workspace and ended the restore.');
+  const journal = { ...record, phase, updatedAt: new Date().toISOString(), writer: writerNamed(process.pid) };
+  await writeRestoreJournal(workspacePath, journal);
+  if (phase !== 'done' && phase !== 'recovery-required')
+    endLife = showLife(restoreJournalPath(workspacePath));
   return journal;
 }
+
+let endLife = (): void => {};
+
+const writerNamed = (pid: number | string): string => `${pid} ${hostname()}`;
 
 export const clearRestoreJournal = (workspacePath: string): Promise<void> =>
   rm(restoreJournalPath(workspacePath), { force: true });
@@ -77,37 +93,69 @@ export async function readRestoreJournal(workspacePath: string): Promise<Restore
   try {
     return checkJournal(
       JSON.parse(String(await readRegularFile(restoreJournalPath(workspacePath)))),
-      workspacePath,
+      resolve(workspacePath),
     );
   } catch {
+    if (!hasRestoreJournal(workspacePath)) return null; // the restore has just ended
     throw new Error(
       'The previous restore did not finish safely. Its recovery record needs assistance; your files have not been replaced.',
     );
   }
 }
 
+/** As `readRestoreJournal`, once nobody is at work with the restore any more, here or on another computer. */
+export async function readLeftJournal(workspacePath: string): Promise<RestoreJournal | null> {
+  const isSilent = listenForLife(restoreJournalPath(workspacePath));
+  for (;;) {
+    const journal = await readRestoreJournal(workspacePath);
+    if (!journal || hasLeft(journal) || (await isSilent())) return journal;
+    await wait(200);
+  }
+}
+
+/** Whether its writer is this process, which asks once its restore has failed, or one that has ended. */
+function hasLeft({ writer = '' }: RestoreJournal): boolean {
+  const [pid = ''] = writer.split(' ');
+  if (!writer || writer === writerNamed(process.pid)) return true;
+  if (writer !== writerNamed(pid)) return false;
+  try {
+    process.kill(Number(pid), 0);
+    return false;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'ESRCH';
+  }
+}
+
 function checkJournal(journal: RestoreJournal, workspacePath: string): RestoreJournal {
-  const workspace = resolve(workspacePath);
-  const backups = join(workspace, 'backups');
-  const isHere = realpathSync(journal.workspacePath) === realpathSync(workspace);
-  if (journal.version !== 1 || !isHere || !RESTORE_PHASES.includes(journal.phase)) throw new Error();
+  const { version, phase, workspacePath: former } = journal;
+  if (version !== 1 || !RESTORE_PHASES.includes(phase)) throw new Error();
+  const backups = join(workspacePath, 'backups');
   return {
     ...journal,
-    workspacePath: workspace,
-    snapshotPath: childOf(backups, journal.snapshotPath, (name) => name.endsWith(BACKUP_EXT)),
-    stagingPath: childOf(workspace, journal.stagingPath, (name) => name.startsWith(STAGING_DIR_PREFIX)),
-    oldPath: childOf(workspace, journal.oldPath, (name) => name.startsWith(OLD_DIR_PREFIX)),
+    workspacePath,
+    snapshotPath: childOf(backups, `${former}/backups`, journal.snapshotPath, (name) =>
+      name.endsWith(BACKUP_EXT),
+    ),
+    stagingPath: childOf(workspacePath, former, journal.stagingPath, (name) =>
+      name.startsWith(STAGING_DIR_PREFIX),
+    ),
+    oldPath: childOf(workspacePath, former, journal.oldPath, (name) => name.startsWith(OLD_DIR_PREFIX)),
   };
 }
 
-/** The path as a direct child of `folder`, which may since have been reached by another way. */
-function childOf(folder: string, path: string, isExpected: (name: string) => boolean): string {
-  const name = basename(path);
-  const parent = dirname(resolve(path));
-  const isDirect = parent === folder || (existsSync(parent) && realpathSync(parent) === realpathSync(folder));
-  if (!isAbsolute(path) || !isDirect || !isExpected(name)) throw new Error();
+/** The path as a direct child of `folder`, which had the path `former`, perhaps on another system, when it was written. */
+function childOf(
+  folder: string,
+  former: string,
+  path: string,
+  isExpected: (name: string) => boolean,
+): string {
+  const [name = '', ...parents] = stepsOf(path).reverse();
+  if (String(parents.reverse()) !== String(stepsOf(former)) || !isExpected(name)) throw new Error();
   return join(folder, name);
 }
+
+const stepsOf = (path: string): string[] => path.split(/[\\/]/).filter(Boolean);
 
 export const bundleDirFor = (workspacePath: string, prefix: string): string =>
   join(workspacePath, 'backups', `${prefix}${timestampSlug()}${BACKUP_EXT}`);

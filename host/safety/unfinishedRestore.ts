@@ -16,14 +16,14 @@ import {
   clearRestoreJournal,
   RESTORE_UNFINISHED,
   type RestoreJournal,
-  readRestoreJournal,
+  readLeftJournal,
   writePhase,
 } from './journal';
 import { DB_NAME, databaseFilePath } from './places';
 
 /*
  * A restore swaps a workspace's files for prepared ones. The journal says at every moment how far it came, and every
- * opening of the workspace asks it first:
+ * opening of the workspace asks it first. While another program is at work with it, the opening waits; then:
  *
  *   phase in the journal                         the live files          what the next opening does
  *   none                                         whole                   nothing
@@ -119,7 +119,7 @@ type RestoreRecovery = { status: 'none' | 'cleaned' | 'rolled-back' } | { status
 export async function recoverInterruptedRestore(workspacePath: string): Promise<RestoreRecovery> {
   let journal: RestoreJournal | null;
   try {
-    journal = await readRestoreJournal(workspacePath);
+    journal = await readLeftJournal(workspacePath);
   } catch {
     return { status: 'failed', error: RESTORE_UNFINISHED };
   }
@@ -141,10 +141,13 @@ async function finish(journal: RestoreJournal): Promise<RestoreRecovery> {
   }
 }
 
-async function rollBack(journal: RestoreJournal): Promise<RestoreRecovery> {
+async function rollBack(found: RestoreJournal): Promise<RestoreRecovery> {
+  let journal = found;
   try {
     // Neither a full disk nor a lost safety copy may close a workspace that nothing happened to.
     if (!UNTOUCHED_PHASES.includes(journal.phase)) {
+      // Whoever opens the workspace meanwhile waits.
+      journal = await writePhase(found, 'rolling-back').catch(() => found);
       await removeLeftOverTemporaryFiles(databaseFilePath(journal.workspacePath));
       await rollbackFromSnapshot(journal);
       await putSettingsBack(journal);
