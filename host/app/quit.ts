@@ -34,9 +34,10 @@ let closing: Promise<boolean> | null = null;
 function closeAfterSaving(window: ShellWindow): Promise<boolean> {
   closing ??= (async () => {
     await takeInput(window, false);
-    // A form that was being saved may have failed.
-    const isSaved = (await saveBeforeClosing(window)) && !(await window.refusesClose());
-    if (!isSaved || !(await mayStopWork())) {
+    // Saved last: an answer may take minutes. A form that was being saved may have failed.
+    const mayClose =
+      (await mayStopWork()) && (await saveBeforeClosing(window)) && !(await window.refusesClose());
+    if (!mayClose) {
       await takeInput(window, true);
       return false;
     }
