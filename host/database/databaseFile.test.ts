@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { LorewickDatabase } from '../workspace/lorewickDatabase';
 import { openLibraryFile } from './databaseFile';
+import { refuseToRead } from './testDisk';
 import { killWhileChanging } from './testWorkspace';
 
 /*
@@ -67,12 +68,16 @@ beforeEach(() => {
   rmSync(`${file}-journal`, { force: true });
 });
 
-type Part = 'first half' | 'second half' | 'whole' | 'made up';
+type Part = 'first half' | 'second half' | 'whole' | 'made up' | 'refused';
 
-/** Zeros in the place of a page, or anything, as a failing disk leaves it. */
+/** Zeros in the place of a page, or anything, as a failing disk leaves it, or no answer at all. */
 function lose(page: number, part: Part): void {
   const size = sound.readUInt16BE(16);
   const start = (page - 1) * size + (part === 'second half' ? size / 2 : 0);
+  if (part === 'refused') {
+    refuseToRead(file, start, start + 512);
+    return;
+  }
   const content = readFileSync(file);
   if (part === 'made up') createHash('shake256', { outputLength: size }).digest().copy(content, start);
   else content.fill(0, start, start + (part === 'whole' ? size : size / 2));
@@ -144,6 +149,12 @@ describe('of a damaged library', () => {
       ALL,
     ],
     ['nothing is lost with its first page', () => lose(1, 'whole'), ALL],
+    ['nothing is lost with a first page that the disk refuses to read', () => lose(1, 'refused'), ALL],
+    [
+      'no more than a bit of history is lost with a last page that the disk refuses to read',
+      () => lose(Number(sqlite('PRAGMA page_count')[0]), 'refused'),
+      { ...ALL, damage: 'history-lost' },
+    ],
     ['nothing is lost with a page of names', () => lose(pageOf('sqlite_schema', 'leaf'), 'whole'), ALL],
     [
       'the names of lost texts are known',
@@ -183,7 +194,7 @@ describe('of a damaged library', () => {
         others: 2,
       },
     ],
-    ...(['whole', 'first half', 'second half', 'made up'] as const).map(
+    ...(['whole', 'first half', 'second half', 'made up', 'refused'] as const).map(
       (part): [string, () => void, object] => [
         `a chapter with a gap goes on behind it, and is named: ${part}`,
         () => lose(pageOf('documents', 'overflow'), part),

@@ -1,11 +1,11 @@
 import { existsSync, statSync } from 'node:fs';
-import { open, readFile, rm, stat } from 'node:fs/promises';
+import { open, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
 import { holdsRowsAlone } from './fileTables';
 import { hasGap } from './gaps';
 import { isCutOff, isLoss, isWhole, type Rescue, rescue, TEXTS_LOST } from './mending';
-import { readRegularFile, requireRegularFile } from './regularFile';
+import { isRefused, readRegularFile, readWhatIsLeft, requireRegularFile } from './regularFile';
 import { applySchema, dropForeignTriggers } from './schema/apply';
 import { dropUnsoundTags, validateTagIntegrity } from './tags/integrity';
 
@@ -47,14 +47,19 @@ export async function openLibraryFile(path: string): Promise<LibraryFile> {
   const endings = await unfinishedChanges(path);
   await refuseUnreadable(path, endings.includes('-wal'));
   const isHalfChanged = endings.includes('-journal');
+  let left: ReturnType<ReadLeft> | undefined;
+  const readLeft = () => {
+    left ??= readWhatIsLeft(path); // once: a failing disk takes its time
+    return left;
+  };
   // What can't be undone is read as it is.
-  const undone = isHalfChanged ? await undoChange(path).catch(() => null) : null;
-  const found = await read(path, undone);
+  const undone = isHalfChanged ? await undoChange(path, readLeft).catch(() => null) : null;
+  const found = await read(path, undone, readLeft);
   if (isHalfChanged) {
     if (found.damage === 'none') found.damage = 'mended';
   } else if (found.damage !== 'none') {
-    const file = await readFile(path);
-    const isPart = found.damage === 'mended' ? isCutOff(file) : !isWhole(file);
+    const { content, isAll } = await readLeft();
+    const isPart = found.damage === 'mended' || !isAll ? isCutOff(content) : !isWhole(content);
     // What has come of it so far must not be saved over what is still on its way.
     if (isPart) found.damage = 'texts-lost';
   }
@@ -62,11 +67,21 @@ export async function openLibraryFile(path: string): Promise<LibraryFile> {
 }
 
 /** Whether a sync program may still be bringing a part of the file. */
-export const isArriving = async (path: string): Promise<boolean> => !isWhole(await readRegularFile(path));
+export async function isArriving(path: string): Promise<boolean> {
+  const { content, isAll } = await readWhatIsLeft(path);
+  return isAll && !isWhole(content);
+}
 
 async function refuseUnreadable(path: string, hasLog: boolean): Promise<void> {
   const file = await open(path, 'r');
-  const { buffer, bytesRead } = await file.read(Buffer.alloc(100), 0, 100, 0).finally(() => file.close());
+  const start = await file
+    .read(Buffer.alloc(100), 0, 100, 0)
+    .catch((error) => {
+      if (!isRefused(error)) throw error;
+    })
+    .finally(() => file.close());
+  if (!start) return;
+  const { buffer, bytesRead } = start;
   // SQLite would take it for a new database, which would then be filled and written over.
   if (bytesRead === 0) throw new Error('Database file is empty.');
   if (hasLog && buffer[18] === 2)
@@ -75,8 +90,10 @@ async function refuseUnreadable(path: string, hasLog: boolean): Promise<void> {
     );
 }
 
+type ReadLeft = () => ReturnType<typeof readWhatIsLeft>;
+
 /** SQLite gets only what it finds sound, and what can't make it run on. */
-async function read(path: string, undone: Buffer | null): Promise<Rescue> {
+async function read(path: string, undone: Buffer | null, readLeft: ReadLeft): Promise<Rescue> {
   let problem: unknown;
   // A journal that some other file has left here makes a ruin of this one.
   for (const image of undone ? [undone, null] : [null])
@@ -88,7 +105,7 @@ async function read(path: string, undone: Buffer | null): Promise<Rescue> {
       problem = error;
     }
   try {
-    return rescue(undone ?? (await readFile(path)));
+    return rescue(undone ?? (await readLeft()).content);
   } catch (error) {
     throw problem ?? error;
   }
@@ -99,8 +116,8 @@ async function openWhole(path: string): Promise<MemoryDatabase> {
   return MemoryDatabase.openFile(file).finally(() => file.close());
 }
 
-const undoChange = async (path: string): Promise<Buffer> =>
-  Buffer.from(undoUnfinishedChange(await readFile(path), await readFile(`${path}-journal`)));
+const undoChange = async (path: string, readLeft: ReadLeft): Promise<Buffer> =>
+  Buffer.from(undoUnfinishedChange((await readLeft()).content, await readRegularFile(`${path}-journal`)));
 
 function isSound(db: MemoryDatabase): boolean {
   try {

@@ -1,7 +1,8 @@
-import { link, mkdir, readFile, rm, stat } from 'node:fs/promises';
+import { link, mkdir, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { syncFolder, writeFileAtomically } from './atomicFile';
+import { renamePatiently, syncFolder, writeFileAtomically } from './atomicFile';
 import { unfinishedChanges } from './databaseFile';
+import { readIfAllowed } from './regularFile';
 
 /** Of a copy of what somebody else wrote into an open library. */
 export const CHANGED_ELSEWHERE_PREFIX = 'changed-elsewhere-';
@@ -28,7 +29,8 @@ export async function timeOfBackup(path: string): Promise<string> {
 
 /**
  * Keeps a database file as it is, with what belongs to it, among the backups of its workspace. Answers the copy's path.
- * A second name for the same file costs no room, and saves leave it alone: they put another file in its place.
+ * A second name for the same file costs no room, and saves leave it alone: they put another file in its place. A file
+ * that only another user of the computer may read is moved.
  */
 export async function keepDatabaseFile(path: string, name: string): Promise<string> {
   const folder = join(dirname(path), 'backups');
@@ -36,9 +38,11 @@ export async function keepDatabaseFile(path: string, name: string): Promise<stri
   await mkdir(folder, { recursive: true });
   for (const ending of ['', ...(await unfinishedChanges(path))]) {
     await rm(kept + ending, { force: true });
-    await link(path + ending, kept + ending).catch(async () =>
-      writeFileAtomically(kept + ending, await readFile(path + ending)),
-    );
+    await link(path + ending, kept + ending).catch(async () => {
+      const left = await readIfAllowed(path + ending);
+      if (left) await writeFileAtomically(kept + ending, left.content);
+      else await renamePatiently(path + ending, kept + ending);
+    });
   }
   await syncFolder(folder);
   return kept;

@@ -109,8 +109,8 @@ export class WorkspaceDatabase {
   }
 
   /**
-   * The save at the end of an opening. A library that a full or write-protected disk holds opens all the same, with
-   * everything that the opening added to it; the next save that finds room writes it.
+   * The save at the end of an opening. A library on a disk that takes nothing opens all the same, with everything that
+   * the opening added to it; the next save that finds room writes it.
    */
   async persistOpening(): Promise<void> {
     try {

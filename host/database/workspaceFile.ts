@@ -23,7 +23,7 @@ import {
 } from './keptCopies';
 import { isLoss, isWhole } from './mending';
 import { forgetSaves, holdsAllOf, noteSave } from './pastSaves';
-import { readRegularFile } from './regularFile';
+import { readRegularFile, readWhatIsLeft } from './regularFile';
 import { inTurn, putInPlace, replaceLibrary } from './replacing';
 
 /** Of a folder in which a workspace is being made. */
@@ -179,6 +179,12 @@ export class WorkspaceFile {
       }
     }
     this.#version = await fileVersion(this.path).catch(() => null);
+    const isReadable = await readWhatIsLeft(this.path).then(
+      ({ isAll }) => isAll,
+      () => this.#version === null,
+    );
+    // No copy holds all of it, and the file itself is kept when another takes its place.
+    if (!isReadable) this.#damage = { ...SOUND, damage: 'mended' };
   }
 
   /** Puts another library's finished file in the place of this one's. */
@@ -201,7 +207,7 @@ export class WorkspaceFile {
     }
     const isHalfChanged = (await unfinishedChanges(this.path)).length > 0;
     if (isKnown && !isHalfChanged) return;
-    const found = await readFile(this.path);
+    const { content: found } = await readWhatIsLeft(this.path);
     if (!isHalfChanged && this.#isWhatItWas(found)) return;
     const kept = await keepDatabaseFile(this.path, CHANGED_ELSEWHERE_PREFIX + (await this.#nameFor(found)));
     this.#tell({ kind: 'changed-elsewhere', path: kept });
@@ -295,5 +301,5 @@ const markIn = (file: Buffer): number => numberAt(68, file);
 /** SQLite's own count: it grows with every change of one file. */
 const changesIn = (file: Buffer): number => numberAt(24, file);
 
-/** What a full or write-protected disk answers. */
-const TAKES_NOTHING = ['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM'];
+/** What a full, write-protected or failing disk answers. */
+const TAKES_NOTHING = ['ENOSPC', 'EDQUOT', 'EROFS', 'EACCES', 'EPERM', 'EIO'];

@@ -84,16 +84,18 @@ async function buildInPlace(
 
 /**
  * Backs up the workspace at `source`. For a recovery, the copy from before a restore, it takes the workspace as it is:
- * with its keys, and also without a database or with a damaged one.
+ * with its keys, and also without a database or with a damaged one. Answers the names of the files that can't be read,
+ * which it leaves out.
  */
-export const createNativeBundle = (
+export async function createNativeBundle(
   source: string,
   destination: string,
   authorState?: NativeAuthorState | null,
   isRecovery = false,
-): Promise<void> =>
-  buildInPlace(destination, BACKUP_STAGING_PREFIX, async (staging) => {
-    await copyNativeEntries(source, staging);
+): Promise<string[]> {
+  let unread: string[] = [];
+  await buildInPlace(destination, BACKUP_STAGING_PREFIX, async (staging) => {
+    unread = await copyNativeEntries(source, staging);
     if (authorState) {
       validateNativeAuthorState(authorState);
       await writeAuthorState(staging, authorState);
@@ -104,9 +106,11 @@ export const createNativeBundle = (
       if (isRecovery) return [];
       throw error;
     });
-    await sealNativeDirectory(staging, source, isRecovery ? 'recovery' : 'backup', missing);
+    await sealNativeDirectory(staging, source, isRecovery ? 'recovery' : 'backup', [...missing, ...unread]);
     return staging;
   });
+  return unread;
+}
 
 async function lostAssets(workspacePath: string, databasePath: string): Promise<string[]> {
   const { database: db } = await openLibraryFile(databasePath);

@@ -3,8 +3,10 @@ import { constants, type Stats } from 'node:fs';
 import { type FileHandle, lstat, mkdir, open, readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
-import { copy, sync } from '../database/copyToDisk';
+import { copy, sync, write } from '../database/copyToDisk';
+import { isForbidden, isRefused, readIfAllowed } from '../database/regularFile';
 import { isSystemFile, NATIVE_ENTRIES } from './bundleRules';
+import { DB_NAME } from './places';
 
 /*
  * Backups follow no links: a link could lead out of the workspace, and a restore through it would write there.
@@ -41,6 +43,13 @@ export const bytes = (path: string): Promise<Buffer> =>
     return content;
   });
 
+const isUnreadable = (error: unknown): boolean => isRefused(error) || isForbidden(error);
+
+const recordOf = (content: Buffer): NativeFileRecord => ({
+  bytes: content.length,
+  sha256: createHash('sha256').update(content).digest('hex'),
+});
+
 const CHUNK_BYTES = 2 ** 20;
 
 export const fingerprint = (path: string): Promise<NativeFileRecord> =>
@@ -73,6 +82,9 @@ export const changedFiles = (before: NativeFileInventory, now: NativeFileInvento
 export const sameInventory = (left: NativeFileInventory, right: NativeFileInventory): boolean =>
   changedFiles(left, right).length === 0 && changedFiles(right, left).length === 0;
 
+/** In the place of the mark of a folder that nobody can look into. */
+const UNREADABLE = '';
+
 /** Every file of a workspace or bundle with a mark that any change to it leaves. */
 export async function nativeEntries(
   root: string,
@@ -83,8 +95,13 @@ export async function nativeEntries(
     const path = join(root, name);
     const entry = await lstat(path, { bigint: true });
     if (entry.isSymbolicLink()) throw new Error('A workspace file uses an unsupported link.');
-    if (entry.isDirectory()) for (const child of await readdir(path)) await visit(`${name}/${child}`);
-    else marks.set(name, `${entry.size}:${entry.mtimeNs}`);
+    if (!entry.isDirectory()) return void marks.set(name, `${entry.size}:${entry.mtimeNs}`);
+    const children = await readdir(path).catch((error) => {
+      if (!isUnreadable(error)) throw error;
+      marks.set(name, UNREADABLE);
+      return [];
+    });
+    for (const child of children) await visit(`${name}/${child}`);
   };
   const present = new Set(await readdir(root));
   for (const name of entries) if (present.has(name)) await visit(name);
@@ -93,13 +110,20 @@ export async function nativeEntries(
 
 const READ_AT_ONCE = 4;
 
-/** The disk is asked for the next files while one is being summed up. */
+/** Without those that can't be read. The disk is asked for the next files while one is being summed up. */
 export async function nativeFiles(root: string, entries?: readonly string[]): Promise<NativeFileInventory> {
-  const names = [...(await nativeEntries(root, entries)).keys()];
+  const marks = await nativeEntries(root, entries);
+  const names = [...marks.keys()].filter((name) => marks.get(name) !== UNREADABLE);
   const inventory: NativeFileInventory = Object.fromEntries(names.map((name) => [name, NOT_READ]));
   const left = names.values();
   const readOn = async () => {
-    for (const name of left) inventory[name] = await fingerprint(join(root, name));
+    for (const name of left)
+      try {
+        inventory[name] = await fingerprint(join(root, name));
+      } catch (error) {
+        if (!isUnreadable(error)) throw error;
+        delete inventory[name];
+      }
   };
   try {
     await Promise.all(Array.from({ length: READ_AT_ONCE }, readOn));
@@ -111,22 +135,39 @@ export async function nativeFiles(root: string, entries?: readonly string[]): Pr
 
 const NOT_READ: NativeFileRecord = { bytes: 0, sha256: '' };
 
-/** Copies the entries of a workspace or bundle, and proves that nothing changed on either side meanwhile. */
+/**
+ * Copies the entries of a workspace or bundle, and proves that nothing changed on either side meanwhile. One picture
+ * that can't be read must not keep all else from being copied. Answers the names of those that are left out.
+ */
 export async function copyNativeEntries(
   source: string,
   target: string,
-  entries?: readonly string[],
-): Promise<void> {
+  entries: readonly string[] = NATIVE_ENTRIES,
+): Promise<string[]> {
   const before = await nativeEntries(source, entries);
-  const files = await nativeFiles(source, entries);
-  for (const name of before.keys()) {
+  const files = await nativeFiles(
+    source,
+    entries.filter((name) => name !== DB_NAME),
+  );
+  await mkdir(target, { recursive: true });
+  if (before.has(DB_NAME)) {
+    const database = join(source, DB_NAME);
+    const left = await readIfAllowed(database);
+    if (left) {
+      await write(database, join(target, DB_NAME), left.content);
+      files[DB_NAME] = recordOf(left.content);
+    }
+  }
+  const names = Object.keys(files);
+  for (const name of names.filter((name) => name !== DB_NAME)) {
     await mkdir(dirname(join(target, name)), { recursive: true });
     await copy(join(source, name), join(target, name));
   }
   // All at the end: one after another, each would wait for the disk.
-  for (const name of before.keys()) await sync(join(target, name));
+  for (const name of names) await sync(join(target, name));
   const isUnchanged = isDeepStrictEqual(await nativeEntries(source, entries), before);
   if (!isUnchanged || !sameInventory(await nativeFiles(target, entries), files)) {
     throw new Error('The workspace changed during its backup. Please try again.');
   }
+  return [...before.keys()].filter((name) => !Object.hasOwn(files, name));
 }

@@ -90,7 +90,7 @@ export async function findLosses(root: string, db: Database, ownRoot: string): P
 }
 
 /** The files of a workspace are called by the ids of pictures, books and articles. */
-function titlesOf(db: Database, names: string[]): string[] {
+export function titlesOf(db: Database, names: string[]): string[] {
   if (names.length === 0) return [];
   const pictures = db.rows('SELECT file_path AS file, title FROM media_assets');
   const titles = new Map(

@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, readdir, stat } from 'node:fs/promises';
 import { basename, extname, isAbsolute, join, relative, sep } from 'node:path';
 import type { BackupRecord, NativeAuthorState } from '../../shared/records';
 import { removePatiently, renamePatiently } from '../database/atomicFile';
-import { copyToDisk } from '../database/copyToDisk';
+import { copyDatabase } from '../database/copyToDisk';
 import { timeOfBackup, timestampSlug } from '../database/keptCopies';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { besideHost } from '../safety/besideHost';
@@ -12,6 +12,7 @@ import { BACKUP_DIR_PREFIX, bundleDirFor, IMPORTED_PREFIX } from '../safety/jour
 import { IMPORT_STAGING_PREFIX, removeLeftOvers } from '../safety/leftOvers';
 import { BACKUP_EXT, isOccupied } from '../safety/places';
 import type { Remains } from '../safety/remains';
+import { titlesOf } from '../safety/remains';
 import { resetWorkspaceForImport } from '../safety/reset';
 import { isBackupName } from '../safety/signals';
 import { assertWorkspaceBackup, restoreWorkspace } from './workspaceRestore';
@@ -45,7 +46,8 @@ async function readBackup(path: string, filename: string): Promise<BackupRecord 
 const statOrNull = (path: string): Promise<Stats | null> => stat(path).catch(() => null);
 
 async function getDirectorySize(folder: string): Promise<number> {
-  const entries = await readdir(folder, { withFileTypes: true });
+  // One backup that can't be read must not hide the others.
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const sizes = entries.map(async (entry) => {
     const path = join(folder, entry.name);
     return entry.isDirectory() ? getDirectorySize(path) : ((await statOrNull(path))?.size ?? 0);
@@ -81,7 +83,9 @@ async function createBackup(
   await ws.persist();
   const state = typeof authorState === 'function' ? await authorState() : authorState;
   const destination = bundleDirFor(ws.workspacePath, BACKUP_DIR_PREFIX);
-  await besideHost('createNativeBundle', ws.workspacePath, destination, state);
+  const unread = await besideHost('createNativeBundle', ws.workspacePath, destination, state);
+  if (unread.length > 0)
+    ws.onNotice({ kind: 'not-in-backup', path: destination, missing: titlesOf(ws.database, unread) });
   const backups = await listBackupRecords(ws);
   const backup = backups.find(({ path }) => path === destination);
   if (!backup) throw new Error('Backup was created but could not be listed.');
@@ -116,7 +120,7 @@ async function importBackup(
   try {
     const candidate = join(staging, 'candidate');
     if (isFolder) await copyBundle(chosenPath, candidate);
-    else await copyToDisk(chosenPath, candidate);
+    else await copyDatabase(chosenPath, candidate);
     remains = await assertWorkspaceBackup(candidate, ws.workspacePath);
     if (isOccupied(target)) {
       throw new Error('A backup with this name already exists there. Choose another folder.');

@@ -414,26 +414,29 @@ test('an unfinished restore keeps the workspace closed', async () => {
 
 describe('a disk that takes nothing', () => {
   afterEach(() => vi.mocked(replaceFile).mockReset());
-  const fill = () =>
-    vi.mocked(replaceFile).mockRejectedValue(Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' }));
+  const fill = (code = 'ENOSPC') =>
+    vi.mocked(replaceFile).mockRejectedValue(Object.assign(new Error(code), { code }));
 
-  test('opens a library of an earlier version with all that its screens need, and takes it later', async () => {
-    await openAndClose();
-    sqlite(LONG_BOOK, 'DROP TABLE activity_events;');
-    fill();
-    const ws = new LorewickDatabase(folder);
-    const notices: unknown[] = [];
-    ws.onNotice = (notice) => notices.push(notice);
-    await ws.initialize();
-    expect(notices).toEqual([{ kind: 'not-writable', path: file }]);
-    await expect(ws.createProject({ name: 'Lost' })).rejects.toThrow('ENOSPC');
-    expect((await ws.getWorkspaceSnapshot()).documents).toHaveLength(400);
-    expect(ws.listActivities('p')).toEqual([]);
+  test.each(['ENOSPC', 'EIO'])(
+    'opens a library of an earlier version with all that its screens need, and takes it later: %s',
+    async (code) => {
+      await openAndClose();
+      sqlite(LONG_BOOK, 'DROP TABLE activity_events;');
+      fill(code);
+      const ws = new LorewickDatabase(folder);
+      const notices: unknown[] = [];
+      ws.onNotice = (notice) => notices.push(notice);
+      await ws.initialize();
+      expect(notices).toEqual([{ kind: 'not-writable', path: file }]);
+      await expect(ws.createProject({ name: 'Lost' })).rejects.toThrow(code);
+      expect((await ws.getWorkspaceSnapshot()).documents).toHaveLength(400);
+      expect(ws.listActivities('p')).toEqual([]);
 
-    vi.mocked(replaceFile).mockReset();
-    await ws.createProject({ name: 'Sky' });
-    expect(sqlite('SELECT name FROM projects; SELECT count(*) FROM activity_events;')).toBe('Sea\nSky\n0');
-  });
+      vi.mocked(replaceFile).mockReset();
+      await ws.createProject({ name: 'Sky' });
+      expect(sqlite('SELECT name FROM projects; SELECT count(*) FROM activity_events;')).toBe('Sea\nSky\n0');
+    },
+  );
 
   test('keeps no trace of a workspace that it never took', async () => {
     fill();

@@ -126,13 +126,8 @@ async function returnToSafetyCopy(ws: WorkspaceDatabase, safetyCopy: string, cau
       { cause },
     );
   }
-  try {
-    await ws.openFromFile();
-  } catch {
-    // There may have been no database before; what was restored must not be saved in its place.
-    ws.close();
-    return;
-  }
+  // There may have been no database before; what was restored must not be saved in its place.
+  await ws.openFromFile().catch(() => ws.close());
   // On a full disk the next save needs the room. After "cleaned" the copy alone holds what was replaced.
   if (status !== 'cleaned' && /\b(ENOSPC|EDQUOT)\b/.test(String(cause)))
     await removePatiently(safetyCopy).catch(() => {});

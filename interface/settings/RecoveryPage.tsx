@@ -9,6 +9,7 @@ import { useRecovery } from './useRecovery';
 
 /** What the host says of the failure, and what the author reads about it. */
 const REASONS: [RegExp, key: string][] = [
+  [/\b(EACCES|EPERM)\b/, 'recovery.forbidden'],
   [/restore|recovery record/i, 'recovery.restoreInterrupted'],
   [/Another program left changes/, 'recovery.halfChanged'],
 ];

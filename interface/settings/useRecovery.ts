@@ -77,7 +77,8 @@ export function useRecovery(onRecovered: (snapshot?: WorkspaceSnapshot) => Promi
       await onSuccess(answer as Extract<Answer, { ok: true }>);
     } catch (error) {
       console.error(error);
-      showToast(t(FAILURES[action]), 'error');
+      const isFull = /\b(ENOSPC|EDQUOT)\b/.test(String(error));
+      showToast(t(isFull ? 'appInfo.backupErrors.FULL' : FAILURES[action]), 'error');
       armEmpty(false);
     } finally {
       setWorking(null);

@@ -54,8 +54,16 @@ export interface LibraryNotice {
   /**
    * Somebody else changed it, or its disk has lost texts, passages of them, files or what is beside them: what was found
    * is kept at `path`. Or the disk takes nothing at the moment, and `path` is the library itself.
+   * Or the backup at `path` lacks files that could not be read.
    */
-  kind: 'changed-elsewhere' | 'texts-lost' | 'passages-lost' | 'history-lost' | 'files-lost' | 'not-writable';
+  kind:
+    | 'changed-elsewhere'
+    | 'texts-lost'
+    | 'passages-lost'
+    | 'history-lost'
+    | 'files-lost'
+    | 'not-writable'
+    | 'not-in-backup';
   path: string;
   /** Names of the texts and files that are gone or damaged, as far as they are known. */
   missing?: string[];

@@ -43,7 +43,7 @@ test('what happened to the file is told until the author closes it, also what wa
   await act(async () => tell());
   const shown = [...document.querySelectorAll('[role="status"]')].map(({ textContent }) => textContent);
   expect(shown).toEqual([
-    expect.stringContaining('full or write-protected'),
+    expect.stringContaining('full, write-protected or failing'),
     expect.stringContaining('/books/backups/changed-elsewhere-1.db'),
   ]);
   await act(async () => document.querySelector<HTMLButtonElement>('[aria-label="Close"]')?.click());

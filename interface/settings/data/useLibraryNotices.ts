@@ -10,6 +10,7 @@ const TEXTS: Record<LibraryNotice['kind'], string> = {
   'history-lost': 'recovery.historyLost',
   'files-lost': 'recovery.filesLost',
   'not-writable': 'recovery.notWritable',
+  'not-in-backup': 'recovery.notInBackup',
 };
 
 /** Where a file lists all lost texts, so many are named. */

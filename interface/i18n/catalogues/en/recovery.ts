@@ -29,6 +29,8 @@ export const enRecovery = {
   startEmpty: 'Start an empty workspace…',
   confirmEmpty: 'Confirm: start empty only if no recoverable workspace exists',
   title: '{appName} could not start',
+  opensSlowly:
+    'Your workspace takes long to open. When its disk fails, {appName} reads all that can still be read, and that may take a few minutes.',
   looking: 'Looking at your workspaces and backups…',
   waiting: 'Waiting for your workspace',
   description:
@@ -70,6 +72,10 @@ export const enRecovery = {
   filesLost:
     'The backup that you restored is damaged. These pictures or other files are missing in it, or have changed: {titles}. Another backup may still hold them: see Backups in the settings. The damaged one is kept among them: {path}',
   notWritable:
-    'The disk with this workspace is full or write-protected. What you write cannot be saved until it has room again.',
+    'The disk with this workspace is full, write-protected or failing. What you write cannot be saved until it takes files again.',
+  notInBackup:
+    'These files could not be read and are missing in your new backup: {titles}. Everything else is in it. An older backup may still hold them.',
+  forbidden:
+    'The file of “{name}” may not be read: it probably belongs to another user of this computer. Once you may read it, {appName} opens it again: {path}. Or restore the latest backup: then the file is kept among your backups.',
   working: 'Working…',
 };

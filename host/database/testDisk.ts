@@ -1,0 +1,64 @@
+import fs, { fstatSync, statSync } from 'node:fs';
+import { type FileHandle, open } from 'node:fs/promises';
+import { syncBuiltinESMExports } from 'node:module';
+import { onTestFinished } from 'vitest';
+
+type Read = (fd: number, position: number | null, length: number) => void;
+
+const handle = await open(process.execPath);
+const FileHandles = Object.getPrototypeOf(handle) as FileHandle;
+await handle.close();
+
+const failure = (code: string) => Object.assign(new Error(`${code}: staged`), { code });
+
+/** Until the test ends, every read goes through `look` first. */
+function watchReads(look: Read): void {
+  const { readSync } = fs;
+  const { read } = FileHandles;
+  fs.readSync = ((fd: number, buffer: Buffer, start: number, length: number, position: number) => {
+    look(fd, position, length);
+    return readSync(fd, buffer, start, length, position);
+  }) as typeof readSync;
+  FileHandles.read = async function (this: FileHandle, ...[buffer, start, length, position]: unknown[]) {
+    look(this.fd, (position as number) ?? null, length as number);
+    return Reflect.apply(read, this, [buffer, start, length, position]);
+  } as typeof read;
+  syncBuiltinESMExports();
+  onTestFinished(() => {
+    fs.readSync = readSync;
+    FileHandles.read = read;
+    syncBuiltinESMExports();
+  });
+}
+
+/** The disk can't read these bytes of a file any more, wherever that is moved to. `tell` hears of each refusal. */
+export function refuseToRead(path: string, from = 0, to = Number.POSITIVE_INFINITY, tell = () => {}): void {
+  const { ino } = statSync(path);
+  watchReads((fd, position, length) => {
+    const isMet = position === null || (position < to && position + length > from);
+    if (!isMet || fstatSync(fd).ino !== ino) return;
+    tell();
+    throw failure('EIO');
+  });
+}
+
+/** A file belongs to another user, whom the system protects: it can be moved, and nothing else. */
+export function forbid(path: string): void {
+  const { ino } = statSync(path);
+  const { promises } = fs;
+  const { open: openFile, link } = promises;
+  const isMeant = (file: unknown) => fs.statSync(String(file), { throwIfNoEntry: false })?.ino === ino;
+  promises.open = async (file, ...how) => {
+    if (isMeant(file)) throw failure('EACCES');
+    return openFile(file, ...how);
+  };
+  promises.link = async (file, to) => {
+    if (isMeant(file)) throw failure('EPERM');
+    return link(file, to);
+  };
+  syncBuiltinESMExports();
+  onTestFinished(() => {
+    Object.assign(promises, { open: openFile, link });
+    syncBuiltinESMExports();
+  });
+}
