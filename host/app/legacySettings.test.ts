@@ -11,6 +11,8 @@ import {
 } from './legacySettings';
 import { getAppToolPluginIds, initPluginToolsStore } from './pluginTools';
 import { getAppPreferences, initAppPreferencesStore, setAppPreferences } from './preferences';
+import { session } from './session';
+import { migrateStores } from './startup';
 
 const NO_KEYRING = {
   available: async () => false,
@@ -125,6 +127,27 @@ test('where this version has started before, a lost AI provider comes from no wo
     expect(findWorkspacesInUse(old.path)).toEqual([]);
     rmSync(old.at(file));
   }
+});
+
+test('a first start that ends before its author unlocks the keyring leaves the AI provider to the next', async ({
+  old,
+}) => {
+  session.dataFolder = old.path;
+  workspace(
+    old,
+    'a',
+    setting('ui_theme', 'dark') + provider('api', 'https://ai.example', 'key', '2026-01-01'),
+  );
+  old.register('workspaces/a');
+  let foundNext: string[] = [];
+  const available = async () => {
+    foundNext = findWorkspacesInUse(old.path);
+    return false;
+  };
+  initAIProviderStore(old.path, { ...NO_KEYRING, available });
+  await migrateStores(findWorkspacesInUse(old.path));
+  expect(foundNext).toHaveLength(1);
+  expect(getAppPreferences().theme).toBe('dark');
 });
 
 test('the key of a workspace goes to the address that it names, and to no other', async ({ old }) => {

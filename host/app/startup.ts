@@ -24,12 +24,14 @@ import { openMainWindow } from './window';
 import { whenLibraryStands } from './workspaces';
 
 /** Settings that older versions kept in each workspace move to the application's own stores, at its first start. */
-async function migrateStores(workspacesInUse: readonly string[]): Promise<void> {
+export async function migrateStores(workspacesInUse: readonly string[]): Promise<void> {
   try {
     const { activePath, recentPaths } = readConfigFile(session.dataFolder);
     const paths = [session.database?.workspacePath ?? '', activePath, ...recentPaths].filter(Boolean);
-    if (!hasPluginToolsFile()) await migrateWorkspacePreferencesToAppStore(session.dataFolder, paths);
+    // First, since it may wait for the author to unlock a keyring. Should the start end there, the next one does all
+    // this again, unless the others have written their files.
     await migrateWorkspaceAIProvidersToAppStore(workspacesInUse);
+    if (!hasPluginToolsFile()) await migrateWorkspacePreferencesToAppStore(session.dataFolder, paths);
     await migrateWorkspacePluginToolsToAppStore(session.dataFolder, paths);
     ensureAIProviderStoreSeeded();
   } catch {
