@@ -382,7 +382,7 @@ describe('of a foreign library', () => {
     ['a worked out column', 'ALTER TABLE documents ADD COLUMN x AS (hex(zeroblob(1e9)));'],
     ['an index', 'CREATE INDEX x ON documents (length(hex(zeroblob(id))));'],
     ['a replacement', 'CREATE TABLE x (title TEXT UNIQUE ON CONFLICT REPLACE);'],
-    ['a rule for new rows', 'CREATE UNIQUE INDEX x ON documents (title);'],
+    ['a rule for new rows', 'CREATE UNIQUE INDEX normalized_name ON documents (title);'],
     ['the order of another language', redefine('documents', 'title TEXT', 'title TEXT COLLATE greek')],
     ['an endless definition', redefine('links', '(', `(/* ' */ ${'['.repeat(200_000)}`)],
   ])('%s never runs', async (_, sql) => {

@@ -106,7 +106,8 @@ function columnsIn(table: string, sql: string): string[] | null {
 export const holdsRowsAlone = (sql: string): boolean =>
   runsNothing(sql) &&
   !/\bCOLLATE\b/i.test(sql) &&
-  (!/\bUNIQUE\b/i.test(sql) || sql.includes('normalized_name')); // no two tags have one name
+  // No two tags have one name.
+  (!/\bUNIQUE\b/i.test(sql) || /^CREATE (TABLE|UNIQUE INDEX \S+\s+ON) \W?tags\b/i.test(sql));
 
 /** Whether it has no expression: one that a stranger wrote may never end. */
 function runsNothing(sql: string): boolean {
