@@ -1,3 +1,4 @@
+import { pushAll } from '../../shared/lists';
 import type { Value } from './engine';
 import { NO_TEXT } from './gaps';
 
@@ -15,6 +16,11 @@ interface Tree {
 const [INDEX_INNER, TABLE_INNER, INDEX_LEAF, TABLE_LEAF] = [2, 5, 10, 13];
 const KINDS = [INDEX_INNER, TABLE_INNER, INDEX_LEAF, TABLE_LEAF];
 
+/** In pages: what a disk has damaged may look like a row within another. */
+const MOST_ROOM = 4;
+/** How often all pages may be followed in vain. No damage comes near it, but a stranger's rows may all go on in one text. */
+const MOST_ROUNDS = 100;
+
 /**
  * A database file as SQLite lays it out. SQLite itself gives a table up at the first page that it can't read: here each
  * page speaks for itself, also when no way leads to it any more. Nothing in the file can make it run on.
@@ -29,6 +35,10 @@ export class FilePages {
   readonly #taken = new Set<number>();
   /** Those of them with the texts of the page that was read last. */
   #followed: number[] = [];
+  /** So many bytes may the rows still have in the page that is being read: a stranger's may all lie in one place. */
+  #room = 0;
+  /** How many pages were followed so far. */
+  #steps = 0;
   /** Rows whose text goes on in a page that is lost. */
   readonly #cut: { page: Buffer; at: number }[] = [];
   /** At the end: pages that belong together, and to no row that is known, by the first of them. */
@@ -89,10 +99,12 @@ export class FilePages {
     const rows: StoredRow[] = [];
     let isWhole = true;
     const pending = [root];
+    const seen = new Set([0]);
     for (let number = pending.pop(); number !== undefined; number = pending.pop()) {
       const cuts = this.#cut.length;
       this.#followed = [];
-      const found = number === 0 || this.#taken.has(number) ? null : this.#read(number, kinds);
+      const found = seen.has(number) || this.#taken.has(number) ? null : this.#read(number, kinds);
+      seen.add(number);
       if (!found || !isOurs(found.rows)) {
         // The table that it belongs to reads it again.
         for (const page of this.#followed) this.#taken.delete(page);
@@ -124,8 +136,9 @@ export class FilePages {
     const strays = findStrays();
     for (const number of strays) rows.push(...this.#search(number));
     this.#scraps = this.#join(findStrays());
+    this.#room = Number.POSITIVE_INFINITY; // they had theirs
     const cut = this.#cut.flatMap(({ page, at }) => this.#row(page, at, true) ?? []);
-    rows.push(...cut);
+    pushAll(rows, cut);
     const texts = [...this.#scraps.values()].map((scrap) => textIn(this.#text(scrap), this.#encoding));
     return { rows, texts, strays: strays.length, ruins: this.#cut.length - cut.length };
   }
@@ -150,6 +163,7 @@ export class FilePages {
     const kind = page[start] ?? 0;
     const isInner = kind === INDEX_INNER || kind === TABLE_INNER;
     if (!kinds.includes(kind)) return null;
+    this.#room = MOST_ROOM * this.#size;
     const rows: StoredRow[] = [];
     const children = isInner ? [page.readUInt32BE(start + 8)] : [];
     let isWhole = true;
@@ -162,7 +176,7 @@ export class FilePages {
       const row = this.#row(page, isInner ? at + 4 : at, kind === TABLE_LEAF);
       if (row) rows.push(row);
       else isWhole = false;
-      if (!row && kind === TABLE_LEAF) this.#cut.push({ page, at });
+      if (!row && kind === TABLE_LEAF && this.#room > 0) this.#cut.push({ page, at });
     }
     const there = children.filter((child) => child > 0 && child <= this.#count);
     return { rows, children: there, isWhole: isWhole && there.length === children.length };
@@ -170,6 +184,7 @@ export class FilePages {
 
   #search(number: number): StoredRow[] {
     const page = this.#page(number);
+    this.#room = MOST_ROOM * this.#size;
     const rows: StoredRow[] = [];
     for (let at = 0; at < this.#usable; at++) {
       // A text that fits into no page would be begun at every letter.
@@ -214,6 +229,8 @@ export class FilePages {
     const wanted = least + ((length - least) % (this.#usable - 4));
     const here = length <= most ? length : wanted <= most ? wanted : least;
     const end = begin + here;
+    this.#room -= here;
+    if (this.#room < 0) return null;
     if (here === length) return page.subarray(begin, end);
     if (end > this.#size - 4) return null;
     const count = Math.ceil((length - here) / (this.#usable - 4));
@@ -230,7 +247,8 @@ export class FilePages {
   #follow(first: number, count: number): Buffer | null {
     const found: number[] = [];
     let next = first;
-    while (found.length < count && next > 0 && next <= this.#count && !this.#taken.has(next)) {
+    const isFree = (page: number) => page > 0 && page <= this.#count && !this.#taken.has(page);
+    while (found.length < count && isFree(next) && this.#steps++ < MOST_ROUNDS * this.#count) {
       this.#taken.add(next);
       found.push(next);
       next = this.#page(next).readUInt32BE(0);
