@@ -384,6 +384,7 @@ describe('of a foreign library', () => {
     ['an index', 'CREATE INDEX x ON documents (length(hex(zeroblob(id))));'],
     ['a replacement', 'CREATE TABLE x (title TEXT UNIQUE ON CONFLICT REPLACE);'],
     ['a rule for new rows', 'CREATE UNIQUE INDEX normalized_name ON documents (title);'],
+    ['a rule for values', "ALTER TABLE documents ADD COLUMN x TEXT CHECK (x IN ('a'));"],
     ['the order of another language', redefine('documents', 'title TEXT', 'title TEXT COLLATE greek')],
     ['an endless definition', redefine('links', '(', `(/* ' */ ${'['.repeat(200_000)}`)],
   ])('%s never runs', async (_, sql) => {

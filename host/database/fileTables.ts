@@ -101,13 +101,13 @@ function columnsIn(table: string, sql: string): string[] | null {
 
 /**
  * Whether a part of a library is a table or an index that takes all rows as ours do. Another program's order may be
- * unknown here, and what has to be unique there would refuse the author's next chapter.
+ * unknown here, and what has to be unique or one of a few values there would refuse the author's next chapter.
  */
 export const holdsRowsAlone = (sql: string): boolean =>
   runsNothing(sql) &&
   !/\bCOLLATE\b/i.test(sql) &&
-  // No two tags have one name.
-  (!/\bUNIQUE\b/i.test(sql) || /^CREATE (TABLE|UNIQUE INDEX \S+\s+ON) \W?tags\b/i.test(sql));
+  // Only tags have names and colours that not every row may have.
+  (!/\b(UNIQUE|CHECK)\b/i.test(sql) || /^CREATE (TABLE|UNIQUE INDEX \S+\s+ON) \W?tags\b/i.test(sql));
 
 /** Whether it has no expression: one that a stranger wrote may never end. */
 function runsNothing(sql: string): boolean {
