@@ -48,6 +48,35 @@ test('the neighbour of what was deleted has the focus', async () => {
   await vi.waitFor(() => expect(document.activeElement).toBe(button('Tides')));
 });
 
+test('the page has the focus when a dialog has deleted what it showed', async () => {
+  function Profile() {
+    const [step, setStep] = useState<'shown' | 'asked' | 'deleted'>('shown');
+    useEffect(followLostFocus, []);
+    return (
+      <main>
+        {step !== 'deleted' && (
+          <button type="button" onClick={() => setStep('asked')}>
+            Ysa
+          </button>
+        )}
+        {step === 'asked' && (
+          <ConfirmDialog
+            title="Delete?"
+            confirmLabel="Delete"
+            onCancel={() => {}}
+            onConfirm={() => setStep('deleted')}
+          />
+        )}
+      </main>
+    );
+  }
+  await drawPage(<Profile />);
+  button('Ysa').focus();
+  await click(button('Ysa'));
+  await click(button('Delete'));
+  await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('MAIN'));
+});
+
 test('a menu that closes at the same time gives the focus back itself', async () => {
   await drawPage(<Notes />);
   button('Ferries').focus();

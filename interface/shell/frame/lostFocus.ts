@@ -13,8 +13,11 @@ const CONTROL = 'a[href], button:not(:disabled, [tabindex="-1"])';
 export function followLostFocus(): () => void {
   /** What had the focus last in the page. Dialogs and menus only borrow it. */
   let last: Element | null = null;
+  let isLent = false;
   const onFocus = ({ target }: FocusEvent) => {
-    if (target instanceof Element && !target.closest('[data-layer]')) last = target;
+    if (!(target instanceof Element)) return;
+    isLent = target.closest('[data-layer]') !== null;
+    if (!isLent) last = target;
   };
   const observer = new MutationObserver((changes) => {
     if (!last || last.isConnected) return;
@@ -35,8 +38,8 @@ export function followLostFocus(): () => void {
         const control = node.matches(CONTROL) ? node : node.querySelector<HTMLElement>(CONTROL);
         if (control) return control.focus({ preventScroll: true });
       }
-      // In the page itself Tab goes on at the gap.
-      if (!(gap?.target instanceof Element) || page?.contains(gap.target)) return;
+      // In the page itself Tab goes on at the gap; after a dialog it would begin at the window's first button.
+      if (!(gap?.target instanceof Element) || (page?.contains(gap.target) && !isLent)) return;
       // The page also when all that a sidebar held has gone.
       giveFocus(gap.target.closest('[role="tabpanel"]') ?? page);
     }, PATIENCE_MS);
