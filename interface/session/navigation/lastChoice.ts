@@ -56,7 +56,8 @@ export function followMoves(store: SessionStore): void {
   });
 }
 
-const FIELDS = 'input, textarea, [contenteditable="true"]';
+/** What an author writes in. */
+export const FIELDS = 'input, textarea, [contenteditable="true"]';
 
 /** For a view that comes with a late answer: whoever is in a field keeps the focus there. */
 export const isInField = (): boolean => document.activeElement?.matches(FIELDS) === true;

@@ -1,8 +1,8 @@
+import { FIELDS } from '../../session/navigation/lastChoice';
 import { giveFocus } from '../../ui/giveFocus';
 
 /** Whoever moves the focus on purpose comes first: a dialog that closes, a form that opens. */
 const PATIENCE_MS = 100;
-const FIELD = 'input, textarea, [contenteditable="true"]';
 const CONTROL = 'a[href], button:not(:disabled, [tabindex="-1"])';
 
 /**
@@ -24,7 +24,7 @@ export function followLostFocus(): () => void {
     const gap = changes.find(({ removedNodes }) => [...removedNodes].some((node) => node.contains(last)));
     // The next blank of whoever was writing would press a button.
     const isEntry =
-      gap?.target instanceof Element && gap.target.matches('ul, ol, tbody') && !last.matches(FIELD);
+      gap?.target instanceof Element && gap.target.matches('ul, ol, tbody') && !last.matches(FIELDS);
     last = null;
     setTimeout(() => {
       // Whoever had the focus since may only have lent it to a menu that is closing just now.

@@ -7,7 +7,7 @@ import type {
   MediaAssetRecord,
 } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { isInField } from '../../session/navigation/lastChoice';
+import { FIELDS, isInField } from '../../session/navigation/lastChoice';
 import { Button, Chip, StatusCallout, Tabs, tooltip } from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields';
 import { CharacterProfileContent } from './CharacterProfileContent';
@@ -46,7 +46,6 @@ interface CharacterProfileProps {
 }
 
 const NONE: readonly never[] = [];
-const WRITABLE = 'input, textarea, [contenteditable="true"]';
 
 /** Everything about one character on a page of its own; its fields are written where they are read. */
 export function CharacterProfile({
@@ -168,7 +167,7 @@ function useProfileFocus(
     if (isWriting) {
       show.current();
       // The panel may have been hidden until now.
-      requestAnimationFrame(() => isInField() || focus(`[role="tabpanel"]:not([hidden]) :is(${WRITABLE})`));
+      requestAnimationFrame(() => isInField() || focus(`[role="tabpanel"]:not([hidden]) :is(${FIELDS})`));
     } else if (wasWriting.current && !isInField()) focus('[data-edit]');
     wasWriting.current = isWriting;
   }, [isWriting]);

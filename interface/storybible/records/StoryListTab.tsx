@@ -186,7 +186,6 @@ function RecordPage<Stored extends StoryRecord, Form extends StoryForm>({
   const bind = bindFields(editing, form, onBlur);
   const labelled = (field: keyof Form) => ({ ...bind(field), label: t(`book.quickView.${String(field)}`) });
   const name = bind(nameField);
-  const question = t('storyBible.shared.deleteConfirm', { name: String(selected[nameField]) });
   return (
     <article className={styles.record}>
       <div>
@@ -204,7 +203,7 @@ function RecordPage<Stored extends StoryRecord, Form extends StoryForm>({
             size="large"
             icon={Trash2}
             label={t('common.delete')}
-            onClick={() => void screen.remove(question, () => kind.remove(selected.id))}
+            onClick={() => void screen.remove(kind.remove)}
           />
         </header>
         <div key={selected.id} className={styles.form}>

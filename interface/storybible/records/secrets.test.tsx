@@ -68,6 +68,14 @@ test('stays with a secret that could not be saved, and saves it with everything 
   });
 });
 
+test('asks about a secret by the name that stands there, though it is still being saved', async () => {
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false);
+  await drawPage(tab());
+  await enter(field('Title'), 'Bells');
+  await click(button('Delete'));
+  expect(confirm.mock.calls.join()).toContain('Delete "Bells"?');
+});
+
 test('opens the secret that another page asks for, and keeps what was being typed', async () => {
   const onEntityFocusHandled = vi.fn();
   await drawPage(tab());

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { hostSentence } from '../../i18n';
+import { hostSentence, useTranslation } from '../../i18n';
 import { choose } from '../../session/navigation/lastChoice';
 import { changeLinks, type ShownList } from '../../session/storyLists';
 import { mayLeave } from '../../session/unsavedWork';
@@ -35,6 +35,7 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
   onEntityFocusHandled,
   texts,
 }: RecordScreen<Stored, Form>) {
+  const t = useTranslation();
   const { showToast } = useToast();
   const [selectedId, setSelectedId] = useState<string | null>(null);
   const [editing, setEditing] = useState<RecordEditing<Stored, Form> | null>(null);
@@ -112,12 +113,16 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
       }
     },
     /** The first one listed is shown then. */
-    remove: async (question: string, request: () => Promise<Stored[]>) => {
-      if (!selected || !mayLeave(() => {}) || !confirmDestructiveAction(question)) return;
+    remove: async (request: (id: string) => Promise<Stored[]>) => {
+      if (!selected || !editing || !mayLeave(() => {})) return;
+      const nameIn = (form: Form) => String(form[kind.nameField]).trim();
+      // As it is typed: its save may be under way.
+      const name = nameIn(editing.store.getState().form) || nameIn(kind.formOf(selected));
+      if (!confirmDestructiveAction(t('storyBible.shared.deleteConfirm', { name }))) return;
       try {
         const { projectId } = selected;
-        const left = await changeLinks(projectId, request()); // its links go with it
-        editing?.forget();
+        const left = await changeLinks(projectId, request(selected.id)); // its links go with it
+        editing.forget();
         kind.list(projectId).replace(left);
         setSelectedId((shown) => (shown === selected.id ? null : shown));
         showToast(texts.deleted, 'success');

@@ -72,13 +72,6 @@ export function TimelineTab(properties: TimelineTabProperties) {
       setFilter({ ...filter, book: 'all' });
   };
 
-  const remove = () => {
-    if (!selected) return;
-    const question = t('storyBible.shared.deleteConfirm', { name: selected.title });
-    const request = () => window.lorewick.timeline.delete({ eventId: selected.id });
-    void screen.remove(question, request);
-  };
-
   return (
     <RecordPanes
       loaded={loaded}
@@ -124,7 +117,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
           {...{ editing, screen }}
           event={selected}
           onGive={keepInSight}
-          onDelete={remove}
+          onDelete={() => void screen.remove((eventId) => window.lorewick.timeline.delete({ eventId }))}
         />
       ) : (
         loaded.isFresh && (
