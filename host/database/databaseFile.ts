@@ -1,6 +1,7 @@
 import { existsSync, statSync } from 'node:fs';
 import { open, rm, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { getEnvironmentData, setEnvironmentData } from 'node:worker_threads';
 import { MemoryDatabase, undoUnfinishedChange } from './engine';
 import { holdsRowsAlone } from './fileTables';
 import { hasGap } from './gaps';
@@ -13,13 +14,6 @@ import { dropUnsoundTags, validateTagIntegrity } from './tags/integrity';
 export interface LibraryFile extends Rescue {
   /** Of the file that was read: see `fileVersion`. */
   version: string;
-}
-
-/** For whom a part of the texts is not enough: Recovery is there for such a file. */
-export function withAllTexts(file: LibraryFile): LibraryFile {
-  if (file.damage !== 'texts-lost') return file;
-  file.database.close();
-  throw new Error(TEXTS_LOST);
 }
 
 /** For whom a part is enough. One tag that a disk has damaged would keep all of the library closed. */
@@ -64,6 +58,24 @@ export async function openLibraryFile(path: string): Promise<LibraryFile> {
     if (isPart) found.damage = 'texts-lost';
   }
   return { ...found, version };
+}
+
+const lossIn = (version: string): string => `texts lost in ${version}`;
+
+/**
+ * For whom a part of the texts is not enough: Recovery is there for such a file. A start and Recovery ask several times,
+ * and to gather what is left takes long: threads that are started later know the answer too.
+ */
+export async function openCompleteLibrary(path: string): Promise<LibraryFile> {
+  const isKnown = getEnvironmentData(lossIn(await fileVersion(path))) !== undefined;
+  // What another program left beside the file may have come since, and make it whole.
+  if (!isKnown || (await unfinishedChanges(path)).length > 0) {
+    const file = await openLibraryFile(path);
+    if (file.damage !== 'texts-lost') return file;
+    file.database.close();
+    setEnvironmentData(lossIn(file.version), true);
+  }
+  throw new Error(TEXTS_LOST);
 }
 
 /** Whether a sync program may still be bringing a part of the file. */
@@ -150,7 +162,7 @@ export async function lookIntoDatabaseFile<T>(
   path: string,
   look: (database: MemoryDatabase) => T,
 ): Promise<T> {
-  const { database } = withAllTexts(await openLibraryFile(path));
+  const { database } = await openCompleteLibrary(path);
   try {
     return look(database);
   } finally {

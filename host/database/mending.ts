@@ -261,6 +261,17 @@ function giveLostOwners(db: Database): void {
   db.run(`
     UPDATE documents SET project_id = (SELECT project_id FROM documents GROUP BY 1 ORDER BY count(*) DESC LIMIT 1)
     WHERE project_id = ''`);
+  // The history tells a part from a book. It comes behind what was there before it.
+  db.run(`
+    INSERT INTO documents (id, project_id, parent_id, type, title, sort_order, created_at, updated_at)
+      SELECT lost.id, project_id, parent_id, 'part', document_title, coalesce((
+          SELECT max(sort_order) FROM documents
+          WHERE parent_id = event.parent_id AND created_at < lost.created_at), 0), lost.created_at, max(event.created_at)
+      FROM (
+        SELECT parent_id AS id, min(created_at) AS created_at FROM documents
+        WHERE parent_id NOT IN (SELECT id FROM documents) GROUP BY parent_id
+      ) AS lost JOIN activity_events AS event ON document_id = lost.id AND document_type = 'part'
+      GROUP BY lost.id`);
   db.run(
     `INSERT INTO documents (id, project_id, type, title, created_at, updated_at)
        SELECT parent_id, min(project_id), 'manuscript', coalesce(

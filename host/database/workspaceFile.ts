@@ -8,9 +8,9 @@ import {
   dropUnfinishedChanges,
   fileVersion,
   type LibraryFile,
+  openCompleteLibrary,
   openLibraryFile,
   unfinishedChanges,
-  withAllTexts,
   withSoundTags,
 } from './databaseFile';
 import { MemoryDatabase } from './engine';
@@ -78,10 +78,9 @@ export class WorkspaceFile {
 
   /** A database with what the file holds now. Where texts are lost, it opens only for whom a part is enough. */
   async open(takesPart = false): Promise<MemoryDatabase> {
-    const found = await openLibraryFile(this.path);
     const { database, version, damage, missing, untitled } = takesPart
-      ? withSoundTags(found)
-      : withAllTexts(found);
+      ? withSoundTags(await openLibraryFile(this.path))
+      : await openCompleteLibrary(this.path);
     this.#version = version;
     this.#mark = newMark();
     this.#damage = { damage, missing, untitled };

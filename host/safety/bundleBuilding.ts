@@ -4,7 +4,7 @@ import { basename, dirname, join, resolve } from 'node:path';
 import { validateNativeAuthorState } from '../../shared/nativeAuthorState';
 import type { NativeAuthorState } from '../../shared/records';
 import { renamePatiently, replaceFile, writeFileAtomically, writeWhole } from '../database/atomicFile';
-import { openLibraryFile, withAllTexts } from '../database/databaseFile';
+import { openCompleteLibrary, openLibraryFile } from '../database/databaseFile';
 import { isInside } from '../database/registry/workspacePaths';
 import {
   type NativeBackupManifest,
@@ -45,7 +45,7 @@ export async function sealNativeDirectory(
 
 /** Copies a database file, mended where it needs it, without the keys that older versions kept in it. */
 async function copyWithoutCredentials(from: string, to: string): Promise<void> {
-  const { database: db } = withAllTexts(await openLibraryFile(from));
+  const { database: db } = await openCompleteLibrary(from);
   try {
     assertDatabase(db);
     stripLegacyCredentials(db);

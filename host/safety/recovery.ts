@@ -237,8 +237,12 @@ async function findBetterLibrary(
   const library = latest?.library ?? candidates.find(({ id }) => id === 'config-active');
   if (!library?.isReadableInPart || library.isArriving) return null;
   if (!latest) return library;
-  const texts = [library.path, latest.backup.path].map((path) => besideHost('readTexts', path));
-  const [ofLibrary = 0, ofBackup = 0] = countNewestLetters(await Promise.all(texts));
+  const { path } = latest.backup;
+  const texts = await Promise.all([
+    besideHost('readTexts', library.path),
+    findings.get(path)?.remains?.texts ?? besideHost('readTexts', path),
+  ]);
+  const [ofLibrary = 0, ofBackup = 0] = countNewestLetters(texts);
   return ofLibrary > ofBackup ? library : null;
 }
 

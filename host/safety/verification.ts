@@ -1,5 +1,5 @@
 import { type Stats, statSync } from 'node:fs';
-import { openLibraryFile, withAllTexts } from '../database/databaseFile';
+import { openCompleteLibrary } from '../database/databaseFile';
 import { verifyNativeDirectory } from './bundle';
 import { assertDatabase } from './bundleDatabase';
 import { databaseFilePath } from './places';
@@ -52,7 +52,7 @@ async function problemOf(input: BackupVerificationInput): Promise<string | null>
 async function problemOfFile(path: string, size: number): Promise<string | null> {
   if (size === 0) return 'Backup database file is empty.';
   try {
-    const { database } = withAllTexts(await openLibraryFile(path));
+    const { database } = await openCompleteLibrary(path);
     try {
       assertDatabase(database);
     } finally {
