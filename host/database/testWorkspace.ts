@@ -39,10 +39,10 @@ export function killWhileChanging(file: string, sql: string): void {
   if (!existsSync(`${file}-journal`)) throw new Error('The change was finished.');
 }
 
-/** Half of the first page that `source` has becomes zeros, as a failing disk leaves it. */
-export function loseBlock(file: string, source: string): void {
+/** The end of the first page that `source` has becomes zeros, as a failing disk leaves it. */
+export function loseBlock(file: string, source: string, part = 1 / 2): void {
   const input = `SELECT pageno FROM ${source} LIMIT 1; PRAGMA page_size;`;
   const [page, size] = execFileSync('sqlite3', [file], { input, encoding: 'utf8' }).split('\n').map(Number);
   const end = Number(page) * Number(size);
-  writeFileSync(file, readFileSync(file).fill(0, end - Number(size) / 2, end));
+  writeFileSync(file, readFileSync(file).fill(0, end - Number(size) * part, end));
 }

@@ -6,7 +6,9 @@ import { beforeEach, describe, expect, vi } from 'vitest';
 import type { WorkspaceSnapshot } from '../../shared/records';
 import { MemoryDatabase } from '../database/engine';
 import { applySchema } from '../database/schema/apply';
+import { forbid } from '../database/testDisk';
 import { loseBlock } from '../database/testWorkspace';
+import { LorewickDatabase } from '../workspace/lorewickDatabase';
 import {
   openFoundLibrary,
   restoreLatestBackup,
@@ -276,15 +278,21 @@ describe('recovery', () => {
     const written = (last: number) =>
       chapters(Object.fromEntries(Array.from({ length: 600 }, (_, i) => [`chapter ${i}`, i % 2 ? last : 1])));
     const file = data.write('novels/lorewick.db', written(day));
-    loseBlock(file, "dbstat WHERE name = 'documents' AND pagetype = 'leaf'");
+    const spoil = (path: string) =>
+      loseBlock(path, "dbstat WHERE name = 'documents' AND pagetype = 'leaf'", 1);
+    spoil(file);
     data.register('novels');
     const best = data.at('novels');
     expect(await getRecoveryStatus(data.path, desktop(NO_FEED))).toMatchObject({ bestLibraryPath: best });
-    await makeBackup(data.at('novels/backups/a.lorewick-backup'), 1, { 'lorewick.db': written(1) });
+    const backup = await makeBackup(data.at('novels/backups/a.lorewick-backup'), 1, {
+      'lorewick.db': written(1),
+    });
     expect(await getRecoveryStatus(data.path, desktop(NO_FEED))).toMatchObject({
       backupCount: 1,
       bestLibraryPath: day === 2 ? best : null,
     });
+    spoil(join(backup, 'lorewick.db'));
+    expect(await getRecoveryStatus(data.path, desktop(NO_FEED))).toMatchObject({ bestLibraryPath: best });
   });
 
   test('shows the folder of backups, sound or not', async ({ data }) => {
@@ -367,6 +375,25 @@ describe('out of recovery', () => {
     data.write('novels/lorewick.db', whole);
     expect(await restoreLatestBackup(door, null)).toMatchObject({ ok: true, isWhole: true });
     expect(door.open).toHaveBeenCalledExactlyOnceWith(data.at('novels'), false, false);
+  });
+
+  test.for<[name: string, spoil: (file: string) => void, kept: RegExp | undefined]>([
+    ['that is damaged', (file) => writeFileSync(file, 'x'), /backups.pre-restore-[^/]*$/],
+    ['that may not be read', forbid, /backups$/],
+    ['that is gone', rmSync, undefined],
+  ])('leads a backup in the place of a library %s', async ([, spoil, kept], { data }) => {
+    data.register('novels');
+    const ws = new LorewickDatabase(data.at('novels'));
+    await ws.initialize();
+    await ws.createBackup();
+    await ws.closeWhenIdle();
+    spoil(ws.databasePath);
+    const answer = await restoreLatestBackup(doorOf(data), null);
+    expect(answer).toEqual({
+      ok: true,
+      restarted: false,
+      ...(kept && { replacedPath: expect.stringMatching(kept) }),
+    });
   });
 
   test('leads nothing else', async ({ data }) => {

@@ -243,7 +243,8 @@ async function findBetterLibrary(
     findings.get(path)?.remains?.texts ?? besideHost('readTexts', path),
   ]);
   const [ofLibrary = 0, ofBackup = 0] = countNewestLetters(texts);
-  return ofLibrary > ofBackup ? library : null;
+  // Of two damaged ones the author goes on with her own.
+  return ofLibrary > ofBackup || (latest.backup.lost && ofLibrary === ofBackup) ? library : null;
 }
 
 export async function getRecoveryStatus(

@@ -372,6 +372,14 @@ describe('a damaged backup gives back all that is left of it, and says what it l
       [{ kind: 'texts-lost' }],
     ],
     [
+      'a changed text beside damaged settings',
+      (path) => {
+        flipByte(join(path, 'lorewick.db'), textAt(path));
+        cutOff(settings(path));
+      },
+      [{ kind: 'texts-lost' }],
+    ],
+    [
       'the changed id of a portrait',
       (path) =>
         execFileSync('sqlite3', [

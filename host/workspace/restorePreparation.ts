@@ -70,11 +70,10 @@ async function prepareStage(
   }));
   if (lost.length > 0) tell({ kind: 'files-lost', missing: lost });
   const settings = await takeAuthorState(stagingPath, projects);
-  if (!settings && changed.includes(NATIVE_STATE_FILE)) tell({ kind: 'history-lost' });
   const staged = new WorkspaceDatabase(stagingPath);
-  let isToldOfTexts = false;
+  let isToldOfLoss = false;
   staged.onNotice = (notice) => {
-    isToldOfTexts = true;
+    isToldOfLoss = true;
     tell(notice);
   };
   try {
@@ -90,8 +89,12 @@ async function prepareStage(
   } finally {
     staged.close();
   }
-  // A letter that has become another one leaves no other trace.
-  if (changed.includes(DB_NAME) && !isToldOfTexts) tell({ kind: 'texts-lost' });
+  // The worst is told: "all your texts are here" beside the names of lost ones would only confuse.
+  if (!isToldOfLoss) {
+    // A letter that has become another one leaves no other trace.
+    if (changed.includes(DB_NAME)) tell({ kind: 'texts-lost' });
+    else if (!settings && changed.includes(NATIVE_STATE_FILE)) tell({ kind: 'history-lost' });
+  }
   // Under a new id the interface takes the settings over once more.
   if (settings) await writeAuthorState(stagingPath, settings);
   await sealNativeDirectory(stagingPath, workspacePath, 'backup', missing);

@@ -58,15 +58,15 @@ export const enRecovery = {
   changedElsewhere:
     'This workspace was also changed elsewhere, perhaps on another computer. Go on writing here; the other version is kept among your backups: {path}',
   textsLost:
-    'The disk has damaged the file of this workspace. These texts are gone, or parts of them: {titles}. An older backup may still hold them: see Backups in the settings. The damaged file is kept among them: {path}',
+    'The disk has damaged the file of this workspace. These texts are gone, or parts of them: {titles}. Another backup may still hold them: see Backups in the settings. The damaged file is kept among them: {path}',
   someTextsLost:
-    'The disk has damaged the file of this workspace, and something that you wrote may be gone. An older backup may still hold it: see Backups in the settings. The damaged file is kept among them: {path}',
+    'The disk has damaged the file of this workspace, and something that you wrote may be gone. Another backup may still hold it: see Backups in the settings. The damaged file is kept among them: {path}',
   moreLost: '{titles} and {count} more',
   perhapsMoreLost: '{titles}, and perhaps others',
   untitledLost: '{count} without a known title',
   listedLost: '{titles} (all known titles are listed beside the damaged file, in {name})',
   passagesLost:
-    'The disk has damaged the file of this workspace. A passage is missing in {titles}, where you now read […]. An older backup may still hold it: see Backups in the settings. The damaged file is kept among them: {path}',
+    'The disk has damaged the file of this workspace. A passage is missing in {titles}, where you now read […]. Another backup may still hold it: see Backups in the settings. The damaged file is kept among them: {path}',
   historyLost:
     'The disk has damaged the file of this workspace. All your texts are here, but something beside them is gone: settings, links, tags, entries of the media library, earlier versions or parts of the activity history. The damaged file is kept among your backups: {path}',
   filesLost:
