@@ -51,10 +51,10 @@ export async function keepDatabaseFile(path: string, name: string): Promise<stri
 /** A notice has room for a few. */
 const MOST_TITLES = 12;
 
-/** Writes the titles of many lost texts beside the damaged library that held them. Answers where they stand. */
+/** Writes the names of much that is lost beside the library or backup that lacks it. Answers where they stand. */
 export async function listTitles(kept: string, titles: string[]): Promise<string | undefined> {
   if (titles.length <= MOST_TITLES) return undefined;
-  const list = kept.replace(/db$/, 'txt');
+  const list = kept.replace(/[^.]*$/, 'txt');
   // A disk that takes no list may still take the library.
   return writeFileAtomically(list, `${titles.join('\n')}\n`).then(
     () => list,

@@ -425,6 +425,25 @@ describe('a damaged backup gives back all that is left of it, and says what it l
   });
 });
 
+test('All that a damaged backup has lost can be read beside it', async ({ ws }) => {
+  const media = join(ws.workspacePath, 'media');
+  mkdirSync(media, { recursive: true });
+  for (let number = 1; number <= 20; number++) writeFileSync(join(media, `${number}.png`), 'pixels');
+  await tamper(
+    ws,
+    `INSERT INTO projects (id, name, created_at, updated_at) VALUES ('sea', 'Sea', '2024', '2024');
+     WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 20)
+     INSERT INTO media_assets (id, project_id, title, file_path, created_at, updated_at)
+       SELECT i, 'sea', 'Picture ' || i, '${media}/' || i || '.png', '2024', '2024' FROM n`,
+  );
+  const { backup } = await ws.createBackup();
+  rmSync(join(backup.path, 'media'), { recursive: true });
+  const notices: LibraryNotice[] = [];
+  ws.onNotice = (notice) => notices.push(notice);
+  await ws.restoreBackup({ backupPath: backup.path });
+  expect(readFileSync(notices[0]?.list ?? '', 'utf8').match(/Picture/g)).toHaveLength(20);
+});
+
 describe('A library is restored and kept itself, although its file', () => {
   test.for<[name: string, spoil: (file: string) => void]>([
     ['has a sector that the disk refuses to read', (file) => refuseToRead(file, 70_000, 70_512)],

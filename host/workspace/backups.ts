@@ -4,7 +4,7 @@ import { basename, extname, isAbsolute, join, relative, sep } from 'node:path';
 import type { BackupRecord, NativeAuthorState } from '../../shared/records';
 import { removePatiently, renamePatiently } from '../database/atomicFile';
 import { copyDatabase } from '../database/copyToDisk';
-import { timeOfBackup, timestampSlug } from '../database/keptCopies';
+import { listTitles, timeOfBackup, timestampSlug } from '../database/keptCopies';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { besideHost } from '../safety/besideHost';
 import { copyBundle } from '../safety/bundleBuilding';
@@ -83,8 +83,11 @@ async function createBackup(
   const state = typeof authorState === 'function' ? await authorState() : authorState;
   const destination = bundleDirFor(ws.workspacePath, BACKUP_DIR_PREFIX);
   const unread = await besideHost('createNativeBundle', ws.workspacePath, destination, state);
-  if (unread.length > 0)
-    ws.onNotice({ kind: 'not-in-backup', path: destination, missing: titlesOf(ws.database, unread) });
+  if (unread.length > 0) {
+    const missing = titlesOf(ws.database, unread);
+    const list = await listTitles(destination, missing);
+    ws.onNotice({ kind: 'not-in-backup', path: destination, missing, list });
+  }
   const backups = await listBackupRecords(ws);
   const backup = backups.find(({ path }) => path === destination);
   if (!backup) throw new Error('Backup was created but could not be listed.');

@@ -6,6 +6,7 @@ import type { LibraryNotice, NativeAuthorState } from '../../shared/records';
 import { writeFileAtomically } from '../database/atomicFile';
 import { copyDatabase, copyToDisk } from '../database/copyToDisk';
 import { unfinishedChanges } from '../database/databaseFile';
+import { listTitles } from '../database/keptCopies';
 import { forgetLostReferences, imageColumns } from '../database/schema/references';
 import { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { projectIds } from '../safety/bundle';
@@ -28,7 +29,13 @@ export async function prepareRestore(
 ): Promise<{ staged: RestoreJournal; notices: LibraryNotice[] }> {
   const notices: LibraryNotice[] = [];
   const tell = (notice: Omit<LibraryNotice, 'path'>) => notices.push({ ...notice, path: paths.backupPath });
-  return { staged: await prepareStage(await stageRestore(paths), tell), notices };
+  const staged = await prepareStage(await stageRestore(paths), tell);
+  // One that was made in the staging is gone with it.
+  const list = await listTitles(
+    paths.backupPath,
+    notices.flatMap(({ missing = [] }) => missing),
+  );
+  return { staged, notices: notices.map((notice) => ({ ...notice, list })) };
 }
 
 /** Begins a restore: from here on the workspace has a journal. Answers it with a copy of the backup in its staging. */

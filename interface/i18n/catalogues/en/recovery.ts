@@ -64,7 +64,7 @@ export const enRecovery = {
   moreLost: '{titles} and {count} more',
   perhapsMoreLost: '{titles}, and perhaps others',
   untitledLost: '{count} without a known title',
-  listedLost: '{titles} (all known titles are listed beside the damaged file, in {name})',
+  listedLost: '{titles} (all known titles are listed among your backups, in {name})',
   passagesLost:
     'The disk has damaged the file of this workspace. A passage is missing in {titles}, where you now read […]. Another backup may still hold it: see Backups in the settings. The damaged file is kept among them: {path}',
   historyLost:
