@@ -1,4 +1,4 @@
-import { nameSome, type Translator } from '../../i18n';
+import type { Translator } from '../../i18n';
 
 const CODE =
   /NATIVE_BACKUP_(DESTINATION|COLLISION|RECOVERY|CREATE|RESTORE|EXPORT|IMPORT|PORTABLE|INVALID|PREPARATION|FULL)/;
@@ -12,10 +12,13 @@ export function nativeBackupMessage(error: unknown, fallback: string, t: Transla
 /** Of what a damaged backup has lost, so much is named. */
 const MOST_NAMES = 12;
 
-export const nameLosses = (lost: string[], t: Translator): string => {
-  const quoted = lost.map((text) => t('common.quoted', { text }));
-  return quoted.length > 0 ? t('recovery.lostInBackup', { titles: nameSome(quoted, MOST_NAMES) }) : '';
-};
+export function nameLosses(lost: string[], t: Translator): string {
+  if (lost.length === 0) return '';
+  const named = lost.slice(0, MOST_NAMES).map((text) => t('common.quoted', { text }));
+  const titles = named.join(', ');
+  const count = lost.length - named.length;
+  return t('recovery.lostInBackup', { titles: count ? t('recovery.moreLost', { titles, count }) : titles });
+}
 
 export const formatBackupDate = (value: string, dateLocale: string): string =>
   new Date(value).toLocaleString(dateLocale, {

@@ -83,14 +83,16 @@ test('no dialog is open when the host is asked to restore, and nothing else can 
 
 test('a damaged backup replaces nothing before the author has read what it lacks', async () => {
   const restoreBackup = vi.fn(async ({ mustBeWhole }: { mustBeWhole?: boolean }) =>
-    mustBeWhole ? { lost: ['Harbour'] } : ({ preRestoreSnapshotPath: '/library/backups/before' } as never),
+    mustBeWhole
+      ? { lost: ['Harbour', ...Array(13).fill('Map')] }
+      : ({ preRestoreSnapshotPath: '/library/backups/before' } as never),
   );
   await open({ restoreBackup });
   await click(button('Restore'));
   await confirm();
   expect(restored).not.toHaveBeenCalled();
   expect(shown()).toContain('This backup is damaged.');
-  expect(shown()).toContain('as far as can be told: “Harbour”.');
+  expect(shown()).toMatch(/as far as can be told: “Harbour”, (“Map”, ){10}“Map” and 2 more\./);
   await confirm();
   expect(restored).toHaveBeenCalledOnce();
 });

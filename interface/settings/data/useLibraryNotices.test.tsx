@@ -16,7 +16,7 @@ test.each<[lost: Partial<LibraryNotice>, told: string]>([
   [{ missing: [], untitled: 2 }, 'parts of them: 2 without a known title.'],
   [{ missing: [], untitled: null }, 'something that you wrote may be gone'],
   [{ missing: Array(20).fill('Ann'), untitled: 1, list: '/books/a.txt' }, '“Ann” and 9 more ('],
-  [{ missing: Array(20).fill('Ann'), list: '/books/a.txt' }, 'beside the damaged file, in a.txt)'],
+  [{ missing: Array(20).fill('Ann'), list: '/books/a.txt' }, 'among your backups, in a.txt)'],
 ])('what a disk has lost is told in full: %o', async (lost, told) => {
   const listNotices = async () => [{ kind: 'texts-lost', path: '/books/damaged.db', ...lost }];
   Object.assign(window, { lorewick: { workspace: { listNotices, onNotice: () => () => {} } } });
