@@ -17,6 +17,7 @@ test.each<[lost: Partial<LibraryNotice>, told: string]>([
   [{ missing: [], untitled: null }, 'something that you wrote may be gone'],
   [{ missing: Array(20).fill('Ann'), untitled: 1, list: '/books/a.txt' }, '“Ann” and 9 more ('],
   [{ missing: Array(20).fill('Ann'), list: '/books/a.txt' }, 'among your backups, in a.txt)'],
+  [{ missing: ['Ann'], list: '/books/with-more.txt' }, 'parts of them: “Ann”.'],
 ])('what a disk has lost is told in full: %o', async (lost, told) => {
   const listNotices = async () => [{ kind: 'texts-lost', path: '/books/damaged.db', ...lost }];
   Object.assign(window, { lorewick: { workspace: { listNotices, onNotice: () => () => {} } } });

@@ -23,7 +23,8 @@ function titlesIn(t: Translator, { missing = [], untitled = 0, list }: LibraryNo
   if (!titles) return count ? t('recovery.untitledLost', { count }) : '';
   const counted = count ? t('recovery.moreLost', { titles, count }) : titles;
   const all = untitled === null ? t('recovery.perhapsMoreLost', { titles: counted }) : counted;
-  return list ? t('recovery.listedLost', { titles: all, name: list.replace(/.*[\\/]/, '') }) : all;
+  if (!list || missing.length === named.length) return all;
+  return t('recovery.listedLost', { titles: all, name: list.replace(/.*[\\/]/, '') });
 }
 
 /** Tells the author what has happened to the file of the open workspace, until each notice is closed. */
