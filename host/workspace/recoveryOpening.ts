@@ -110,8 +110,7 @@ export async function restoreLatestBackup(
     };
   }
   const { path } = latest.library;
-  // Where it is gone, there is nothing to go back to.
-  const isReplaced = isOccupied(databaseFilePath(path));
+  const wasThere = isOccupied(databaseFilePath(path));
   const isOpen = openDatabase?.recoveryRequired === false && pathsMatch(openDatabase.workspacePath, path);
   const database = isOpen ? openDatabase : new LorewickDatabase(path);
   database.onNotice = door.tellAuthor;
@@ -126,9 +125,10 @@ export async function restoreLatestBackup(
     if (!isOpen) await database.closeWhenIdle();
   }
   await enter(door, path, false);
-  // A file that may not be read is kept beside the safety copy.
-  const replacedPath = existsSync(databaseFilePath(safetyCopy)) ? safetyCopy : dirname(safetyCopy);
-  return { ok: true, restarted: false, ...(isReplaced && { replacedPath }) };
+  if (existsSync(databaseFilePath(safetyCopy)))
+    return { ok: true, restarted: false, replacedPath: safetyCopy };
+  // A file that may not be read is kept beside the safety copy; where it was gone, there is nothing to go back to.
+  return { ok: true, restarted: false, ...(wasThere && { replacedPath: dirname(safetyCopy) }) };
 }
 
 /** Starts an empty library when the author confirms it and nothing on the machine speaks against it. */
