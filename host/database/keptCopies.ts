@@ -1,5 +1,5 @@
 import { link, mkdir, rm, stat } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, parse } from 'node:path';
 import { renamePatiently, syncFolder, writeFileAtomically } from './atomicFile';
 import { unfinishedChanges } from './databaseFile';
 import { readIfAllowed } from './regularFile';
@@ -54,7 +54,7 @@ const MOST_TITLES = 12;
 /** Writes the names of much that is lost beside the library or backup that lacks it. Answers where they stand. */
 export async function listTitles(kept: string, titles: string[]): Promise<string | undefined> {
   if (titles.length <= MOST_TITLES) return undefined;
-  const list = kept.replace(/[^.]*$/, 'txt');
+  const list = join(dirname(kept), `${parse(kept).name}.txt`);
   // A disk that takes no list may still take the library.
   return writeFileAtomically(list, `${titles.join('\n')}\n`).then(
     () => list,
