@@ -5,6 +5,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  renameSync,
   rmSync,
   utimesSync,
   writeFileSync,
@@ -86,6 +87,26 @@ describe('a journal that a killed restore left', () => {
     writeFileSync(ws.databasePath, 'from the laptop');
     expect((await openAgain(ws)).listProjects()).toHaveLength(1);
     expect(readFileSync(backupNamed('changed-elsewhere-'), 'utf8')).toBe('from the laptop');
+  });
+
+  test('is undone also while another computer goes on saving', async ({ ws }) => {
+    await ws.createProject({ name: 'Novel' });
+    const theirs = readFileSync(ws.databasePath);
+    const { backup } = await ws.createBackup();
+    await ws.restoreBackup({ backupPath: backup.path });
+    const [safetyCopy = ''] = readdirSync(join(ws.workspacePath, 'backups')).filter((name) =>
+      name.startsWith('pre-restore-'),
+    );
+    await leaveJournal(ws, {
+      phase: 'committing',
+      snapshotPath: join(ws.workspacePath, 'backups', safetyCopy),
+    });
+    const saving = setInterval(() => {
+      writeFileSync(join(outside, 'saved'), theirs);
+      renameSync(join(outside, 'saved'), ws.databasePath);
+    });
+    const opened = await openAgain(ws).finally(() => clearInterval(saving));
+    expect(opened.listProjects()).toHaveLength(1);
   });
 
   test('is undone also where the folder has another path, of whatever system', async ({ ws }) => {

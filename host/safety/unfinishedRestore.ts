@@ -92,7 +92,8 @@ async function rollbackFromSnapshot(journal: RestoreJournal): Promise<void> {
     await mkdir(live);
     await copyNativeEntries(snapshotPath, workspacePath, [entry]);
   }
-  if (!(await isSame(workspacePath, snapshotPath, ROLLBACK_ENTRIES))) {
+  // Another computer may have saved the library anew by now.
+  if (!(await isSame(workspacePath, snapshotPath, NATIVE_FOLDERS))) {
     throw new Error('Backup files are missing or have changed.');
   }
 }
@@ -115,7 +116,11 @@ async function rollbackDatabase(
 }
 
 /** Live files that cannot be read are different ones. */
-async function isSame(workspacePath: string, snapshotPath: string, entries: string[]): Promise<boolean> {
+async function isSame(
+  workspacePath: string,
+  snapshotPath: string,
+  entries: readonly string[],
+): Promise<boolean> {
   const kept = await nativeFiles(snapshotPath, entries);
   return nativeFiles(workspacePath, entries).then(
     (live) => sameInventory(live, kept),
