@@ -153,8 +153,22 @@ const hasMoreBehind = (db: MemoryDatabase): boolean =>
 
 /** Says whether a file is still the one that was looked at. A second name for it is no change. */
 export async function fileVersion(path: string): Promise<string> {
-  const { dev, ino, size, mtimeNs } = await stat(path, { bigint: true });
-  return [dev, ino, size, mtimeNs].join(':');
+  const found = await stat(path, { bigint: true });
+  const { dev, ino, size, mtimeNs } = found;
+  const version = [dev, ino, size, mtimeNs].join(':');
+  // Where a disk counts only seconds, two quick saves may differ in nothing but what SQLite writes at the beginning.
+  const isCoarse = mtimeNs % 1_000_000_000n === 0n && found.isFile();
+  return isCoarse ? `${version}:${await startOf(path)}` : version;
+}
+
+async function startOf(path: string): Promise<string> {
+  const file = await open(path, 'r').catch(() => null);
+  const start = Buffer.alloc(100);
+  await file
+    ?.read(start, 0, start.length, 0)
+    .catch(() => {})
+    .finally(() => file.close());
+  return start.toString('hex');
 }
 
 /** `look` gets a private copy of the database and must change nothing. */
