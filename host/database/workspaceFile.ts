@@ -208,8 +208,15 @@ export class WorkspaceFile {
     if (isKnown && !isHalfChanged) return;
     const { content: found } = await readWhatIsLeft(this.path);
     if (!isHalfChanged && this.#isWhatItWas(found)) return;
-    const kept = await keepDatabaseFile(this.path, CHANGED_ELSEWHERE_PREFIX + (await this.#nameFor(found)));
-    this.#tell({ kind: 'changed-elsewhere', path: kept });
+    // At first under a name of its own: after a sleep it may be another file than the one found.
+    const copy = await keepDatabaseFile(this.path, CHANGED_ELSEWHERE_PREFIX + timestampSlug());
+    const earlier = isHalfChanged ? null : await this.#earlierCopyOf(found);
+    const isLatest = earlier && (await fileVersion(this.path).catch(() => null)) === version;
+    if (isLatest) {
+      await renamePatiently(copy, earlier);
+      await rm(copy, { force: true }); // two names of one file both stay
+    }
+    this.#tell({ kind: 'changed-elsewhere', path: isLatest ? earlier : copy });
   }
 
   /** Whether there is another file, or none, where the one with all that was saved should be. */
@@ -245,14 +252,15 @@ export class WorkspaceFile {
     });
   }
 
-  /** The name of an earlier copy, where the file found now holds all that is in it. */
-  async #nameFor(found: Buffer): Promise<string> {
+  /** Where an earlier copy lies, or would, that the file found now may replace: it holds all that is in it. */
+  async #earlierCopyOf(found: Buffer): Promise<string | null> {
     const mark = markIn(found);
     // A program that leaves no mark has kept ours, and says nothing about what its next version will hold.
-    if (!mark || mark === this.#mark || !isWhole(found)) return timestampSlug();
-    const earlier = await readFile(this.#copyNamed(mark)).catch(() => null);
+    if (!mark || mark === this.#mark || !isWhole(found)) return null;
+    const place = this.#copyNamed(mark);
+    const earlier = await readFile(place).catch(() => null);
     // A sync program may have brought back an older version.
-    return earlier && changesIn(earlier) > changesIn(found) ? timestampSlug() : mark.toString(36);
+    return earlier && changesIn(earlier) > changesIn(found) ? null : place;
   }
 
   #copyNamed(mark: number): string {
