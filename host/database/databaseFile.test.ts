@@ -181,6 +181,22 @@ describe('of a damaged library', () => {
       },
     ],
     [
+      'the long chapters are left of a young one that has lost all titles',
+      () => {
+        sqlite("DELETE FROM documents WHERE id NOT IN ('book', 'c30', 'c31'); VACUUM");
+        const pages = sqlite("SELECT pageno FROM dbstat WHERE name = 'documents' AND pagetype = 'leaf'");
+        for (const page of pages) lose(Number(page), 'whole');
+      },
+      {
+        ...ALL,
+        damage: 'texts-lost',
+        books: ['Recovered'],
+        missing: expect.arrayContaining(['The Lamp', 'Chapter 30', 'Chapter 31']),
+        whole: 0,
+        others: 2,
+      },
+    ],
+    [
       'a deleted chapter stays deleted when the list of free pages is lost too',
       () => {
         lose(pageOf('documents', 'leaf', 'DESC'), 'whole');

@@ -96,9 +96,9 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
   });
   const documents = lost.find(({ name }) => name === 'documents');
   const isLibrary = tables.some(({ name, isListed }) => name === 'documents' && isListed);
+  if (documents) addTexts(db, loose.texts);
   if ((documents || !isLibrary) && !db.number('SELECT count(*) FROM documents'))
     throw new Error('No text can be read any more.');
-  if (documents) addTexts(db, loose.texts);
   giveLostOwners(db);
   const isTorn = tables.some((table) => table.torn.length > 0);
   if (isTorn) dropUnsoundTags(db);
@@ -186,7 +186,9 @@ function addTexts(db: Database, texts: string[]): void {
     db.run(
       `INSERT INTO documents (id, project_id, parent_id, type, title, content, word_count, created_at, updated_at)
          SELECT :id, project_id, :book, 'chapter', :title, :html, :words, max(created_at), max(updated_at)
-         FROM documents GROUP BY project_id ORDER BY count(*) DESC LIMIT 1`,
+         FROM (SELECT project_id, created_at, updated_at FROM documents
+           UNION ALL SELECT id, created_at, updated_at FROM projects) -- of a young library all documents may be lost
+         GROUP BY project_id ORDER BY count(*) DESC LIMIT 1`,
       {
         ':id': randomUUID(),
         ':book': book,
