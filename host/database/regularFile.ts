@@ -1,4 +1,4 @@
-import { open, readFile, stat } from 'node:fs/promises';
+import { open, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { getEnvironmentData, setEnvironmentData } from 'node:worker_threads';
 
@@ -9,11 +9,16 @@ export async function requireRegularFile(path: string): Promise<void> {
 
 export async function readRegularFile(path: string): Promise<Buffer> {
   await requireRegularFile(path);
-  const content = await readFile(path);
-  // Of a small file that the disk can't read to its end, `readFile` gives the beginning as if it were all.
-  if (content.length < (await stat(path)).size)
-    throw new Error(`"${basename(path)}" can't be read to its end.`);
-  return content;
+  const file = await open(path, 'r'); // another program may put a longer one in its place
+  try {
+    const { size } = await file.stat();
+    const content = await file.readFile();
+    // Of a small file that the disk can't read to its end, `readFile` gives the beginning as if it were all.
+    if (content.length < size) throw new Error(`"${basename(path)}" can't be read to its end.`);
+    return content;
+  } finally {
+    await file.close();
+  }
 }
 
 const codeOf = (error: unknown): string => String((error as NodeJS.ErrnoException).code);
