@@ -2,6 +2,7 @@ import { type Editor, EditorContent } from '@tiptap/react';
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { DocumentRecord, ProjectRecord, Terminology } from '../../../shared/records';
 import { getLocalizedDocumentTypeLabel, type Translator, useTranslation } from '../../i18n';
+import { isInField } from '../../session/navigation/lastChoice';
 import { useStore } from '../../session/observable';
 import type { Gets, SessionCallbacks } from '../../session/pageProperties';
 import type { PendingChapterMetadata, PendingInsertion } from '../../session/store';
@@ -98,7 +99,7 @@ export function EditorPanel(panel: EditorPanelProperties) {
       place?.caret != null && !activeElement?.matches(':is(a, button, textarea):focus-visible');
     // An empty text waits for its first word, but whoever steps through the chapters stays at their arrows.
     const isWaiting = (isNewSection || editor.isEmpty) && !page.current?.contains(activeElement);
-    if (!isWaiting && !isWritten) return;
+    if ((!isWaiting && !isWritten) || isInField()) return;
     if (isNewSection) selectDots(editor);
     editor.view.focus();
   }, [documentId, editor]);

@@ -96,6 +96,16 @@ test('a text has its caret where the author left it, also when another view has 
   expect(caret()).toBe(6);
 });
 
+test('a chapter that opens late leaves whoever writes beside it where he is', async () => {
+  const ebb = called('Ebb');
+  await drawPage(panel(null));
+  const question = document.body.appendChild(document.createElement('textarea'));
+  question.focus();
+  await redraw(panel(ebb && { ...ebb, content: '' }));
+  expect(document.activeElement).toBe(question);
+  question.remove();
+});
+
 test('the first words of a new dedication take the place of its dots', async () => {
   const ebb = called('Ebb');
   if (!ebb) throw new Error('The chapter is missing.');

@@ -6,7 +6,7 @@ import { createArticle, createChapter, createManuscript } from '../create';
 import { importDocuments } from '../importDocuments';
 import { later, openTestSession } from '../testSession';
 import { enterUnsavedWork } from '../unsavedWork';
-import { followWriting } from './lastChoice';
+import { followWriting, isInField } from './lastChoice';
 import { navigateToLink } from './links';
 import { changeSection, openChapter, pressSection } from './moves';
 
@@ -120,4 +120,17 @@ test('a press on the open section begins its page anew, and every move takes the
   ctx.store.setState({ navigationNotice: 'items.enable' });
   openChapter(ctx, 'low-water-2');
   expect(state()).toMatchObject({ sectionVisits: 1, navigationNotice: null });
+});
+
+test('a field that was entered after the move keeps the focus, the one that led there does not', () => {
+  onTestFinished(followWriting());
+  const { ctx } = write();
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+  changeSection(ctx, 'notes');
+  expect(isInField()).toBe(false);
+  field.dispatchEvent(new MouseEvent('pointerdown', { bubbles: true }));
+  expect(isInField()).toBe(true);
+  field.remove();
 });

@@ -16,6 +16,8 @@ export interface Choice {
 }
 
 let choices = 0;
+/** Which of them led to the page that is open. */
+let arrival: number | null = null;
 let openProject = '';
 
 export function choose(): Choice {
@@ -52,6 +54,7 @@ export function followMoves(store: SessionStore): void {
     if (place === last) return;
     last = place;
     choose();
+    arrival = choices;
     store.setState({ navigationNotice: null });
   });
 }
@@ -59,8 +62,12 @@ export function followMoves(store: SessionStore): void {
 /** What an author writes in. */
 export const FIELDS = 'input, textarea, [contenteditable="true"]';
 
-/** For a view that comes with a late answer: whoever is in a field keeps the focus there. */
-export const isInField = (): boolean => document.activeElement?.matches(FIELDS) === true;
+/**
+ * For a view that comes late: whoever is in a field keeps the focus there. One that he was in before he went to this
+ * page, such as the search, he has left.
+ */
+export const isInField = (): boolean =>
+  choices !== arrival && document.activeElement?.matches(FIELDS) === true;
 
 /**
  * Whoever writes, or goes into a text to do so, has chosen to stay there. In the page: the browser's own questions
