@@ -20,9 +20,11 @@ function holdWindow(event: Event): void {
   Object.defineProperty(event, 'returnValue', { get: () => '', set: refuse });
 }
 
-/** Whether a form would refuse a close now. */
+/** Whether a form would refuse a close now. It then puts the focus where the author has to go on. */
 function unloadRefused(): boolean {
+  if (release) document.body.inert = false;
   dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  if (release && !isRefused) document.body.inert = true;
   return isRefused;
 }
 
