@@ -1,5 +1,6 @@
 /** The one list of everything that an author would lose. Whoever moves, closes or copies asks it. */
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { getTranslator } from '../i18n';
 import { useToast } from '../ui/toasts';
 import type { DeletionGuard } from './pageHooks';
@@ -37,6 +38,8 @@ export interface UnsavedWork {
   mayLeave?(resume: () => void): boolean;
   /** Its author has pressed "Save": a closing window waits for the answer, and asks again after it. */
   readonly saving?: boolean;
+  /** Its field saves itself when it is left, and so when the window is closed over it. */
+  saveAtEnd?(): unknown;
   /** The window was to be closed: the author must see why it stays. */
   sayUnsaved?(): void;
   /** It stands within a page or a form, is asked before that, and gets the focus when it keeps the window. */
@@ -141,6 +144,10 @@ function holdWindow(event: BeforeUnloadEvent): void {
   void saveTexts();
   for (const [{ current: work }, say] of entered) {
     if (work.autosave || !work.isUnsaved() || isBeingSaved(work)) continue;
+    if (work.saveAtEnd) {
+      flushSync(work.saveAtEnd); // so that it says `saving` when the host looks
+      continue;
+    }
     event.preventDefault();
     if (work.sayUnsaved) work.sayUnsaved();
     else say();

@@ -31,7 +31,7 @@ export function HeaderLine({
   /** What stands there while nobody edits. */
   children: ReactNode;
 }) {
-  const edit = useEditedText({ stored: value, text: value, onSave });
+  const edit = useEditedText({ stored: value, text: value, savesItself: true, isRequired, onSave });
   const look = classes(styles.line, className);
 
   if (edit.typed === null)
@@ -42,12 +42,11 @@ export function HeaderLine({
       </div>
     );
 
-  const save = () => (isRequired && !edit.typed?.trim() ? edit.close() : void edit.save());
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
     event.preventDefault();
-    if (event.key === 'Enter') save();
+    if (event.key === 'Enter') void edit.save();
     else edit.close();
   };
   return (
@@ -64,7 +63,7 @@ export function HeaderLine({
         onChange={({ target }) => edit.type(target.value.replace(/[\r\n]+/g, ' '))}
         onFocus={goToEnd}
         onKeyDown={onKeyDown}
-        onBlur={save}
+        onBlur={() => void edit.save()}
       />
     </div>
   );

@@ -141,6 +141,19 @@ test('a title that could not be saved stays in its field', async () => {
   expect(heading()).toBe('Ebb');
 });
 
+test('a closing window waits for the title that it saves, and stays when that fails', async () => {
+  saveDocument.mockImplementation(waitsForAnswer(() => Promise.reject(new Error('disk full'))));
+  await drawPage(<Shell />);
+  await click(button('Edit title'));
+  await enter(field('Edit title'), 'Ebb');
+  const closes = () => act(() => dispatchEvent(new Event('beforeunload', { cancelable: true })));
+  expect([await closes(), window.__lorewickHasPendingSave?.()]).toEqual([true, true]);
+  await answer();
+  expect([await closes(), window.__lorewickHasPendingSave?.()]).toEqual([false, false]);
+  expect(document.activeElement).toBe(field('Edit title'));
+  expect(saveDocument).toHaveBeenCalledOnce();
+});
+
 test('a description that is being typed is dropped only when the author says so', async () => {
   const confirm = vi
     .spyOn(window, 'confirm')

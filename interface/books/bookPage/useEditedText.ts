@@ -10,14 +10,18 @@ interface EditedText {
   stored: string;
   /** What the field opens with. */
   text: string;
+  /** Whoever leaves the field saves it. */
+  savesItself?: boolean;
+  /** An empty text is not saved. */
+  isRequired?: boolean;
   onSave(text: string): Promise<void>;
 }
 
 /** A text that is edited in its place. Neither a failure nor leaving the page drops what was typed. */
-export function useEditedText({ stored, text, onSave }: EditedText) {
+export function useEditedText({ stored, text, savesItself, isRequired, onSave }: EditedText) {
   const t = useTranslation();
   const { showToast } = useToast();
-  const [edited, setEdited] = useState<{ stored: string; text: string } | null>(null);
+  const [edited, setEdited] = useState<{ stored: string; text: string; hasFailed?: true } | null>(null);
   const [isSaving, setIsSaving] = useState(false);
   const field = useRef<HTMLTextAreaElement>(null);
   const close = () => setEdited(null);
@@ -25,10 +29,25 @@ export function useEditedText({ stored, text, onSave }: EditedText) {
   const isChanged = typed !== null && typed.trim() !== text.trim();
   const opener = useOpener(typed !== null);
 
+  async function save() {
+    if (isSaving) return;
+    if (typed === null || !isChanged || (isRequired && !typed.trim())) return close();
+    setIsSaving(true);
+    try {
+      await onSave(typed.trim());
+      close();
+    } catch {
+      setEdited((left) => left && { ...left, hasFailed: true });
+      showToast(t('common.couldNotSave'), 'error');
+    }
+    setIsSaving(false);
+  }
+
   const goOn = useRef<(() => void) | null>(null);
   useUnsavedWork({
     field,
     saving: isSaving,
+    saveAtEnd: savesItself && !edited?.hasFailed ? save : undefined,
     isUnsaved: () => isChanged,
     mayLeave(resume) {
       if (!isChanged) return true;
@@ -51,20 +70,9 @@ export function useEditedText({ stored, text, onSave }: EditedText) {
     isSaving,
     field,
     opener,
-    type: (next: string) => setEdited({ ...edited, stored, text: next }),
+    type: (next: string) => setEdited({ stored, text: next }),
     open: () => setEdited({ stored, text }),
     close,
-    async save() {
-      if (isSaving) return;
-      if (typed === null || !isChanged) return close();
-      setIsSaving(true);
-      try {
-        await onSave(typed.trim());
-        close();
-      } catch {
-        showToast(t('common.couldNotSave'), 'error');
-      }
-      setIsSaving(false);
-    },
+    save,
   };
 }

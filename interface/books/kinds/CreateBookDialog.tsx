@@ -59,7 +59,8 @@ function CreateBook({
   const [isCreating, setIsCreating] = useState(false);
   const held = useUnsavedWork({
     saving: isCreating,
-    isUnsaved: () => title !== defaultTitle || subtitle !== '',
+    // Without a "Cancel" it could only be answered by making a book.
+    isUnsaved: () => allowDismiss && (title !== defaultTitle || subtitle !== ''),
   });
   const titleInput = useRef<HTMLInputElement>(null);
   const [isTitleMissing, setIsTitleMissing] = useState(false);
