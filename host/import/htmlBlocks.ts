@@ -123,10 +123,8 @@ function elementBlocks(element: HtmlElement): ImportBlock[] {
       return [{ html: listHtml(element), text: textOf(children).trim() }];
     case 'blockquote':
       return [{ html: `<blockquote>${quoteHtml(children)}</blockquote>`, text: textOf(children).trim() }];
-    case 'pre': {
-      const text = textOf(children).replace(/\n$/, '');
-      return [{ html: `<pre><code>${escapePrintHtml(text)}</code></pre>`, text: text.trim() }];
-    }
+    case 'pre':
+      return [{ html: `<pre>${codeHtml(children)}</pre>`, text: textOf(children).trim() }];
     default:
       return blocksOf(children);
   }
@@ -176,6 +174,9 @@ const quoteHtml = (children: readonly HtmlNode[]): string =>
     .map((html) => `<p>${html}</p>`)
     .join('');
 
+const codeHtml = (children: readonly HtmlNode[]): string =>
+  `<code>${escapePrintHtml(textOf(children).replace(/\n$/, ''))}</code>`;
+
 const inline = (nodes: readonly HtmlNode[]): string => joinApart(nodes, inlineNode);
 
 function inlineNode(node: HtmlNode): string {
@@ -183,6 +184,8 @@ function inlineNode(node: HtmlNode): string {
   const { name, attributes, children } = node;
   if (name === 'br') return '<br>';
   if (UNSEEN.has(name)) return '';
+  // Within a list or a quotation a line's end would be read as a blank.
+  if (name === 'pre') return codeHtml(children).replaceAll('\n', '<br>');
   const content = inline(children);
   const mark = MARKS[name];
   if (mark) return `<${mark}>${content}</${mark}>`;

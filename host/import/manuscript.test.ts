@@ -79,6 +79,14 @@ test.each([
   ['a\n\n<br>\n\n```\nb\n```', '<p>a</p>\n<p></p>\n<pre><code>b</code></pre>'],
   ['http://a.org/b\\_c', '<p><a href="http://a.org/b_c">http://a.org/b_c</a></p>'],
   ['a[^1]\n\n[^1]: Ibid.\n[^2]: No.\n\n[b]: b.png', '<p>a[^1]</p>\n<p>[^1]: Ibid.</p>\n<p>[^2]: No.</p>'],
+  ['[^1]: a\n\n        b\n\n\n          c', '<p>[^1]: a</p>\n<pre><code>b\n\n\n  c</code></pre>'],
+  ['[^1]: ```\n    a\n\n    b\n    ```\n    c', '<p>[^1]:</p>\n<pre><code>a\n\nb</code></pre>\n<p>c</p>'],
+  [
+    '[^1]: [a][b]\n    - c\n\n    > d\n\n[b]: http://e.org/',
+    '<p>[^1]: <a href="http://e.org/">a</a></p>\n<ul><li>c</li></ul>\n<blockquote><p>d</p></blockquote>',
+  ],
+  ['  [^1]: http://a.org/', '<p>[^1]: <a href="http://a.org/">http://a.org/</a></p>'],
+  ['>     a\n>       b', '<blockquote><p><code>a<br>  b</code></p></blockquote>'],
   [`${marker({ label: ' ', title: '', includeDescription: true })}\n\n${marker([])}\n\na`, '<p>a</p>'],
 ])('Markdown %j', (source, html) => {
   expect(htmlOf(markdownBlocks(source))).toBe(html);
@@ -335,12 +343,18 @@ describe('files', () => {
     );
   });
 
-  test('notes of several paragraphs come behind the line that ends their chapter, and before its page break', () => {
-    const source =
-      'Chapter 1\n\na[^1]\n\n---\n\n<!-- The Lorewick: Page Break -->\n\nChapter 2\n\nb\n\n[^1]: c\n\n    *d*\n\n    e';
+  test.each([
+    ['---', '<hr>'],
+    ['* * *', scene('asterisk', '* * *')],
+    ['&nbsp;', '<p></p>'],
+  ])('notes come behind the "%s" that ends their chapter, and before its page break', (line, html) => {
+    const page = '<!-- The Lorewick: Page Break -->';
+    const source = `Chapter 1\n\na[^1]\n\n${line}\n\n${page}\n\n***\n\nChapter 2\n\nb[^2]\n\n${line}\n\n[^1]: c\n\n    *d*\n\n[^2]: e`;
     const { items } = planManuscriptImport('Book', 'md', markdownBlocks(source));
-    const notes = '<p>[^1]: c</p>\n<p><em>d</em></p>\n<p>e</p>';
-    expect(items[0]?.content).toBe(`<p>a[^1]</p>\n<hr>\n${notes}\n${PAGE}`);
+    expect(items.map(({ content }) => content)).toEqual([
+      `<p>a[^1]</p>\n${html}\n<p>[^1]: c</p>\n<p><em>d</em></p>\n${PAGE}\n<hr>`,
+      `<p>b[^2]</p>\n${html}\n<p>[^2]: e</p>`,
+    ]);
   });
 
   test('the notes of a Word document stay under a heading of their own', () => {

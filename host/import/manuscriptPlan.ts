@@ -1,7 +1,7 @@
 import type { ManuscriptImportPreview } from '../../shared/records';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
 import { readHeading } from './headings';
-import { type ImportBlock, type PartMetadata, RULE } from './htmlBlocks';
+import type { ImportBlock, PartMetadata } from './htmlBlocks';
 import type { ManuscriptImportItem, ManuscriptImportPlan } from './manuscript';
 
 /** What a manuscript file would become in a book, and what the author sees of it first. */
@@ -81,9 +81,11 @@ class Outline {
     else if (this.#current) this.#current.title += ` — ${inOneLine(block.text)}`;
   }
 
-  /** Behind the text and the line that parts them from it, but before the page break that ends it. */
+  /** Behind the text and whatever parts them from it, but before the page break that ends it. */
   addNotes(notes: readonly ImportBlock[]): void {
-    const end = this.#collected.findLastIndex((block) => block.text || block === RULE) + 1;
+    const lastText = this.#collected.findLastIndex(({ text }) => text);
+    const pageBreak = this.#collected.findIndex((block, index) => block.pageBreak && index > lastText);
+    const end = pageBreak < 0 ? this.#collected.length : pageBreak;
     this.#collected = [...this.#collected.slice(0, end), ...notes, ...this.#collected.slice(end)];
   }
 

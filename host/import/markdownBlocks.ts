@@ -16,7 +16,7 @@ markdown.block.ruler.before(
   'reference',
   'note',
   (state, line, end, isInParagraph) =>
-    /^\[\^[^\]]*\]:/.test(state.getLines(line, line + 1, state.blkIndent, false)) &&
+    /^\s*\[\^[^\]]*\]:/.test(state.getLines(line, line + 1, state.blkIndent, false)) &&
     (isInParagraph || paragraph?.(state, line, end, false) === true),
   { alt: ['paragraph'] },
 );
@@ -32,13 +32,15 @@ markdown.inline.ruler.disable('linkify');
 
 interface BlockToken {
   type: string;
-  /** Its lines as the author wrote them. */
+  /** Its lines as the author wrote them, and the numbers of the first and of the one behind them. */
   raw: string;
+  start: number;
+  end: number;
   html: string;
 }
 
-function* blockTokens(source: string): Generator<BlockToken> {
-  const env = {};
+/** `env` holds the addresses of links that stand apart from them. */
+function* blockTokens(source: string, env: Record<string, unknown>): Generator<BlockToken> {
   const tokens = markdown.parse(source, env);
   const lines = source.split(/\r\n?|\n/);
   let first = 0;
@@ -51,23 +53,40 @@ function* blockTokens(source: string): Generator<BlockToken> {
     const [start, end] = own[0]?.map ?? [0, 0];
     yield {
       type: own[0]?.type ?? '',
-      raw: lines.slice(start, end).join('\n').trim(),
+      raw: lines.slice(start, end).join('\n'),
+      start,
+      end,
       html: markdown.renderer.render(own, markdown.options, env),
     };
   }
 }
 
+const noteOf = ({ raw }: BlockToken): string | undefined => /^\s*(\[\^[^[\]]+\]):/.exec(raw)?.[1];
+
+/** Code may begin in a note's first line. */
+const withoutIndent = (note: string): string =>
+  note.replace(/^(?: {4}|\t)/gm, '').replace(/^(\s*\[[^\]]+\]:)\s*(?=```|~~~)/, '$1\n');
+
 export function markdownBlocks(source: string): ImportBlock[] {
-  let note: string | undefined;
-  return [...blockTokens(source)].flatMap((token) => {
-    const isContinued = note !== undefined && token.type === 'code_block'; // by its indented lines
-    if (!isContinued) note = /^(\[\^[^[\]]+\]):/.exec(token.raw)?.[1];
-    const blocks = isContinued ? markdownBlocks(token.raw.replace(/^(?: {4}|\t)/gm, '')) : blocksOf(token);
-    return blocks.map((block) => (note ? { ...block, note } : block));
+  const env = {};
+  const tokens: BlockToken[] = [];
+  for (const token of blockTokens(source, env)) {
+    const last = tokens.at(-1);
+    // What is indented below a note belongs to it.
+    if (token.type === 'code_block' && last && noteOf(last))
+      last.raw += '\n'.repeat(token.start - last.end + 1) + token.raw;
+    else tokens.push(token);
+  }
+  return tokens.flatMap((token) => {
+    const note = noteOf(token);
+    if (!note) return blocksOf(token);
+    const blocks = [...blockTokens(withoutIndent(token.raw), env)].flatMap(blocksOf);
+    return blocks.map((block) => ({ ...block, note }));
   });
 }
 
-function blocksOf({ type, raw, html }: BlockToken): ImportBlock[] {
+function blocksOf({ type, raw: lines, html }: BlockToken): ImportBlock[] {
+  const raw = lines.trim();
   if (type === 'html_block') {
     const [, part] = /^<!--\s*The Lorewick: Part v1 ([\w-]+)\s*-->$/.exec(raw) ?? [];
     if (part) {
