@@ -8,6 +8,7 @@ import type { Shell, WindowOptions } from '../port';
 import { StandInFile, scriptedDialogs } from '../scripted';
 import { keyringSecrets } from '../secrets';
 import { packaged, switches } from '../switches';
+import { closeDialogs } from '../systemDialogs';
 import { endBrowsers, launchWindow } from './process';
 import { ChromiumWindow } from './window';
 
@@ -70,6 +71,7 @@ export function chromiumShell(): Shell {
     });
     opened.onClosed(() => {
       window = null;
+      closeDialogs();
       for (const listener of allClosed) listener(opened.isLost);
     });
     return opened;
