@@ -140,6 +140,47 @@ test('a second start shows the running application and leaves', async () => {
   expect(await host.ended).toBe(0);
 });
 
+test('started again while the window still saves, the application opens once that has ended', async () => {
+  const dataFolder = folder();
+  const environment = { LOREWICK_USER_DATA_PATH: dataFolder };
+  const { application, host } = await ownApplication(environment);
+  const { page } = application;
+  await page.evaluate(() => {
+    const refuse = (event: Event) => event.preventDefault();
+    Object.assign(window, {
+      __lorewickFlushPendingSave: () => new Promise((resolve) => Object.assign(window, { endSave: resolve })),
+      refuse: () => addEventListener('beforeunload', refuse),
+      finishForm: () => removeEventListener('beforeunload', refuse),
+    });
+  });
+  const startAgainWhileSaving = async () => {
+    await application.pressClose();
+    await page.waitForFunction('window.endSave');
+    const starts = [1, 2, 3].map(() => startHost(builtFolder(), environment));
+    await new Promise((resolve) => setTimeout(resolve, 3000));
+    expect(starts.map((start) => start.process.exitCode)).toEqual([null, null, null]);
+    return starts;
+  };
+
+  // A form keeps the window after all.
+  const leaving = await startAgainWhileSaving();
+  await page.evaluate('refuse(); endSave(); delete window.endSave');
+  expect(await Promise.all(leaving.map((start) => start.ended))).toEqual([0, 0, 0]);
+  expect(host.process.exitCode).toBeNull();
+
+  await page.evaluate('finishForm()');
+  const starts = await startAgainWhileSaving();
+  await page.evaluate('endSave()');
+  expect(await host.ended).toBe(0);
+  await vi.waitFor(() => expect(starts.map((start) => start.output()).join('')).toBe('ready\n'), 20_000);
+  await vi.waitFor(
+    () => expect(starts.filter((start) => start.process.exitCode === 0)).toHaveLength(2),
+    20_000,
+  );
+  for (const start of starts) start.process.kill();
+  await Promise.all(starts.map((start) => start.ended));
+});
+
 async function killProcess({ browser }: Application, wanted: 'browser' | 'renderer'): Promise<void> {
   const session = await browser.target().createCDPSession();
   const { processInfo } = await session.send('SystemInfo.getProcessInfo');

@@ -29,6 +29,7 @@ export function holdForSaving(window: ShellWindow): 'close' | 'hold' {
 }
 
 let closing: Promise<boolean> | null = null;
+session.shell.holdStartsWhile(() => closing !== null);
 
 /** False when the author keeps the window. A second press of the button joins the first. */
 function closeAfterSaving(window: ShellWindow): Promise<boolean> {

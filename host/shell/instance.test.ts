@@ -1,5 +1,8 @@
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { once } from 'node:events';
+import { mkdtempSync, readdirSync, realpathSync, rmSync, statSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
@@ -28,6 +31,24 @@ test('many starts after a crash leave one host', async () => {
   expect(claims.filter(Boolean)).toHaveLength(1);
   expect(statSync(folder).mode & 0o77).toBe(0);
 });
+
+test.runIf(process.platform === 'linux')(
+  'a start also waits for the end of an earlier version that listens elsewhere',
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'lorewick-claim-'));
+    onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+    const id = createHash('sha256').update(realpathSync(folder)).digest('hex').slice(0, 16);
+    let calls = 0;
+    const earlier = createServer((caller) => {
+      caller.once('data', () => caller.end('ending'));
+      calls += 1;
+      if (calls === 3) earlier.close();
+    }).listen(join(tmpdir(), `lorewick-${id}.sock`));
+    await once(earlier, 'listening');
+    expect(await claimFolder(folder, '1.0', () => true)).toBe(true);
+    expect(earlier.listening).toBe(false);
+  },
+);
 
 test.runIf(process.platform === 'linux')(
   'nobody else can take the address of a folder with a long name',

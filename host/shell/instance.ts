@@ -98,7 +98,8 @@ export async function claimFolder(folder: string, version: string, onCall: OnCal
   closeToOthers(folder);
   const [best, otherwise] = addressesOf(realPath(folder));
   // Where an earlier version listens, when the folder's name is long.
-  if (otherwise && (await callRunningHost(otherwise, version)) === 'here') return false;
+  if (otherwise && !(await takeFromRunningHost(otherwise, version, async () => !isOwn(otherwise))))
+    return false;
   return claimAddress(best, version, onCall).catch((error) => {
     if (otherwise === undefined || !TAKES_NO_SOCKETS.includes(error.code)) throw error;
     return claimAddress(otherwise, version, onCall);
@@ -108,11 +109,19 @@ export async function claimFolder(folder: string, version: string, onCall: OnCal
 /** What a disk answers that knows no sockets. */
 const TAKES_NO_SOCKETS = ['EPERM', 'ENOTSUP', 'EOPNOTSUPP'];
 
-async function claimAddress(address: string, version: string, onCall: OnCall): Promise<boolean> {
+const claimAddress = (address: string, version: string, onCall: OnCall): Promise<boolean> =>
+  takeFromRunningHost(address, version, () => listen(address, onCall));
+
+/** False when the host that listens there stays. */
+async function takeFromRunningHost(
+  address: string,
+  version: string,
+  take: () => Promise<boolean>,
+): Promise<boolean> {
   const start = Date.now();
   let deadline = start + patienceMs;
   while (Date.now() < deadline) {
-    if (await listen(address, onCall)) return true;
+    if (await take()) return true;
     const answer = await callRunningHost(address, version);
     if (answer === 'here') return false;
     if (answer === 'ending') deadline = start + patienceWithLastWorkMs;

@@ -21,6 +21,8 @@ export interface Shell {
   onAllWindowsClosed(listener: (isLost: boolean) => void): void;
   /** Somebody asks the application to end; nothing ends by itself. The promise settles when it stays after all. */
   onQuitRequest(listener: () => Promise<void>): void;
+  /** Whoever starts the application again while the window closes waits for what comes of it. */
+  holdStartsWhile(isClosing: () => boolean): void;
   /** macOS: the author came back to an application without windows. */
   onActivate(listener: () => void): void;
   /**

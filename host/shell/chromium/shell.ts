@@ -39,24 +39,26 @@ export function chromiumShell(): Shell {
 
   let ownVersion = '';
   let quit = async () => {};
-  /** What came of it when a newer version, started beside this one, asked for its place. */
-  let makingRoom: 'asked' | 'refused' | null = null;
+  let isClosing = () => false;
+  let isMakingRoom = false;
+  /** Whether a start beside this one waits for what comes of that. */
+  let isAwaited = false;
 
-  /** False while the application, or its window, ends. */
+  /** False while the application, or its window, ends. A newer version, started beside this one, asks for its place. */
   const comeForward = (version: string) => {
     if (isEnding || window?.alive === false) return false;
-    if (compareVersions(version, ownVersion) > 0 && makingRoom !== 'refused') {
-      if (makingRoom === null)
-        quit().finally(() => {
-          makingRoom = 'refused'; // a form wants to be finished first
-        });
-      makingRoom = 'asked';
-      return false;
+    if (!isAwaited && !isClosing() && compareVersions(version, ownVersion) > 0) {
+      isMakingRoom = true;
+      quit().finally(() => {
+        isMakingRoom = false; // a form wants to be finished first
+      });
     }
-    makingRoom = null;
-    if (window) window.focus();
-    else for (const listener of activated) listener();
-    return true;
+    const mayEnd = isMakingRoom || isClosing();
+    // The page may be asking something; once is enough for a start that waits.
+    if (!mayEnd || !isAwaited) window?.focus();
+    if (!mayEnd && !window) for (const listener of activated) listener();
+    isAwaited = mayEnd;
+    return !mayEnd;
   };
 
   async function openWindow(options: WindowOptions): Promise<ChromiumWindow> {
@@ -100,6 +102,9 @@ export function chromiumShell(): Shell {
     onQuitRequest(listener) {
       quit = listener;
       for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, listener);
+    },
+    holdStartsWhile(ask) {
+      isClosing = ask;
     },
     onActivate: (listener) => void activated.push(listener),
     async exit(code, lastWork) {
