@@ -153,7 +153,9 @@ test('focus mode leaves the title and the text, also with a Greek keyboard', asy
   expect(document.body.textContent).toContain('14 words');
   const dialog = document.body.appendChild(document.createElement('div'));
   dialog.role = 'dialog';
+  dialog.setAttribute('aria-modal', 'true');
   await press('Escape');
+  await press('f', { ctrlKey: true, shiftKey: true });
   expect(button('Exit focus mode').ariaPressed).toBe('true');
   dialog.remove();
   await press('Escape');

@@ -45,7 +45,7 @@ export function useFocusMode(
     const onKeyDown = (event: KeyboardEvent) => {
       if (!isFocusShortcut(event)) return;
       event.preventDefault();
-      latest.current.toggle();
+      if (!document.querySelector('[aria-modal="true"]')) latest.current.toggle();
     };
     window.addEventListener('keydown', onKeyDown);
     return () => window.removeEventListener('keydown', onKeyDown);
