@@ -1,7 +1,14 @@
 import { mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterAll, afterEach, inject, onTestFinished, type TestContext } from 'vitest';
-import { Application, type HostProcess, launch, type Running, removeFolder } from './launch';
+import { afterAll, afterEach, expect, inject, onTestFinished, type TestContext } from 'vitest';
+import {
+  Application,
+  browserQuestions,
+  type HostProcess,
+  launch,
+  type Running,
+  removeFolder,
+} from './launch';
 
 let shared: Promise<Running> | null = null;
 let connected: Application | null = null;
@@ -15,6 +22,7 @@ export async function sharedApplication(): Promise<Application> {
 
 afterEach(async (context) => {
   if (connected) await keepPicture(context, connected);
+  expect(browserQuestions.splice(0)).toEqual([]);
 });
 
 /** What the window showed when a journey failed. */

@@ -49,8 +49,8 @@ test('an author sets a book up on its page', async () => {
   await page.click('[aria-label="Go back"]');
   await heading('Ebb');
   await page.waitForSelector('h3::-p-text(New Research)');
-  page.once('dialog', (dialog) => void dialog.accept());
   await press('Delete New Research');
+  await application.answerQuestion('Delete');
   await page.waitForSelector('::-p-text(No research yet.)');
 
   const books = await application.rows('SELECT title, content, word_goal FROM documents');

@@ -104,6 +104,9 @@ export async function startApplication(
   return { builtFolder, dataFolder, standInFile, devtoolsPort, host };
 }
 
+/** What the browser itself has asked: never anything, but whether a page may go, which the host answers. */
+export const browserQuestions: string[] = [];
+
 /** A busy machine takes its time. What still has not come then is named before the journey's own time is over. */
 const LONGEST_WAIT_MS = 120_000;
 
@@ -125,12 +128,25 @@ export class Application {
     const page = await window.page();
     if (!page) throw new Error('The application has no window.');
     page.setDefaultTimeout(LONGEST_WAIT_MS);
+    page.on('dialog', (dialog) => {
+      if (dialog.type() === 'beforeunload') return;
+      browserQuestions.push(dialog.message());
+      void dialog.dismiss();
+    });
     return new Application(address, browser, page);
   }
 
   /** The answers that the coming dialogs get; a dialog without one counts as cancelled. */
   answerDialogs(...dialogs: DialogAnswer[]): void {
     writeFileSync(this.address.standInFile, JSON.stringify({ dialogs }));
+  }
+
+  /** Presses a button of the question that the application asks. Answers its text. */
+  async answerQuestion(button: string): Promise<string | null> {
+    const question = await this.page.waitForSelector('[role="dialog"] p');
+    const text = await question?.evaluate(({ textContent }) => textContent);
+    await this.page.locator(`[role="dialog"] button::-p-text(${button})`).click();
+    return text ?? null;
   }
 
   /** Starts a workspace that nobody has used, and shows it. The questions of a first run are answered. */

@@ -10,10 +10,6 @@ test('references are written and found, files and images come in, and what was d
   const aria = (name: string, role = 'button') => `::-p-aria([name="${name}"][role="${role}"])`;
   const press = (name: string, role?: string) => page.locator(aria(name, role)).click();
   const sees = (text: string) => page.waitForSelector(`::-p-text(${text})`);
-  page.on('dialog', (dialog) => {
-    if (dialog.type() !== 'confirm') return;
-    void dialog.accept();
-  });
   const folder = temporaryFolder();
   mkdirSync(folder, { recursive: true });
   const file = (name: string, content: string | Buffer) => {
@@ -62,6 +58,7 @@ test('references are written and found, files and images come in, and what was d
   await press('Go back');
   await page.locator('[data-reference-id]').click();
   await press('Delete reference');
+  await application.answerQuestion('Delete');
   await page.waitForSelector('[data-reference-id]', { hidden: true });
   expect(await application.rows('SELECT count(*) AS entries FROM reference_entries')).toEqual([
     { entries: 0 },
@@ -79,6 +76,7 @@ test('references are written and found, files and images come in, and what was d
   await page.keyboard.press('Escape');
   expect(await application.rows('SELECT title FROM media_assets')).toEqual([{ title: 'Quay' }]);
   await press('Delete Quay');
+  await application.answerQuestion('Delete');
   await sees('No images yet');
 
   await press('Library');
@@ -96,12 +94,14 @@ test('references are written and found, files and images come in, and what was d
 
   await press('Research');
   await press('Delete Bells');
+  await application.answerQuestion('Delete');
   await sees('No research');
   await press('Activity');
   await press('Restore');
   await sees('Document restored.');
   await press('Research');
   await press('Delete Bells');
+  await application.answerQuestion('Delete');
   await application.pressClose();
   expect(await host.ended).toBe(0);
 });

@@ -196,8 +196,8 @@ test('a place has its people, its events and the ways from it, and leads to what
   await page.keyboard.type('Lamp');
   await page.locator('[role="option"]::-p-text(Lamp)').click();
   await isShown();
-  page.once('dialog', (dialog) => void dialog.accept());
   await page.locator('main article > header ::-p-aria(Delete[role="button"])').click();
+  await application.answerQuestion('Delete');
   await page.waitForSelector('main ::-p-text(No Items in this book yet.)');
   expect(await application.rows(linked)).toHaveLength(2);
   expect(await application.rows('SELECT name FROM items')).toEqual([]);

@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { builtFolder, ownApplication } from './application';
 import { Application, launch, readDatabase, removeFolder, startHost, temporaryFolder } from './launch';
+import { enterText, openDocument } from './writing';
 
 const folders: string[] = [];
 function folder(): string {
@@ -92,6 +93,28 @@ test('a form that could not be saved keeps the window, also against a reload and
   await page.evaluate('finishForm()');
   host.process.kill('SIGTERM');
   expect(await host.ended).toBe(0);
+});
+
+test('an application that is told to end while it asks something ends, and keeps the last words', async () => {
+  const { application, host } = await ownApplication();
+  const { page } = application;
+  await application.startWorkspace();
+  await application.makeBook('Ebb', 'Neap');
+  await page.reload({ waitUntil: 'load' });
+  await openDocument(page, 'Ebb');
+  await enterText(page);
+  await page.keyboard.type('Low water');
+  await page.locator('aside ::-p-text(Neap)').hover();
+  await page.locator('[aria-label="Delete Neap"]').click();
+  await page.waitForSelector('[role="dialog"]');
+  const { activePath } = await page.evaluate(() => window.lorewick.workspace.listDirectories());
+  host.process.kill('SIGTERM');
+  expect(await host.ended).toBe(0);
+  const chapters = "SELECT title, content FROM documents WHERE type = 'chapter' ORDER BY title";
+  expect(readDatabase(join(activePath, 'lorewick.db'), chapters)).toEqual([
+    { title: 'Ebb', content: '<p>Low water</p>' },
+    { title: 'Neap', content: expect.any(String) },
+  ]);
 });
 
 test('unsaved text that cannot be saved keeps the window until the author gives it up', async () => {

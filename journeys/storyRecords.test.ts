@@ -55,12 +55,6 @@ test('an author keeps events, organizations and items, and loses no word of them
   const application = await sharedApplication();
   const { page } = application;
   const { open, press, row, type, reads, isInName } = handsOn(page);
-  const questions: string[] = [];
-  page.on('dialog', (dialog) => {
-    if (dialog.type() !== 'confirm') return;
-    questions.push(dialog.message());
-    void dialog.accept();
-  });
   await startBook(application);
 
   // A new event begins in its title. What is typed goes on while the field before is being saved.
@@ -87,6 +81,9 @@ test('an author keeps events, organizations and items, and loses no word of them
   await page.locator('main select[aria-label="Importance"]').fill('High');
   await reads(events, 'Ysa steers awayWinter');
   await press('Delete Ysa steers away');
+  expect(await application.answerQuestion('Delete')).toBe(
+    'Delete "Ysa steers away"? This cannot be undone and removes their connections.',
+  );
   await page.locator('main select[aria-label="Importance"]').fill('');
   await reads(events, 'The bell ringsWinter,Ilo drownsWinter');
   // Shared with all books and given back to one, an event never leaves the author's sight.
@@ -125,9 +122,6 @@ test('an author keeps events, organizations and items, and loses no word of them
   await open('Home');
   await page.locator('[role="dialog"] button ::-p-text(Save)').click();
   await page.waitForSelector('[role="dialog"]', { hidden: true });
-  expect(questions).toEqual([
-    'Delete "Ysa steers away"? This cannot be undone and removes their connections.',
-  ]);
 
   expect(await application.rows('SELECT title, event_date FROM timeline_events ORDER BY sort_order')).toEqual(
     [

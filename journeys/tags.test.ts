@@ -42,16 +42,13 @@ test('tags are made, put on a book, found again and deleted; an unsaved one keep
     await page.keyboard.press('Enter');
     await page.waitForSelector('[data-tag-picker]', { hidden: true });
   }
-  const questions: string[] = [];
-  page.on('dialog', (dialog) => {
-    if (dialog.type() !== 'confirm') return;
-    questions.push(dialog.message());
-    void dialog.dismiss();
-  });
   await page.locator('main ::-p-text(Ebb)').click();
+  expect(await application.answerQuestion('Cancel')).toBe('You have unsaved tag changes. Discard them?');
+  await page.locator('main ::-p-text(Ebb)').click();
+  await page.waitForSelector('[role="dialog"]');
   await application.pressClose();
   await page.waitForFunction(() => document.activeElement?.textContent === 'Save');
-  expect(questions).toEqual(['You have unsaved tag changes. Discard them?']);
+  await isDone();
   await page.keyboard.press('Enter');
   await page.waitForSelector(`[data-tag-assignment] ${aria('Save')}`, { hidden: true });
   expect(await tagged()).toEqual([

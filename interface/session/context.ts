@@ -3,8 +3,8 @@ import type { AppLocale } from '../../shared/locales';
 import type { Terminology, WorkspaceSnapshot } from '../../shared/records';
 import type { Translator } from '../i18n';
 import type { ToastContextValue } from '../ui/toasts';
-import { confirmDestructiveAction } from '../ui/toasts/confirm';
 import { type Choice, followMoves } from './navigation/lastChoice';
+import { ask } from './questions';
 import { createSessionStore, type ReleaseNoteEntry, type SessionStore } from './store';
 import { getTerminologyFromPlugins } from './terminology';
 
@@ -46,8 +46,7 @@ export interface SessionContext extends Surroundings, FromAbove {
   storage: Storage;
   /** The words for books and chapters in the project shown. */
   terms(): Terminology;
-  /** The window's own question, which answers at once. */
-  confirm(question: string): boolean;
+  ask: typeof ask;
 }
 
 export function createSessionContext(
@@ -74,7 +73,7 @@ export function createSessionContext(
       const { enabledPluginIds, project } = ctx.store.getState();
       return getTerminologyFromPlugins(enabledPluginIds, project?.projectType, ctx.t);
     },
-    confirm: confirmDestructiveAction,
+    ask,
     ...changes,
   };
   followMoves(ctx.store);

@@ -22,7 +22,7 @@ export function openTestSession(
       setMode: () => {},
     },
     {
-      confirm(question) {
+      async ask(question) {
         told.push(question);
         return true;
       },

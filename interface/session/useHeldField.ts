@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { useTranslation } from '../i18n';
-import { confirmDiscard } from '../ui/toasts';
+import { askToDiscard } from './questions';
 import { useUnsavedWork } from './unsavedWork';
 
 /** For a line that is typed within a page and saved by its own button: whoever leaves is asked. Answers its `ref`. */
@@ -11,7 +11,7 @@ export function useHeldField(isChanged: boolean, saving: boolean, discard: () =>
     field,
     saving,
     isUnsaved: () => isChanged,
-    mayLeave: () => !isChanged || confirmDiscard(t('book.projectPage.discardEdit'), discard),
+    mayLeave: (resume) => !isChanged || askToDiscard(t('book.projectPage.discardEdit'), discard, resume),
   });
   return field;
 }

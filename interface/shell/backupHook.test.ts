@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { WorkspaceSnapshot } from '../../shared/records';
+import { askToDiscard } from '../session/questions';
 import { refreshWorkspaceData } from '../session/refresh';
 import { holdText, later, openTestSession } from '../session/testSession';
 import { enterUnsavedWork } from '../session/unsavedWork';
@@ -55,6 +56,20 @@ test.each<[string, () => unknown]>([
   await expect(hook().prepare('a', key())).rejects.toThrow(NOT_READY);
   expect(document.body.inert).toBe(false);
   if (typeof undo === 'function') undo();
+});
+
+test('an edit is not given up for a backup that waits no longer', async () => {
+  const discard = vi.fn();
+  const leave = enterUnsavedWork({
+    isUnsaved: () => true,
+    mayLeave: (resume) => askToDiscard('Discard?', discard, resume),
+  });
+  const prepared = hook().prepare('a', key());
+  hook().release('a');
+  await expect(prepared).rejects.toThrow('Backup preparation expired.');
+  leave();
+  expect([discard.mock.calls.length, document.body.inert]).toEqual([0, false]);
+  await hook().prepare('b', key());
 });
 
 test('text that cannot be saved stops the backup', async () => {

@@ -4,7 +4,8 @@
  */
 import type { NativeAuthorState } from '../../shared/records';
 import type { SessionContext } from '../session/context';
-import { hasUnsavedText, mayLeave, saveEverything } from '../session/unsavedWork';
+import { mayLeaveNow, withdrawQuestion } from '../session/questions';
+import { hasUnsavedText, saveEverything } from '../session/unsavedWork';
 import { captureNativeAuthorState } from '../settings/nativeAuthorState';
 import { giveFocus } from '../ui/giveFocus';
 
@@ -52,16 +53,21 @@ function install({ store, work }: SessionContext, page: PageHold): () => void {
       work.nativeBackupRequestId === null &&
       open.workspaceReady &&
       databasePath === open.databasePath &&
-      !document.querySelector('[role="dialog"]') &&
-      // What the author answers to a dialog later must not go on with a backup that was refused.
-      mayLeave(() => {})
+      !document.querySelector('[role="dialog"]')
     );
   };
+  const notReady = () => new Error('Save open edits before preparing a backup.');
 
   const hook: NativeBackupHook = {
     async prepare(requestId, databasePath) {
-      if (!isReady(databasePath)) throw new Error('Save open edits before preparing a backup.');
+      if (!isReady(databasePath)) throw notReady();
       work.nativeBackupRequestId = requestId;
+      const isLeft = await mayLeaveNow();
+      if (!isHeld(requestId)) throw new Error('Backup preparation expired.');
+      if (!isLeft) {
+        work.nativeBackupRequestId = null;
+        throw notReady();
+      }
       page.hold();
       await work.refreshChain;
       if (!isHeld(requestId)) throw new Error('Backup preparation expired.');
@@ -77,6 +83,7 @@ function install({ store, work }: SessionContext, page: PageHold): () => void {
     release(requestId) {
       if (!isHeld(requestId)) return;
       work.nativeBackupRequestId = null;
+      withdrawQuestion(); // the host has waited long enough: what is given up now would be lost for nothing
       page.release();
     },
   };
@@ -109,6 +116,7 @@ function createPageHold() {
       document.body.inert = true;
     },
     release() {
+      if (!isHolding) return;
       isHolding = false;
       document.body.inert = wasInert;
       giveFocus(focused);

@@ -2,6 +2,7 @@ import '../ui/theme/index.css';
 import { createRoot } from 'react-dom/client';
 import { getStoredLocale, LocaleProvider, loadLocale } from '../i18n';
 import { isThemeModeSelectable } from '../journey/themes/unlocks';
+import { Questions } from '../session/questions';
 import { followPausedFocus, holdStrayPresses } from '../ui';
 import { ThemeProvider } from '../ui/theme/ThemeProvider';
 import { ToastProvider } from '../ui/toasts';
@@ -27,6 +28,7 @@ Promise.all([connectHost(), texts]).then(
     mounted.render(
       <LocaleProvider>
         <ToastProvider>
+          <Questions />
           <ThemeProvider isSelectable={isThemeModeSelectable}>
             <App />
           </ThemeProvider>

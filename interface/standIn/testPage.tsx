@@ -3,6 +3,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { onTestFinished } from 'vitest';
 import { isAppThemeMode } from '../../shared/themes';
 import { LocaleProvider, loadLocale } from '../i18n';
+import { Questions } from '../session/questions';
 import { ThemeProvider } from '../ui/theme/ThemeProvider';
 import { ToastProvider } from '../ui/toasts';
 
@@ -40,6 +41,7 @@ export const redraw = (view: ReactNode): Promise<void> =>
     root?.render(
       <LocaleProvider>
         <ToastProvider>
+          <Questions />
           <ThemeProvider isSelectable={isAppThemeMode}>{view}</ThemeProvider>
         </ToastProvider>
       </LocaleProvider>,
@@ -69,6 +71,15 @@ export const click = (element: HTMLElement): Promise<void> =>
     element.focus();
     element.click();
   });
+
+/** Answers what the program asks, and with the text of the question. */
+export async function answerQuestion(isAgreed: boolean): Promise<string | null> {
+  const dialog = [...document.querySelectorAll('[role="dialog"]')].at(-1);
+  const [cancel, agree] = dialog?.querySelectorAll('button') ?? [];
+  if (!dialog || !cancel || !agree) throw new Error('Nothing is asked.');
+  await click(isAgreed ? agree : cancel);
+  return dialog.querySelector('p')?.textContent ?? null;
+}
 
 /** Puts a text into a field, or chooses an option. */
 export const enter = (element: HTMLElement, text: string): Promise<void> =>

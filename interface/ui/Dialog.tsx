@@ -9,7 +9,7 @@ import styles from './Dialog.module.css';
 import { useEscape } from './escape';
 import { keepTabInside, useReturnFocus } from './focus';
 import { PopupLayer } from './Popup';
-import { useOwnPresses } from './presses';
+import { useKeysOnPurpose, useOwnPresses } from './presses';
 import { StatusCallout } from './StatusCallout';
 
 interface DialogProps {
@@ -138,7 +138,7 @@ interface ConfirmDialogProps {
   children?: ReactNode;
 }
 
-/** For questions that may be answered later. What must be answered at once uses `confirmDestructiveAction`. */
+/** For whoever asks without a view of its own there is `ask` in `session/questions.tsx`. */
 export function ConfirmDialog({
   title,
   message,
@@ -151,6 +151,7 @@ export function ConfirmDialog({
   children,
 }: ConfirmDialogProps) {
   const t = useTranslation();
+  const keys = useKeysOnPurpose();
   return (
     <Dialog
       title={title}
@@ -159,7 +160,7 @@ export function ConfirmDialog({
       onClose={busy ? undefined : onCancel}
       actions={
         <>
-          <Button tone="plain" size="large" disabled={busy} autoFocus={danger} onClick={onCancel}>
+          <Button tone="plain" size="large" disabled={busy} autoFocus={danger} {...keys} onClick={onCancel}>
             {cancelLabel ?? t('common.cancel')}
           </Button>
           <Button
@@ -167,6 +168,7 @@ export function ConfirmDialog({
             size="large"
             busy={busy}
             autoFocus={!danger}
+            {...keys}
             onClick={onConfirm}
           >
             {confirmLabel}

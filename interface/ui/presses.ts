@@ -1,4 +1,4 @@
-import { type MouseEvent, useRef } from 'react';
+import { type KeyboardEvent, type MouseEvent, useRef } from 'react';
 
 /**
  * For a layer that may open under the pointer. The second press of the double click that opened it was meant for the
@@ -13,6 +13,30 @@ export function useOwnPresses() {
     event.stopPropagation();
   };
   return { onMouseDownCapture: hold, onClickCapture: hold };
+}
+
+const TYPING_PAUSE_MS = 400;
+
+/**
+ * For the buttons of a question, which may come while its author is typing. Enter and blank count only after a pause,
+ * or once Tab has led there, and never by being held down.
+ */
+export function useKeysOnPurpose() {
+  const lastKey = useRef(performance.now());
+  const isTyped = useRef(true);
+  const hold = (event: KeyboardEvent) => {
+    if (isTyped.current && ['Enter', ' '].includes(event.key)) event.preventDefault();
+  };
+  return {
+    onKeyDown(event: KeyboardEvent) {
+      const now = performance.now();
+      isTyped.current = event.repeat || now - lastKey.current < TYPING_PAUSE_MS;
+      lastKey.current = event.key === 'Tab' ? Number.NEGATIVE_INFINITY : now;
+      hold(event);
+    },
+    // The rest of the key that led to the question: it went down elsewhere.
+    onKeyPress: hold,
+  };
 }
 
 const CONTROL = 'button, a';

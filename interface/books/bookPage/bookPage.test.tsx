@@ -6,7 +6,7 @@ import { applyDocumentsUpdate } from '../../session/documentList';
 import { mayLeave } from '../../session/unsavedWork';
 import { newDocument } from '../../standIn/sample';
 import { createStandIn, createStandInState } from '../../standIn/standIn';
-import { button, click, drawPage, enter, field, press } from '../../standIn/testPage';
+import { answerQuestion, button, click, drawPage, enter, field, press } from '../../standIn/testPage';
 import { ProjectPage } from './ProjectPage';
 
 const BOOK = 'low-water';
@@ -135,8 +135,8 @@ test('a title that could not be saved stays in its field', async () => {
   await press('Enter');
   expect(field('Edit title').value).toBe('Ebb');
   expect(document.body.textContent).toContain('Could not save.');
-  vi.spyOn(window, 'confirm').mockReturnValue(false);
-  expect(mayLeave(() => {})).toBe(false);
+  expect(await act(async () => mayLeave(() => {}))).toBe(false);
+  await answerQuestion(false);
   await press('Enter');
   expect(heading()).toBe('Ebb');
 });
@@ -155,11 +155,6 @@ test('a closing window waits for the title that it saves, and stays when that fa
 });
 
 test('a description that is being typed is dropped only when the author says so', async () => {
-  const confirm = vi
-    .spyOn(window, 'confirm')
-    .mockReset()
-    .mockReturnValueOnce(false)
-    .mockReturnValueOnce(true);
   const leaves = () => act(async () => mayLeave(() => {}));
   await drawPage(<Shell />);
   await click(button('Edit description'));
@@ -170,9 +165,11 @@ test('a description that is being typed is dropped only when the author says so'
   expect(closing.defaultPrevented).toBe(true);
   expect(document.body.textContent).toContain('Save or cancel your changes before closing the window.');
   expect(await leaves()).toBe(false);
+  await answerQuestion(false);
   expect(field('Edit description').value).toBe('Of tides');
-  expect([await leaves(), await leaves()]).toEqual([true, true]);
-  expect(confirm).toHaveBeenCalledTimes(2);
+  expect(await leaves()).toBe(false);
+  await answerQuestion(true);
+  expect(await leaves()).toBe(true);
 });
 
 test('whoever leaves while a title is being saved goes on once it is stored, and stays when it is not', async () => {

@@ -1,9 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
 import { choose } from '../../session/navigation/lastChoice';
+import { askToDiscard } from '../../session/questions';
 import { useUnsavedWork } from '../../session/unsavedWork';
 import { useOpener } from '../../ui';
-import { confirmDiscard, useToast } from '../../ui/toasts';
+import { useToast } from '../../ui/toasts';
 
 interface EditedText {
   /** When it changes, the field closes. */
@@ -51,7 +52,7 @@ export function useEditedText({ stored, text, savesItself, isRequired, onSave }:
     isUnsaved: () => isChanged,
     mayLeave(resume) {
       if (!isChanged) return true;
-      if (!isSaving) return confirmDiscard(t('book.projectPage.discardEdit'), close);
+      if (!isSaving) return askToDiscard(t('book.projectPage.discardEdit'), close, resume);
       // Nobody would know what to do with a text that turns out not to be saved once its page is gone.
       const choice = choose();
       goOn.current = () => choice.isLast() && resume();

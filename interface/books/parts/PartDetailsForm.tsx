@@ -2,9 +2,9 @@ import { type FormEvent, useEffect, useMemo, useState } from 'react';
 import { getPartPresentation } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { askToDiscard } from '../../session/questions';
 import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, Checkbox, StatusCallout, TextArea, TextField } from '../../ui';
-import { confirmDiscard } from '../../ui/toasts';
 import styles from './PartDetailsForm.module.css';
 import { partDescriptionFromHtml } from './partDescription';
 
@@ -64,8 +64,8 @@ export function PartDetailsForm({
   const { isUnsaved } = useUnsavedWork({
     saving: isSaving,
     isUnsaved: () => isChanged || isSaving,
-    mayLeave: () =>
-      !isSaving && (!isChanged || confirmDiscard(text('discardConfirmation'), () => setTyped(null))),
+    mayLeave: (resume) =>
+      !isSaving && (!isChanged || askToDiscard(text('discardConfirmation'), () => setTyped(null), resume)),
     sayUnsaved: () => setError(text('saveBeforeClosing')),
   });
   useEffect(() => onUnsavedChange?.(isUnsaved), [isUnsaved, onUnsavedChange]);

@@ -5,7 +5,7 @@ import { partDescriptionToHtml, serializePartSettings } from '../../../shared/bo
 import type { DocumentRecord } from '../../../shared/records';
 import { mayLeave as mayLeavePage } from '../../session/unsavedWork';
 import { newDocument } from '../../standIn/sample';
-import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
+import { answerQuestion, button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
 import { PartEditorPanel } from './PartEditorPanel';
 import { partDescriptionFromHtml } from './partDescription';
 
@@ -37,7 +37,7 @@ const includes = () => document.querySelector('input[type="checkbox"]') as HTMLI
 beforeEach(() => {
   savePartDetails.mockReset();
   changed.mockReset();
-  Object.assign(window, { lorewick: { documents: { savePartDetails } }, confirm: vi.fn(() => false) });
+  Object.assign(window, { lorewick: { documents: { savePartDetails } } });
 });
 
 test.each([
@@ -53,15 +53,14 @@ test('typed details are neither left nor closed away', async () => {
   await drawPage(panel(part));
   expect(shown()).toEqual(['Part I', 'The Salt Road', 'Low & high.', 'false']);
   expect([mayLeave(), mayClose()]).toEqual([true, true]);
-  expect(window.confirm).not.toHaveBeenCalled();
 
   await enter(field('Title'), 'The Long Road');
-  expect([mayLeave(), mayClose()]).toEqual([false, false]);
+  expect([await act(async () => mayLeave()), mayClose()]).toEqual([false, false]);
   await redraw(panel(part));
   expect(document.body.textContent).toContain('Save or cancel your Part edits before closing the window.');
 
-  vi.mocked(window.confirm).mockReturnValue(true);
-  expect(await act(async () => mayLeave())).toBe(true);
+  expect(await act(async () => mayLeave())).toBe(false);
+  await answerQuestion(true);
   expect(shown()[1]).toBe('The Salt Road');
   await enter(field('Title'), 'The Long Road');
   await click(button('Cancel'));
@@ -82,7 +81,7 @@ test('a save goes once, a closing window waits for it, and what is typed meanwhi
     ...{ title: 'The Salt Road', description: 'Low & high.', includeDescription: false },
   });
   expect([mayLeave(), mayClose()]).toEqual([false, true]);
-  expect(window.confirm).not.toHaveBeenCalled();
+  await expect(answerQuestion(true)).rejects.toThrow('Nothing is asked.');
   const onSaved = vi.fn();
   const closing = window.__lorewickFlushPendingSave?.().then(onSaved);
 

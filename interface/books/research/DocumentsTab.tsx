@@ -8,11 +8,11 @@ import { formatMonthAndDay } from '../../session/dates';
 import { useDocumentCreation } from '../../session/navigation/useDocumentCreation';
 import { useDocumentDeletion } from '../../session/navigation/useDocumentDeletion';
 import type { SessionCallbacks } from '../../session/pageProperties';
+import { ask } from '../../session/questions';
 import { rememberedChoice } from '../../session/remembered';
 import { TagChip } from '../../storybible/tags';
 import { Button, EmptyState, IconButton, SearchField, Select } from '../../ui';
 import { ContentViewToggle } from '../../ui/ContentViewToggle';
-import { confirmDestructiveAction } from '../../ui/toasts';
 import styles from './research.module.css';
 import { filterResearch, researchBookFinder } from './researchFilters';
 import { useProjectLinks } from './useProjectLinks';
@@ -81,9 +81,9 @@ export function DocumentsTab({
     onOpenDocument,
   });
   const deleteDocument = useDocumentDeletion({ onDocumentsChanged, onDocumentDeleted });
-  const remove = ({ id, title }: DocumentRecord) => {
-    if (confirmDestructiveAction(t('common.deleteDocumentConfirm', { title, detail: '' })))
-      void deleteDocument(id);
+  const remove = async ({ id, title }: DocumentRecord) => {
+    const question = t('common.deleteDocumentConfirm', { title, detail: '' });
+    if (await ask(question, t('common.delete'))) await deleteDocument(id);
   };
 
   const newResearch = (
@@ -138,7 +138,7 @@ export function DocumentsTab({
               document={document}
               books={booksOf(document)}
               onOpen={() => onOpenDocument(document.id)}
-              onDelete={() => remove(document)}
+              onDelete={() => void remove(document)}
             />
           ))}
         </ul>

@@ -4,7 +4,7 @@ import type { DocumentRecord, LinkRecord } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
 import { newDocument } from '../../standIn/sample';
 import { createStandIn, createStandInState } from '../../standIn/standIn';
-import { button, click, drawPage, enter, field } from '../../standIn/testPage';
+import { answerQuestion, button, click, drawPage, enter, field } from '../../standIn/testPage';
 import { DocumentsTab, formatRelativeDate } from './DocumentsTab';
 import { filterResearch, researchBookFinder } from './researchFilters';
 
@@ -95,11 +95,11 @@ test('a book lists what it holds and what is linked to it, and gets what is made
 });
 
 test('an entry is deleted when the author says so, and reported, also when a single document is left', async () => {
-  const confirm = vi.spyOn(window, 'confirm').mockReturnValueOnce(false).mockReturnValueOnce(true);
   await draw(documents);
   await click(button('Delete Bells'));
+  await answerQuestion(false);
   expect(onDocumentDeleted).not.toHaveBeenCalled();
   await click(button('Delete Bells'));
-  expect(confirm).toHaveBeenLastCalledWith('Delete "Bells"? You can restore it in Activity.');
+  expect(await answerQuestion(true)).toBe('Delete "Bells"? You can restore it in Activity.');
   expect(onDocumentDeleted).toHaveBeenCalledWith('Bells');
 });

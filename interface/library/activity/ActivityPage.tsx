@@ -3,11 +3,11 @@ import { useMemo, useState } from 'react';
 import type { ActivityRecord, DocumentRecord, Terminology } from '../../../shared/records';
 import { getDateLocale, hostSentence, useLocale, useTranslation } from '../../i18n';
 import type { Gets } from '../../session/pageProperties';
+import { ask } from '../../session/questions';
 import { outdateStoryLists } from '../../session/storyLists';
 import { useLoaded } from '../../session/useLoaded';
 import { Button, EmptyState, PageHead, Skeleton, Status, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
-import { confirmDestructiveAction } from '../../ui/toasts';
 import styles from './ActivityPage.module.css';
 import {
   ACTIVITY_KINDS,
@@ -74,9 +74,10 @@ export function ActivityPage({
     }, 'pages.activity.couldNotRestore');
     setRestoring((before) => new Set([...before].filter((other) => other !== id)));
   }
-  const clear = () => {
-    if (!projectId || !confirmDestructiveAction(t('pages.activity.clearConfirm'))) return;
-    void attempt(async () => {
+  const clear = async () => {
+    if (!projectId || !(await ask(t('pages.activity.clearConfirm'), t('pages.activity.clearHistory'))))
+      return;
+    await attempt(async () => {
       list.replace(await window.lorewick.activity.clear({ projectId }));
       return 'pages.activity.cleared';
     }, 'pages.activity.couldNotClear');
@@ -91,7 +92,7 @@ export function ActivityPage({
         line={t('pages.activity.description')}
       >
         {entries.length > 0 && (
-          <Button icon={Trash2} onClick={clear}>
+          <Button icon={Trash2} onClick={() => void clear()}>
             {t('pages.activity.clearHistory')}
           </Button>
         )}

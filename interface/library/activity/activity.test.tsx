@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { ActivityRecord, Terminology } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
 import { newDocument } from '../../standIn/sample';
-import { button, click, drawPage } from '../../standIn/testPage';
+import { answerQuestion, button, click, drawPage } from '../../standIn/testPage';
 import { ActivityPage } from './ActivityPage';
 import { canRestoreActivity, formatActivityWhen } from './activityEntries';
 
@@ -61,7 +61,7 @@ const onDocumentsChanged = vi.fn();
 const documents = [newDocument({ id: 'Ebb', projectId: 'p', type: 'chapter', title: 'Ebb' })];
 beforeEach(() => {
   vi.clearAllMocks();
-  Object.assign(window, { lorewick: { activity }, confirm: () => true });
+  Object.assign(window, { lorewick: { activity } });
 });
 const draw = (projectId: string | null = 'p') =>
   drawPage(
@@ -114,6 +114,7 @@ test('a refusal is shown in the words of the host, and the history ends when it 
   expect(document.querySelector('[role="alert"]')?.textContent).toBe(sentence);
   expect(rows()).toHaveLength(1);
   await click(button('Clear history'));
+  await answerQuestion(true);
   expect(document.body.textContent).toContain('Activity history cleared.');
   expect(document.body.textContent).toContain('No activity recorded yet.');
 });

@@ -5,9 +5,10 @@ import { MediaAssetThumbnail } from '../../editor/images/MediaAssetThumbnail';
 import { pickImages } from '../../editor/images/pickImages';
 import { getDateLocale, nameSome, useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
+import { ask } from '../../session/questions';
 import { Button, EmptyState, IconButton, PageHead, Skeleton, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
-import { confirmDestructiveAction, useToast } from '../../ui/toasts';
+import { useToast } from '../../ui/toasts';
 import { MediaImageViewer } from './MediaImageViewer';
 import styles from './MediaPage.module.css';
 import { MediaRenameDialog } from './MediaRenameDialog';
@@ -52,7 +53,7 @@ function Page({ projectId, databasePath, documents, onDocumentsOutdated }: Media
     const texts = textsWith(asset, documents);
     const question = t('pages.media.deleteConfirm', { title: asset.title });
     const loss = texts.length > 0 && t('pages.media.deleteFromTexts', { count: texts.length });
-    if (!confirmDestructiveAction([question, loss].filter(Boolean).join(' '))) return;
+    if (!(await ask([question, loss].filter(Boolean).join(' '), t('common.delete')))) return;
     await library.delete(asset);
     // Covers are gone too. The message comes once the texts that are shown next are without the image.
     await onDocumentsOutdated().catch(console.error); // the image is gone all the same

@@ -4,7 +4,7 @@ import type { MediaAssetRecord } from '../../../shared/records';
 import { changeUnsavedTexts } from '../../editor/saving/workspaceSession';
 import { holdText } from '../../session/testSession';
 import { newDocument } from '../../standIn/sample';
-import { button, click, drawPage, enter, field } from '../../standIn/testPage';
+import { answerQuestion, button, click, drawPage, enter, field } from '../../standIn/testPage';
 import { MediaPage } from './MediaPage';
 
 vi.mock('../../editor/saving/workspaceSession', () => ({ changeUnsavedTexts: vi.fn() }));
@@ -28,7 +28,6 @@ const figure = (id: string) => `<figure data-author-image="true" data-media-id="
 const documents = ['Ebb', 'Neap', 'Flow'].map((title, at) =>
   newDocument({ projectId: 'p', type: 'chapter', title, content: figure(`Photo ${at < 2 ? 3 : 4}`) }),
 );
-const confirm = vi.fn((_question: string) => true);
 const happened: string[] = [];
 const media = {
   listPage: vi.fn(async (input: object) => listPage(input)),
@@ -55,7 +54,6 @@ beforeEach(() => {
   assets = Array.from({ length: 250 }, (_, at) => asset(`Photo ${at}`));
   Object.assign(window, {
     lorewick: { media },
-    confirm,
   });
   return holdText('note', async () => happened.push('flushed'));
 });
@@ -91,9 +89,9 @@ test('a deleted image comes back from no text, and the others stay where they we
   await draw();
   for (let page = 2; page <= 5; page++) await click(button('Load more'));
   await click(button('Delete Photo 3'));
+  expect(await answerQuestion(true)).toContain('It also stands in 2 of your texts');
   expect(happened).toEqual(['flushed', 'deleted', 'reloaded']);
   expect(has('Showing 249 of 249 images.')).toBe(true);
-  expect(confirm.mock.lastCall?.[0]).toContain('It also stands in 2 of your texts');
   expect(has('Image deleted. Removed it from: Ebb, Neap. You can restore it in Activity.')).toBe(true);
   const strip = vi.mocked(changeUnsavedTexts).mock.lastCall?.[1];
   expect(strip?.(`<p>a</p>${figure('Photo 3')}${figure('Photo 4')}`)).toBe(`<p>a</p>${figure('Photo 4')}`);

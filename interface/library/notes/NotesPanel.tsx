@@ -5,8 +5,8 @@ import { getDateLocale, useTranslation } from '../../i18n';
 import { useDocumentCreation } from '../../session/navigation/useDocumentCreation';
 import { useDocumentDeletion } from '../../session/navigation/useDocumentDeletion';
 import type { SessionCallbacks } from '../../session/pageProperties';
+import { ask } from '../../session/questions';
 import { Button, EmptyState } from '../../ui';
-import { confirmDestructiveAction } from '../../ui/toasts';
 import styles from './NotesPanel.module.css';
 import { NotesToolbar, noteFilters } from './NotesToolbar';
 import { NotesView } from './NotesView';
@@ -45,9 +45,9 @@ export function NotesPanel(panel: NotesPanelProperties) {
       setHighlighted(id);
       onOpenDocument(id);
     },
-    onDelete(id) {
+    async onDelete(id) {
       const title = documentIndex(documents)(id)?.title ?? '';
-      if (confirmDestructiveAction(t('pages.notes.deleteConfirm', { title }))) void deleteDocument(id);
+      if (await ask(t('pages.notes.deleteConfirm', { title }), t('common.delete'))) await deleteDocument(id);
     },
     onConnectionClick(event, { navigateType, navigateId }) {
       event.stopPropagation();

@@ -5,7 +5,7 @@ import type { DocumentRecord, LinkRecord, Terminology } from '../../../shared/re
 import { TagsEnabledContext } from '../../session/tagContexts';
 import { newDocument } from '../../standIn/sample';
 import { createStandIn, createStandInState } from '../../standIn/standIn';
-import { button, click, drawPage, press, redraw } from '../../standIn/testPage';
+import { answerQuestion, button, click, drawPage, press, redraw } from '../../standIn/testPage';
 import { NotesPage } from './NotesPage';
 import { NotesPanel } from './NotesPanel';
 
@@ -36,7 +36,6 @@ const link = {
 
 const onOpenDocument = vi.fn();
 const setNoteColor = vi.fn();
-const confirm = vi.fn();
 let lorewick: typeof window.lorewick;
 
 beforeEach(() => {
@@ -54,7 +53,7 @@ beforeEach(() => {
     links: { listProject: async () => [link] },
     documents: { setNoteColor },
   });
-  Object.assign(window, { lorewick, confirm });
+  Object.assign(window, { lorewick });
 });
 
 function Panel({ begin = documents, parentId }: { begin?: DocumentRecord[]; parentId?: string }) {
@@ -136,11 +135,12 @@ test('switching tags off ends their filter for good', async () => {
 });
 
 test('the filter of a tag ends with its last note', async () => {
-  confirm.mockReturnValue(true);
   await drawPage(<Panel />);
   await choose('Tags', 'Sea');
-  await click(button('Delete Tides'));
-  await click(button('Delete Boats'));
+  for (const name of ['Tides', 'Boats']) {
+    await click(button(`Delete ${name}`));
+    await answerQuestion(true);
+  }
   expect(titles()).toEqual(['Boots']);
 });
 
@@ -184,15 +184,15 @@ test('colours of an older version move into the notes that have none', async () 
 test('a note is deleted only when the author says so', async () => {
   const remove = vi.spyOn(lorewick.documents, 'deleteDocument');
   await drawPage(<Panel />);
-  confirm.mockReturnValueOnce(false);
   await click(button('Delete Boots'));
+  await answerQuestion(false);
   expect(remove).not.toHaveBeenCalled();
   remove.mockRejectedValueOnce(new Error('The disk is full.'));
-  confirm.mockReturnValue(true);
   await click(button('Delete Boots'));
+  await answerQuestion(true);
   expect(document.body.textContent).toContain('Could not delete this page.');
   await click(button('Delete Boots'));
-  expect(confirm).toHaveBeenLastCalledWith('Delete “Boots”? You can restore it in Activity.');
+  expect(await answerQuestion(true)).toBe('Delete “Boots”? You can restore it in Activity.');
   expect(titles()).toEqual(['Boats', 'Tides']);
 });
 

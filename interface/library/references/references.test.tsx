@@ -12,7 +12,7 @@ import type {
 } from '../../../shared/records';
 import { followWriting } from '../../session/navigation/lastChoice';
 import { mayLeave as mayLeavePage } from '../../session/unsavedWork';
-import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
+import { answerQuestion, button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { ReferenceLibraryWorkspace } from './ReferenceLibraryWorkspace';
 import { cleanPastedReference, referenceContentToHtml } from './referenceEditor';
 import { emptyReference, referenceListPreview } from './referenceForm';
@@ -64,13 +64,12 @@ const api = {
     label: 'Ysa Marrec',
   })),
 };
-const confirm = vi.fn(() => true);
 const onMentionNavigate = vi.fn(async () => {});
 
 beforeEach(() => {
   vi.clearAllMocks();
   entries = [entry('tide'), entry('rope')];
-  Object.assign(window, { lorewick: { references: api }, confirm });
+  Object.assign(window, { lorewick: { references: api } });
 });
 
 const view = (focusId: string | null = null) => (
@@ -144,7 +143,6 @@ test('a plain entry stays plain until it is changed, also after an undo', async 
   await act(async () => void surface().editor.commands.undo());
   expect(button('Save').disabled).toBe(true);
   expect(await mayLeave()).toBe(true);
-  expect(confirm).not.toHaveBeenCalled();
 });
 
 test('unsaved changes are kept unless the author lets them go', async () => {
@@ -220,6 +218,7 @@ test('a search begins at its first page with one request, and an emptied page le
   expect([rows(), api.list.mock.lastCall?.[0].offset]).toEqual([1, 60]);
   await openEntry('bell 60');
   await click(button('Delete reference'));
+  await answerQuestion(true);
   expect([rows(), button('Next page').disabled]).toEqual([30, true]);
 
   api.list.mockClear();

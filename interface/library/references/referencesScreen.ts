@@ -9,7 +9,7 @@ import type { Translator } from '../../i18n';
 import { HeldDraft } from '../../session/navigation/heldDraft';
 import { type Choice, choose } from '../../session/navigation/lastChoice';
 import { createStore } from '../../session/observable';
-import { confirmDestructiveAction } from '../../ui/toasts';
+import { ask } from '../../session/questions';
 import { emptyReference, formOf, isBlank, isTooLong, type ReferenceForm } from './referenceForm';
 
 const PAGE_SIZE = 30;
@@ -250,7 +250,9 @@ export class ReferencesScreen extends HeldDraft {
   remove = async (): Promise<void> => {
     const { selected, isBusy } = this.state;
     if (!selected || isBusy || !this.around) return;
-    if (!confirmDestructiveAction(this.around.t('references.deleteConfirm'))) return;
+    const { t } = this.around;
+    const isMeant = await ask(t('references.deleteConfirm'), t('common.delete'));
+    if (!isMeant || this.state.selected?.id !== selected.id) return;
     const { workspacePath } = this;
     const choice = choose();
     await this.run('references.deleteFailed', async () => {

@@ -89,7 +89,7 @@ test.each([
 ] as const)(
   'a book is not deleted before the author knows what goes with it (%s)',
   async (locale, question) => {
-    const { ctx, state, told } = openTestSession({}, {}, { confirm: (asked) => told.push(asked) === 0 });
+    const { ctx, state, told } = openTestSession({}, {}, { ask: async (asked) => told.push(asked) === 0 });
     ctx.t = createTranslator(locale);
     await deleteDocument(ctx, 'low-water');
     expect(told).toEqual([question]);

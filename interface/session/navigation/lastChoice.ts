@@ -1,5 +1,6 @@
 import type { DocumentRecord } from '../../../shared/records';
 import { keepNewer } from '../documentList';
+import { withdrawQuestion } from '../questions';
 import type { SessionState, SessionStore } from '../store';
 import { heldForms } from '../unsavedWork';
 import { getCurrentNavFrame } from './frames';
@@ -55,6 +56,7 @@ export function followMoves(store: SessionStore): void {
     last = place;
     choose();
     arrival = choices;
+    withdrawQuestion();
     store.setState({ navigationNotice: null });
   });
 }

@@ -5,7 +5,15 @@ import { holdText, later, openTestSession } from '../testSession';
 import { enterUnsavedWork } from '../unsavedWork';
 import { framesEqual, type NavFrame } from './frames';
 import { navigateToGraphNode, navigateToLink, openGraph } from './links';
-import { changeSection, goBackToBook, navigateThroughHistory, openChapter, selectDocument } from './moves';
+import {
+  changeActiveBook,
+  changeSection,
+  goBackToBook,
+  navigateThroughHistory,
+  openChapter,
+  openTagFromEvent,
+  selectDocument,
+} from './moves';
 import { tellNotSaved } from './notSaved';
 
 const place = ({ ctx }: ReturnType<typeof openTestSession>) => {
@@ -109,43 +117,64 @@ describe('unsaved changes', () => {
     for (const leave of leaveList) leave();
   });
 
-  /** `refuses` names the one that says no. */
-  function openForms(refuses?: string) {
+  /** The author gives up one after the other. `kept` names the one that he keeps. */
+  function openForms(kept?: string) {
     const asked: string[] = [];
-    const open = (name: string, isField = false) =>
-      enterUnsavedWork({
+    const open = (name: string, isField = false) => {
+      let isUnsaved = true;
+      return enterUnsavedWork({
         ...(isField && { field: { current: null } }),
-        isUnsaved: () => true,
-        mayLeave() {
+        isUnsaved: () => isUnsaved,
+        mayLeave(resume) {
+          if (!isUnsaved) return true;
           asked.push(name);
-          return name !== refuses;
+          if (name !== kept)
+            setTimeout(() => {
+              isUnsaved = false;
+              resume();
+            });
+          return false;
         },
       });
+    };
     leaveList = [open('character'), open('tags', true), open('reference')];
-    return asked;
+    return { asked, answered: () => new Promise((resolve) => setTimeout(resolve, 30)) };
   }
 
-  test.each<[string, (ctx: ReturnType<typeof openTestSession>['ctx']) => unknown]>([
-    ['another section', (ctx) => changeSection(ctx, 'notes')],
-    ['a chapter', (ctx) => openChapter(ctx, 'low-water-1')],
-    ['the document that was open before', (ctx) => selectDocument(ctx, 'low-water-2')],
-    ['a link to a document', (ctx) => navigateToLink(ctx, 'document', 'low-water-1')],
-    ['the graph', (ctx) => openGraph(ctx, 'character', 'mara')],
+  test.each<[string, string, (ctx: ReturnType<typeof openTestSession>['ctx']) => unknown]>([
+    ['another section', 'notes low-water low-water-2', (ctx) => changeSection(ctx, 'notes')],
+    ['a chapter', 'editor low-water low-water-1', (ctx) => openChapter(ctx, 'low-water-1')],
+    ['what was open before', 'editor low-water low-water-2', (ctx) => selectDocument(ctx, 'low-water-2')],
     [
-      'a node of the graph',
-      (ctx) => navigateToGraphNode(ctx, { type: 'tag', id: 'sea', label: '', color: '' }),
+      'a link to a document',
+      'editor low-water low-water-1',
+      (ctx) => navigateToLink(ctx, 'document', 'low-water-1'),
     ],
-  ])('on the way to %s each form is asked once, what stands in one before it', (_, move) => {
-    const { ctx } = openTestSession({ selectedDocumentId: 'low-water-2' });
-    const asked = openForms();
-    move(ctx);
+    ['the graph', 'graph  low-water-2', (ctx) => openGraph(ctx, 'character', 'mara')],
+    ['another book', 'home saltmarrow low-water-2', (ctx) => changeActiveBook(ctx, 'saltmarrow')],
+    [
+      'a tag',
+      'tags  low-water-2 sea',
+      (ctx) => openTagFromEvent(ctx, { id: 'sea', workspacePath: ctx.store.getState().workspacePath }),
+    ],
+  ])('on the way to %s each form is asked once, what stands in one before it', async (_, goal, move) => {
+    const session = openTestSession({ selectedDocumentId: 'low-water-2' });
+    session.ctx.store.setState(({ enabledPluginIds }) => ({
+      enabledPluginIds: [...enabledPluginIds, 'graph-view'],
+    }));
+    const { asked, answered } = openForms();
+    move(session.ctx);
+    expect([asked, place(session)]).toEqual([['tags'], 'home  low-water-2']);
+    await answered();
     expect(asked).toEqual(['tags', 'character', 'reference']);
+    expect([place(session), session.state().selectedTagId].join(' ').trim()).toBe(goal);
   });
 
-  test('a refusal changes nothing and leaves the rest unasked', () => {
-    const asked = openForms('character');
+  test('a refusal changes nothing and leaves the rest unasked', async () => {
+    const { asked, answered } = openForms('character');
     const session = openTestSession();
     expect(changeSection(session.ctx, 'notes')).toBe(false);
+    await answered();
     expect(place(session)).toBe('home  ');
     expect(asked).toEqual(['tags', 'character']);
   });

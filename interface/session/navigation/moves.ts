@@ -117,9 +117,8 @@ function selectBook(ctx: SessionContext, bookId: string): void {
 }
 
 /** Another book for the page that is open. */
-export function changeActiveBook({ store }: SessionContext, bookId: string): void {
-  const change = () => store.setState({ activeBookId: bookId });
-  if (mayLeave(change)) change();
+export function changeActiveBook(ctx: SessionContext, bookId: string): void {
+  if (mayLeave(() => changeActiveBook(ctx, bookId))) ctx.store.setState({ activeBookId: bookId });
 }
 
 export function openChapter(ctx: SessionContext, chapterId: string): void {
@@ -159,14 +158,9 @@ export function openTag({ store }: SessionContext, tagId: string): void {
 }
 
 /** A tag chip anywhere in the interface asks through a window event. */
-export function openTagFromEvent(
-  ctx: SessionContext,
-  { workspacePath, id }: { workspacePath?: unknown; id?: unknown },
-) {
-  const open = () => {
-    if (workspacePath !== ctx.store.getState().workspacePath || typeof id !== 'string') return;
-    if (changeSection(ctx, 'tags')) ctx.store.setState({ selectedTagId: id });
-  };
+export function openTagFromEvent(ctx: SessionContext, tag: { workspacePath?: unknown; id?: unknown }): void {
+  const { workspacePath, id } = tag;
   if (workspacePath !== ctx.store.getState().workspacePath || typeof id !== 'string') return;
-  if (mayLeave(open)) open();
+  if (!mayLeave(() => openTagFromEvent(ctx, tag))) return;
+  if (changeSection(ctx, 'tags')) ctx.store.setState({ selectedTagId: id });
 }

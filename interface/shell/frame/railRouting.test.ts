@@ -19,7 +19,7 @@ import {
 
 /** An author who writes the first chapter of a book, with the rail hidden. */
 function writeChapter(state: Partial<SessionState> = {}, shown: Partial<FrameState> = {}) {
-  const { ctx } = openTestSession({
+  const { ctx, told } = openTestSession({
     activeSection: 'editor',
     activeBookId: 'low-water',
     selectedDocumentId: 'low-water-1',
@@ -34,16 +34,13 @@ function writeChapter(state: Partial<SessionState> = {}, shown: Partial<FrameSta
   return {
     session,
     onLinkNavigate,
+    told,
     rail: frame.getState,
     isHidden: () => layout.store.getState().rightCollapsed,
   };
 }
 
-const alerts = vi.fn();
-beforeEach(() => {
-  vi.stubGlobal('alert', alerts.mockReset());
-  vi.stubGlobal('requestAnimationFrame', (draw: () => void) => draw());
-});
+beforeEach(() => void vi.stubGlobal('requestAnimationFrame', (draw: () => void) => draw()));
 
 test('the way back from several records leads to where the first was opened', () => {
   const { session, rail } = writeChapter();
@@ -89,7 +86,7 @@ describe('a link in a chapter', () => {
     ['to nothing', 'gone', {}, 'refused'],
     ['to a chapter', 'low-water-2', {}, 'page low-water-2'],
   ])('%s', (_, id, change, expected) => {
-    const { session, rail, onLinkNavigate, isHidden } = writeChapter();
+    const { session, rail, onLinkNavigate, isHidden, told } = writeChapter();
     session.ctx.store.setState(({ documents }) => ({
       documents: documents.map((held) => (held.id === id ? { ...held, ...change } : held)),
     }));
@@ -101,10 +98,10 @@ describe('a link in a chapter', () => {
       : page
         ? `page ${page[1]}`
         : 'refused';
-    expect([led, isHidden(), alerts.mock.calls.length]).toEqual([
+    expect([led, isHidden(), told]).toEqual([
       expected,
       !request,
-      Number(led === 'refused'),
+      led === 'refused' ? ['Not available in this book'] : [],
     ]);
   });
 

@@ -81,7 +81,8 @@ function openNote(
   selectRightRailTab(session, 'notes');
 }
 
-const sayUnavailable = ({ ctx }: Session): void => window.alert(ctx.t('book.quickView.unavailable'));
+const sayUnavailable = ({ ctx }: Session): void =>
+  ctx.showToast(ctx.t('book.quickView.unavailable'), 'error');
 
 export function followContextLink(session: Session, type: string, id: string): void {
   if (type !== 'document') {
@@ -149,7 +150,7 @@ export function openReference(session: Session, referenceFocusId: string): void 
   const { ctx, callbacks, frame } = session;
   if (!mayLeave(() => openReference(session, referenceFocusId))) return;
   if (!ctx.store.getState().enabledPluginIds.includes('reference-library'))
-    window.alert(ctx.t('references.enable'));
+    ctx.store.setState({ navigationNotice: 'references.enable' });
   else if (callbacks.onSectionChange('reference-library')) frame.setState({ referenceFocusId });
 }
 

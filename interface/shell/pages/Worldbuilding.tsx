@@ -26,8 +26,7 @@ export function Worldbuilding() {
   }, [ctx, tab]);
 
   function selectTab(worldbuildingTab: WorldbuildingTab) {
-    const select = () => frame.setState({ worldbuildingTab });
-    if (mayLeave(select)) select();
+    if (mayLeave(() => selectTab(worldbuildingTab))) frame.setState({ worldbuildingTab });
   }
 
   if (!projectId) return <Placeholder section="worldbuilding" />;

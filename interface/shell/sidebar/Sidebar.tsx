@@ -34,6 +34,11 @@ function BookPages() {
     documents: state.documents,
   }));
   if (!activeDocument) return null;
+  const openTitlePage = () => {
+    if (!mayLeave(openTitlePage)) return; // it takes the place of the part's form
+    session.frame.setState({ generatedTitlePageSelected: true });
+    if (shown.activeSection !== 'editor') session.callbacks.onSectionChange('editor');
+  };
   return (
     <BookWritingSidebar
       {...session.callbacks}
@@ -42,11 +47,7 @@ function BookPages() {
       terms={terms}
       generatedTitlePageSelected={generatedTitlePageSelected}
       onSelectDocument={(id, created) => selectDocumentFromShell(session, id, created)}
-      onSelectGeneratedTitlePage={() => {
-        if (!mayLeave(() => {})) return; // it takes the place of the part's form
-        session.frame.setState({ generatedTitlePageSelected: true });
-        if (shown.activeSection !== 'editor') session.callbacks.onSectionChange('editor');
-      }}
+      onSelectGeneratedTitlePage={openTitlePage}
     />
   );
 }

@@ -1,8 +1,8 @@
 import { Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from '../../i18n';
+import { ask } from '../../session/questions';
 import { Button, IconButton, Select, TextField } from '../../ui';
-import { confirmDestructiveAction } from '../../ui/toasts';
 import {
   type CustomFieldDef,
   MAX_FIELDS,
@@ -36,11 +36,12 @@ export function StoryBibleCustomFieldsSection({
   const applicable = definitions.filter(({ appliesTo }) => appliesTo === scope || appliesTo === 'both');
   const isFilled = Object.values(values).some((value) => String(value ?? '').trim() !== '');
 
-  const save = (changed: CustomFieldDef[]) => {
+  const save = async (changed: CustomFieldDef[]) => {
     const removed = definitions.filter(({ id }) => !changed.some((kept) => kept.id === id));
     const names = removed.map(({ label }) => label).join(', ');
     // Nothing shows its texts again: a new field of the same name is another one.
-    if (names && !confirmDestructiveAction(t('storyBible.customFields.removeConfirm', { names }))) return;
+    const question = t('storyBible.customFields.removeConfirm', { names });
+    if (names && !(await ask(question, t('book.covers.remove')))) return;
     try {
       setDefinitions(saveStoryBibleCustomFieldDefinitions(projectId, changed));
       setDraft(null);
@@ -64,7 +65,7 @@ export function StoryBibleCustomFieldsSection({
           {t(draft ? 'common.cancel' : 'storyBible.customFields.manageFields')}
         </Button>
       </div>
-      {draft && <Definitions {...{ scope, draft }} onChange={setDraft} onSave={() => save(draft)} />}
+      {draft && <Definitions {...{ scope, draft }} onChange={setDraft} onSave={() => void save(draft)} />}
       {applicable.length > 0 ? (
         <div className={styles.columns}>
           {applicable.map(({ id, label }) => (

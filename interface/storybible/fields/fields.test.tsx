@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord, LocationRecord, MediaAssetRecord } from '../../../shared/records';
-import { button, click, drawPage, enter, field } from '../../standIn/testPage';
+import { answerQuestion, button, click, drawPage, enter, field } from '../../standIn/testPage';
 import {
   CharacterExtendedFieldsSection,
   type CharacterIdentityEditor,
@@ -195,15 +195,14 @@ test('the author defines fields, fills them in and aims them elsewhere', async (
 
 test('a field goes with its texts only when the author agrees', async () => {
   saveStoryBibleCustomFieldDefinitions('p', [{ id: 'o', label: 'Boat', appliesTo: 'both' }]);
-  const answers = [false, true];
-  const confirm = vi.spyOn(window, 'confirm').mockImplementation(() => answers.shift() ?? false);
   await drawPage(<Character />);
   await click(button('Manage fields'));
   await click(button('Remove field'));
   await click(button('Save fields'));
-  expect(confirm.mock.lastCall?.[0]).toContain('everything that you wrote in them: Boat?');
+  expect(await answerQuestion(false)).toContain('everything that you wrote in them: Boat?');
   expect(readStoryBibleCustomFieldDefinitions('p')).toHaveLength(1);
   await click(button('Save fields'));
+  await answerQuestion(true);
   expect(readStoryBibleCustomFieldDefinitions('p')).toEqual([]);
 });
 

@@ -2,9 +2,9 @@ import type { ItemRecord, ItemSaveInput, TagAssignmentEdit } from '../../../shar
 import type { Translator } from '../../i18n';
 import { HeldDraft } from '../../session/navigation/heldDraft';
 import { createStore } from '../../session/observable';
+import { ask } from '../../session/questions';
 import { changeLinks, storyList } from '../../session/storyLists';
 import { isFieldWriting } from '../../session/unsavedWork';
-import { confirmDestructiveAction } from '../../ui/toasts';
 import { ALL_ITEM_BOOKS, type ItemField, type ItemForm, itemForm } from './itemLists';
 
 /** What the editor of an item holds, and what goes with its save. */
@@ -194,8 +194,10 @@ export class ItemsScreen extends HeldDraft {
   remove = async (): Promise<void> => {
     const item = this.find(this.state.selectedId);
     if (!item?.manuscriptId || this.state.isBusy || !this.around) return;
-    if (!confirmDestructiveAction(this.around.t('items.confirmDelete', { name: item.name }))) return;
+    const { t } = this.around;
     const { id: itemId, projectId, manuscriptId } = item;
+    const isMeant = await ask(t('items.confirmDelete', { name: item.name }), t('common.delete'));
+    if (!isMeant || !this.find(itemId)) return;
     await this.run(
       async () => {
         await changeLinks(projectId, window.lorewick.items.delete({ projectId, manuscriptId, itemId }));

@@ -2,9 +2,9 @@ import { Link2, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { LinkEntityType, LinkRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
+import { ask } from '../../session/questions';
 import { changeLinks, useRecordLinks } from '../../session/storyLists';
 import { Button, classes, IconButton, StatusCallout, Waiting } from '../../ui';
-import { confirmDestructiveAction } from '../../ui/toasts';
 import { LinkForm } from './LinkForm';
 import type { LinkScope } from './linkScope';
 import styles from './links.module.css';
@@ -53,7 +53,7 @@ export function LinksPanel(panel: LinksPanelProps) {
 
   const showError = (key: string) => setError({ source, text: key && t(key) });
   const remove = async (linkId: string) => {
-    if (!confirmDestructiveAction(t('links.removeConfirm'))) return;
+    if (!(await ask(t('links.removeConfirm'), t('book.covers.remove')))) return;
     showError('');
     try {
       await changeLinks(workspaceProjectId, window.lorewick.links.delete({ linkId }));

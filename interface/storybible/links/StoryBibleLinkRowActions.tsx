@@ -1,9 +1,9 @@
 import { Pencil, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
+import { ask } from '../../session/questions';
 import { useHeldField } from '../../session/useHeldField';
 import { Button, IconButton, TextField, useEscape, useOpener } from '../../ui';
-import { confirmDestructiveAction } from '../../ui/toasts';
 import styles from './links.module.css';
 
 interface StoryBibleLinkRowActionsProps {
@@ -45,9 +45,9 @@ export function StoryBibleLinkRowActions({ label, onUpdateLabel, onDelete }: Sto
     const isStored = changed === label.trim() || (await run(async () => onUpdateLabel?.(changed)));
     if (isStored) setDraft(null);
   };
-  const remove = () => {
-    if (!isRunning.current && confirmDestructiveAction(t('storyBible.entity.removeLinkConfirm')))
-      void run(onDelete);
+  const remove = async () => {
+    if (isRunning.current) return;
+    if (await ask(t('storyBible.entity.removeLinkConfirm'), t('book.covers.remove'))) await run(onDelete);
   };
 
   return (
@@ -69,7 +69,7 @@ export function StoryBibleLinkRowActions({ label, onUpdateLabel, onDelete }: Sto
             icon={Trash2}
             label={t('storyBible.entity.removeLink')}
             disabled={isBusy}
-            onClick={remove}
+            onClick={() => void remove()}
           />
         </>
       ) : (

@@ -2,7 +2,7 @@
 import { act } from 'react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { CharacterRecord, DocumentRecord, ItemRecord, LinkRecord } from '../../../shared/records';
-import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
+import { answerQuestion, button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { CharacterConnectionsWorkspace } from './CharacterConnectionsWorkspace';
 import { LinksPanel, type LinksPanelProps } from './LinksPanel';
 import { StoryBibleLinkRowActions } from './StoryBibleLinkRowActions';
@@ -58,7 +58,6 @@ const lorewick = {
 
 beforeEach(() => {
   vi.clearAllMocks();
-  vi.stubGlobal('confirm', () => true);
   stored = [];
   Object.assign(window, { lorewick });
 });
@@ -72,6 +71,10 @@ const panel = (change: Partial<LinksPanelProps> = {}) => (
     {...change}
   />
 );
+const removeLink = async () => {
+  await click(button('Remove link'));
+  await answerQuestion(true);
+};
 const rows = () => [...document.querySelectorAll('section > ul > li')].map((row) => row.textContent);
 const offered = async (type: string) => {
   await enter(field('Link'), type);
@@ -141,7 +144,7 @@ test('a link that is removed in one place is gone from the others', async () => 
     </>,
   );
   expect(rows()).toHaveLength(2);
-  await click(button('Remove link'));
+  await removeLink();
   expect(rows()).toEqual([]);
 });
 
@@ -177,10 +180,10 @@ test('keeps a link that could not be removed, and offers to load what could not 
   await drawPage(panel({ scopeManuscriptId: 'book' }));
   expect(rows()).toEqual(['Related toOar']);
   lorewick.links.delete.mockRejectedValueOnce(new Error('disk full'));
-  await click(button('Remove link'));
+  await removeLink();
   expect(document.querySelector('[role=alert]')?.textContent).toBe('Could not delete.');
   expect(rows()).toHaveLength(1);
-  await click(button('Remove link'));
+  await removeLink();
   expect(rows()).toEqual([]);
 
   lorewick.links.list.mockRejectedValueOnce(new Error('closed'));

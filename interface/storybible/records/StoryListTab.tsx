@@ -186,6 +186,9 @@ function RecordPage<Stored extends StoryRecord, Form extends StoryForm>({
   const bind = bindFields(editing, form, onBlur);
   const labelled = (field: keyof Form) => ({ ...bind(field), label: t(`book.quickView.${String(field)}`) });
   const name = bind(nameField);
+  const changeBook = (book: string) => {
+    if (mayLeave(() => changeBook(book))) bind('manuscriptId').onChange(book);
+  };
   return (
     <article className={styles.record}>
       <div>
@@ -211,7 +214,7 @@ function RecordPage<Stored extends StoryRecord, Form extends StoryForm>({
           <StoryBibleBookScopeField
             {...{ projectId, documents }}
             {...bind('manuscriptId')}
-            onChange={(book) => mayLeave(() => {}) && bind('manuscriptId').onChange(book)}
+            onChange={changeBook}
           />
           <kind.Form {...{ editing, bind, labelled, onBlur }} record={selected} onDiscard={screen.discard} />
         </div>

@@ -4,7 +4,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { DocumentRecord, SecretRecord, SecretSaveInput } from '../../../shared/records';
 import { followWriting } from '../../session/navigation/lastChoice';
 import { storyList } from '../../session/storyLists';
-import { button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
+import { answerQuestion, button, click, drawPage, enter, field, redraw } from '../../standIn/testPage';
 import { SecretsTab } from './SecretsTab';
 import type { StoryListTabProperties } from './StoryListTab';
 
@@ -69,11 +69,10 @@ test('stays with a secret that could not be saved, and saves it with everything 
 });
 
 test('asks about a secret by the name that stands there, though it is still being saved', async () => {
-  const confirm = vi.spyOn(window, 'confirm').mockReturnValue(false);
   await drawPage(tab());
   await enter(field('Title'), 'Bells');
   await click(button('Delete'));
-  expect(confirm.mock.calls.join()).toContain('Delete "Bells"?');
+  expect(await answerQuestion(false)).toContain('Delete "Bells"?');
 });
 
 test('opens the secret that another page asks for, and keeps what was being typed', async () => {

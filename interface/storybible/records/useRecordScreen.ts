@@ -1,9 +1,10 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { hostSentence, useTranslation } from '../../i18n';
 import { choose } from '../../session/navigation/lastChoice';
+import { ask } from '../../session/questions';
 import { changeLinks, type ShownList } from '../../session/storyLists';
 import { mayLeave } from '../../session/unsavedWork';
-import { confirmDestructiveAction, useToast } from '../../ui/toasts';
+import { useToast } from '../../ui/toasts';
 import {
   editRecord,
   type RecordEditing,
@@ -80,10 +81,11 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
     nameField.current?.select();
   });
 
-  const leave = async () => mayLeave(() => {}) && (await save());
+  /** `again` repeats the whole step, once the author has given up what held it. */
+  const leave = async (again: () => void) => mayLeave(again) && (await save());
   const select = async (id: string) => {
     const choice = choose();
-    if ((await leave()) && choice.isLast()) setSelectedId(id);
+    if ((await leave(() => latestSelect.current(id))) && choice.isLast()) setSelectedId(id);
   };
 
   const latestSelect = useRef(select);
@@ -99,9 +101,9 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
     save,
     /** Never changes, for the sake of long lists. */
     select: useCallback((id: string) => void latestSelect.current(id), []),
-    add: async (create: () => Promise<SavedRecord<Stored>>) => {
+    add: async function add(create: () => Promise<SavedRecord<Stored>>) {
       const choice = choose();
-      if (!(await leave())) return;
+      if (!(await leave(() => void add(create)))) return;
       try {
         const { record, records } = await create();
         kind.list(record.projectId).replace(records);
@@ -113,12 +115,12 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
       }
     },
     /** The first one listed is shown then. */
-    remove: async (request: (id: string) => Promise<Stored[]>) => {
-      if (!selected || !editing || !mayLeave(() => {})) return;
+    remove: async function remove(request: (id: string) => Promise<Stored[]>) {
+      if (!selected || !editing || !mayLeave(() => void remove(request))) return;
       const nameIn = (form: Form) => String(form[kind.nameField]).trim();
       // As it is typed: its save may be under way.
       const name = nameIn(editing.store.getState().form) || nameIn(kind.formOf(selected));
-      if (!confirmDestructiveAction(t('storyBible.shared.deleteConfirm', { name }))) return;
+      if (!(await ask(t('storyBible.shared.deleteConfirm', { name }), t('common.delete')))) return;
       try {
         const { projectId } = selected;
         const left = await changeLinks(projectId, request(selected.id)); // its links go with it

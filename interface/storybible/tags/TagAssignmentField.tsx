@@ -3,9 +3,9 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
 import { useOpenWorkspace } from '../../session/openWorkspace';
+import { askToDiscard } from '../../session/questions';
 import { useUnsavedWork } from '../../session/unsavedWork';
 import { Button, Fold, Popup } from '../../ui';
-import { confirmDiscard } from '../../ui/toasts';
 import { olderTagText } from './olderTags';
 import styles from './TagAssignmentField.module.css';
 import { TagChip } from './TagChip';
@@ -65,7 +65,7 @@ function AssignedTags(properties: Properties) {
     field: saveButton,
     saving: isBusy,
     isUnsaved: () => isUnsaved,
-    mayLeave: () => !isUnsaved || confirmDiscard(t('tags.discardAssignments'), discard),
+    mayLeave: (resume) => !isUnsaved || askToDiscard(t('tags.discardAssignments'), discard, resume),
   });
 
   return (

@@ -11,7 +11,7 @@ import type {
 } from '../../../shared/records';
 import { OpenWorkspaceContext } from '../../session/openWorkspace';
 import { isFieldWriting, mayLeave } from '../../session/unsavedWork';
-import { button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
+import { answerQuestion, button, click, drawPage, enter, field, press, redraw } from '../../standIn/testPage';
 import { TagAssignmentField } from './TagAssignmentField';
 import type { TagAssignmentFieldProperties } from './tagProperties';
 
@@ -38,7 +38,6 @@ const create = vi.fn(async ({ name }: { name: string }): Promise<TagApiResult<Ta
   stored = { ...stored, tags: [...stored.tags, made] };
   return { ok: true, value: made };
 });
-const confirm = vi.fn(() => false);
 
 beforeEach(() => {
   vi.clearAllMocks();
@@ -49,7 +48,7 @@ beforeEach(() => {
     assignedIds: ['sea'],
   };
   const assignment = { state: async () => ({ ok: true, value: stored }), save };
-  Object.assign(window, { confirm, lorewick: { tags: { assignment, create } } });
+  Object.assign(window, { lorewick: { tags: { assignment, create } } });
   Element.prototype.scrollIntoView = () => {};
 });
 
@@ -104,10 +103,13 @@ test('an unsaved choice is neither left nor closed away unasked', async () => {
   await drawPage(view());
   await pick('wea');
   expect(refusesClose()).toBe(true);
-  expect(mayLeave(() => {})).toBe(false);
-  expect(chips()).toBe('Sea Weather');
-  confirm.mockReturnValueOnce(true);
-  expect(await act(async () => mayLeave(() => {}))).toBe(true);
+  const goOn = vi.fn();
+  for (const isGivenUp of [false, true]) {
+    expect(await act(async () => mayLeave(goOn))).toBe(false);
+    expect(chips()).toBe('Sea Weather');
+    await answerQuestion(isGivenUp);
+    expect(goOn).toHaveBeenCalledTimes(Number(isGivenUp));
+  }
   expect(chips()).toBe('Sea');
   expect(refusesClose()).toBe(false);
 });
@@ -120,7 +122,8 @@ test('while a save is under way nothing is left, and a second press sends nothin
   await click(button('Save'));
   await click(button('Save'));
   expect(save).toHaveBeenCalledTimes(1);
-  expect([isFieldWriting(), mayLeave(() => {}), confirm.mock.calls.length]).toEqual([true, false, 0]);
+  expect([isFieldWriting(), mayLeave(() => {})]).toEqual([true, false]);
+  await expect(answerQuestion(true)).rejects.toThrow('Nothing is asked.');
   await act(async () => answer({ ok: false, error: 'failed' }));
   expect(isFieldWriting()).toBe(false);
   expect(has('Your changes have not been confirmed')).toBe(true);

@@ -1,3 +1,2 @@
-export { confirmDestructiveAction, confirmDiscard } from './confirm';
 export type {} from './queue';
 export { type ToastContextValue, ToastProvider, useToast } from './ToastProvider';

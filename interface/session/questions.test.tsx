@@ -1,0 +1,92 @@
+// @vitest-environment jsdom
+import { act, useState } from 'react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { answerQuestion, button, drawPage, field, press } from '../standIn/testPage';
+import { changeSection } from './navigation/moves';
+import { ask, mayLeaveNow, withdrawQuestion } from './questions';
+import { openTestSession } from './testSession';
+import { useHeldField } from './useHeldField';
+
+const answers: boolean[] = [];
+const begin = () =>
+  act(async () => void ask('Delete "Ebb"?', 'Delete').then((agreed) => answers.push(agreed)));
+const isAsked = () => document.querySelector('[role="dialog"]') !== null;
+const pause = () => vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 500);
+
+beforeEach(async () => {
+  vi.restoreAllMocks();
+  answers.length = 0;
+  await drawPage(<input aria-label="Title" />);
+  document.querySelector('input')?.focus();
+  return () => act(async () => withdrawQuestion());
+});
+
+/** A browser presses a button with a key unless somebody has prevented it. */
+async function presses(key: string, repeat = false): Promise<boolean> {
+  let isHeld = false;
+  const note = (event: Event) => {
+    isHeld = event.defaultPrevented;
+  };
+  window.addEventListener('keydown', note, { once: true });
+  await press(key, { repeat });
+  return !isHeld;
+}
+
+test('whoever is typing, or holds a key down, answers nothing by accident', async () => {
+  await begin();
+  expect(document.activeElement).toBe(button('Cancel'));
+  // The rest of the key that led here: it went down in another field.
+  const rest = new KeyboardEvent('keypress', { key: 'Enter', charCode: 13, bubbles: true, cancelable: true });
+  button('Cancel').dispatchEvent(rest);
+  expect(rest.defaultPrevented).toBe(true);
+  expect([await presses('Enter'), await presses('e'), await presses(' ')]).toEqual([false, true, false]);
+  pause();
+  expect(await presses('Enter', true)).toBe(false);
+  pause();
+  expect(await presses('Enter')).toBe(true);
+  await presses('Tab');
+  expect(await presses('Enter')).toBe(true);
+});
+
+test.each<[string, () => unknown]>([
+  ['the window closes', () => window.dispatchEvent(new Event('beforeunload'))],
+  ['its page goes', () => changeSection(openTestSession().ctx, 'notes')],
+  ['Escape is pressed', () => press('Escape')],
+])('it is refused when %s, and the focus is where it was', async (_, happens) => {
+  await begin();
+  await begin();
+  expect(answers).toEqual([false]); // one at a time
+  await act(async () => void (await happens()));
+  expect([answers, isAsked()]).toEqual([[false, false], false]);
+  expect(document.activeElement?.tagName).toBe('INPUT');
+});
+
+function Line({ name }: { name: string }) {
+  const [text, setText] = useState('typed');
+  const line = useHeldField(text !== '', false, () => setText(''));
+  return <input ref={line} aria-label={name} value={text} readOnly />;
+}
+
+test('each edit is given up for itself, also by whoever waits for the answers', async () => {
+  const lines = ['Title', 'Link'];
+  await drawPage(lines.map((name) => <Line key={name} name={name} />));
+  const typed = () => lines.map((name) => field(name).value);
+  const leave = async (...given: boolean[]) => {
+    let isFree: Promise<boolean> | undefined;
+    await act(async () => {
+      isFree = mayLeaveNow();
+    });
+    for (const isGivenUp of given) await answerQuestion(isGivenUp);
+    return isFree;
+  };
+  expect([await leave(false), typed()]).toEqual([false, ['typed', 'typed']]);
+  expect([await leave(true, false), typed()]).toEqual([false, ['', 'typed']]);
+  expect([await leave(true), typed()]).toEqual([true, ['', '']]);
+});
+
+test('it is refused when nobody could answer it', async () => {
+  document.body.inert = true;
+  await begin();
+  document.body.inert = false;
+  expect([answers, isAsked()]).toEqual([[false], false]);
+});
