@@ -3,10 +3,10 @@ import { pressedLetter } from '../ui/shortcuts';
 type Pressed = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey' | 'altKey' | 'metaKey' | 'ctrlKey'>;
 
 /** With a modifier, or a key of its own, a press may mean something to the browser. */
-const mayMeanBrowser = /^(mod\+|alt\+|(shift\+)?(f\d|browser))/;
+const mayMeanBrowser = /^(mod\+|alt\+|shift\+escape|(shift\+)?(f\d|browser))/;
 /**
  * What the browser keeps: editing text, zooming, filling the screen, opening a list or a menu, closing the window.
- * Everything else would open a window beside ours, load the page anew or leave it.
+ * Everything else would open a window beside ours, load the page anew, leave it or end it.
  */
 const browserKeeps = [
   /^mod\+([acwxy0]|insert|enter|delete)$/,

@@ -42,6 +42,7 @@ test.each([
   ['Ctrl+ν(KeyN)', 'linux', false],
   ['Ctrl+Shift+C', 'linux', false],
   ['Shift+F5(F5)', 'linux', false],
+  ['Shift+Escape(Escape)', 'linux', false],
   ['Alt+ArrowLeft(ArrowLeft)', 'linux', false],
   ['Cmd+t', 'darwin', false],
   ['Cmd+Alt+i', 'darwin', false],
