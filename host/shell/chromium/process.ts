@@ -102,8 +102,11 @@ export class BrowserProcess {
   /** With the code or the signal that ended it; 0 is an end in good order. */
   readonly ended: Promise<number | string>;
   private errors = '';
-  /** Settled when an administrator forbids that other programs use this browser. It stays open and says it only here. */
-  private readonly refused: Promise<void>;
+  /** When an administrator forbids that other programs use this browser, which stays open. */
+  private refuse!: () => void;
+  private readonly refused = new Promise<void>((resolve) => {
+    this.refuse = resolve;
+  });
 
   constructor(
     readonly program: string,
@@ -119,18 +122,17 @@ export class BrowserProcess {
       });
     });
     void this.ended.then(() => running.delete(this));
-    this.refused = new Promise((resolve) => {
-      child.stderr?.on('data', (text) => {
-        this.errors = (this.errors + text).slice(-2000);
-        if (this.errors.includes('remote debugging is disallowed')) resolve();
-      });
-      // One that is ending closes its pipe as well.
-      void this.pipe.closed.then(() => wait(3000, undefined, { ref: false })).then(resolve);
+    child.stderr?.on('data', (text) => {
+      this.errors = (this.errors + text).slice(-2000);
+      if (this.errors.includes('remote debugging is disallowed')) this.refuse();
     });
+    // One that is ending closes its pipe as well.
+    void this.pipe.closed.then(() => wait(3000, undefined, { ref: false })).then(this.refuse);
   }
 
-  static start(program: string, profile: string, args: string[]): BrowserProcess {
+  static start(program: string, profile: string, args: string[], env = process.env): BrowserProcess {
     const child = spawn(program, [`--user-data-dir=${profile}`, ...flags, ...args], {
+      env,
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
       // Out of reach of Ctrl+C in the terminal: that is the host's to answer, and the text is saved first.
       detached: process.platform !== 'win32',
@@ -142,19 +144,15 @@ export class BrowserProcess {
   async firstPage(): Promise<FirstPage> {
     const { browser } = this.pipe;
     const attached = new Promise<FirstPage>((resolve) => {
-      browser.on('Target.attachedToTarget', ({ sessionId, targetInfo: { type, targetId } }) => {
-        if (type === 'page') resolve({ session: this.pipe.session(sessionId), targetId });
+      browser.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
+        if (type !== 'page') return;
+        browser.send('Target.attachToTarget', { targetId, flatten: true }).then(
+          ({ sessionId }) => resolve({ session: this.pipe.session(sessionId), targetId }),
+          () => this.pipe.isOpen && this.refuse(),
+        );
       });
     });
-    const asked = [
-      browser.send('Target.setDiscoverTargets', { discover: true }),
-      browser.send('Target.setAutoAttach', {
-        autoAttach: true,
-        waitForDebuggerOnStart: false,
-        flatten: true,
-      }),
-    ];
-    for (const answer of asked) answer.catch(() => {}); // why the pipe is closed is told below
+    browser.send('Target.setDiscoverTargets', { discover: true }).catch(() => {}); // told below
     const failure = await Promise.race([
       attached,
       this.ended.then(() => new Error(ENDED_EARLY)),

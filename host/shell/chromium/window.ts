@@ -178,12 +178,14 @@ export class ChromiumWindow implements ShellWindow {
 
   private watchNewWindows(): void {
     const { browser } = this.browser.pipe;
-    browser.on('Target.targetCreated', ({ targetInfo }) => {
+    browser.on('Target.targetCreated', ({ targetInfo: { type, targetId, url } }) => {
       // Not only those that the page opened: the menu of a link opens others, which name no opener.
-      if (targetInfo.type !== 'page' || targetInfo.targetId === this.targetId) return;
-      if (process.platform === 'darwin') openInOwnProfile(this.browser.program, targetInfo.url);
-      else this.addresses.tell(targetInfo.url);
-      browser.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
+      const isInspector = url.startsWith('devtools:');
+      if ((type !== 'page' && !isInspector) || targetId === this.targetId) return;
+      browser.send('Target.closeTarget', { targetId }).catch(() => {});
+      if (isInspector) return;
+      if (process.platform === 'darwin') openInOwnProfile(this.browser.program, url);
+      else this.addresses.tell(url);
     });
   }
 

@@ -1,0 +1,73 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { launchWindow } from './process';
+import { ChromiumWindow } from './window';
+
+/** Stands in for a browser: agrees to everything but what is refused, and keeps a list of what it was told to close. */
+const standIn = `#!/usr/bin/env node
+const { appendFileSync, createReadStream, writeSync } = require('node:fs');
+const tell = (message) => writeSync(4, JSON.stringify(message) + '\\0');
+const open = (targetId, type, url) =>
+  tell({ method: 'Target.targetCreated', params: { targetInfo: { targetId, type, url } } });
+const answers = {
+  'Target.setDiscoverTargets': () => void setTimeout(open, 200, 'ours', 'page', 'data:,'),
+  'Target.attachToTarget': () => {
+    if (process.env.REFUSES) throw new Error('Not allowed');
+    return { sessionId: 'session' };
+  },
+  'Page.navigate': () => {
+    open('tools', 'other', 'devtools://devtools/bundled/devtools_app.html');
+    open('search', 'page', 'https://example.org/?q=harbour');
+  },
+  'Target.closeTarget': ({ targetId }) => appendFileSync(process.env.CLOSED, targetId + ' '),
+  'Browser.close': () => process.exit(),
+};
+let text = '';
+createReadStream('', { fd: 3 }).on('data', (chunk) => {
+  const messages = (text + chunk).split('\\0');
+  text = messages.pop();
+  for (const { id, method, params, sessionId } of messages.map(JSON.parse))
+    try {
+      tell({ id, sessionId, result: answers[method]?.(params) ?? {} });
+    } catch ({ message }) {
+      tell({ id, sessionId, error: { message } });
+    }
+});
+`;
+
+let dataFolder: string;
+beforeEach(() => {
+  dataFolder = mkdtempSync(join(tmpdir(), 'window-'));
+  const program = join(dataFolder, 'chromium');
+  writeFileSync(program, standIn, { mode: 0o755 });
+  vi.stubEnv('LOREWICK_BROWSER', program);
+  vi.stubEnv('CLOSED', join(dataFolder, 'closed'));
+});
+afterEach(() => {
+  rmSync(dataFolder, { recursive: true });
+  vi.unstubAllEnvs();
+});
+
+const options = { title: '', width: 1440, height: 940, minWidth: 0, minHeight: 0, background: '#07080d' };
+const launch = () =>
+  launchWindow({ ...options, dataFolder, headless: true, devtoolsPort: null, noSandbox: true });
+
+test('a browser that lets nobody reach its page ends the start with the reason', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.stubEnv('REFUSES', '1');
+  await expect(launch()).rejects.toThrow('administrator');
+});
+
+test('developer tools close at once; a search leaves for the browser of the author', async () => {
+  const opened = await launch();
+  const window = new ChromiumWindow(opened);
+  const addresses: string[] = [];
+  window.onOpenWindow((address) => addresses.push(address));
+  const media = async () => null;
+  await window.load({ ...options, interfaceFolder: '', bridgeScript: '', media, developmentUrl: null });
+  await expect.poll(() => readFileSync(join(dataFolder, 'closed'), 'utf8')).toBe('tools search ');
+  expect(addresses).toEqual(['https://example.org/?q=harbour']);
+  await opened.browser.end();
+});
