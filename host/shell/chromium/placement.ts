@@ -1,5 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { type AppLocale, isAppLocale } from '../../../shared/locales';
 import type { DevtoolsSession } from './devtools';
 
 interface Placement {
@@ -10,6 +11,8 @@ interface Placement {
   maximized: boolean;
   /** Of the page, as "rgb(7, 8, 13)": the next window opens in it. */
   background?: string;
+  /** The interface's, which the browser's menus speak as well. */
+  language?: string;
 }
 
 const file = (profile: string) => join(profile, 'window.json');
@@ -42,6 +45,11 @@ export function savedBackground(profile: string): string | null {
   return /^rgb\([\d, ]+\)$/.test(background) ? background : null;
 }
 
+export function savedLanguage(profile: string): AppLocale | null {
+  const language = savedPlacement(profile)?.language;
+  return isAppLocale(language) ? language : null;
+}
+
 export async function rememberPlacement(cdp: DevtoolsSession, profile: string): Promise<void> {
   const { bounds } = await cdp.send('Browser.getWindowForTarget');
   const maximized = bounds.windowState === 'maximized';
@@ -50,8 +58,10 @@ export async function rememberPlacement(cdp: DevtoolsSession, profile: string): 
   const size = maximized ? savedPlacement(profile) : null;
   const { left = 0, top = 0, width = 1440, height = 940 } = size ?? bounds;
   const { result } = await cdp.send('Runtime.evaluate', {
-    expression: 'getComputedStyle(document.body).backgroundColor',
+    expression: '[getComputedStyle(document.body).backgroundColor, document.documentElement.lang]',
+    returnByValue: true,
   });
-  const placement: Placement = { left, top, width, height, maximized, background: result.value };
+  const [background, language] = result.value ?? [];
+  const placement: Placement = { left, top, width, height, maximized, background, language };
   writeFileSync(file(profile), JSON.stringify(placement));
 }

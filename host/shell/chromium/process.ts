@@ -1,16 +1,17 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { APP_NAME } from '../../../shared/identity';
+import { hostLocale } from '../language';
 import { DevtoolsPipe, type DevtoolsSession } from './devtools';
 import { findBrowsers, noBrowserText, snapFolder } from './findBrowser';
 import { endOrphan } from './orphan';
-import { placementArguments, savedBackground } from './placement';
+import { placementArguments, savedBackground, savedLanguage } from './placement';
+import { prepareProfile, profileOf } from './profile';
 
 const flags = [
   '--remote-debugging-pipe',
@@ -56,29 +57,6 @@ const sandboxFlags = (noSandbox: boolean) => (noSandbox || process.getuid?.() ==
 
 const ENDED_EARLY = 'The browser ended before it showed a window.';
 const REFUSED = "This computer's administrator does not let other programs use the browser.";
-
-const preferences = {
-  spellcheck: { dictionaries: ['en-US', 'el'] },
-  browser: { enable_spellchecking: true },
-  credentials_enable_service: false,
-};
-
-/** Each data folder has a profile of its own. */
-function profileOf(dataFolder: string, program: string): string {
-  const folder = snapFolder(program);
-  if (folder === null) return join(dataFolder, 'browser');
-  return join(folder, `lorewick-${createHash('sha256').update(dataFolder).digest('hex').slice(0, 16)}`);
-}
-
-/** Only before the first start: afterwards the file is the browser's own. */
-function prepareProfile(profile: string): void {
-  mkdirSync(join(profile, 'Default'), { recursive: true });
-  try {
-    writeFileSync(join(profile, 'Default/Preferences'), JSON.stringify(preferences), { flag: 'wx' });
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
-  }
-}
 
 const running = new Set<BrowserProcess>();
 
@@ -209,9 +187,12 @@ export async function launchWindow(options: LaunchOptions): Promise<OpenedWindow
   const isOther = (program: string) => Number(program !== allowed);
   for (const program of findBrowsers().sort((one, next) => isOther(one) - isOther(next))) {
     const profile = profileOf(options.dataFolder, program);
-    prepareProfile(profile);
     await endOrphan(profile);
-    const browser = BrowserProcess.start(program, profile, windowArguments(profile, options));
+    prepareProfile(profile, savedBackground(profile) ?? options.background);
+    // The browser's menus speak as the interface does. Linux passes over the switch, and the others over the variable.
+    const language = savedLanguage(profile) ?? hostLocale();
+    const args = [...windowArguments(profile, options), `--lang=${language}`];
+    const browser = BrowserProcess.start(program, profile, args, { ...process.env, LANGUAGE: language });
     try {
       const page = await browser.firstPage();
       obedient = program;

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { PageAnswer, PageQuestion, ShellSettings } from '../../../interface/bridge/shell';
+import { systemLocale } from '../folders';
 import { start } from '../open';
 import type { FindReport, ShellWindow, WindowOptions } from '../port';
 import { origin, serveAssets } from './assets';
@@ -131,6 +132,8 @@ export class ChromiumWindow implements ShellWindow {
       await this.connect();
       return source;
     };
+    // Names are sorted as everywhere on the author's system, also where the browser's menus speak another language.
+    this.page.send('Emulation.setLocaleOverride', { locale: systemLocale() }).catch(() => {}); // "C" is none
     // Together: while the library opens, this process hears the browser's answers only now and then.
     await Promise.all([
       serveAssets(this.page, { ...options, bridge }),
