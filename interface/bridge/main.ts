@@ -24,7 +24,3 @@ installClosing();
 installFiles();
 installFind();
 installFrame(settings);
-// The window's title is the page's.
-addEventListener('DOMContentLoaded', () => {
-  document.title = settings.title;
-});

@@ -4,7 +4,6 @@ import type { WorkspaceSnapshot } from '../../shared/records';
 
 export interface ShellSettings {
   platform: 'darwin' | 'win32' | 'linux';
-  title: string;
   minWidth: number;
   minHeight: number;
 }

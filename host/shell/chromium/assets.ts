@@ -55,6 +55,8 @@ interface AssetOptions {
   /** A development server that is shown in place of the folder; pages still come under our address. */
   developmentUrl?: string | null;
   icon?: string;
+  /** The page's, which the window shows as its own. */
+  title?: string;
   media: MediaSource;
   /** Answers the script that ties the page to the host, as soon as the host can hear it. */
   bridge?: () => Promise<string>;
@@ -68,8 +70,9 @@ async function interfaceFile(url: URL, options: AssetOptions): Promise<Answer> {
   const { developmentUrl } = options;
   const file = developmentUrl ? await developedFile(url, developmentUrl) : builtFile(url, options);
   if (!file.type.startsWith('text/html')) return file;
-  // Before the page's own scripts, which wait for it.
-  const page = file.body.toString().replace('<head>', `<head><script src="${bridgePath}"></script>`);
+  // Before the page's own scripts, which wait for the bridge. The title doesn't: it would be the address until then.
+  const head = `<head><title>${options.title}</title><script src="${bridgePath}"></script>`;
+  const page = file.body.toString().replace('<head>', head);
   return { ...file, body: Buffer.from(page) };
 }
 

@@ -176,8 +176,8 @@ export interface OpenedWindow {
 }
 
 /**
- * The browser with the application's one window, which shows an empty page in the theme's colour. Where an administrator
- * forbids the use of one browser, the next may be allowed.
+ * The browser with the application's one window, still empty. Where an administrator forbids the use of one browser, the
+ * next may be allowed.
  */
 export async function launchWindow(options: LaunchOptions): Promise<OpenedWindow> {
   let failure = new Error(noBrowserText);
@@ -209,10 +209,9 @@ export async function launchWindow(options: LaunchOptions): Promise<OpenedWindow
 
 function windowArguments(profile: string, options: LaunchOptions): string[] {
   const { devtoolsPort } = options;
-  const background = savedBackground(profile) ?? options.background.replace('#', '%23');
-  const splash = `data:text/html,<title>The Lorewick</title><body style="background:${background}">`;
   return [
-    `--app=${splash}`, // "about:blank" would get an address bar
+    // "about:blank" would get an address bar. Wayland names the window after what stands before the question mark.
+    `--app=data:${APP_NAME}?,`,
     `--class=${APP_NAME}`, // the Linux launcher names it, so that the desktop files our window under it
     ...placementArguments(profile, options),
     ...(options.headless ? ['--headless=new', '--mute-audio'] : []),

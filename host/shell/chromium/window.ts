@@ -110,12 +110,11 @@ export class ChromiumWindow implements ShellWindow {
     return this.hasPage && !this.isLost && this.browser.pipe.isOpen;
   }
 
-  /** Loads the interface; the window showed only its colour until now. */
+  /** Loads the interface; the window was empty until now. */
   async load(options: WindowOptions & { developmentUrl: string | null }): Promise<void> {
     const { platform } = process;
     const settings: ShellSettings = {
       platform: platform === 'darwin' || platform === 'win32' ? platform : 'linux',
-      title: options.title,
       minWidth: options.minWidth,
       minHeight: options.minHeight,
     };
