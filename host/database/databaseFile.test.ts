@@ -72,6 +72,8 @@ beforeEach(() => {
 
 type Part = 'first half' | 'second half' | 'whole' | 'made up' | 'refused';
 
+const madeUp = (size: number) => createHash('shake256', { outputLength: size }).digest();
+
 /** Zeros in the place of a page, or anything, as a failing disk leaves it, or no answer at all. */
 function lose(page: number, part: Part): void {
   const size = sound.readUInt16BE(16);
@@ -81,7 +83,7 @@ function lose(page: number, part: Part): void {
     return;
   }
   const content = readFileSync(file);
-  if (part === 'made up') createHash('shake256', { outputLength: size }).digest().copy(content, start);
+  if (part === 'made up') madeUp(size).copy(content, start);
   else content.fill(0, start, start + (part === 'whole' ? size : size / 2));
   writeFileSync(file, content);
 }
@@ -301,10 +303,12 @@ describe('of a damaged library', () => {
     sqlite(`INSERT INTO ${table} (id, created_at, updated_at, ${names})
       VALUES ('long', '2024', '2024', ${values} '${textOf(40)}')`);
     const written = readFileSync(file);
-    // Half of the text's second page, as a disk or erased flash memory leaves it.
+    // Half of the text's second page, as a disk or erased flash memory leaves it, or with what belongs to another file.
     const start = written.lastIndexOf('Chapter 40 has a line 300 ') & ~511;
-    for (const byte of [0, 255]) {
-      writeFileSync(file, Buffer.from(written).fill(byte, start, start + 512));
+    for (const block of [Buffer.alloc(512), Buffer.alloc(512, 255), madeUp(512)]) {
+      const damaged = Buffer.from(written);
+      block.copy(damaged, start);
+      writeFileSync(file, damaged);
       expect(await read()).toMatchObject({ damage: 'passages-lost', missing: [expect.any(String)] });
     }
   });
@@ -340,6 +344,67 @@ describe('of a damaged library', () => {
     const { content } = database.first("SELECT content FROM documents WHERE id = 'pasted'") ?? {};
     expect(content).toBe('\ufffdÿ'.repeat(100));
     database.close();
+  });
+
+  test('what an earlier version took in from a file of another encoding is no gap', async () => {
+    const line = 'My lamp, η λάμπα μου, мой фонарь, mana Āda: ';
+    const texts = [3, 30, 300, 3000].flatMap((times) => {
+      const text = `${line.repeat(times)}\0${line}`;
+      const little = Buffer.from(text, 'utf16le');
+      const wide = Buffer.from(Uint32Array.from(text, (letter) => letter.charCodeAt(0)).buffer);
+      const utf16 = [little, Buffer.from(little).swap16(), wide, Buffer.from(wide).swap32()];
+      const old = Buffer.from(Array.from(line.repeat(times), (letter) => letter.charCodeAt(0) & 255 || 32));
+      return [...utf16.map((bytes) => Buffer.from(bytes.toString('utf8'))), old.map((byte) => byte | 160)];
+    });
+    const rows = texts.map(
+      (text, i) => `('t${i}', 'p', 'note', 'Text', '2024', '2024',
+      CAST(X'${Buffer.from(text).toString('hex')}' AS TEXT))`,
+    );
+    writeFileSync(
+      `${file}.sql`,
+      `INSERT INTO documents (id, project_id, type, title, created_at, updated_at, content) VALUES ${rows};`,
+    );
+    sqlite(`.read ${file}.sql`);
+    expect(await read()).toEqual({ ...ALL, damage: 'none' });
+    lose(1, 'whole');
+    expect(await read()).toEqual(ALL);
+    const { database } = await openLibraryFile(file);
+    for (const [i, text] of texts.entries())
+      expect(
+        database.first('SELECT content FROM documents WHERE id = :id', { ':id': `t${i}` })?.content,
+      ).toBe(Buffer.from(text).toString('utf8').replaceAll('\0', ''));
+    database.close();
+  });
+
+  test('an old version that was half written over is none', async () => {
+    sqlite(`INSERT INTO documents (id, project_id, type, title, content, created_at, updated_at)
+      VALUES ('note', 'p', 'note', 'New title', '${'9'.repeat(600)}', '2024', '2024')`);
+    const content = readFileSync(file);
+    const start = (pageOf('documents', 'leaf', 'DESC') - 1) * sound.readUInt16BE(16);
+    const row = start + content.readUInt16BE(start + 5);
+    // Its other half is the row that came after it.
+    content.copy(content, row - 200, row, row + 200);
+    content.write('Old', content.indexOf('New title', row - 200));
+    writeFileSync(file, content.fill(0, start, start + 512));
+    const { database } = await openLibraryFile(file);
+    expect(database.first("SELECT title, content FROM documents WHERE id = 'note'")).toEqual({
+      title: 'New title',
+      content: '9'.repeat(600),
+    });
+    database.close();
+  });
+
+  test.each([
+    ['that passed over its first block', 0, 512, 0],
+    ['that passed over a block', 0.5, 512, 1],
+    ['that passed over several blocks', 0.5, 2048, 1],
+    ['that holds a block twice', 0.5, -512, 1],
+  ])('all other texts of a copy %s are there', async (_, place, length, lost) => {
+    const at = (sound.length * place) & ~511;
+    writeFileSync(file, Buffer.concat([sound.subarray(0, at), sound.subarray(at + length)]));
+    const { whole, others } = await read();
+    expect(whole).toBeGreaterThanOrEqual(CHAPTERS - lost);
+    expect(whole + others).toBe(CHAPTERS);
   });
 
   test('every document that is left can be found', async () => {

@@ -1,7 +1,8 @@
 import { DOCUMENT_TYPES } from '../../shared/records/enumerations';
 import { type Database, MemoryDatabase, type Row, type Value } from './engine';
-import type { FilePages, StoredRow } from './filePages';
+import { FilePages, type StoredRow } from './filePages';
 import { MOMENTS } from './gaps';
+import { HISTORY } from './schema/references';
 import { TABLES } from './schema/tables';
 
 export interface Table {
@@ -65,6 +66,17 @@ export function readTables(db: Database, pages: FilePages): Table[] {
   for (const [name, { type, root }] of parts)
     if (type === 'index' || !TABLES[String(name)]) pages.tree(root, type === 'index' ? 'index' : 'table');
   return tables;
+}
+
+/** Whether a block was lost that SQLite doesn't miss, since it lay inside a text. */
+export function hasGap(db: MemoryDatabase): boolean {
+  const size = db.number('PRAGMA page_size');
+  const tables = db.rows("SELECT name, rootpage FROM sqlite_master WHERE type = 'table'");
+  const ours = tables.filter(({ name }) => TABLES[String(name)] && !HISTORY.includes(String(name)));
+  return db.withImage(({ buffer, byteOffset, length }) => {
+    const pages = new FilePages(Buffer.from(buffer, byteOffset, length), size);
+    return ours.some(({ rootpage }) => pages.hasGap(Number(rootpage)));
+  });
 }
 
 /** A line of the list that every database begins with. */

@@ -1,78 +1,113 @@
+import { isUtf8 } from 'node:buffer';
 import { randomUUID } from 'node:crypto';
 import { say } from '../shell/language';
-import type { MemoryDatabase, Value } from './engine';
-import { HISTORY } from './schema/references';
-import { TABLES } from './schema/tables';
+import type { Value } from './engine';
 
-/** Stands for each byte that is no text. None of ours holds it: see `MemoryDatabase`. */
-export const NO_TEXT = '\0';
+/** Stands for what is lost of a text until it is marked. No text that was read holds half a letter. */
+export const GAP = '\ud800';
 const MARK = ' […] ';
 
-/** So much of it lies close together at least where a disk has lost a part. */
-const LEAST = 16;
-const CLOSE = 20;
+/** Puts a mark in the place of each gap, and of the tag that was cut off. */
+export const markGaps = (text: string): string =>
+  text
+    .split(/\ud800+/)
+    .map((part, i, parts) => (i < parts.length - 1 ? part.replace(/<[^<>]*$/, '') : part))
+    .join(MARK);
 
-/** Puts a mark in the place of each gap, and of the tag that was cut off. An expression would not outlive a large one. */
-export function markGaps(text: string): string {
-  let marked = '';
-  let done = 0;
-  for (let start = text.indexOf(NO_TEXT); start >= 0; ) {
-    let [end, next, count] = [start, start, 0];
-    for (; next >= 0 && next - end <= CLOSE; next = text.indexOf(NO_TEXT, end + 1)) {
-      end = next;
-      count++;
+export interface Range {
+  start: number;
+  end: number;
+}
+
+/** So many bytes are looked at together, and no fewer than `LEAST`. */
+const PIECE = 32;
+const LEAST = 16;
+const ZEROS = Buffer.alloc(LEAST);
+
+/** No old encoding has these letters. The last are flash memory that was erased. */
+const NO_LETTERS = /[^\t-\r -\xff]|\xff{16}/;
+
+/**
+ * Where a disk has lost or exchanged texts that lie in `bytes`. It does so by whole blocks. What an author has brought
+ * and is no text either, as the zeros of UTF-16 or an old encoding, begins and ends anywhere within them.
+ */
+export function findGaps(
+  bytes: Buffer,
+  texts: Range[],
+  blockEnd: (at: number) => number,
+  isUtf16: boolean,
+): Range[] {
+  const isText = (start: number, end: number) => {
+    const piece = bytes.subarray(start, end);
+    return !piece.includes(ZEROS) && (isUtf16 || isUtf8(piece) || isUtf8(wholeLetters(piece)));
+  };
+  const isBlank = (start: number) => bytes.subarray(start, start + LEAST).equals(ZEROS);
+  const gaps: Range[] = [];
+  /** What is no text at the moment. */
+  let rest: { start: number; isFromBlock: boolean; isAlien: boolean } | null = null;
+  let lastEnd = 0; // of the block that was looked at last
+  for (const { start, end: said } of texts) {
+    const end = Math.min(said, bytes.length); // it may be cut off
+    const isSound = end - start < LEAST || isText(start, end);
+    for (let at = start, next = end; at < end; at = next) {
+      const block = blockEnd(at);
+      if (!isSound) next = Math.min(at + PIECE, block, end);
+      if (next - at < LEAST) continue;
+      const isNewBlock = block !== lastEnd;
+      if (isSound || (isText(at, next) && !isCode(bytes.subarray(at, next)))) {
+        if (rest) {
+          const { isFromBlock, isAlien } = rest;
+          // Where the end of another text lies now, only one side is that of a block: its page is empty behind it.
+          const isGap =
+            isFromBlock && isNewBlock
+              ? isAlien
+              : isFromBlock
+                ? isBlank(rest.start) && bytes[rest.start - 1] !== 0
+                : isNewBlock && isBlank(lastEnd - LEAST) && bytes[lastEnd] !== 0;
+          if (isGap) gaps.push({ start: rest.start, end: isNewBlock ? lastEnd : at });
+        }
+        rest = null;
+      } else {
+        rest ??= { start: isNewBlock ? lastEnd : at, isFromBlock: isNewBlock, isAlien: false };
+        rest.isAlien ||= NO_LETTERS.test(bytes.toString('latin1', at, next));
+      }
+      lastEnd = blockEnd(next - 1);
     }
-    if (count >= LEAST) {
-      marked += text.slice(done, start).replace(/<[^<>]*$/, '') + MARK;
-      done = end + 1;
-    }
-    start = next;
   }
-  return marked + text.slice(done);
+  if (rest?.isFromBlock && rest.isAlien) gaps.push({ start: rest.start, end: Number.POSITIVE_INFINITY });
+  return gaps;
+}
+
+/** Three different letters of those that nobody writes: UTF-16 has one or two for each of its alphabets. */
+const isCode = (piece: Buffer): boolean =>
+  new Set(piece.filter((byte) => byte > 0 && byte < 32 && (byte < 9 || byte > 13))).size > 2;
+
+/** Without the halves of letters at its ends: a block may begin and end within one. */
+export function wholeLetters(bytes: Buffer): Buffer {
+  const isRest = (at: number) => ((bytes[at] ?? 0) & 0xc0) === 0x80;
+  let start = 0;
+  while (start < 3 && isRest(start)) start++;
+  let last = bytes.length - 1;
+  while (last > bytes.length - 4 && isRest(last)) last--;
+  const first = bytes[last] ?? 0;
+  const length = first < 0xc0 ? 1 : first < 0xe0 ? 2 : first < 0xf0 ? 3 : 4;
+  return bytes.subarray(start, last + length > bytes.length ? last : bytes.length);
 }
 
 export const MOMENTS = ['created_at', 'updated_at'];
 
-/** Flash memory that was erased. No text and no number of ours is stored so. */
-const ERASED = Buffer.alloc(64, 0xff);
-
-/** Whether a block was lost that SQLite doesn't miss, since it lay inside a long text. */
-export function hasGap(db: MemoryDatabase): boolean {
-  if (db.withImage((image) => Buffer.from(image.buffer, image.byteOffset, image.length).includes(ERASED)))
-    return true;
-  const columns = db.rows(`
-    SELECT tables.name AS "table", columns.name FROM sqlite_master AS tables, pragma_table_info(tables.name) AS columns
-    WHERE tables.type = 'table'`);
-  return Object.entries(TABLES).some(([table, definitions]) => {
-    // `printf` ends at the first 0. What is shorter than a date is not alone in the lost block.
-    const isCut = columns
-      .filter((one) => one.table === table && definitions[String(one.name)]?.startsWith('TEXT'))
-      .map(
-        ({ name }) =>
-          `octet_length(${name}) > 9 AND octet_length(printf('%s', ${name})) < octet_length(${name})`,
-      );
-    return (
-      isCut.length > 0 &&
-      !HISTORY.includes(table) &&
-      db
-        .rows(`SELECT * FROM ${table} WHERE ${isCut.join(' OR ')}`)
-        .some((row) => Object.entries(row).some(([column, value]) => isLost(column, value)))
-    );
-  });
-}
-
 const isOurOwn = (column: string): boolean => /^id$|_id$|_at$|^type$/.test(column);
 
-/** Half an id or half a date is none. An author may have pasted zero characters into an older version's text. */
+/** Half an id or half a date is none. */
 export const isLost = (column: string, value: Value | undefined): boolean =>
-  typeof value === 'string' && value.includes(NO_TEXT) && (isOurOwn(column) || markGaps(value) !== value);
+  typeof value === 'string' && (value.includes(GAP) || (isOurOwn(column) && /[\0\ufffd]/.test(value)));
 
 /** Also a part of a row may lie in the lost block. */
 export function readable(column: string, value: Value): Value {
-  if (typeof value !== 'string' || !value.includes(NO_TEXT)) return value;
-  const rest = markGaps(value).replaceAll(NO_TEXT, '');
+  if (typeof value !== 'string' || !isLost(column, value)) return value;
+  const rest = markGaps(value);
   if (column === 'content') return rest;
-  return isOurOwn(column) || !rest || rest === MARK ? inPlaceOf(column) : rest;
+  return isOurOwn(column) || rest === MARK ? inPlaceOf(column) : rest;
 }
 
 /** For a value that is lost and has to be there. A chapter without its book comes into one that `rescue` makes. */

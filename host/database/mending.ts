@@ -4,7 +4,7 @@ import { say } from '../shell/language';
 import { type Database, MemoryDatabase, type Row, type Value } from './engine';
 import { FilePages, likeliestPageSize, type StoredRow, saidPageSize } from './filePages';
 import { isKnown, isPart, ownerOf, readTables, type Table } from './fileTables';
-import { inPlaceOf, isLost, markGaps, NO_TEXT, readable } from './gaps';
+import { inPlaceOf, isLost, markGaps, readable } from './gaps';
 import { applySchema } from './schema/apply';
 import { forgetLostReferences, HISTORY, imageColumns, tieLooseEnds } from './schema/references';
 import { TABLES } from './schema/tables';
@@ -85,8 +85,11 @@ function fill(db: Database, file: Buffer): Omit<Rescue, 'database'> {
   const tables = readTables(db, pages);
   for (const table of tables) for (const row of table.rows) insert(db, table, row);
   const damaged = tables.filter(({ isWhole }) => !isWhole);
-  const loose = damaged.length ? pages.leftovers() : { rows: [], texts: [], strays: 0, ruins: 0 };
+  const loose = damaged.length
+    ? pages.leftovers()
+    : { rows: [], unlisted: [], texts: [], strays: 0, ruins: 0 };
   takeLooseRows(db, loose.rows, tables);
+  takeLooseRows(db, loose.unlisted, tables); // also such as were half written over
   if (damaged.some(({ name }) => name === 'documents')) removeDeleted(db);
 
   const lost = damaged.filter(({ known, rows, isListed }) => {
@@ -178,7 +181,7 @@ function addTexts(db: Database, texts: string[]): void {
     const [beforeDates = ''] = text.split(/\d{4}-\d\d-\d\dT[\d:.]+Z/, 1); // they are stored behind the text
     const found = markGaps(beforeDates.slice(0, beforeDates.lastIndexOf('>') + 1));
     // It may begin in the middle of a letter, and hold a number that stood behind the text.
-    const html = found.replaceAll(NO_TEXT, '');
+    const html = found.replace(/[\0\ufffd]/g, '');
     const isText = html.length > found.length * 0.9 && countWordsOfHtml(html) >= FEWEST_WORDS;
     return isText ? html : [];
   });
