@@ -222,17 +222,32 @@ const KNOWN_TEXTS = [
   ],
 ];
 
+/** A text is looked at in steps, for so many letters of a piece. The shortest has room for both. */
+const [STEP, KEY] = [8, 12];
+
 /** Without what is only a copy. All known texts at once might be too much for the memory. */
 function withoutKnown(db: Database, pieces: string[]): string[] {
-  let unknown = pieces;
-  for (const [table, text, condition] of KNOWN_TEXTS)
-    for (const { at = null } of unknown.length
-      ? db.rows(`SELECT rowid AS at FROM ${table} WHERE ${condition}`)
-      : []) {
-      const known = db.first(`SELECT ${text} AS text FROM ${table} WHERE rowid = :at`, { ':at': at })?.text;
-      unknown = unknown.filter((piece) => !String(known).includes(piece));
+  const unknown = new Set(pieces);
+  const places = new Map<string, { piece: string; at: number }[]>();
+  for (const piece of unknown)
+    for (let at = 0; at < STEP; at++) {
+      const key = piece.slice(at, at + KEY);
+      const alike = places.get(key) ?? [];
+      places.set(key, alike);
+      alike.push({ piece, at });
     }
-  return unknown;
+  for (const [table, text, condition] of KNOWN_TEXTS)
+    for (const { row = null } of unknown.size
+      ? db.rows(`SELECT rowid AS row FROM ${table} WHERE ${condition}`)
+      : []) {
+      const known = String(
+        db.first(`SELECT ${text} AS text FROM ${table} WHERE rowid = :row`, { ':row': row })?.text,
+      );
+      for (let from = 0; from < known.length; from += STEP)
+        for (const { piece, at } of places.get(known.slice(from, from + KEY)) ?? [])
+          if (from >= at && known.startsWith(piece, from - at)) unknown.delete(piece);
+    }
+  return [...unknown];
 }
 
 const FEWEST_WORDS = 20;
