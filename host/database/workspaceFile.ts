@@ -1,9 +1,9 @@
-import { randomInt, randomUUID } from 'node:crypto';
+import { randomInt } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { LibraryNotice } from '../../shared/records';
-import { renamePatiently, replaceFile, temporaryBeside, writeWhole } from './atomicFile';
+import { renamePatiently, replaceFile, writeWhole } from './atomicFile';
 import {
   dropUnfinishedChanges,
   fileVersion,
@@ -24,7 +24,7 @@ import {
 import { isLoss, isWhole } from './mending';
 import { forgetSaves, holdsAllOf, noteSave } from './pastSaves';
 import { readRegularFile, readWhatIsLeft } from './regularFile';
-import { inTurn, putInPlace, replaceLibrary } from './replacing';
+import { putInPlace, replaceInTurn, replaceLibrary } from './replacing';
 
 /** Of a folder in which a workspace is being made. */
 export const NEW_WORKSPACE_PREFIX = '.new-workspace-';
@@ -188,9 +188,7 @@ export class WorkspaceFile {
 
   /** Puts another library's finished file in the place of this one's. */
   async replaceBy(prepared: string): Promise<void> {
-    const beside = temporaryBeside(this.path, randomUUID());
-    await renamePatiently(prepared, beside);
-    this.#version = await putInPlace(beside, this.path, () => this.#keepWhatOthersWrote());
+    this.#version = await putInPlace(prepared, this.path, () => this.#keepWhatOthersWrote());
   }
 
   async #keepWhatOthersWrote(): Promise<void> {
@@ -240,16 +238,16 @@ export class WorkspaceFile {
   async keepWhatWasSaved(live: MemoryDatabase): Promise<void> {
     if (!(await this.isReplaced()) || !existsSync(dirname(this.path))) return;
     if (!existsSync(this.path)) return this.save(live);
-    await inTurn(this.path, async () => {
-      if (await hasAllOf(this.path, live)) return;
-      // The other computer may have kept this one, or an earlier one, under this name.
-      const kept = this.#copyNamed(this.#mark);
-      if (!(await hasAllOf(kept, live))) {
-        await mkdir(dirname(kept), { recursive: true });
-        await replaceFile(kept, (descriptor) => live.withImage((image) => writeWhole(descriptor, image)));
-      }
-      this.#tell({ kind: 'changed-elsewhere', path: kept });
-    });
+    if (await hasAllOf(this.path, live)) return;
+    // The other computer may have kept this one, or an earlier one, under this name.
+    const kept = this.#copyNamed(this.#mark);
+    if (!(await hasAllOf(kept, live))) {
+      await mkdir(dirname(kept), { recursive: true });
+      await replaceInTurn(this.path, kept, (descriptor) =>
+        live.withImage((image) => writeWhole(descriptor, image)),
+      );
+    }
+    this.#tell({ kind: 'changed-elsewhere', path: kept });
   }
 
   /** Where an earlier copy lies, or would, that the file found now may replace: it holds all that is in it. */
