@@ -1,4 +1,4 @@
-import { isFieldWriting, type UnsavedWork } from '../unsavedWork';
+import { isFieldWriting, mayLeave, type UnsavedWork } from '../unsavedWork';
 
 /** The ways out of a screen with a draft. Unsaved changes hold the author back until they are saved or given up. */
 export abstract class HeldDraft implements UnsavedWork {
@@ -26,8 +26,9 @@ export abstract class HeldDraft implements UnsavedWork {
     return true;
   };
 
+  /** For a way within the screen: the lines that are typed beside the draft would go too, and are asked first. */
   requestLeave = (resume: () => void): void => {
-    if (this.mayLeave(resume)) resume();
+    if (mayLeave(() => this.requestLeave(resume)) && this.mayLeave(resume)) resume();
   };
 
   stay = (): void => {

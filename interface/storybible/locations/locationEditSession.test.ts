@@ -146,6 +146,24 @@ test('Unsaved changes hold the author back until the answer; the first way out c
   expect([ways, session.draft]).toEqual([['first', 'discards'], null]);
 });
 
+test('A line that is typed beside the draft is asked about too', () => {
+  const { session } = edit();
+  let resume = () => {};
+  const endLine = enterUnsavedWork({
+    isUnsaved: () => true,
+    mayLeave(again) {
+      resume = again;
+      return false;
+    },
+  });
+  const go = vi.fn();
+  session.requestLeave(go);
+  expect([go.mock.calls.length, session.draft !== null]).toEqual([0, true]);
+  endLine();
+  resume();
+  expect([go.mock.calls.length, session.draft]).toEqual([1, null]);
+});
+
 test('While tags are being saved nothing is saved, dropped or left', async () => {
   const { session, sent } = edit();
   session.update('name', 'Haven');
