@@ -211,7 +211,8 @@ export class LocationsScreen {
     }
   };
 
-  openCreate = (parentId: string | null = null): void => this.set({ addDialog: { open: true, parentId } });
+  openCreate = (parentId: string | null = null): void =>
+    this.around().session.requestLeave(() => this.set({ addDialog: { open: true, parentId } }));
   closeCreate = (): void => this.set({ addDialog: { open: false, parentId: null } });
   setCreating = (isCreating: boolean): void => this.set({ running: isCreating ? 'create' : null });
 
