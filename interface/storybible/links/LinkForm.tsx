@@ -9,6 +9,7 @@ import {
   type LinkRelation,
 } from '../../../shared/records';
 import { getLocalizedDocumentTypeLabel, type Translator, useTranslation } from '../../i18n';
+import { useDraft } from '../../session/drafts';
 import { changeLinks, type StoryRecords } from '../../session/storyLists';
 import { useHeldField } from '../../session/useHeldField';
 import { Button, Select, TextField } from '../../ui';
@@ -34,12 +35,18 @@ export function LinkForm({ panel, targets, links, bookScopes, onClose }: LinkFor
   const [targetType, setTargetType] = useState<LinkEntityType>('document');
   const [targetId, setTargetId] = useState('');
   const [relation, setRelation] = useState<LinkRelation>('related');
-  const [label, setLabel] = useState('');
+  // A view that hides its links, as focus mode does, takes the form along: its words wait until it is opened again.
+  const [draft, setLabel] = useDraft(`link ${panel.entityId}`);
+  const label = draft ?? '';
   const [isSaving, setSaving] = useState(false);
   const [error, setError] = useState('');
-  const labelField = useHeldField(label.trim() !== '', isSaving, () => setLabel(''));
+  const labelField = useHeldField(label.trim() !== '', isSaving, () => setLabel(null));
   const isRunning = useRef(false); // a second click comes before the state is drawn
 
+  const close = () => {
+    setLabel(null);
+    onClose();
+  };
   const add = async () => {
     if (!targetId || isRunning.current) return;
     isRunning.current = true;
@@ -56,7 +63,7 @@ export function LinkForm({ panel, targets, links, bookScopes, onClose }: LinkFor
     };
     try {
       const link = await changeLinks(input.projectId, window.lorewick.links.create(input));
-      if (isNewLink(link, input, links)) onClose();
+      if (isNewLink(link, input, links)) close();
       else setError(t('common.couldNotSave'));
     } catch {
       setError(t('links.createFailed'));
@@ -116,7 +123,7 @@ export function LinkForm({ panel, targets, links, bookScopes, onClose }: LinkFor
         </p>
       )}
       <footer>
-        <Button tone="plain" disabled={isSaving} onClick={onClose}>
+        <Button tone="plain" disabled={isSaving} onClick={close}>
           {t('links.cancel')}
         </Button>
         <Button type="submit" busy={isSaving} disabled={!targetId}>

@@ -82,6 +82,19 @@ const offered = async (type: string) => {
   return [...document.querySelectorAll('form li')].map((row) => row.textContent);
 };
 
+test('the words of a new link wait while its form is away, until it is made or cancelled', async () => {
+  await drawPage(panel());
+  await click(button('Link'));
+  await enter(field('Optional label (e.g. POV, introduced in)'), 'owes it a boat');
+  for (const expected of ['owes it a boat', '']) {
+    await redraw(<p />);
+    await redraw(panel());
+    await click(button('Link'));
+    expect(field('Optional label (e.g. POV, introduced in)').value).toBe(expected);
+    await click(button('Cancel'));
+  }
+});
+
 test.each<[string, Partial<LinksPanelProps>, Record<string, string[]>]>([
   [
     'everything of the project',
