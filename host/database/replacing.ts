@@ -13,12 +13,14 @@ import { dropUnfinishedChanges, fileVersion } from './databaseFile';
 import { listenForLife, showLife } from './signsOfLife';
 
 /*
- * Two computers that save into one folder take turns from the last look at the old file to the new one in its place:
- * what the other one puts there meanwhile would be in no file.
+ * A save has a last look at the library's file, keeps what another computer has put there, and puts its own in the place.
+ * What comes in between would be in no file. So computers that save into one folder take turns:
  *
- * A folder with one certain name is made by whoever finds none. Whose finished file lies alone in it has its turn, and
- * puts the file in place from there. So whoever clears the folder away, rightly or not, takes the file with it: a
- * computer that wakes up can't put its own over a newer one, but has to look again.
+ *   - Who saves makes a folder with one certain name, or waits while there is one, and moves the finished file into it.
+ *     Only then comes the last look. From there the file moves to its place, and the folder goes.
+ *   - A folder without a sign of life is taken for left by a crash, and removed by whoever waits. Who had only fallen
+ *     asleep has lost the file with it, can't put it over a newer one, and begins again.
+ *   - If the folder is removed and made anew while two are about to move in, both find two files there, and step back.
  */
 
 /** That folder. Earlier versions leave it empty and their file beside it. */
@@ -34,45 +36,31 @@ export async function replaceLibrary(
   keepOld: KeepOld,
 ): Promise<string> {
   let version = '';
-  await replaceInTurn(path, path, write, async (ours) => {
-    version = await replaceOld(ours, path, keepOld);
-  });
-  return version;
+  for (let tries = 5; ; tries--)
+    try {
+      await replaceFile(path, write, async (prepared) => {
+        version = await putInPlace(prepared, path, keepOld);
+      });
+      return version;
+    } catch (error) {
+      // Another computer may have cleared the new file away.
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT' || tries === 1) throw error;
+    }
 }
 
 /** Moves a finished file into the place of a library's. Answers its version. */
-export const putInPlace = (prepared: string, path: string, keepOld: KeepOld): Promise<string> =>
-  inTurn(path, prepared, (ours) => replaceOld(ours, path, keepOld));
-
-async function replaceOld(ours: string, path: string, keepOld: KeepOld): Promise<string> {
-  await keepOld();
-  // Asked for later, it could be that of a file which somebody else has put there since.
-  const version = await fileVersion(ours);
-  await renamePatiently(ours, path);
-  await dropUnfinishedChanges(path);
-  return version;
-}
-
-/** As `replaceFile`, for a library's file or a copy of it among the backups, in the turn to replace the library's. */
-export async function replaceInTurn(
-  path: string,
-  outputPath: string,
-  write: (descriptor: number) => void,
-  put = (ours: string) => renamePatiently(ours, outputPath),
-): Promise<void> {
-  const replace = () => replaceFile(outputPath, write, (prepared) => inTurn(path, prepared, put));
-  // Another computer may have cleared the new file away.
-  await replace().catch((error) => (error.code === 'ENOENT' ? replace() : Promise.reject(error)));
-}
-
-/** Has `put` move a finished file to where it belongs. */
-async function inTurn<T>(path: string, prepared: string, put: (ours: string) => Promise<T>): Promise<T> {
+export async function putInPlace(prepared: string, path: string, keepOld: KeepOld): Promise<string> {
   const turn = turnAt(path);
   const ours = await takeTurn(path, prepared);
   const endLife = showLife(turn);
   let isOurs = true;
   try {
-    return await put(ours);
+    await keepOld();
+    // Asked for later, it could be that of a file which somebody else has put there since.
+    const version = await fileVersion(ours);
+    await renamePatiently(ours, path);
+    await dropUnfinishedChanges(path);
+    return version;
   } catch (error) {
     // Where the file is gone, the folder may be somebody else's.
     isOurs = await unlink(ours).then(
@@ -127,7 +115,7 @@ export async function clearUp(path: string): Promise<void> {
   const clearTurn = async () => {
     for (const isSilent = listenForLife(turn); !(await isSilent()); await wait(1000, null, { ref: false }))
       await access(turn);
-    await removeLeftOverTemporaryFiles(path);
+    await removePatiently(turn);
   };
   clearTurn().catch(() => {}); // there is none any more
 }

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { LibraryNotice } from '../../shared/records';
 import { renamePatiently, replaceFile, writeWhole } from './atomicFile';
@@ -24,7 +24,7 @@ import {
 import { isLoss, isWhole } from './mending';
 import { forgetSaves, holdsAllOf, noteSave } from './pastSaves';
 import { readRegularFile, readWhatIsLeft } from './regularFile';
-import { putInPlace, replaceInTurn, replaceLibrary } from './replacing';
+import { putInPlace, replaceLibrary } from './replacing';
 
 /** Of a folder in which a workspace is being made. */
 export const NEW_WORKSPACE_PREFIX = '.new-workspace-';
@@ -239,15 +239,21 @@ export class WorkspaceFile {
     if (!(await this.isReplaced()) || !existsSync(dirname(this.path))) return;
     if (!existsSync(this.path)) return this.save(live);
     if (await hasAllOf(this.path, live)) return;
-    // The other computer may have kept this one, or an earlier one, under this name.
-    const kept = this.#copyNamed(this.#mark);
-    if (!(await hasAllOf(kept, live))) {
+    let kept = await this.#findCopyWithAllOf(live);
+    if (!kept) {
+      kept = this.#copyOf(this.#mark);
       await mkdir(dirname(kept), { recursive: true });
-      await replaceInTurn(this.path, kept, (descriptor) =>
-        live.withImage((image) => writeWhole(descriptor, image)),
-      );
+      await replaceFile(kept, (descriptor) => live.withImage((image) => writeWhole(descriptor, image)));
     }
     this.#tell({ kind: 'changed-elsewhere', path: kept });
+  }
+
+  /** The one that the other computer may have made. */
+  async #findCopyWithAllOf(live: MemoryDatabase): Promise<string | undefined> {
+    const folder = join(dirname(this.path), 'backups');
+    for (const name of await readdir(folder).catch(() => []))
+      if (name.startsWith(copyPrefix(this.#mark)) && (await hasAllOf(join(folder, name), live)))
+        return join(folder, name);
   }
 
   /** Where an earlier copy lies, or would, that the file found now may replace: it holds all that is in it. */
@@ -255,14 +261,15 @@ export class WorkspaceFile {
     const mark = markIn(found);
     // A program that leaves no mark has kept ours, and says nothing about what its next version will hold.
     if (!mark || mark === this.#mark || !isWhole(found)) return null;
-    const place = this.#copyNamed(mark);
+    const place = this.#copyOf(mark);
     const earlier = await readFile(place).catch(() => null);
     // A sync program may have brought back an older version.
     return earlier && changesIn(earlier) > changesIn(found) ? null : place;
   }
 
-  #copyNamed(mark: number): string {
-    return join(dirname(this.path), 'backups', `${CHANGED_ELSEWHERE_PREFIX}${mark.toString(36)}.db`);
+  /** Nobody else writes there: a computer that wakes up puts no old copy over a newer one. */
+  #copyOf(mark: number): string {
+    return join(dirname(this.path), 'backups', `${copyPrefix(mark)}-${this.#mark.toString(36)}.db`);
   }
 
   #keepImage(image: Uint8Array): void {
@@ -303,6 +310,7 @@ const startOf = (file: Uint8Array): Buffer => Buffer.from(file.subarray(0, 100))
 const newMark = (): number => randomInt(1, 2 ** 31);
 const numberAt = (place: number, file: Buffer): number => (file.length > 100 ? file.readUInt32BE(place) : 0);
 const markIn = (file: Buffer): number => numberAt(68, file);
+const copyPrefix = (mark: number): string => CHANGED_ELSEWHERE_PREFIX + mark.toString(36);
 /** SQLite's own count: it grows with every change of one file. */
 const changesIn = (file: Buffer): number => numberAt(24, file);
 
