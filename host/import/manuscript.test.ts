@@ -85,6 +85,7 @@ test.each([
     '[^1]: [a][b]\n    - c\n\n    > d\n\n[b]: http://e.org/',
     '<p>[^1]: <a href="http://e.org/">a</a></p>\n<ul><li>c</li></ul>\n<blockquote><p>d</p></blockquote>',
   ],
+  ['a[^1]\n\n    [^1]: b', '<p>a[^1]</p>\n<pre><code>[^1]: b</code></pre>'],
   ['  [^1]: http://a.org/', '<p>[^1]: <a href="http://a.org/">http://a.org/</a></p>'],
   ['>     a\n>       b', '<blockquote><p><code>a<br>  b</code></p></blockquote>'],
   [`${marker({ label: ' ', title: '', includeDescription: true })}\n\n${marker([])}\n\na`, '<p>a</p>'],

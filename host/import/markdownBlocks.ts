@@ -61,7 +61,8 @@ function* blockTokens(source: string, env: Record<string, unknown>): Generator<B
   }
 }
 
-const noteOf = ({ raw }: BlockToken): string | undefined => /^\s*(\[\^[^[\]]+\]):/.exec(raw)?.[1];
+const noteOf = ({ type, raw }: BlockToken): string | undefined =>
+  type === 'paragraph_open' ? /^\s*(\[\^[^[\]]+\]):/.exec(raw)?.[1] : undefined;
 
 /** Code may begin in a note's first line. */
 const withoutIndent = (note: string): string =>
