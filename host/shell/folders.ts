@@ -23,8 +23,13 @@ export function documentsFolder(): string {
   return join(homedir(), 'Documents');
 }
 
-export function systemLocale(): string {
-  const named = process.env.LC_ALL || process.env.LC_MESSAGES || process.env.LANG;
-  if (process.platform === 'linux' && named) return named.split('.')[0]?.replace('_', '-') ?? 'en';
-  return Intl.DateTimeFormat().resolvedOptions().locale;
+/** The author's, the best first. Linux may have several: "de_DE:en". */
+export function systemLocales(): string[] {
+  const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env;
+  const named = `${LANGUAGE ?? ''}:${LC_ALL || LC_MESSAGES || LANG || ''}`.split(':').filter(Boolean);
+  if (process.platform === 'linux' && named.length > 0)
+    return named.map((name) => name.replace(/[.@].*/, '').replace('_', '-'));
+  return [Intl.DateTimeFormat().resolvedOptions().locale];
 }
+
+export const systemLocale = (): string => systemLocales()[0] ?? 'en';
