@@ -23,10 +23,6 @@ export class DevtoolsPipe {
   private chunks: Buffer[] = [];
   private lastId = 0;
   isOpen = true;
-  private tellClosed!: () => void;
-  readonly closed = new Promise<void>((resolve) => {
-    this.tellClosed = resolve;
-  });
   /** Speaks to the browser itself, not to one of its pages. */
   readonly browser = new DevtoolsSession(this, '');
 
@@ -67,7 +63,6 @@ export class DevtoolsPipe {
     this.isOpen = false;
     for (const { reject } of this.waiting.values()) reject(new Error('The browser has ended.'));
     this.waiting.clear();
-    this.tellClosed();
   }
 
   send(sessionId: string, method: string, params: unknown = {}): Promise<unknown> {

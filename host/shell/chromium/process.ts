@@ -104,8 +104,6 @@ export class BrowserProcess {
       this.errors = (this.errors + text).slice(-2000);
       if (this.errors.includes('remote debugging is disallowed')) this.refuse();
     });
-    // One that is ending closes its pipe as well.
-    void this.pipe.closed.then(() => wait(3000, undefined, { ref: false })).then(this.refuse);
   }
 
   static start(program: string, profile: string, args: string[], env = process.env): BrowserProcess {
@@ -126,11 +124,16 @@ export class BrowserProcess {
         if (type !== 'page') return;
         browser.send('Target.attachToTarget', { targetId, flatten: true }).then(
           ({ sessionId }) => resolve({ session: this.pipe.session(sessionId), targetId }),
-          () => this.pipe.isOpen && this.refuse(),
+          // A page that is gone was closed by its author.
+          () => browser.send('Target.getTargetInfo', { targetId }).then(this.refuse, () => {}),
         );
       });
     });
-    browser.send('Target.setDiscoverTargets', { discover: true }).catch(() => {}); // told below
+    // One that forbids it may only close its pipe, unheard. So does one that fails to start, and then ends.
+    browser.send('Target.setDiscoverTargets', { discover: true }).catch(async () => {
+      await wait(3000, undefined, { ref: false });
+      this.refuse();
+    });
     const failure = await Promise.race([
       attached,
       this.ended.then(() => new Error(ENDED_EARLY)),

@@ -7,7 +7,7 @@ import { ChromiumWindow } from './window';
 
 /** Stands in for a browser: agrees to everything but what is refused, and keeps a list of what it was told to close. */
 const standIn = `#!/usr/bin/env node
-const { appendFileSync, createReadStream, writeSync } = require('node:fs');
+const { appendFileSync, closeSync, createReadStream, writeSync } = require('node:fs');
 const tell = (message) => writeSync(4, JSON.stringify(message) + '\\0');
 const open = (targetId, type, url) =>
   tell({ method: 'Target.targetCreated', params: { targetInfo: { targetId, type, url } } });
@@ -15,6 +15,11 @@ const answers = {
   'Target.setDiscoverTargets': () => void setTimeout(open, 200, 'ours', 'page', 'data:,'),
   'Target.attachToTarget': () => {
     if (process.env.REFUSES) throw new Error('Not allowed');
+    if (process.env.ENDS_SLOWLY) {
+      closeSync(4);
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 4000);
+      process.exit();
+    }
     return { sessionId: 'session' };
   },
   'Page.navigate': () => {
@@ -58,6 +63,12 @@ test('a browser that lets nobody reach its page ends the start with the reason',
   vi.spyOn(console, 'error').mockImplementation(() => {});
   vi.stubEnv('REFUSES', '1');
   await expect(launch()).rejects.toThrow('administrator');
+});
+
+test('a browser that ends slowly, because its window was closed at once, is not taken for a forbidden one', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  vi.stubEnv('ENDS_SLOWLY', '1');
+  await expect(launch()).rejects.toThrow('ended before');
 });
 
 test('developer tools close at once; a search leaves for the browser of the author', async () => {
