@@ -305,7 +305,8 @@ describe('of a damaged library', () => {
     const written = readFileSync(file);
     // Half of the text's second page, as a disk or erased flash memory leaves it, or with what belongs to another file.
     const start = written.lastIndexOf('Chapter 40 has a line 300 ') & ~511;
-    for (const block of [Buffer.alloc(512), Buffer.alloc(512, 255), madeUp(512)]) {
+    const withWords = madeUp(512).fill('Words ', 200, 300);
+    for (const block of [Buffer.alloc(512), Buffer.alloc(512, 255), madeUp(512), withWords]) {
       const damaged = Buffer.from(written);
       block.copy(damaged, start);
       writeFileSync(file, damaged);
@@ -356,6 +357,9 @@ describe('of a damaged library', () => {
       const old = Buffer.from(Array.from(line.repeat(times), (letter) => letter.charCodeAt(0) & 255 || 32));
       return [...utf16.map((bytes) => Buffer.from(bytes.toString('utf8'))), old.map((byte) => byte | 160)];
     });
+    // A file that had lost a part itself, wherever that lies now.
+    for (let i = 0; i < 30; i++)
+      texts.push(Buffer.from(`${'a'.repeat(17 * i)}${line}${'\0'.repeat(4096)}${line}`));
     const rows = texts.map(
       (text, i) => `('t${i}', 'p', 'note', 'Text', '2024', '2024',
       CAST(X'${Buffer.from(text).toString('hex')}' AS TEXT))`,

@@ -173,8 +173,10 @@ export class FilePages {
     pushAll(rows, cut);
     const texts = [...this.#scraps.values()].map((scrap) => {
       const bytes = this.#text(scrap);
-      const all = { start: 0, end: bytes.length };
-      return this.#textIn(bytes, all, this.#gapsIn({ bytes, blockEnd: this.#blockEnds(0, 0) }, [all]));
+      const [beforeDates = ''] = bytes.toString('latin1').split(/\d{4}-\d\d-\d\dT/, 1); // numbers stand there, too
+      const text = { start: 0, end: beforeDates.lastIndexOf('>') + 1 };
+      const gaps = this.#gapsIn({ bytes, blockEnd: this.#blockEnds(0, 0) }, [text]);
+      return this.#textIn(bytes, { start: 0, end: bytes.length }, gaps);
     });
     return { rows, unlisted, texts, strays: strays.length, ruins: this.#cut.length - cut.length };
   }

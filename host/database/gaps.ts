@@ -19,8 +19,7 @@ export interface Range {
   end: number;
 }
 
-/** So many bytes are looked at together, and no fewer than `LEAST`. */
-const PIECE = 32;
+/** Fewer zeros than these say nothing. */
 const LEAST = 16;
 const ZEROS = Buffer.alloc(LEAST);
 
@@ -28,8 +27,8 @@ const ZEROS = Buffer.alloc(LEAST);
 const NO_LETTERS = /[^\t-\r -\xff]|\xff{16}/;
 
 /**
- * Where a disk has lost or exchanged texts that lie in `bytes`. It does so by whole blocks. What an author has brought
- * and is no text either, as the zeros of UTF-16 or an old encoding, begins and ends anywhere within them.
+ * Where a disk has lost or exchanged texts that lie in `bytes`. It does so by whole blocks. All that an author has brought
+ * is UTF-8, also what was read as what it isn't; his own zeros begin and end anywhere in a block.
  */
 export function findGaps(
   bytes: Buffer,
@@ -37,50 +36,30 @@ export function findGaps(
   blockEnd: (at: number) => number,
   isUtf16: boolean,
 ): Range[] {
-  const isText = (start: number, end: number) => {
-    const piece = bytes.subarray(start, end);
-    return !piece.includes(ZEROS) && (isUtf16 || isUtf8(piece) || isUtf8(wholeLetters(piece)));
-  };
-  const isBlank = (start: number) => bytes.subarray(start, start + LEAST).equals(ZEROS);
+  const isText = (piece: Buffer) =>
+    isUtf16 || isUtf8(piece) || isUtf8(wholeLetters(piece)) || !NO_LETTERS.test(piece.toString('latin1'));
+  const isBorder = (at: number) => blockEnd(at - 1) === at;
   const gaps: Range[] = [];
-  /** What is no text at the moment. */
-  let rest: { start: number; isFromBlock: boolean; isAlien: boolean } | null = null;
-  let lastEnd = 0; // of the block that was looked at last
+  let done = 0; // of the zeros, which may go on in the next text
   for (const { start, end: said } of texts) {
     const end = Math.min(said, bytes.length); // it may be cut off
-    const isSound = end - start < LEAST || isText(start, end);
+    const text = bytes.subarray(start, end);
+    const next = () => text.indexOf(ZEROS, Math.max(0, done - start));
+    for (let at = next(); at >= 0; at = next()) {
+      let first = start + at;
+      while (first > done && bytes[first - 1] === 0) first--;
+      done = start + at;
+      while (bytes[done] === 0) done++;
+      if (isBorder(first) || isBorder(done)) gaps.push({ start: first, end: done });
+    }
+    if (isText(text)) continue;
     for (let at = start, next = end; at < end; at = next) {
-      const block = blockEnd(at);
-      if (!isSound) next = Math.min(at + PIECE, block, end);
-      if (next - at < LEAST) continue;
-      const isNewBlock = block !== lastEnd;
-      if (isSound || (isText(at, next) && !isCode(bytes.subarray(at, next)))) {
-        if (rest) {
-          const { isFromBlock, isAlien } = rest;
-          // Where the end of another text lies now, only one side is that of a block: its page is empty behind it.
-          const isGap =
-            isFromBlock && isNewBlock
-              ? isAlien
-              : isFromBlock
-                ? isBlank(rest.start) && bytes[rest.start - 1] !== 0
-                : isNewBlock && isBlank(lastEnd - LEAST) && bytes[lastEnd] !== 0;
-          if (isGap) gaps.push({ start: rest.start, end: isNewBlock ? lastEnd : at });
-        }
-        rest = null;
-      } else {
-        rest ??= { start: isNewBlock ? lastEnd : at, isFromBlock: isNewBlock, isAlien: false };
-        rest.isAlien ||= NO_LETTERS.test(bytes.toString('latin1', at, next));
-      }
-      lastEnd = blockEnd(next - 1);
+      next = Math.min(blockEnd(at), end);
+      if (!isText(bytes.subarray(at, next))) gaps.push({ start: at, end: next });
     }
   }
-  if (rest?.isFromBlock && rest.isAlien) gaps.push({ start: rest.start, end: Number.POSITIVE_INFINITY });
   return gaps;
 }
-
-/** Three different letters of those that nobody writes: UTF-16 has one or two for each of its alphabets. */
-const isCode = (piece: Buffer): boolean =>
-  new Set(piece.filter((byte) => byte > 0 && byte < 32 && (byte < 9 || byte > 13))).size > 2;
 
 /** Without the halves of letters at its ends: a block may begin and end within one. */
 export function wholeLetters(bytes: Buffer): Buffer {
