@@ -357,6 +357,7 @@ describe('of a damaged library', () => {
       const old = Buffer.from(Array.from(line.repeat(times), (letter) => letter.charCodeAt(0) & 255 || 32));
       return [...utf16.map((bytes) => Buffer.from(bytes.toString('utf8'))), old.map((byte) => byte | 160)];
     });
+    texts.push(Buffer.from('<p>Gothic 𐌰𐌱, Linear B 𐀀</p>'));
     // A file that had lost a part itself, wherever that lies now.
     for (let i = 0; i < 30; i++)
       texts.push(Buffer.from(`${'a'.repeat(17 * i)}${line}${'\0'.repeat(4096)}${line}`));

@@ -5,12 +5,14 @@ import type { Value } from './engine';
 
 /** Stands for what is lost of a text until it is marked. No text that was read holds half a letter. */
 export const GAP = '\ud800';
+/** Old alphabets have whole letters that begin so. */
+const GAPS = /\ud800+/u;
 const MARK = ' […] ';
 
 /** Puts a mark in the place of each gap, and of the tag that was cut off. */
 export const markGaps = (text: string): string =>
   text
-    .split(/\ud800+/)
+    .split(GAPS)
     .map((part, i, parts) => (i < parts.length - 1 ? part.replace(/<[^<>]*$/, '') : part))
     .join(MARK);
 
@@ -79,7 +81,7 @@ const isOurOwn = (column: string): boolean => /^id$|_id$|_at$|^type$/.test(colum
 
 /** Half an id or half a date is none. */
 export const isLost = (column: string, value: Value | undefined): boolean =>
-  typeof value === 'string' && (value.includes(GAP) || (isOurOwn(column) && /[\0\ufffd]/.test(value)));
+  typeof value === 'string' && (GAPS.test(value) || (isOurOwn(column) && /[\0\ufffd]/.test(value)));
 
 /** Also a part of a row may lie in the lost block. */
 export function readable(column: string, value: Value): Value {
