@@ -87,7 +87,8 @@ async function takeTurn(path: string, prepared: string): Promise<string> {
     try {
       await mkdir(turn);
       await renamePatiently(prepared, ours);
-      if (isLate || (await filesIn(turn)).length === 1) return ours;
+      // One that can't be looked into, or has gone again, is found out with the next step.
+      if (isLate || (await filesIn(turn).catch(() => [])).length < 2) return ours;
       // Cleared away and made anew by somebody else in between.
       await renamePatiently(ours, prepared);
       await leave(turn);
