@@ -19,7 +19,6 @@ export async function openMainWindow(): Promise<ShellWindow> {
     height: 940,
     minWidth: 1120,
     minHeight: 720,
-    background: '#07080d',
     title: `${APP_NAME} ${APP_VERSION}`,
     icon: linuxWindowIconPath(shell.platform, shell.packaged),
     interfaceFolder: builtFolder('interface'),

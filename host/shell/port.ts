@@ -112,7 +112,6 @@ export interface WindowOptions {
   minWidth: number;
   minHeight: number;
   title: string;
-  background: string;
   /** Path of an image file. */
   icon?: string;
   interfaceFolder: string;

@@ -9,10 +9,10 @@ interface Placement {
   width: number;
   height: number;
   maximized: boolean;
-  /** Of the page, as "rgb(7, 8, 13)": the next window opens in it. */
-  background?: string;
   /** The interface's, which the browser's menus speak as well. */
   language?: string;
+  /** What the system wants, where the author has chosen a dark theme whatever that is. */
+  scheme?: 'light' | 'dark' | null;
 }
 
 const file = (profile: string) => join(profile, 'window.json');
@@ -40,10 +40,8 @@ export async function maximizeAsBefore(cdp: DevtoolsSession, profile: string): P
   await cdp.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'maximized' } });
 }
 
-export function savedBackground(profile: string): string | null {
-  const background = savedPlacement(profile)?.background ?? '';
-  return /^rgb\([\d, ]+\)$/.test(background) ? background : null;
-}
+/** Null where the browser looks as the system wants. Where it is told to be dark, its page still hears of the system. */
+export const savedScheme = (profile: string) => savedPlacement(profile)?.scheme ?? null;
 
 export function savedLanguage(profile: string): AppLocale | null {
   const language = savedPlacement(profile)?.language;
@@ -58,10 +56,14 @@ export async function rememberPlacement(cdp: DevtoolsSession, profile: string): 
   const size = maximized ? savedPlacement(profile) : null;
   const { left = 0, top = 0, width = 1440, height = 940 } = size ?? bounds;
   const { result } = await cdp.send('Runtime.evaluate', {
-    expression: '[getComputedStyle(document.body).backgroundColor, document.documentElement.lang]',
+    expression: `(({ lang: language, dataset: { theme, appearance } }) => ({
+      language,
+      scheme: theme !== 'system' && appearance === 'dark'
+        ? matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light'
+        : null,
+    }))(document.documentElement)`,
     returnByValue: true,
   });
-  const [background, language] = result.value ?? [];
-  const placement: Placement = { left, top, width, height, maximized, background, language };
+  const placement: Placement = { left, top, width, height, maximized, ...result.value };
   writeFileSync(file(profile), JSON.stringify(placement));
 }

@@ -10,7 +10,7 @@ import { hostLocale } from '../language';
 import { DevtoolsPipe, type DevtoolsSession } from './devtools';
 import { findBrowsers, noBrowserText, snapFolder } from './findBrowser';
 import { endOrphan } from './orphan';
-import { placementArguments, savedBackground, savedLanguage } from './placement';
+import { placementArguments, savedLanguage, savedScheme } from './placement';
 import { prepareProfile, profileOf } from './profile';
 
 const flags = [
@@ -164,7 +164,6 @@ interface LaunchOptions {
   headless: boolean;
   devtoolsPort: string | null;
   noSandbox: boolean;
-  background: string;
   width: number;
   height: number;
 }
@@ -191,7 +190,7 @@ export async function launchWindow(options: LaunchOptions): Promise<OpenedWindow
   for (const program of findBrowsers().sort((one, next) => isOther(one) - isOther(next))) {
     const profile = profileOf(options.dataFolder, program);
     await endOrphan(profile);
-    prepareProfile(profile, savedBackground(profile) ?? options.background);
+    prepareProfile(profile);
     // The browser's menus speak as the interface does. Linux passes over the switch, and the others over the variable.
     const language = savedLanguage(profile) ?? hostLocale();
     const args = [...windowArguments(profile, options), `--lang=${language}`];
@@ -217,6 +216,7 @@ function windowArguments(profile: string, options: LaunchOptions): string[] {
     `--app=data:${APP_NAME}?,`,
     `--class=${APP_NAME}`, // the Linux launcher names it, so that the desktop files our window under it
     ...placementArguments(profile, options),
+    ...(savedScheme(profile) ? ['--force-dark-mode'] : []), // its menus and its first moment, beside a dark page
     ...(options.headless ? ['--headless=new', '--mute-audio'] : []),
     ...(devtoolsPort ? [`--remote-debugging-port=${devtoolsPort}`] : []),
     ...sandboxFlags(options.noSandbox),

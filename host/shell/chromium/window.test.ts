@@ -55,7 +55,7 @@ afterEach(() => {
   vi.unstubAllEnvs();
 });
 
-const options = { title: '', width: 1440, height: 940, minWidth: 0, minHeight: 0, background: '#07080d' };
+const options = { title: '', width: 1440, height: 940, minWidth: 0, minHeight: 0 };
 const launch = () =>
   launchWindow({ ...options, dataFolder, headless: true, devtoolsPort: null, noSandbox: true });
 

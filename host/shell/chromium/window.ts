@@ -5,7 +5,7 @@ import { start } from '../open';
 import type { FindReport, ShellWindow, WindowOptions } from '../port';
 import { origin, serveAssets } from './assets';
 import type { DevtoolsSession } from './devtools';
-import { maximizeAsBefore, rememberPlacement } from './placement';
+import { maximizeAsBefore, rememberPlacement, savedScheme } from './placement';
 import type { BrowserProcess, OpenedWindow } from './process';
 import { PageConnection } from './requests';
 
@@ -131,6 +131,9 @@ export class ChromiumWindow implements ShellWindow {
       await this.connect();
       return source;
     };
+    const scheme = savedScheme(this.profile);
+    const features = scheme ? [{ name: 'prefers-color-scheme', value: scheme }] : [];
+    this.page.send('Emulation.setEmulatedMedia', { features }).catch(() => {});
     // Names are sorted as everywhere on the author's system, also where the browser's menus speak another language.
     this.page.send('Emulation.setLocaleOverride', { locale: systemLocale() }).catch(() => {}); // "C" is none
     // Together: while the library opens, this process hears the browser's answers only now and then.
