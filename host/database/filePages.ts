@@ -22,12 +22,14 @@ interface Stored {
 }
 
 interface Rest {
-  bytes: Buffer;
+  parts: Buffer[];
   /** Where something is missing between them. */
   hole?: number | undefined;
 }
 
-interface Content extends Rest {
+interface Content {
+  bytes: Buffer;
+  hole?: number | undefined;
   /** Where the block of the disk ends that holds the byte. */
   blockEnd: (at: number) => number;
 }
@@ -172,7 +174,7 @@ export class FilePages {
     const cut = this.#cut.flatMap(({ page, at }) => this.#row(page, at, true) ?? []);
     pushAll(rows, cut);
     const texts = [...this.#scraps.values()].map((scrap) => {
-      const bytes = this.#text(scrap);
+      const bytes = Buffer.concat(this.#texts(scrap));
       const [beforeDates = ''] = bytes.toString('latin1').split(/\d{4}-\d\d-\d\dT/, 1); // numbers stand there, too
       const text = { start: 0, end: beforeDates.lastIndexOf('>') + 1 };
       const gaps = this.#gapsIn({ bytes, blockEnd: this.#blockEnds(0, 0) }, [text]);
@@ -326,7 +328,7 @@ export class FilePages {
     const first = page.readUInt32BE(end);
     const rest = this.#scraps ? this.#mend(this.#scraps, first, count) : this.#follow(first, count);
     if (!rest) return null;
-    const bytes = Buffer.concat([page.subarray(begin, end), rest.bytes]).subarray(0, length);
+    const bytes = Buffer.concat([page.subarray(begin, end), ...rest.parts]).subarray(0, length);
     return { bytes, blockEnd, hole: rest.hole === undefined ? undefined : here + rest.hole };
   }
 
@@ -337,8 +339,8 @@ export class FilePages {
     return at + Math.min(end, place + BLOCK - (place % BLOCK)) - place;
   };
 
-  #text = (numbers: number[]): Buffer =>
-    Buffer.concat(numbers.map((number) => this.#page(number).subarray(4, this.#usable)));
+  #texts = (numbers: number[]): Buffer[] =>
+    numbers.map((number) => this.#page(number).subarray(4, this.#usable));
 
   #follow(first: number, count: number): Rest | null {
     const found: number[] = [];
@@ -351,7 +353,7 @@ export class FilePages {
     }
     if (found.length === count && next === 0) {
       this.#followed.push(...found);
-      return { bytes: this.#text(found) };
+      return { parts: this.#texts(found) };
     }
     // It goes on in a text that is longer.
     for (const number of found) this.#taken.delete(number);
@@ -369,12 +371,12 @@ export class FilePages {
     const next = (last ?? first) + 1;
     const [head, rest] =
       fitting.find(([number]) => number === next) ?? (fitting.length === 1 ? fitting : [])[0] ?? [];
-    const bytes = this.#text([...start, ...(rest ?? [])]);
-    if (start.length === count) return { bytes };
+    const parts = this.#texts([...start, ...(rest ?? [])]);
+    if (start.length === count) return { parts };
     if (head) scraps.delete(head);
     // A page that is lost is a gap already.
     const hasGap = head && last !== undefined && this.#page(last).readUInt32BE(0) === 0;
-    return { bytes, hole: hasGap ? undefined : start.length * (this.#usable - 4) };
+    return { parts, hole: hasGap ? undefined : start.length * (this.#usable - 4) };
   }
 }
 
@@ -452,8 +454,9 @@ function numberAt(page: Buffer, start: number): [value: number, end: number] {
   return [value * 256 + (page[start + 8] ?? 0), start + 9];
 }
 
+const SIZES_OF_NUMBERS = [0, 1, 2, 3, 4, 6, 8, 8];
 const sizeOf = (kind: number): number =>
-  kind >= 12 ? Math.floor((kind - 12) / 2) : ([0, 1, 2, 3, 4, 6, 8, 8][kind] ?? 0);
+  kind >= 12 ? Math.floor((kind - 12) / 2) : (SIZES_OF_NUMBERS[kind] ?? 0);
 
 const isText = ({ kind }: { kind: number }): boolean => kind >= 12 && kind % 2 === 1;
 
