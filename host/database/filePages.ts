@@ -433,7 +433,8 @@ function isPage(file: Buffer, start: number, size: number): boolean {
   const places = kind === INDEX_INNER || kind === TABLE_INNER ? 12 : 8;
   const end = places + 2 * page.readUInt16BE(3);
   if (end > begin || begin > size) return false;
-  for (let at = places; at < end; at += 2) {
+  // The first of them say enough, and every block of a file is asked at nine sizes.
+  for (let at = places; at < Math.min(end, 100); at += 2) {
     const place = page.readUInt16BE(at);
     if (place < begin || place >= size) return false;
   }
