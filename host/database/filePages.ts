@@ -268,17 +268,18 @@ export class FilePages {
 
   /** Null where no row begins. */
   #stored = (page: Buffer, start: number, isTable: boolean): Stored | null => {
-    const [length, afterLength] = numberAt(page, start);
-    const [at, begin] = isTable ? numberAt(page, afterLength) : [0, afterLength];
-    const [headLength, firstKind] = numberAt(page, begin);
+    const { value: length, end: afterLength } = numberAt(page, start);
+    const { value: at, end: begin } = isTable ? numberAt(page, afterLength) : { value: 0, end: afterLength };
+    const { value: headLength, end: firstKind } = numberAt(page, begin);
     const headEnd = begin + headLength;
     if (headLength < 2 || headLength > length || headEnd > this.#usable) return null;
     const values: Stored['values'] = [];
     let total = headLength;
     for (let next = firstKind; next < headEnd && total <= length; ) {
-      const [kind, behind] = numberAt(page, next);
-      values.push({ kind, start: total, end: total + sizeOf(kind) });
-      total += sizeOf(kind);
+      const { value: kind, end: behind } = numberAt(page, next);
+      const end = total + sizeOf(kind);
+      values.push({ kind, start: total, end });
+      total = end;
       next = behind;
     }
     if (total !== length) return null;
@@ -445,14 +446,14 @@ function isPage(file: Buffer, start: number, size: number): boolean {
 const startOf = (page: number): number => (page === 1 ? 100 : 0);
 
 /** A number of up to nine bytes, and where it ends. */
-function numberAt(page: Buffer, start: number): [value: number, end: number] {
+function numberAt(page: Buffer, start: number): { value: number; end: number } {
   let value = 0;
   for (let at = start; at < start + 8; at++) {
     const byte = page[at] ?? 0;
     value = value * 128 + (byte & 127);
-    if (byte < 128) return [value, at + 1];
+    if (byte < 128) return { value, end: at + 1 };
   }
-  return [value * 256 + (page[start + 8] ?? 0), start + 9];
+  return { value: value * 256 + (page[start + 8] ?? 0), end: start + 9 };
 }
 
 const SIZES_OF_NUMBERS = [0, 1, 2, 3, 4, 6, 8, 8];
