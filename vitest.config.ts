@@ -7,6 +7,8 @@ export default defineConfig({
     testTimeout: 30_000,
     hookTimeout: 60_000,
     expect: { poll: { timeout: 30_000 } },
+    // Otherwise a page that is still loading when its tests have ended fails the run by writing a warning.
+    disableConsoleIntercept: true,
     projects: [
       { extends: true, test: { name: 'units', include: ['{host,shared,interface}/**/*.test.{ts,tsx}'] } },
       {
