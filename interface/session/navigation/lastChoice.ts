@@ -72,8 +72,8 @@ export const isInField = (): boolean =>
   choices !== arrival && document.activeElement?.matches(FIELDS) === true;
 
 /**
- * Whoever writes, or goes into a text to do so, has chosen to stay there. In the page: the browser's own questions
- * stand beside its body. Answers how to stop.
+ * Whoever writes, or goes into a text to do so, has chosen to stay there. In the page: what the host asks stands beside
+ * its body. Answers how to stop.
  */
 export function followWriting(): () => void {
   const listening = new AbortController();
