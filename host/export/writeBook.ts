@@ -34,7 +34,5 @@ export async function writeBook(job: ExportJob): Promise<string | null> {
       return null;
     case 'pdf':
       return [...(await (await import('./html/book')).buildBookHtml(manuscript, book, options))].join('');
-    default:
-      throw new Error(`Unsupported export format: ${format}`);
   }
 }

@@ -119,7 +119,7 @@ function Question({
   const question = t(isRestore ? 'settings.restoreConfirm' : 'settings.deleteBackupConfirm', { filename });
   return (
     <ConfirmDialog
-      danger={!isRestore}
+      danger
       title={t(isRestore ? 'common.restore' : 'settings.deleteBackup')}
       message={lost ? `${t('settings.backupDamaged')} ${nameLosses(lost, t)}\n\n${question}` : question}
       confirmLabel={t(isRestore ? 'common.restore' : 'common.delete')}
