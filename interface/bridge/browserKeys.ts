@@ -2,21 +2,21 @@ import { pressedLetter } from '../ui/shortcuts';
 
 type Pressed = Pick<KeyboardEvent, 'key' | 'code' | 'shiftKey' | 'altKey' | 'metaKey' | 'ctrlKey'>;
 
-/** With a modifier, or a key of its own, a press may mean something to the browser. */
-const mayMeanBrowser = /^(mod\+|alt\+|shift\+escape|(shift\+)?(f\d|browser))/;
+/** Keys that browsers use for shortcuts: with a modifier, function keys and browser keys. */
+const possibleShortcut = /^(mod\+|alt\+|shift\+escape|(shift\+)?(f\d|browser))/;
 /**
- * What the browser keeps: editing text, zooming, filling the screen, opening a list or a menu, closing the window.
- * Everything else would open a window beside ours, load the page anew, leave it or end it.
+ * Shortcuts that stay with the browser: editing text, zoom, full screen, opening a list or a menu, closing the window.
+ * Every other one would open a second window, or reload or leave the page.
  */
-const browserKeeps = [
+const allowedShortcuts = [
   /^mod\+([acwxy0]|insert|enter|delete)$/,
   /^mod\+(shift\+)?([vz=+_-]|arrow\w+|home|end|backspace)$/,
   /^alt\+(\d|arrowup|arrowdown|backspace|f4| )$/,
   /^(f11|shift\+f10)$/,
 ];
-const macKeeps = /^mod\+([hmq`]|alt\+h)$/;
+const allowedOnMac = /^mod\+([hmq`]|alt\+h)$/;
 
-/** "mod+shift+t"; empty for what is the system's: AltGr and Option write characters, Control and Command are a Mac's own. */
+/** As "mod+shift+t". Empty for AltGr and Option, which write characters, and for Control+Command, which macOS uses. */
 function keyName(event: Pressed, isMac: boolean): string {
   const mod = isMac ? event.metaKey : event.ctrlKey;
   if ((event.altKey && mod !== isMac) || (isMac && event.ctrlKey && event.metaKey)) return '';
@@ -26,11 +26,11 @@ function keyName(event: Pressed, isMac: boolean): string {
 
 export function mayReachBrowser(event: Pressed, isMac: boolean): boolean {
   const name = keyName(event, isMac);
-  if (!mayMeanBrowser.test(name)) return true;
-  return browserKeeps.some((keys) => keys.test(name)) || (isMac && macKeeps.test(name));
+  if (!possibleShortcut.test(name)) return true;
+  return allowedShortcuts.some((keys) => keys.test(name)) || (isMac && allowedOnMac.test(name));
 }
 
-/** The interface still gets a fresh event: its editor passes over one whose default is already prevented. */
+/** Prevents the browser's default, but hides that from the editor, which ignores events with a prevented default. */
 function keepFromBrowser(event: Event): void {
   event.preventDefault();
   let isUsed = false;
@@ -43,7 +43,7 @@ function keepFromBrowser(event: Event): void {
   });
 }
 
-/** The browser has one history for the whole page: it would take back what was typed in another field. */
+/** Browsers have one undo history for the whole page. This keeps undo from changing a field without the focus. */
 function keepUndoInField(): void {
   addEventListener(
     'beforeinput',
@@ -57,6 +57,6 @@ function keepUndoInField(): void {
 
 export function swallowBrowserKeys(isMac: boolean): void {
   keepUndoInField();
-  // Before any view: one that stops the event would otherwise let the key through.
+  // In the capture phase: a view that stops the event would otherwise let the browser have the key.
   addEventListener('keydown', (event) => !mayReachBrowser(event, isMac) && keepFromBrowser(event), true);
 }

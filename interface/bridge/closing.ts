@@ -1,46 +1,46 @@
 import { holdInput } from '../ui/holdInput';
-import { ask } from './requests';
+import { sendRequest } from './requests';
 
 /**
- * The window cannot be held open by the host, only by the page: every close is refused here, and the host
- * closes for good once the author's text is safe. A form that refuses as well must keep the window.
+ * Only the page can keep its window open, not the host. So it refuses every `beforeunload`, and the host closes the
+ * window once everything is saved. `isRefused` is true if an unsaved form refuses too: then the window stays open.
  */
 let isRefused = false;
 
-function holdWindow(event: Event): void {
+function refuseUnload(event: Event): void {
   isRefused = false;
   if (event.isTrusted) event.preventDefault();
-  // From here on a refusal is a form's own: the listeners after this one speak for it.
+  // The listeners after this one belong to forms: if one cancels the event, a form refuses.
   const refuse = () => {
-    // Whether a reload may go on the host decides while this page stands still: it has to know before.
-    if (event.isTrusted && !isRefused) ask('shell:unload-refused', []).catch(() => {});
+    // The host decides about a reload while this page is blocked, so it has to know of the refusal before.
+    if (event.isTrusted && !isRefused) sendRequest('shell:unload-refused', []).catch(() => {});
     isRefused = true;
   };
   Object.defineProperty(event, 'preventDefault', { value: refuse });
   Object.defineProperty(event, 'returnValue', { get: () => '', set: refuse });
 }
 
-/** Whether a form would refuse a close now. It then puts the focus where the author has to go on. */
+/** Whether an unsaved form refuses to be closed now. Such a form shows why. */
 function unloadRefused(): boolean {
-  if (release) document.body.inert = false;
+  if (releaseInput) document.body.inert = false;
   dispatchEvent(new Event('beforeunload', { cancelable: true }));
-  if (release && !isRefused) document.body.inert = true;
+  if (releaseInput && !isRefused) document.body.inert = true;
   return isRefused;
 }
 
-let release: (() => void) | null = null;
+let releaseInput: (() => void) | null = null;
 
-/** What is typed after the last save would go with the window. */
-function takeInput(isTaken: boolean): void {
-  if (!isTaken) release ??= holdInput();
+/** Turns the page's input off while the window closes: what is typed after the last save would be lost. */
+function setInputEnabled(isEnabled: boolean): void {
+  if (!isEnabled) releaseInput ??= holdInput();
   else {
-    release?.();
-    release = null;
+    releaseInput?.();
+    releaseInput = null;
   }
 }
 
 export function installClosing(): void {
-  addEventListener('beforeunload', holdWindow, true);
+  addEventListener('beforeunload', refuseUnload, true);
   globalThis.__lorewickUnloadRefused = unloadRefused;
-  globalThis.__lorewickTakeInput = takeInput;
+  globalThis.__lorewickTakeInput = setInputEnabled;
 }

@@ -1,33 +1,33 @@
-import { ask } from './requests';
+import { sendRequest } from './requests';
 
 const offered = new Map<number, File>();
 let lastNumber = 0;
 
-/** The page never learns where a file lies; the host asks the browser for it. */
+/** Returns a file's real path. Only the host can ask the browser for it: scripts in a page don't see paths. */
 async function filePath(file: File): Promise<string | null> {
   lastNumber += 1;
   const number = lastNumber;
   offered.set(number, file);
   try {
-    return (await ask('shell:file-path', [number])) as string | null;
+    return (await sendRequest('shell:file-path', [number])) as string | null;
   } finally {
     offered.delete(number);
   }
 }
 
-/** The browser's own dialog, in which only existing files can be chosen; an empty list when cancelled. */
+/** Opens the browser's file dialog. Returns an empty list if it is cancelled. */
 function chooseFiles(accept: string, multiple: boolean): Promise<File[]> {
   const input = document.createElement('input');
   Object.assign(input, { type: 'file', accept, multiple });
   return new Promise((resolve) => {
-    const answer = () => {
+    const finish = () => {
       input.remove();
       resolve([...(input.files ?? [])]);
     };
-    input.addEventListener('change', answer);
-    input.addEventListener('cancel', answer);
+    input.addEventListener('change', finish);
+    input.addEventListener('cancel', finish);
     input.hidden = true;
-    document.documentElement.append(input); // a loose one could be collected while the dialog is open
+    document.documentElement.append(input); // or it could be garbage-collected while the dialog is open
     input.click();
   });
 }

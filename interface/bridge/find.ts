@@ -5,7 +5,7 @@ interface Piece {
   start: number;
 }
 
-/** The text that the author sees, with the place of each of its pieces. */
+/** The visible text of the page, and for each text node the offset at which it starts. */
 function visibleText(): { text: string; pieces: Piece[] } {
   const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT, (node) =>
     node.parentElement?.checkVisibility() ? NodeFilter.FILTER_ACCEPT : NodeFilter.FILTER_REJECT,
@@ -19,23 +19,23 @@ function visibleText(): { text: string; pieces: Piece[] } {
   return { text, pieces };
 }
 
-function placeOf(pieces: Piece[], position: number): [Text, number] {
-  const piece = pieces.findLast((candidate) => candidate.start <= position) as Piece;
-  return [piece.node, position - piece.start];
+function pointAt(pieces: Piece[], offset: number): [Text, number] {
+  const piece = pieces.findLast((candidate) => candidate.start <= offset) as Piece;
+  return [piece.node, offset - piece.start];
 }
 
-/** Case is ignored where that keeps the length, so that places in the folded text are places in the page. */
+/** Lower case, unless that changes the length: offsets in the folded text are used for the page's own text. */
 const fold = (text: string) => (text.toLowerCase().length === text.length ? text.toLowerCase() : text);
 
 function rangeOf(pieces: Piece[], start: number, length: number): Range {
   const range = new Range();
-  range.setStart(...placeOf(pieces, start));
-  const [node, offset] = placeOf(pieces, start + length - 1);
+  range.setStart(...pointAt(pieces, start));
+  const [node, offset] = pointAt(pieces, start + length - 1);
   range.setEnd(node, offset + 1);
   return range;
 }
 
-/** Selects the next match after (or before) the selection, going round at the end of the page. */
+/** Selects the next match after (or before) the selection, wrapping around at the end of the page. */
 function find(wanted: string, forward: boolean): FindOutcome {
   const { text, pieces } = visibleText();
   const folded = fold(text);

@@ -2,17 +2,17 @@ import type { TakeText } from '../../shared/bridge/documentLists';
 
 const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
 
-/** One takes about 10 ms, and all of a large library 0.5 s. */
-const MOST_READ_ALONE = 20;
+/** Reading one text takes about 10 ms, reading all of a large library 0.5 s. After this many, all are read. */
+const MAX_SINGLE_READS = 20;
 
 /**
- * The texts of a library, which follow its list in one file. The page can draw before they are here, and most are not
- * read in a sitting; whoever reads one gets it, from the file if need be.
+ * Lazy loading of a library's texts. They follow the list of documents in the same file, so that the page can draw the
+ * list first. A text that is needed before `load` is done is read synchronously.
  */
 export class FollowingTexts {
   private at = 0;
   private bytes: Uint8Array | null = null;
-  private readAlone = 0;
+  private singleReads = 0;
 
   constructor(private readonly file: Blob) {}
 
@@ -30,27 +30,27 @@ export class FollowingTexts {
   }
 
   private read(start: number, end: number): Uint8Array {
-    if (!this.bytes && this.readAlone < MOST_READ_ALONE) {
-      this.readAlone += 1;
-      return readNow(this.file.slice(start, end));
+    if (!this.bytes && this.singleReads < MAX_SINGLE_READS) {
+      this.singleReads += 1;
+      return readSync(this.file.slice(start, end));
     }
-    this.bytes ??= readNow(this.file);
+    this.bytes ??= readSync(this.file);
     return this.bytes.subarray(start, end);
   }
 }
 
-/** Holds the page until the bytes are here. */
-function readNow(file: Blob): Uint8Array {
-  // A byte-order mark at the beginning would decide how the others are read.
+/** Reads synchronously, which blocks the page. */
+function readSync(file: Blob): Uint8Array {
+  // The space comes first because a byte-order mark there would override the charset.
   const address = URL.createObjectURL(new Blob([' ', file]));
   try {
     const request = new XMLHttpRequest();
     request.open('GET', address, false);
-    request.overrideMimeType('text/plain; charset=x-user-defined'); // each byte as a letter
+    request.overrideMimeType('text/plain; charset=x-user-defined'); // one character for each byte
     request.send();
-    const letters = request.responseText;
+    const characters = request.responseText;
     const bytes = new Uint8Array(file.size);
-    for (let at = 0; at < bytes.length; at += 1) bytes[at] = letters.charCodeAt(at + 1);
+    for (let at = 0; at < bytes.length; at += 1) bytes[at] = characters.charCodeAt(at + 1);
     return bytes;
   } finally {
     URL.revokeObjectURL(address);

@@ -1,5 +1,5 @@
 import { swallowBrowserKeys } from './browserKeys';
-import { ask } from './requests';
+import { sendRequest } from './requests';
 import type { ShellSettings } from './shell';
 
 const isEditable = (target: EventTarget | null) =>
@@ -7,10 +7,10 @@ const isEditable = (target: EventTarget | null) =>
   (target.isContentEditable || target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement);
 
 function openOutside(address: string): void {
-  ask('shell:open-window', [address]).catch(() => {});
+  sendRequest('shell:open-window', [address]).catch(() => {});
 }
 
-/** A link, a window of its own or a dropped file would each open a browser window beside ours. */
+/** Links, `window.open` and dropped files would each open a second browser window. */
 function keepOneWindow(): void {
   for (const type of ['click', 'auxclick'] as const)
     addEventListener(
@@ -20,7 +20,7 @@ function keepOneWindow(): void {
           .composedPath()
           .find((node) => node instanceof HTMLAnchorElement && node.hasAttribute('href'));
         if (!(link instanceof HTMLAnchorElement) || event.button === 2) return;
-        if (link.isContentEditable) return; // no live link: a click there sets the cursor
+        if (link.isContentEditable) return; // in the editor, a click on a link sets the caret
         const isOwn =
           link.origin === location.origin || link.protocol === 'blob:' || link.protocol === 'data:';
         if (isOwn && (link.hasAttribute('download') || link.getAttribute('href')?.startsWith('#'))) return;
@@ -40,7 +40,7 @@ function keepOneWindow(): void {
     });
 }
 
-/** The browser's menu serves in editable fields, where it knows the misspelt word; elsewhere it offers "Reload". */
+/** The browser's context menu is kept in editable fields, where it corrects spelling. Elsewhere it offers "Reload". */
 function keepMenuToFields(): void {
   addEventListener('contextmenu', (event) => {
     if (!event.composedPath().some(isEditable)) event.preventDefault();
@@ -48,8 +48,8 @@ function keepMenuToFields(): void {
 }
 
 /**
- * On Linux the middle button pastes what was marked last, wherever it is pressed: on a tool that leaves the text its
- * focus, over the selected passage.
+ * On Linux the middle button pastes the last selection wherever it is pressed: on a toolbar button, which leaves the
+ * focus in the editor, it would replace the selected passage.
  */
 function keepPastingToFields(): void {
   addEventListener('mouseup', (event) => {
@@ -57,10 +57,10 @@ function keepPastingToFields(): void {
   });
 }
 
-/** As much of a window's title bar as a mouse can take hold of. */
+/** So many pixels of a window must be on the screen, or the mouse can't grab its title bar. */
 const GRIP = 60;
 
-/** No minimum can be set for a browser window: a smaller one is widened again. */
+/** Browser windows can't have a minimum size: one that gets too small is enlarged again. */
 function keepMinimumSize({ minWidth, minHeight }: ShellSettings): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   addEventListener('resize', () => {
@@ -72,7 +72,7 @@ function keepMinimumSize({ minWidth, minHeight }: ShellSettings): void {
   });
 }
 
-/** The window opens where it was closed, and that screen may be unplugged by now. */
+/** Moves the window back if it opens on a screen that has been unplugged since. */
 function keepOnScreen(): void {
   const {
     availLeft: left,

@@ -1,14 +1,14 @@
-// Runs in the page before its own scripts. The host lets it come when it can hear the page.
+// The bridge script. It runs before the page's own scripts; the host serves it once it can receive the page's requests.
 
 import { getStoredTheme } from '../ui/theme/storedTheme';
 import { installClosing } from './closing';
 import { installFiles } from './files';
 import { installFind } from './find';
 import { installFrame } from './frame';
-import { drawQuestion } from './questions';
+import { showHostDialog } from './hostDialog';
 import { lorewick, receive, receiveFile } from './requests';
 
-// The window's first picture comes before the interface's own code, and would be dark for everybody.
+// Set before the interface's own code loads: the first frame would otherwise always be dark.
 document.documentElement.dataset.theme = getStoredTheme() ?? '';
 
 const settings = globalThis.__lorewickShell;
@@ -17,8 +17,8 @@ Object.defineProperty(window, 'lorewick', { value: lorewick(settings.platform), 
 globalThis.__lorewickReceive = receive;
 globalThis.__lorewickReceiveFile = receiveFile;
 globalThis.__lorewickLibrary = window.lorewick.documents.getInitialDocument();
-globalThis.__lorewickLibrary.catch(() => {}); // for whoever takes it
-globalThis.__lorewickAsk = drawQuestion;
+globalThis.__lorewickLibrary.catch(() => {}); // whoever calls `takeFirstRequest` handles errors
+globalThis.__lorewickAsk = showHostDialog;
 globalThis.__lorewickIsAnswering = () => true;
 installClosing();
 installFiles();

@@ -6,7 +6,7 @@ import { decode, encode, type HostMessage, isEvent, isRequest } from '../../shar
 import { FollowingTexts } from './followingTexts';
 
 interface Waiting {
-  resolve(answer: unknown): void;
+  resolve(response: unknown): void;
   reject(failure: Error): void;
 }
 
@@ -15,8 +15,8 @@ const listeners = new Map<string, Set<(payload: unknown) => void>>();
 const documents = new HeldDocuments();
 let lastId = 0;
 
-/** Sends one request and answers as the host does. */
-export function ask(channel: string, args: unknown[]): Promise<unknown> {
+/** Sends a request to the host and returns its response. */
+export function sendRequest(channel: string, args: unknown[]): Promise<unknown> {
   return new Promise((resolve, reject) => {
     lastId += 1;
     const message = encode([lastId, channel, args]);
@@ -29,14 +29,14 @@ const noTextFollows: TakeText = () => {
   throw new Error('The texts of this list are missing.');
 };
 
-/** `takeText` leads to those of its documents, unless they stand within the message. */
+/** Handles a message of the host. `takeText` reads the documents' texts if they follow the message in a file. */
 export function receive(text: string, takeText = noTextFollows): void {
   const message = decode(text) as HostMessage;
   if ('event' in message) {
     for (const listener of [...(listeners.get(message.event) ?? [])]) listener(message.payload);
     return;
   }
-  // Before the request counts as answered: when a list cannot be put together, the host follows with a failure.
+  // Before the request leaves `waiting`: if this throws, the host sends a failure for the same request.
   const answer =
     'failure' in message || !message.documentsAt
       ? undefined
@@ -47,7 +47,7 @@ export function receive(text: string, takeText = noTextFollows): void {
   else request?.resolve(answer ?? message.answer);
 }
 
-/** Settled when the page no longer needs the file. */
+/** Handles a long message, which comes as a file. Resolves when the file can be deleted. */
 export async function receiveFile(file: Blob, length: number): Promise<void> {
   const texts = new FollowingTexts(file.slice(length));
   receive(await file.slice(0, length).text(), texts.take);
@@ -57,7 +57,7 @@ export async function receiveFile(file: Blob, length: number): Promise<void> {
 function subscribe(event: string, callback: (payload: unknown) => void): () => void {
   const all = listeners.get(event) ?? new Set();
   listeners.set(event, all);
-  // A function of its own for each subscription, so that one callback may listen twice.
+  // A new function for each subscription, so that the same callback can subscribe twice.
   const listener = (payload: unknown) => callback(payload);
   all.add(listener);
   return () => void all.delete(listener);
@@ -66,7 +66,7 @@ function subscribe(event: string, callback: (payload: unknown) => void): () => v
 function operations(tree: BridgeTree): Record<string, unknown> {
   const members = Object.entries(tree).map(([name, member]) => {
     if (isRequest(member))
-      return [name, (...args: unknown[]) => ask(member.channel, args.slice(0, member.kinds.length))];
+      return [name, (...args: unknown[]) => sendRequest(member.channel, args.slice(0, member.kinds.length))];
     if (isEvent(member))
       return [name, (callback: (payload: unknown) => void) => subscribe(member.event, callback)];
     return [name, operations(member)];

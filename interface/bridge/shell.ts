@@ -1,4 +1,4 @@
-// What the host puts into the page before the bridge script, and the functions that it calls there.
+// The page's globals for the host: settings that it sets before the bridge script runs, and functions that it calls.
 
 import type { WorkspaceSnapshot } from '../../shared/records';
 
@@ -14,17 +14,17 @@ declare global {
   /** The binding to the host: it exists in every frame, but the host listens only to this page's top frame. */
   var __lorewickRequest: (message: string) => void;
   var __lorewickReceive: (message: string) => void;
-  /** The file begins with a message of so many bytes. */
+  /** The first `length` bytes are the message, the rest the texts of its documents. */
   var __lorewickReceiveFile: (file: Blob, length: number) => Promise<void>;
-  /** The library, asked for before the interface's own code is loaded: the host reads it meanwhile. */
+  /** The first request for the library, sent before the interface's code loads: the host reads it meanwhile. */
   var __lorewickLibrary: Promise<WorkspaceSnapshot> | undefined;
   var __lorewickUnloadRefused: () => boolean;
   var __lorewickTakeInput: (isTaken: boolean) => void;
   var __lorewickFind: (text: string, forward: boolean) => FindOutcome;
   var __lorewickStopFind: (selection: 'keep' | 'clear') => void;
-  /** Whether the host may draw a question here. */
+  /** Called before the host shows a dialog in the page, to see whether the page still responds. */
   var __lorewickIsAnswering: () => true;
-  var __lorewickAsk: (question: PageQuestion) => Promise<PageAnswer>;
+  var __lorewickAsk: (options: HostDialog) => Promise<HostDialogResult>;
   var __lorewickFile: (number: number) => File | undefined;
   var __lorewickChooseFiles: (accept: string, multiple: boolean) => Promise<File[]>;
   /** The real path of a file that was dropped on the page or chosen in it; null when it has none. */
@@ -37,19 +37,19 @@ export interface FindOutcome {
   selectionArea?: { x: number; y: number; width: number; height: number };
 }
 
-/** A question of the host where the system offers no dialog of its own. */
-export interface PageQuestion {
+/** A dialog of the host, drawn in the page. */
+export interface HostDialog {
   title: string;
   message: string;
   detail?: string;
   buttons: string[];
   defaultButton: number;
   cancelButton: number;
-  /** With a field for a path, filled with this text. */
+  /** If set, the dialog has a field for a path, with this as its first value. */
   path?: string;
 }
 
-export interface PageAnswer {
+export interface HostDialogResult {
   button: number;
   path: string;
 }

@@ -2,7 +2,7 @@ import type { Lorewick } from '../../shared/bridge';
 
 declare global {
   interface Window {
-    /** The interface's only way to the host. */
+    /** The interface's only connection to the host. */
     readonly lorewick: Lorewick;
   }
 }

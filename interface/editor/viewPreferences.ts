@@ -1,4 +1,4 @@
-/** How the author likes the editor to look. Kept for the installation, not for a workspace. */
+/** The editor's view settings. They are stored for the installation, not for a workspace. */
 import type { DocumentRecord, ParagraphStyle } from '../../shared/records';
 import { readRemembered, remember } from '../session/remembered';
 

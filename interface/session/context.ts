@@ -8,14 +8,14 @@ import { ask } from './questions';
 import { createSessionStore, type ReleaseNoteEntry, type SessionStore } from './store';
 import { getTerminologyFromPlugins } from './terminology';
 
-/** What operations need beside the state, and what must not redraw anything when it changes. */
+/** Counters and flags of operations under way. They aren't in the store, because nothing shown depends on them. */
 interface WorkingValues {
-  /** Of several projects that were asked for, the host ends in the last. */
+  /** How often `switchProject` was called: only the latest call may set the host's project back. */
   projectSwitches: number;
-  /** Rises with every snapshot and feature change; an older answer must not undo them. */
+  /** Rises with every applied snapshot and feature change: responses to older requests are stale. */
   pluginRevision: number;
   refreshesInFlight: number;
-  /** Ends when every refresh started so far has ended. */
+  /** Resolves when every refresh started so far has ended. */
   refreshChain: Promise<unknown>;
   nativeBackupRequestId: string | null;
   deletionsInFlight: Set<string>;
@@ -23,7 +23,7 @@ interface WorkingValues {
   rewriteRequests: number;
 }
 
-/** What comes from the providers around the root view, and changes with the language. */
+/** Functions of the React providers around the root view: language, toasts, theme. */
 export interface Surroundings {
   t: Translator;
   showToast: ToastContextValue['showToast'];
@@ -31,14 +31,14 @@ export interface Surroundings {
   setMode(theme: string): void;
 }
 
-/** What the session asks of rooms above it. */
+/** Functions of rooms above this one, which it can't import. */
 interface FromAbove {
   releaseNotesSince(lastSeenVersion: string, currentVersion: string): ReleaseNoteEntry[];
-  /** Takes over the author's own settings that a restored backup brought; answers what kept it from doing so. */
+  /** Applies the author's own settings from a restored backup. Returns the error if that failed. */
   restoreAuthorState(snapshot: WorkspaceSnapshot): unknown;
 }
 
-/** The first argument of every session operation. It never changes; what it reads is always the newest. */
+/** The first argument of every session operation. It stays the same object; `store` has the current state. */
 export interface SessionContext extends Surroundings, FromAbove {
   store: SessionStore;
   work: WorkingValues;

@@ -11,8 +11,8 @@ import { mayLeave } from './unsavedWork';
 const NEWSLETTER = 'newsletter';
 
 /**
- * A second press for the same joins the request under way: a double click must not create two documents. What comes
- * then opens for whoever pressed last.
+ * Creates a document only once on a double click: a second call with the same `name` joins the request under way, and
+ * its `choice` decides whether the new document opens.
  */
 function once(ctx: SessionContext, name: string, work: (choice: Choice) => Promise<void>): Promise<void> {
   const { creationsInFlight } = ctx.work;
@@ -30,7 +30,7 @@ function once(ctx: SessionContext, name: string, work: (choice: Choice) => Promi
   return creation.ended;
 }
 
-/** Without an open project nothing can be created; the author is told. */
+/** The open project. Without one nothing can be created, and a toast says so. */
 function openProject({ store, showToast, t }: SessionContext) {
   const { project } = store.getState();
   if (!project) showToast(t('settings.openProjectFirst'), 'error');
@@ -38,8 +38,8 @@ function openProject({ store, showToast, t }: SessionContext) {
 }
 
 /**
- * A book opens on its first chapter; a newsletter is only announced. Rejects when it was not made: the dialog in which
- * it was described then keeps what was typed.
+ * Creates a book and opens its first chapter, or creates a newsletter and shows a toast. Rejects on failure, so that
+ * the dialog stays open with its input.
  */
 export function createManuscript(ctx: SessionContext, options: Partial<FirstBookInput> = {}): Promise<void> {
   if (!mayLeave(() => void createManuscript(ctx, options).catch(console.error))) return Promise.resolve();
@@ -68,7 +68,7 @@ function requestManuscript(ctx: SessionContext, projectId: string, options: Part
     .then(answered);
 }
 
-/** A bridge that answers nothing has failed, like one that rejects. */
+/** Throws if the host returned nothing: that is a failure too. */
 function answered(answer: DocumentAnswer | null | undefined): DocumentAnswer {
   if (!answer) throw new Error('The host gave no answer.');
   return answer;
@@ -89,7 +89,7 @@ async function addFirstChapter(ctx: SessionContext, choice: Choice, book: Docume
     })
     .catch((error) => {
       sayFailed(ctx, choice, error);
-      return null; // the book is there
+      return null; // the book was created all the same
     });
   takeDocuments(ctx, choice, chapter?.documents);
   openCreated(ctx, choice, {
@@ -100,8 +100,8 @@ async function addFirstChapter(ctx: SessionContext, choice: Choice, book: Docume
 }
 
 /**
- * "Chapter 4" for the fourth chapter beside those of the book and of the part that it joins. Where an earlier one has
- * moved into a part with that name, the next free number.
+ * "Chapter 4", if the book (outside of parts) and the new chapter's part have three chapters together. If any chapter
+ * of the book has that title, the next free number.
  */
 export function getNextChapterTitle(
   documents: readonly DocumentRecord[],
@@ -139,7 +139,7 @@ export function createChapter(ctx: SessionContext, bookId: string, parentId?: st
       takeDocuments(ctx, choice, answer.documents);
       openCreated(ctx, choice, placeOf(answer, isNewsletter ? null : bookId));
     } catch (error) {
-      // Here, because the buttons for it stand on many pages, and none waits for the answer.
+      // The toast is shown here, because the many buttons that create chapters don't await this function.
       sayFailed(ctx, choice, error);
     }
   });
@@ -155,7 +155,7 @@ const placeOf = ({ document }: DocumentAnswer, activeBookId: string | null): Par
   activeSection: 'editor',
 });
 
-/** Whoever has moved on meanwhile finds it in the list. */
+/** Opens a new document, unless the author has moved on since asking for it. */
 function openCreated({ store }: SessionContext, choice: Choice, place: Partial<SessionState>): void {
   if (!choice.isLast()) return;
   pushNavFrame(store);
@@ -204,7 +204,7 @@ async function createPost(
     );
     if (!choice.isHere()) return;
     takeDocuments(ctx, choice, answer.documents);
-    // It is in no book: the way back to the one before would lead nowhere.
+    // A post belongs to no book, so no book is active with it.
     openCreated(ctx, choice, placeOf(answer, null));
     if (succeeded) ctx.showToast(ctx.t(succeeded), 'success');
   } catch {
@@ -212,7 +212,7 @@ async function createPost(
   }
 }
 
-/** Adds a newsletter and stays where the author is. Rejects when it was not made. */
+/** Creates a newsletter without opening it. Rejects on failure. */
 export function createNewsletterPublication(
   ctx: SessionContext,
   { title, subtitle }: { title: string; subtitle?: string | null },

@@ -2,7 +2,7 @@ import { createStore, useStore } from './observable';
 
 const store = createStore({ changes: 0 });
 
-/** Sends a change of the contributors or their credits. Whoever shows their names learns of it, wherever it was made. */
+/** Every request that changes contributors or their credits goes through this: views that show their names reload. */
 export async function changeCredits<Answer>(change: Promise<Answer>): Promise<Answer> {
   try {
     return await change;
@@ -11,5 +11,5 @@ export async function changeCredits<Answer>(change: Promise<Answer>): Promise<An
   }
 }
 
-/** Another number after every change. */
+/** The number of changes so far: a dependency for effects that load contributors. */
 export const useCreditChanges = (): number => useStore(store, ({ changes }) => changes);

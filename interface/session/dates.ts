@@ -1,25 +1,25 @@
-/** Days as the author lives them: they change at local midnight. */
+/** Calendar days in the author's time zone. */
 
-/** YYYY-MM-DD. */
+/** The day as YYYY-MM-DD. */
 export function getLocalDateKey(date = new Date()): string {
   const two = (figure: number) => String(figure).padStart(2, '0');
   return `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
 }
 
-/** Noon of the day, which no change of the clocks moves to another one. Null for anything that is no day. */
+/** Noon of that day, so that daylight saving time can't shift it to another day. Null for an invalid key. */
 export function parseLocalDateKey(dateKey: string): Date | null {
   const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})$/.exec(dateKey) ?? [];
   return year ? new Date(Number(year), Number(month) - 1, Number(day), 12) : null;
 }
 
-/** The same time of day, so many days later. */
+/** `date` moved by a number of days, at the same time of day. */
 export function addDays(date: Date, days: number): Date {
   const moved = new Date(date);
   moved.setDate(moved.getDate() + days);
   return moved;
 }
 
-/** Monday, 00:00. */
+/** Monday, 00:00, of the week that `date` is in. */
 export function startOfWeek(date: Date): Date {
   const start = addDays(date, -((date.getDay() + 6) % 7));
   start.setHours(0, 0, 0, 0);
@@ -28,7 +28,7 @@ export function startOfWeek(date: Date): Date {
 
 const monthAndDay = new Map<string, Intl.DateTimeFormat>();
 
-/** "Mar 4". Lists show hundreds of them, and making a format takes longer than drawing the line it stands in. */
+/** "Mar 4". The formats are cached: creating one takes longer than rendering the row that shows the date. */
 export function formatMonthAndDay(date: string, dateLocale: string): string {
   const format =
     monthAndDay.get(dateLocale) ?? new Intl.DateTimeFormat(dateLocale, { month: 'short', day: 'numeric' });
@@ -37,16 +37,16 @@ export function formatMonthAndDay(date: string, dateLocale: string): string {
   return Number.isNaN(time) ? '' : format.format(time);
 }
 
-const WEEKDAY_LABEL_BASE_YEAR = 2023; // its first day is a Sunday
+const WEEKDAY_LABEL_BASE_YEAR = 2023; // January 1 was a Sunday
 
-/** The long name; 0 is Sunday. */
+/** The weekday's full name; index 0 is Sunday. */
 export const getWeekdayLabel = (weekdayIndex: number, dateLocale: string): string =>
   new Date(Date.UTC(WEEKDAY_LABEL_BASE_YEAR, 0, 1 + weekdayIndex)).toLocaleDateString(dateLocale, {
     weekday: 'long',
     timeZone: 'UTC',
   });
 
-/** "2h 15m" */
+/** 135 minutes as "2h 15m". */
 export function formatWritingDuration(totalMinutes: number, dateLocale: string): string {
   const [hours, minutes] = [Math.floor(totalMinutes / 60), totalMinutes % 60];
   const write = (count: number, unit: 'hour' | 'minute') =>

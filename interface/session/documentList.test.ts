@@ -17,7 +17,7 @@ const held = [chapter('a', { canonicalTags: sea }), chapter('b'), chapter('c')];
 const copies = (change: (document: DocumentRecord) => Partial<DocumentRecord> = () => ({})) =>
   held.map((document) => ({ ...document, ...change(document) }));
 
-/** Which records of the answer are still the very ones held. */
+/** Which records of the resulting list are the same objects as before. */
 const kept = (list: DocumentRecord[]) =>
   list.map((document) => (held.includes(document) ? '=' : document.id));
 

@@ -1,6 +1,6 @@
 /**
- * Lists of records are replaced, never edited, and a record that did not change stays the same object: views compare
- * by identity and redraw only what differs. None of these functions changes what it is given.
+ * Immutable updates of the session's document list. A record that did not change stays the same object, because views
+ * compare by identity and render only what differs.
  */
 import { documentIndex } from '../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../shared/records';
@@ -26,7 +26,7 @@ const COMPARED = [
 const documentRecordsShallowEqual = (left: DocumentRecord, right: DocumentRecord): boolean =>
   COMPARED.every((field) => left[field] === right[field]);
 
-/** A saved record comes without its tags: those that are held stay. */
+/** The host returns a saved record without its tags: takes them from the record in the list. */
 const withHeldTags = (held: DocumentRecord, next: DocumentRecord): DocumentRecord =>
   next.canonicalTags || !held.canonicalTags ? next : { ...next, canonicalTags: held.canonicalTags };
 
@@ -38,7 +38,7 @@ export const patchDocumentInList = (
     ? documents.map((held) => (held.id === document.id ? withHeldTags(held, document) : held))
     : documents;
 
-/** Replaces records that are there; one of another project, or a new one, is left out. */
+/** Replaces records in the list. Updates of records that aren't in it, or of another project, are ignored. */
 export function patchDocumentsInList(
   documents: DocumentRecord[],
   updates: readonly DocumentRecord[],
@@ -53,11 +53,14 @@ export function patchDocumentsInList(
   return keepList(documents, patched);
 }
 
-/** A long list may arrive after a later save. Once the clock was set back, the times tell nothing of that. */
+/**
+ * Whether a record from the host is older than the one in the list: a long list may arrive after the response to a
+ * later save. If the computer's clock was set back, `updatedAt` lies in the future and proves nothing.
+ */
 export const isOutdated = (arrived: DocumentRecord, held: DocumentRecord): boolean =>
   arrived.updatedAt < held.updatedAt && Date.parse(held.updatedAt) <= Date.now();
 
-/** The list that arrived, with what was saved since it was made. */
+/** The list from the host, but with the records that were saved here since the host made it. */
 export function keepNewer(
   documents: readonly DocumentRecord[],
   arrived: readonly DocumentRecord[],
@@ -69,7 +72,7 @@ export function keepNewer(
   });
 }
 
-/** The list to hold after the host sent one. */
+/** The new list after the host has sent documents. A single known document is an update of that one. */
 export function applyDocumentsUpdate(previous: DocumentRecord[], sent: DocumentRecord[]): DocumentRecord[] {
   const [only] = sent;
   if (!only) return previous;
@@ -88,7 +91,7 @@ export function applyDocumentsUpdate(previous: DocumentRecord[], sent: DocumentR
   );
 }
 
-/** A whole list read anew: records equal in every field stay the ones held, and so does a list without a change. */
+/** `fresh`, with the old object for each record that is equal in every field; the old list if all are. */
 export function keepUnchangedRecords(held: DocumentRecord[], fresh: DocumentRecord[]): DocumentRecord[] {
   const find = documentIndex(held);
   return keepList(
@@ -100,7 +103,7 @@ export function keepUnchangedRecords(held: DocumentRecord[], fresh: DocumentReco
   );
 }
 
-/** The list as it is held, with only the tags of `fresh`. */
+/** The current list, with only the tags taken from `fresh`. */
 export function refreshCanonicalDocumentTags(
   current: DocumentRecord[],
   fresh: readonly DocumentRecord[],
@@ -115,7 +118,7 @@ export function refreshCanonicalDocumentTags(
   });
 }
 
-/** Changes with the structure of the books, not with titles, text or word counts. */
+/** A key that changes with the structure of the books, but not with titles, text or word counts. */
 export const getDocumentsStructureFingerprint = (documents: readonly DocumentRecord[]): string =>
   [
     documents.length,
@@ -133,7 +136,7 @@ export const getDocumentsStructureFingerprint = (documents: readonly DocumentRec
     ),
   ].join('|');
 
-/** The document a note is written for, when it is in the note's own project. */
+/** The document that a note belongs to, if it is in the note's own project. */
 export const getNoteParent = (
   note: DocumentRecord,
   documents: readonly DocumentRecord[],
@@ -142,7 +145,7 @@ export const getNoteParent = (
   return parent?.projectId === note.projectId ? parent : null;
 };
 
-/** Records without a book belong to every book of their project. */
+/** Whether a record is shown in a book: those without a book belong to every book of their project. */
 export const matchesBookEntityScope = (entityManuscriptId: string | null, bookId: string | null): boolean =>
   entityManuscriptId === null || entityManuscriptId === bookId;
 

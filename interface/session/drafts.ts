@@ -13,7 +13,7 @@ function readStored(): Record<string, string | null> {
 
 const drafts = createStore(readStored());
 
-/** null when nothing is being written. */
+/** The draft's text; null if there is no draft. */
 export const readDraft = (id: string): string | null => drafts.getState()[id] ?? null;
 
 export function writeDraft(id: string, text: string | null): void {
@@ -25,8 +25,8 @@ export function writeDraft(id: string, text: string | null): void {
 }
 
 /**
- * Words for something that isn't made or changed yet. They wait for their author while another page or tab is shown,
- * and for the next start.
+ * A draft of a comment, note or other text that isn't submitted yet. It is kept in local storage while another page is
+ * shown, and across restarts.
  */
 export const useDraft = (id: string) =>
   [useStore(drafts, () => readDraft(id)), (text: string | null): void => writeDraft(id, text)] as const;

@@ -15,7 +15,7 @@ const featureForSection: Partial<Record<SectionId, Feature>> = {
   settings: 'settings',
 };
 
-/** The host sends it on only with the author's consent, and once a run. Whether it does concerns nobody here. */
+/** Usage statistics. The host sends them only with the author's consent; failures are ignored. */
 export const trackFeatureOpened = (bridge: Lorewick, feature: Feature): void =>
   void bridge.analytics.track({ name: 'feature_opened', feature }).catch(() => {});
 

@@ -1,6 +1,9 @@
 import type { WorkspaceSnapshot } from '../../shared/records';
 
-/** The library, which the bridge has already asked for. Undefined once taken, and where no host was there yet. */
+/**
+ * The first snapshot of the workspace, which the bridge script has requested before the interface's code was loaded.
+ * Undefined at the second call, and if there was no host yet.
+ */
 export function takeFirstRequest(): Promise<WorkspaceSnapshot> | undefined {
   const taken = globalThis.__lorewickLibrary;
   globalThis.__lorewickLibrary = undefined;

@@ -1,17 +1,17 @@
 export const OPEN_HELP_EVENT = 'lorewick:open-help';
-/** Stands for the start page of the help. */
+/** The id of the help's start page. */
 export const HUB = 'hub';
 
 let requested = HUB;
 
-/** The article that was asked for. A later plain visit to the help shows its hub again. */
+/** The requested article. It is returned only once: later visits to the help open its start page. */
 export function readHelpArticle(): string {
   const id = requested;
   requested = HUB;
   return id;
 }
 
-/** Opens the help at an article, from any view. */
+/** Opens the help on an article, from any view. */
 export function openHelpArticle(id = HUB): void {
   requested = id;
   window.dispatchEvent(new CustomEvent(OPEN_HELP_EVENT, { detail: { id } }));

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useReducer, useRef, useSyncExternalStore } from 'react';
 
-/** State outside React: an operation that has waited reads the newest value, never the one of its last drawing. */
+/** State outside React: after an `await`, an operation reads the current value, not that of the last render. */
 export interface Store<State> {
   getState(): State;
   setState(change: Partial<State> | ((state: State) => Partial<State>)): void;
@@ -26,7 +26,7 @@ export function createStore<State extends object>(initial: State): Store<State> 
   };
 }
 
-/** What `select` reads from the store; redraws only when that changes, for an object when one of its fields does. */
+/** A selection of the store's state. Rerenders only if it changes; plain objects are compared field by field. */
 export function useStore<State, Selected>(store: Store<State>, select: (state: State) => Selected): Selected {
   useEarlyChanges(store);
   const last = useRef<{ value: Selected } | null>(null);
@@ -39,8 +39,8 @@ export function useStore<State, Selected>(store: Store<State>, select: (state: S
 }
 
 /**
- * React begins to listen a moment after a view has appeared, on a busy machine half a second. A field would throw back
- * the letters that are typed into it until then.
+ * `useSyncExternalStore` subscribes in a passive effect, on a busy machine half a second after the view is shown, and
+ * letters typed into a controlled field until then would be reset. This subscribes earlier, in a layout effect.
  */
 function useEarlyChanges<State>(store: Store<State>): void {
   const [, redraw] = useReducer((count: number) => count + 1, 0);

@@ -1,12 +1,12 @@
 import { createContext, useContext } from 'react';
 
 interface OpenWorkspace {
-  /** Its folder. */
+  /** The workspace's folder. */
   workspacePath: string | null;
-  /** Its library's file, under whose name local storage keeps what belongs to this workspace. */
+  /** The workspace's database file. Keys in local storage contain it, to keep workspaces apart. */
   databasePath: string | null;
 }
 
-/** For every view that has to name the open workspace; without one both are null. */
+/** The open workspace, for all views. Both paths are null if none is open. */
 export const OpenWorkspaceContext = createContext<OpenWorkspace>({ workspacePath: null, databasePath: null });
 export const useOpenWorkspace = (): OpenWorkspace => useContext(OpenWorkspaceContext);

@@ -1,14 +1,14 @@
 /**
- * What the list of unsaved work answers on the window, for the host and for the session. Each is there only while
- * there is anybody to ask.
+ * Functions on `window` through which the host and the session reach unsaved work (`unsavedWork.ts`). They exist only
+ * while a form or an autosaved text is registered.
  */
 declare global {
   interface Window {
-    /** Ends when every save under way or waiting has been tried; never rejects. */
+    /** Resolves when every pending save has been tried; never rejects. */
     __lorewickFlushPendingSave?(): Promise<void>;
     __lorewickHasPendingSave?(): boolean;
     __lorewickSerializeEditorHtml?(): string | null | undefined;
-    /** Stops the document's saves and keeps its draft until the deletion is decided. */
+    /** Pauses the document's saves and keeps its draft until the deletion is committed or rolled back. */
     __lorewickPrepareDocumentDelete?(documentId: string): Promise<DeletionGuard | undefined>;
   }
 }

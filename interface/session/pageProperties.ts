@@ -1,6 +1,6 @@
 /**
- * What the pages of the main region have in common. Pages know neither the session nor the bridge's navigation: they
- * declare the properties that they need and ask for changes through these callbacks, so each can be shown alone.
+ * Property types that the pages of the main region share. Pages don't import the session: they get data as properties
+ * and request changes through these callbacks, so that tests can render each page alone.
  */
 import type {
   DocumentRecord,
@@ -13,15 +13,15 @@ import type {
 } from '../../shared/records';
 import type { SectionId, TextSelection } from './store';
 
-/** Every change a view can ask the session for. Pages receive the few they need, under these names. */
+/** All changes that a view can request from the session. Each page receives only those that it needs. */
 export interface SessionCallbacks {
-  /** Answers whether the section was entered: unsaved work may hold the author back. */
+  /** Returns false if the section did not open, e.g. because of unsaved changes. */
   onSectionChange(section: SectionId): boolean;
-  /** In the navigation: the section that is open shows its list again. */
+  /** A click on a section in the navigation. If it is open already, it returns to its list. */
   onSectionPress(section: SectionId): void;
   onNavigateBack(): void;
   onNavigateForward(): void;
-  /** `createdDocument` stands for a document that the list does not hold yet. */
+  /** `createdDocument`: the record of a new document that isn't in `documents` yet. */
   onSelectDocument(documentId: string, createdDocument?: DocumentRecord): void;
   onOpenDocument(documentId: string, createdDocument?: DocumentRecord): void;
   onActiveBookChange(bookId: string): void;
@@ -37,7 +37,7 @@ export interface SessionCallbacks {
   onOpenTag(tagId: string): void;
   onTagDeleted(): void;
   onDeleteDocument(documentId: string): Promise<void>;
-  /** For a page that deleted a document itself: the list without it may look like a change of the only one left. */
+  /** Call it after deleting a document: `onDocumentsChanged` takes a list of one for an update of that document. */
   onDocumentDeleted(documentId: string): void;
   onWorkspaceRestored(snapshot: WorkspaceSnapshot): void;
   onDocumentSaved(document: DocumentRecord, documents?: DocumentRecord[]): void;
@@ -58,7 +58,7 @@ export interface SessionCallbacks {
   onAuthorFocusHandled(): void;
   onPendingInsertionApplied(result?: InsertionResult): void;
   onPendingChapterMetadataApplied(): void;
-  /** Answers the saved document; null when it was not saved, "changed" when it holds none of `madeFrom` any more. */
+  /** Resolves to the saved document, null if saving failed, "changed" if it no longer contains any of `madeFrom`. */
   onApplyAIRevision(revision: {
     text: string;
     documentId: string;
@@ -69,7 +69,7 @@ export interface SessionCallbacks {
   onRewriteSelection(input: { text: string; selection: TextSelection }): Promise<void>;
   onReplaceSelection(): void;
   onDismissRewrite(): void;
-  /** Rejects with what stood in the way. */
+  /** Rejects with the reason if the analysis failed. */
   onAnalyzeStyle(scope: WritingAnalysisScope): Promise<void>;
 }
 
@@ -85,13 +85,13 @@ interface InsertionResult {
   status: 'applied' | 'stale';
 }
 
-/** The named callbacks, as a page declares them among its properties. */
+/** Picks the callbacks that a page declares among its properties. */
 export type Gets<Name extends keyof SessionCallbacks> = Pick<SessionCallbacks, Name>;
 
-/** "force-generated" prints the generated title page although the book has one of its own. */
+/** "force-generated" prints the generated title page even if the author has written one. */
 export type TitlePageMode = 'auto' | 'force-generated';
 
-/** A page that reveals the focused record and then calls `onEntityFocusHandled`. */
+/** For pages that scroll to the record `focusEntityId` and then call `onEntityFocusHandled`. */
 export interface EntityPageProperties extends Gets<'onEntityFocusHandled'> {
   projectId: string;
   documents: DocumentRecord[];
@@ -101,7 +101,7 @@ export interface EntityPageProperties extends Gets<'onEntityFocusHandled'> {
 /** "book" when the author came from a book's page; "global" otherwise. */
 export type EntryContext = 'book' | 'global';
 
-/** The character whose connection is followed, as far as the rail needs it. */
+/** The character from whose connections a record was opened in the rail. */
 export interface ConnectionSource {
   id: string;
   projectId: string;

@@ -5,7 +5,7 @@ import { answerQuestion, button, drawPage, field, press } from '../standIn/testP
 import { changeSection } from './navigation/moves';
 import { ask, mayLeaveNow, withdrawQuestion } from './questions';
 import { openTestSession } from './testSession';
-import { useHeldField } from './useHeldField';
+import { useUnsavedField } from './useUnsavedField';
 
 const answers: boolean[] = [];
 const begin = () =>
@@ -21,7 +21,7 @@ beforeEach(async () => {
   return () => act(async () => withdrawQuestion());
 });
 
-/** A browser presses a button with a key unless somebody has prevented it. */
+/** Dispatches a key to the focused button. Returns whether the browser would click it: nobody prevented the default. */
 async function presses(key: string, repeat = false): Promise<boolean> {
   let isHeld = false;
   const note = (event: Event) => {
@@ -35,7 +35,7 @@ async function presses(key: string, repeat = false): Promise<boolean> {
 test('whoever is typing, or holds a key down, answers nothing by accident', async () => {
   await begin();
   expect(document.activeElement).toBe(button('Cancel'));
-  // The rest of the key that led here: it went down in another field.
+  // The `keypress` of a key whose `keydown` went to another field.
   const rest = new KeyboardEvent('keypress', { key: 'Enter', charCode: 13, bubbles: true, cancelable: true });
   button('Cancel').dispatchEvent(rest);
   expect(rest.defaultPrevented).toBe(true);
@@ -55,7 +55,7 @@ test.each<[string, () => unknown]>([
 ])('it is refused when %s, and the focus is where it was', async (_, happens) => {
   await begin();
   await begin();
-  expect(answers).toEqual([false]); // one at a time
+  expect(answers).toEqual([false]); // a second question is refused while one is open
   await act(async () => void (await happens()));
   expect([answers, isAsked()]).toEqual([[false, false], false]);
   expect(document.activeElement?.tagName).toBe('INPUT');
@@ -63,7 +63,7 @@ test.each<[string, () => unknown]>([
 
 function Line({ name }: { name: string }) {
   const [text, setText] = useState('typed');
-  const line = useHeldField(text !== '', false, () => setText(''));
+  const line = useUnsavedField(text !== '', false, () => setText(''));
   return <input ref={line} aria-label={name} value={text} readOnly />;
 }
 

@@ -3,19 +3,19 @@ import { keepUnchangedRecords, refreshCanonicalDocumentTags } from './documentLi
 import type { SessionState } from './store';
 
 /**
- * Reads the workspace again when the author comes back to the window. An answer never overwrites what changed here
- * since the request, and one of another workspace or project is dropped whole.
+ * Reloads the workspace when the window gets the focus. The response doesn't overwrite what has changed here since the
+ * request, and is ignored if another workspace or project is open by then.
  */
 export function refreshWorkspaceData(ctx: SessionContext): Promise<void> {
   const { work, store } = ctx;
   const isOpen = store.getState().workspacePath !== null;
-  // Focus and visibility come together; one request serves both.
+  // The window's `focus` and `visibilitychange` events come together; one request is enough.
   if (!isOpen || work.nativeBackupRequestId !== null || work.refreshesInFlight > 0) return Promise.resolve();
   work.refreshesInFlight += 1;
   store.setState({ workspaceRefreshing: true });
   const refresh = takeRefresh(ctx)
     .catch(() => {
-      // The next return to the window asks again.
+      // The next time the window gets the focus, it is tried again.
     })
     .finally(() => {
       work.refreshesInFlight -= 1;
@@ -52,11 +52,11 @@ async function takeRefresh({ store, work, bridge }: SessionContext): Promise<voi
   });
 }
 
-/** What did not change stays the same object, so that nothing is drawn anew. */
+/** The old object if the new value is equal, so that no view rerenders. */
 const keepEqual = <Value>(held: Value, fresh: Value): Value =>
   JSON.stringify(held) === JSON.stringify(fresh) ? held : fresh;
 
-/** Puts changed tags into the documents held. Only the newest of several requests counts. */
+/** Reloads the tags of all documents. Of several requests, only the latest counts. */
 export function createTagRefresh({ store, bridge }: SessionContext) {
   let requests = 0;
   return async (workspacePath: unknown): Promise<void> => {

@@ -1,6 +1,6 @@
 /**
- * What the window remembers in local storage, where losing it harms nobody: full or switched off, the storage answers
- * nothing and a choice lasts until the page is left.
+ * Local storage for view preferences that may get lost: errors of a full or disabled storage are ignored, and a choice
+ * then lasts only until its page is left.
  */
 export function readRemembered(key: string): string | null {
   try {
@@ -14,11 +14,11 @@ export function remember(key: string, value: string): void {
   try {
     localStorage.setItem(key, value);
   } catch {
-    // as above
+    // full or disabled
   }
 }
 
-/** One of a few values; anything else that is stored counts as `otherwise`. */
+/** A stored preference with a fixed set of values. Returns `otherwise` if none or an unknown one is stored. */
 export const rememberedChoice = <Choice extends string>(
   key: string,
   choices: readonly Choice[],

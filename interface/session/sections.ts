@@ -12,7 +12,7 @@ const ALWAYS_AVAILABLE: SectionId[] = [
   'help',
 ];
 
-/** The other sections come and go with their features. */
+/** Whether a section exists: most of them only while their feature is enabled. */
 export const canOpenSection = (
   section: SectionId,
   { enabledPluginIds }: Pick<SessionState, 'enabledPluginIds'>,

@@ -78,7 +78,7 @@ test('records of another project or workspace never land in the list', () => {
   const { documents } = session.state();
   callbacks.onDocumentsChanged(session.host.documents.filter(({ projectId }) => projectId === 'sketches'));
   expect(session.state().documents).toBe(documents);
-  // A copied library has the same ids.
+  // A copied workspace has projects with the same ids.
   session.ctx.store.setState({ databasePath: '/copy/lorewick.db' });
   callbacks.onDocumentsChanged(documents.slice(1));
   expect(session.state().documents).toBe(documents);

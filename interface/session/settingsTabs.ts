@@ -1,4 +1,4 @@
-/** The tabs of the settings page, and how another view opens the page on one of them. */
+/** The tabs of the settings page, and `openSettingsTab` for links to them from other views. */
 import {
   ArchiveRestore,
   type LucideIcon,
@@ -30,7 +30,7 @@ export const settingsTab = rememberedChoice<SettingsTab>(
   'general',
 );
 
-/** Stored first: a settings page that opens because of the event starts on this tab. */
+/** Opens the settings on a tab. Stores it before the event: if the page isn't open yet, it starts on the stored tab. */
 export function openSettingsTab(tab: SettingsTab = 'general'): void {
   settingsTab.write(tab);
   window.dispatchEvent(new CustomEvent(OPEN_SETTINGS_EVENT, { detail: { tab } }));

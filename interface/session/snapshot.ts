@@ -6,8 +6,8 @@ import { EMPTY_WORKSPACE_PREFERENCES, type SessionState } from './store';
 import { forgetStoryLists } from './storyLists';
 
 /**
- * Fills the session from a snapshot, together with `also` in one step. What the author had selected stays where the
- * snapshot still has it. Answers a failure to restore author state; the workspace is open all the same.
+ * Replaces the session's state with the host's snapshot, and with `also` in the same update. The selected document stays
+ * selected if the snapshot contains it. Returns the error if the author's settings could not be restored.
  */
 export function applyWorkspaceSnapshot(
   { store, work, restoreAuthorState }: SessionContext,
@@ -18,7 +18,7 @@ export function applyWorkspaceSnapshot(
   const { workspacePath, project } = store.getState();
   if (workspacePath !== snapshot.workspacePath || project?.id !== snapshot.project?.id) forgetStoryLists();
   store.setState((state) => ({ ...readSnapshot(state, snapshot), ...also }));
-  work.pluginRevision += 1; // only now: a first load that fails here still leads to recovery
+  work.pluginRevision += 1; // last: after an error above, `loadWorkspace` must not take its load for superseded
   return failure;
 }
 
@@ -49,7 +49,7 @@ export function applyWorkspacePreferencesToUi(
   if (preferences?.theme) setMode(preferences.theme);
 }
 
-/** At most one of the two is open. */
+/** Which dialog to show after opening a workspace: onboarding, first book or none. */
 export function decideStartupDialogs({
   onboardingComplete,
   project,
@@ -60,7 +60,7 @@ export function decideStartupDialogs({
   return { showOnboarding: !onboardingComplete, showCreateFirstBook: onboardingComplete && !project };
 }
 
-/** The first load. What it brings is dropped when another snapshot or a feature change came first. */
+/** Loads the workspace at startup. The response is ignored if another snapshot or a feature change came first. */
 export async function loadWorkspace(ctx: SessionContext): Promise<void> {
   const revision = ctx.work.pluginRevision;
   const isSuperseded = () => ctx.work.pluginRevision !== revision;
@@ -75,7 +75,7 @@ export async function loadWorkspace(ctx: SessionContext): Promise<void> {
   }
 }
 
-/** After the recovery page: with the snapshot it received, or, when it restored a backup, with a new one. */
+/** Opens the workspace after recovery. Without a snapshot, as after restoring a backup, it requests a new one. */
 export async function completeRecovery(ctx: SessionContext, snapshot?: WorkspaceSnapshot): Promise<void> {
   try {
     openWorkspace(ctx, snapshot ?? (await ctx.bridge.documents.getInitialDocument()));
@@ -85,7 +85,7 @@ export async function completeRecovery(ctx: SessionContext, snapshot?: Workspace
   }
 }
 
-/** After every switch of workspace or project that a view made through the host. */
+/** Shows the home page of another workspace or project, after a view has switched to it through the host. */
 export function restoreWorkspace(ctx: SessionContext, snapshot: WorkspaceSnapshot): void {
   forgetStoryLists(); // a restored backup has the same folder and project, with other records
   const failure = applyWorkspaceSnapshot(ctx, snapshot, {

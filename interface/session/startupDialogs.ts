@@ -11,7 +11,7 @@ import {
 
 const LAST_SEEN_VERSION_KEY = 'lorewick.last-seen-app-version';
 
-/** Rejects when the host refuses: the dialog stays open and says so. */
+/** Rejects if the host refuses: the onboarding dialog then stays open and shows an error. */
 export async function completeOnboarding(ctx: SessionContext, input: OnboardingInput): Promise<void> {
   const before = ctx.store.getState().project;
   const snapshot = await ctx.bridge.workspace.completeOnboarding(input);
@@ -29,7 +29,7 @@ export async function completeOnboarding(ctx: SessionContext, input: OnboardingI
   reportFailure(failure);
 }
 
-/** Rejects when the book could not be made: the dialog stays open and says so. */
+/** Rejects if the book could not be created: the dialog then stays open and shows an error. */
 export async function createFirstBook(ctx: SessionContext, input: Partial<FirstBookInput>): Promise<void> {
   const { documents, showCreateFirstBook } = ctx.store.getState();
   const known = new Set(documents.filter(({ type }) => type === 'manuscript').map(({ id }) => id));
@@ -90,6 +90,6 @@ function storeLastSeenVersion(storage: Storage, version: string): void {
   try {
     storage.setItem(LAST_SEEN_VERSION_KEY, version);
   } catch {
-    // The notes of this version may then come once more.
+    // The release notes of this version may be shown once more.
   }
 }

@@ -9,14 +9,14 @@ import type {
 import type { NavFrame } from './navigation/frames';
 import { createStore, type Store } from './observable';
 
-/** An answer that arrives after the author went elsewhere is recognised by it, and dropped. */
+/** Where the author was when an AI request was sent. If he is elsewhere by now, its response is ignored. */
 export interface AIRequestOrigin {
   projectId: string | null;
   manuscriptId: string | null;
   documentId: string | null;
 }
 
-/** A section's id: one page of the main region. Any other id shows the dashboard. */
+/** Each section is one page of the main region. An unknown id shows the dashboard. */
 export type SectionId =
   | 'home'
   | 'settings'
@@ -43,7 +43,7 @@ export type SectionId =
   | 'about'
   | 'help';
 
-/** A record that the next page opens, or that the graph centres on. */
+/** The record that a page opens on, or that the graph is centred on. */
 export interface EntityFocus {
   type: string;
   id: string;
@@ -55,12 +55,12 @@ export interface TextSelection {
   to: number;
 }
 
-/** A text on its way from the assistant into the editor. */
+/** A text from the AI assistant that the editor has yet to insert. */
 export interface PendingInsertion {
   documentId: string;
   text: string;
   nonce: number;
-  /** These three only when a rewritten selection is put in its place. */
+  /** `selection`, `kind` and `expectedText` are set if the text replaces a selection that was rewritten. */
   selection?: TextSelection;
   kind?: 'rewrite';
   expectedText?: string;
@@ -84,7 +84,7 @@ export interface RewriteState {
   replacementError?: 'stale';
 }
 
-/** One version's notes in the "What's new" dialog; lists and Markdown by language. */
+/** One version's release notes in the "What's new" dialog, in both languages. */
 export interface ReleaseNoteEntry {
   version: string;
   date: string;
@@ -94,18 +94,18 @@ export interface ReleaseNoteEntry {
 
 export interface SessionState {
   activeSection: SectionId;
-  /** Rises when the open section is asked for again: its page then begins anew. */
+  /** Rises when the author clicks the open section again: its page resets to its first view. */
   sectionVisits: number;
   project: ProjectRecord | null;
   projects: ProjectRecord[];
-  /** The active project's documents, in the host's order. Replaced, never edited. */
+  /** The active project's documents, in the host's order. Immutable: replace the list and its records. */
   documents: DocumentRecord[];
   selectedDocumentId: string | null;
-  /** A book, not a project: the selected document of type "manuscript". */
+  /** The id of the active book, a document of type "manuscript". */
   activeBookId: string | null;
-  /** The open workspace's database file; null until the first snapshot. */
+  /** The path of the open workspace's database file; null until the first snapshot. */
   databasePath: string | null;
-  /** The folder around it. */
+  /** The open workspace's folder. */
   workspacePath: string | null;
   workspacePreferences: WorkspacePreferences;
   styleProfile: StyleProfileRecord | null;
@@ -114,11 +114,11 @@ export interface SessionState {
   pendingInsertion: PendingInsertion | null;
   pendingChapterMetadata: PendingChapterMetadata | null;
   rewriteState: RewriteState | null;
-  /** While it is set, the recovery page takes the place of the whole interface. */
+  /** While it is set, the recovery page is shown instead of the whole interface. */
   workspaceError: string | null;
   entityFocus: EntityFocus | null;
   graphFocus: EntityFocus | null;
-  /** A catalogue key: the notice follows the language. */
+  /** The translation key of a notice, e.g. that the feature of a link is switched off. */
   navigationNotice: string | null;
   /** The open tab of each book's page; keys from `bookTabKey`. */
   bookTabs: Record<string, string>;
@@ -132,10 +132,10 @@ export interface SessionState {
   showWhatsNew: boolean;
   whatsNewReleaseNotes: ReleaseNoteEntry[];
   appVersion: string | null;
-  /** The first load has ended, well or badly. */
+  /** Whether the first load has ended, successfully or not. */
   workspaceReady: boolean;
   workspaceRefreshing: boolean;
-  /** While files are being imported; of none as long as the author chooses them. */
+  /** The progress of a running import. Its total is 0 while the file dialog is open. */
   importProgress: ImportProgress | null;
 }
 

@@ -13,7 +13,7 @@ import type {
 import { createStore, type Store, useStore } from './observable';
 import { type Loaded, useLoaded } from './useLoaded';
 
-/** What a story consists of. */
+/** The record types of the story bible. */
 export interface StoryRecords {
   character: CharacterRecord;
   location: LocationRecord;
@@ -29,7 +29,7 @@ interface Listed extends StoryRecords {
 }
 type ListKind = keyof Listed;
 
-/** Reads a list for those who need it once. */
+/** Loads a list once, without the shared cache. */
 export const readStoryList: { [Kind in ListKind]: (projectId: string) => Promise<Listed[Kind][]> } = {
   character: (projectId) => window.lorewick.characters.list(projectId),
   location: (projectId) => window.lorewick.locations.list(projectId),
@@ -42,29 +42,29 @@ export const readStoryList: { [Kind in ListKind]: (projectId: string) => Promise
 };
 
 interface ListState<Stored> {
-  /** As they were known last; undefined before the first answer. */
+  /** The records as last loaded or changed; undefined before the first response. */
   records?: Stored[];
-  /** Rises with every list that came. */
+  /** Rises with every complete list that was received. */
   answers: number;
-  /** Rises with every change after which the list has to be read again. */
+  /** Rises whenever the list is invalidated: views that show it then reload it. */
   changes: number;
-  /** The newest request has. */
+  /** Whether the latest request has failed. */
   hasFailed: boolean;
 }
 
-/** All records of one kind in a project, the same for every view that shows them. */
+/** A cache of all records of one type in a project, shared by every view that shows them. */
 export class StoryList<Stored extends { id: string }> {
   readonly store = createStore<ListState<Stored>>({ answers: 0, changes: 0, hasFailed: false });
   private running: Promise<void> | null = null;
 
   constructor(private readonly read: () => Promise<Stored[]>) {}
 
-  /** As they are known at this moment, which may be newer than what is drawn. */
+  /** The current records, which may be newer than those rendered. */
   get records(): Stored[] {
     return this.store.getState().records ?? [];
   }
 
-  /** One request serves all who ask until it is answered. Never rejects. */
+  /** Calls during a request join it. Never rejects. */
   load = (): Promise<void> => {
     if (this.running) return this.running;
     const request: Promise<void> = this.read().then(
@@ -80,13 +80,13 @@ export class StoryList<Stored extends { id: string }> {
     return this.load();
   };
 
-  /** Takes the list that a save answered with. */
+  /** Takes the complete list that the host returned for a save. */
   replace = (records: Stored[]): void => {
     this.store.setState(({ answers }) => ({ records, answers: answers + 1, hasFailed: false }));
     if (this.running) this.outdate();
   };
 
-  /** A save answered with the record alone. */
+  /** Adds or replaces the record that the host returned for a save. */
   keep = (saved: Stored): void =>
     this.change((records) =>
       records.some(({ id }) => id === saved.id)
@@ -94,12 +94,12 @@ export class StoryList<Stored extends { id: string }> {
         : [...records, saved],
     );
 
-  /** The record was deleted. */
+  /** Removes a deleted record. */
   drop = (deletedId: string): void => this.change((records) => records.filter(({ id }) => id !== deletedId));
 
   /**
-   * The list has to be read again, by whoever shows it. A reading that began before would bring back what it was, so
-   * its answer is dropped.
+   * Invalidates the list: the views that show it reload it. The response to a request under way is ignored, because it
+   * may contain the old records.
    */
   outdate = (): void => {
     this.running = null;
@@ -112,7 +112,7 @@ export class StoryList<Stored extends { id: string }> {
     this.store.setState(take);
   }
 
-  /** What is held may lack what others have changed: until it was read, it is no whole list. */
+  /** Changes the cached records. During a request, or before the first response, the list is reloaded as well. */
   private change(change: (records: Stored[]) => Stored[]): void {
     const { records } = this.store.getState();
     if (records) this.store.setState({ records: change(records) });
@@ -131,20 +131,23 @@ export function storyList<Kind extends ListKind>(kind: Kind, projectId: string):
   return list as StoryList<Listed[Kind]>;
 }
 
-/** After a change that may have touched any of them. */
+/** Invalidates all lists of a project, after a change that may affect any of them. */
 export function outdateStoryLists(projectId: string): void {
   for (const kind of Object.keys(readStoryList) as ListKind[]) storyList(kind, projectId).outdate();
 }
 
-/** With every other project: its lists may be many megabytes, and a copied library holds projects of the same ids. */
+/**
+ * Clears the cache when another project or workspace opens: the lists may take many megabytes, and a copied workspace
+ * has projects with the same ids.
+ */
 export const forgetStoryLists = (): void => lists.clear();
 
 export interface ShownList<Stored> extends Loaded<Stored[]> {
-  /** Read since the view was opened. Until then the records are only there to be looked at: nothing is edited. */
+  /** Whether the list was loaded since the view was opened. Until then the view shows it read-only. */
   isFresh: boolean;
 }
 
-/** What a list held last at once, and then the newest; nothing for null. */
+/** Returns the cached records at once and reloads them (stale while revalidate). Nothing if `list` is null. */
 export function useList<Stored extends { id: string }>(list: StoryList<Stored> | null): ShownList<Stored> {
   const { records, answers, changes, hasFailed } = useStore(
     (list?.store ?? NONE) as Store<ListState<Stored>>,
@@ -163,13 +166,13 @@ export function useList<Stored extends { id: string }>(list: StoryList<Stored> |
   };
 }
 
-/** Every record of a kind in a project; nothing while the project is null. */
+/** All records of one type in a project; nothing while `projectId` is null. */
 export const useStoryList = <Kind extends ListKind>(
   kind: Kind,
   projectId: string | null,
 ): ShownList<Listed[Kind]> => useList(projectId === null ? null : storyList(kind, projectId));
 
-/** Sends a change of the project's links. Whoever shows links learns of it, wherever it was made. */
+/** Every request that changes links goes through this: all views that show links then reload them. */
 export async function changeLinks<Answer>(projectId: string, change: Promise<Answer>): Promise<Answer> {
   try {
     return await change;
@@ -178,7 +181,7 @@ export async function changeLinks<Answer>(projectId: string, change: Promise<Ans
   }
 }
 
-/** The links of one record, at either end; nothing without a record. */
+/** The links from and to one record; nothing if `record` is null. */
 export function useRecordLinks(
   projectId: string,
   record: { entityType: LinkEntityType; entityId: string } | null,

@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest';
 import { tellNotSaved } from './navigation/notSaved';
 import { switchWorkspace } from './switchWorkspace';
 import { holdText, openTestSession } from './testSession';
-import { enterUnsavedWork, onNotSaved } from './unsavedWork';
+import { onNotSaved, registerForm } from './unsavedWork';
 
 const OTHER = '/sample/Short stories';
 let stopAsking = () => {};
@@ -14,7 +14,7 @@ afterEach(() => {
 test.each<[string, () => void, string[], string[]]>([
   [
     'an unsaved character is asked about first',
-    () => (stopAsking = enterUnsavedWork({ isUnsaved: () => true, mayLeave: () => false })),
+    () => (stopAsking = registerForm({ isUnsaved: () => true, mayLeave: () => false })),
     [],
     [],
   ],

@@ -3,7 +3,7 @@ import type { SessionContext } from './context';
 import { restoreWorkspace } from './snapshot';
 import { mayLeave, saveEverything } from './unsavedWork';
 
-/** Leaves only with everything saved: a late save would go to the workspace that is opened. */
+/** Opens another workspace, once everything is saved: a later save would go to the new workspace. */
 export async function switchWorkspace(ctx: SessionContext, path: string): Promise<void> {
   if (!path || path === ctx.store.getState().workspacePath) return;
   if (!mayLeave(() => void switchWorkspace(ctx, path).catch(console.error))) return;
@@ -21,7 +21,7 @@ async function openWorkspace({ bridge, t, showToast }: SessionContext, path: str
   }
 }
 
-/** What is typed while the host changes workspaces would belong to neither. */
+/** Blocks input while the host switches workspaces: what is typed then could be saved in neither. */
 export async function withoutInput<Answer>(work: () => Promise<Answer>): Promise<Answer> {
   const release = holdInput();
   try {

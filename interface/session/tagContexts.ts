@@ -1,4 +1,4 @@
 import { createContext } from 'react';
 
-/** Read by every control that shows tags, wherever it stands; on where no workspace says otherwise. */
+/** Whether the tags feature is enabled, for every control that shows tags. */
 export const TagsEnabledContext = createContext(true);

@@ -3,7 +3,7 @@ import type { ProjectType, Terminology } from '../../shared/records';
 import type { Translator } from '../i18n';
 import { getLocalizedTerminology } from '../i18n/labels/navigation';
 
-/** What books, chapters and the writing room are called in a kind of project. */
+/** The words for books, chapters and the writing page in a project type: a blog has posts, not chapters. */
 export const getTerminology = (projectType: string, t: Translator): Terminology =>
   getLocalizedTerminology(projectType, t);
 
@@ -25,14 +25,14 @@ function chooseType(enabledPluginIds: readonly string[], projectType: string | n
   return packs[0]?.[1] ?? 'other';
 }
 
-/** The words of the shell. */
+/** The words for the navigation and the other parts around a page. */
 export const getTerminologyFromPlugins = (
   enabledPluginIds: readonly string[],
   projectType: string | null | undefined,
   t: Translator,
 ): Terminology => getTerminology(chooseType(enabledPluginIds, projectType), t);
 
-/** The words of a list page, which has its own where its section stands for one kind. */
+/** The words for a section's list page: "Blog posts" always has those of a blog. */
 export function getTerminologyForSection(
   section: string,
   enabledPluginIds: readonly string[],

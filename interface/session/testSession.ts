@@ -3,9 +3,9 @@ import { createStandIn, createStandInState, type StandInOperations } from '../st
 import { createSessionContext, type SessionContext } from './context';
 import { applyWorkspaceSnapshot } from './snapshot';
 import type { SessionState } from './store';
-import { enterUnsavedWork } from './unsavedWork';
+import { registerAutosave } from './unsavedWork';
 
-/** A session on the sample workspace, without React. `told` collects what the author was shown or asked. */
+/** A session on the sample workspace, without React. `told` collects the texts of all toasts and questions. */
 export function openTestSession(
   state: Partial<SessionState> = {},
   operations: StandInOperations = {},
@@ -35,7 +35,7 @@ export function openTestSession(
   return { ctx, host, told, state: () => ctx.store.getState() };
 }
 
-/** An answer that the test gives when it is time. */
+/** A promise that the test resolves with `answer`. */
 export function later<Answer>() {
   let answer: (value: Answer) => void = () => {};
   const promise = new Promise<Answer>((resolve) => {
@@ -44,10 +44,10 @@ export function later<Answer>() {
   return { promise, answer };
 }
 
-/** The text of a document that stays unsaved whatever `autosave` does. Answers how to end it. */
+/** Registers a document text that stays unsaved whatever `autosave` does. Returns how to unregister it. */
 export const holdText = (documentId: string, autosave: () => Promise<unknown> = async () => {}) =>
-  enterUnsavedWork({
-    hasOwnPace: true,
+  registerAutosave({
+    hasOwnDebounce: true,
     isUnsaved: () => true,
     autosave,
     texts: () => [{ type: 'document', id: documentId, label: documentId }],

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { getLocalDateKey } from './dates';
 
-/** Today's date, also after midnight, a flight or a night's sleep of the machine. */
+/** Today's date, checked every 30 seconds: a timer for midnight fails after standby or a change of time zone. */
 export function useToday(): string {
   const [today, setToday] = useState(() => getLocalDateKey());
   useEffect(() => {

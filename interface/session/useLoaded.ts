@@ -1,13 +1,13 @@
 import { useEffect, useRef, useState } from 'react';
 
 export interface Loaded<Value> {
-  /** undefined until the first answer for the present key. */
+  /** Undefined until the first response for the current key. */
   value: Value | undefined;
   isLoading: boolean;
   hasFailed: boolean;
-  /** Asks again, and keeps the present value until the answer is there. Never rejects. */
+  /** Loads again and keeps the current value meanwhile. Never rejects. */
   reload(): Promise<void>;
-  /** Takes the list that a save answered with. */
+  /** Takes the new value that the host returned for a save. */
   replace(value: Value): void;
 }
 
@@ -18,9 +18,9 @@ interface Held<Value> {
 }
 
 /**
- * Loads what `key` names (the project, the record ...) whenever the key changes, and nothing while it is null. An
- * answer that comes after the key changed, or after a newer request, is dropped: one record's links would otherwise
- * stand under another. A change of `occasion` asks again too, and keeps the present value meanwhile.
+ * Loads data whenever `key`, e.g. a record's id, changes; nothing while it is null. Stale responses are ignored: one
+ * record's links would otherwise appear under another. A change of `occasion` loads again too, and keeps the current
+ * value meanwhile.
  */
 export function useLoaded<Value>(
   key: string | null,
@@ -49,7 +49,7 @@ export function useLoaded<Value>(
     },
     replace(value: Value) {
       setHeld({ key: newest.current.key, value });
-      // The answer under way would bring back the older value, yet may hold what others have changed.
+      // The response to a request under way may contain the old value, but also other changes: load again.
       if (newest.current.answered < newest.current.request) void actions.reload();
     },
   }).current;

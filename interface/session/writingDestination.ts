@@ -3,7 +3,7 @@ import { isNewsletterManuscript } from '../../shared/books/classification';
 import { resolveManuscriptId } from '../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../shared/records';
 
-/** Where the author wrote last, so that the home page can lead back there. */
+/** The document that the author wrote in last: the home page offers to continue there. */
 interface WritingDestination {
   bookId: string;
   documentId: string;
@@ -37,7 +37,7 @@ export function rememberWritingDestination(
   try {
     storage.setItem(storageKey(databasePath, projectId), JSON.stringify(destination));
   } catch {
-    // Full or switched off: the home page then offers no way back, and writing goes on.
+    // Storage full or disabled: the home page then can't offer to continue writing.
   }
 }
 
@@ -66,7 +66,7 @@ function readStored(storage: Pick<Storage, 'getItem'>, key: string): WritingDest
   }
 }
 
-/** Saves what the editor holds and then moves to the book's page. Answers false when it did not move. */
+/** Saves the editor's text, then opens the book's page. Returns false if that did not happen. */
 export async function flushBeforeBookNavigation(move: {
   bookId: string;
   document: DocumentRecord | null;

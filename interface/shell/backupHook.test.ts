@@ -4,7 +4,7 @@ import type { WorkspaceSnapshot } from '../../shared/records';
 import { askToDiscard } from '../session/questions';
 import { refreshWorkspaceData } from '../session/refresh';
 import { holdText, later, openTestSession } from '../session/testSession';
-import { enterUnsavedWork } from '../session/unsavedWork';
+import { registerAutosave, registerForm } from '../session/unsavedWork';
 import { installBackupHook, type NativeBackupHook } from './backupHook';
 
 let session: ReturnType<typeof openTestSession>;
@@ -28,7 +28,7 @@ afterEach(() => {
 test('a backup writes what is unsaved first, and the page takes no input until it is made', async () => {
   const steps: string[] = [];
   let isUnsaved = true;
-  endText = enterUnsavedWork({
+  endText = registerAutosave({
     isUnsaved: () => isUnsaved,
     async autosave() {
       steps.push(`saved, inert ${document.body.inert}`);
@@ -49,7 +49,7 @@ test('a backup writes what is unsaved first, and the page takes no input until i
 
 test.each<[string, () => unknown]>([
   ['a dialog is open', () => document.body.insertAdjacentHTML('beforeend', '<div role="dialog">')],
-  ['a character is unsaved', () => enterUnsavedWork({ isUnsaved: () => true, mayLeave: () => false })],
+  ['a character is unsaved', () => registerForm({ isUnsaved: () => true, mayLeave: () => false })],
   ['the first load has not ended', () => session.ctx.store.setState({ workspaceReady: false })],
 ])('refused and left as it was while %s', async (_, arrange) => {
   const undo = arrange();
@@ -60,7 +60,7 @@ test.each<[string, () => unknown]>([
 
 test('an edit is not given up for a backup that waits no longer', async () => {
   const discard = vi.fn();
-  const leave = enterUnsavedWork({
+  const leave = registerForm({
     isUnsaved: () => true,
     mayLeave: (resume) => askToDiscard('Discard?', discard, resume),
   });

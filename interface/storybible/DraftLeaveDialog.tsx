@@ -8,7 +8,7 @@ const TITLES = {
   references: 'references.unsavedTitle',
 };
 
-/** Asks what shall become of unsaved changes before the author goes elsewhere. */
+/** Asks whether to save or discard unsaved changes before the author leaves them. */
 export function DraftLeaveDialog({
   busy,
   error,

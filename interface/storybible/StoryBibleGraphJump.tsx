@@ -7,11 +7,11 @@ interface StoryBibleGraphJumpProps {
   entityId: string;
   className?: string;
   iconSize?: number;
-  /** Without it nothing is shown. */
+  /** Without this callback there is no button. */
   onOpenGraph?(entityType: string, entityId: string): void;
 }
 
-/** Leads from a record to its place in the graph. */
+/** The button that shows a record in the graph. */
 export function StoryBibleGraphJump({
   entityType,
   entityId,

@@ -1,13 +1,13 @@
 import type { LocationRecord } from '../../shared/records';
 import { compareTexts } from './fields/sorting';
 
-/** What the author keeps at the top of a project's lists, in the order in which it was pinned. */
+/** The ids of a project's pinned records, which its lists show first, in the order in which they were pinned. */
 export interface StoryBiblePins {
   characters: string[];
   locations: string[];
 }
 
-/** Backups of the author's preferences carry what stands under it. */
+/** The key in `localStorage`. Backups of the author's preferences include it. */
 export const PINS_KEY = 'lorewick-story-bible-pins';
 
 const isObject = (value: unknown): value is Record<string, unknown> =>
@@ -35,7 +35,7 @@ const pinsIn = (store: Record<string, unknown>, projectId: string): StoryBiblePi
 
 export const readPinnedEntities = (projectId: string): StoryBiblePins => pinsIn(readStore(), projectId);
 
-/** Throws when the storage is full. */
+/** Pins a record, or unpins it. Throws when the storage is full. */
 function toggle(kind: keyof StoryBiblePins, projectId: string, id: string): StoryBiblePins {
   const store = readStore();
   const pins = pinsIn(store, projectId);

@@ -2,7 +2,7 @@ import { X } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useEffect, useId, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { useTranslation } from '../i18n';
-import type { HeldForm } from '../session/unsavedWork';
+import type { FormState } from '../session/unsavedWork';
 import { Button, IconButton } from './Button';
 import { classes } from './classes';
 import styles from './Dialog.module.css';
@@ -21,10 +21,10 @@ interface DialogProps {
   /** Escape and the close button. Without it the dialog can only be left through its own buttons. */
   onClose?: () => void;
   /**
-   * What `useUnsavedWork` answers for the form in it. Once the author has filled something in only the buttons close
+   * What `useUnsavedForm` answers for the form in it. Once the author has filled something in only the buttons close
    * the dialog, no stray key and no slip of the hand.
    */
-  form?: HeldForm;
+  form?: FormState;
   /** Work is running that must not be left: until it ends, nothing closes the dialog. */
   busy?: boolean;
   /** Names the close button; "Close" unless given. */
@@ -109,7 +109,7 @@ export function Dialog({
           </div>
           {/* A section, so that the head of a part of the dialog isn't taken for the head of the window. */}
           {children && <section className={styles.body}>{children}</section>}
-          {form?.isHeld && (
+          {form?.hasBlockedClosing && (
             <StatusCallout compact variant="error" className={styles.held}>
               {t('common.saveBeforeClosing')}
             </StatusCallout>

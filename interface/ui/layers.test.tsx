@@ -93,7 +93,12 @@ test('a key or a press beside the dialog closes the open list in it first', asyn
 test('A dialog that was filled in stays when a key or the mouse slips', async () => {
   const close = vi.fn();
   const dialog = (isUnsaved: boolean) => (
-    <Dialog title="New Chapter" closesOutside form={{ isUnsaved, isHeld: false }} onClose={close} />
+    <Dialog
+      title="New Chapter"
+      closesOutside
+      form={{ isUnsaved, hasBlockedClosing: false }}
+      onClose={close}
+    />
   );
   const slip = async () => {
     await press('Escape');

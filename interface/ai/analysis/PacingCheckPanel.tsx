@@ -16,7 +16,7 @@ interface PacingCheckPanelProps {
   available: boolean;
 }
 
-interface Found {
+interface CheckResult {
   issues: PacingIssue[];
   text: string;
   resetKey: string;
@@ -24,8 +24,8 @@ interface Found {
 
 export function PacingCheckPanel({ text, getText, resetKey, available }: PacingCheckPanelProps) {
   const t = useTranslation();
-  const [found, setFound] = useState<Found | null>(null);
-  const isCurrent = found?.resetKey === resetKey && found.text === text;
+  const [result, setResult] = useState<CheckResult | null>(null);
+  const isCurrent = result?.resetKey === resetKey && result.text === text;
   return (
     <section>
       <div className={styles.bar}>
@@ -36,19 +36,19 @@ export function PacingCheckPanel({ text, getText, resetKey, available }: PacingC
         <Button
           size="small"
           disabled={!available}
-          onClick={() => setFound({ issues: checkPacing(getText()), text, resetKey })}
+          onClick={() => setResult({ issues: checkPacing(getText()), text, resetKey })}
         >
           {t('ai.pacing.runCheck')}
         </Button>
       </div>
-      {isCurrent && found.issues.length === 0 && (
+      {isCurrent && result.issues.length === 0 && (
         <StatusCallout compact>{t('ai.pacing.noIssues')}</StatusCallout>
       )}
-      {isCurrent && found.issues.length > 0 && (
+      {isCurrent && result.issues.length > 0 && (
         <>
-          <IssueCounts group="pacing" issues={found.issues} />
+          <IssueCounts group="pacing" issues={result.issues} />
           <IssueList
-            issues={found.issues}
+            issues={result.issues}
             alarm="warning"
             messageOf={(issue) => getPaceIssueMessage(issue, t)}
             explanationOf={({ messageKey }) => t(`ai.pacing.explanations.${messageKey}`)}

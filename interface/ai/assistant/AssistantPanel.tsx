@@ -20,16 +20,21 @@ import { Coach } from './Coach';
 import { Continuations } from './Continuations';
 import { LinkReview } from './LinkReview';
 import { PostStyles } from './PostStyles';
-import { type PlaceInput, readPlace, readSceneText, usesBookContext } from './place';
 import { Question } from './Question';
 import { Rewrite } from './Rewrite';
+import {
+  type RequestContextInput,
+  readSceneText,
+  resolveRequestContext,
+  usesBookContext,
+} from './requestContext';
 import { StoryMemory } from './StoryMemory';
 import { useCoach } from './useCoach';
 import { useCopy } from './useCopy';
 import { useStoryMemory } from './useStoryMemory';
 
 export interface AIAssistantPanelProps
-  extends PlaceInput,
+  extends RequestContextInput,
     Pick<
       SessionCallbacks,
       | 'onInsertAIText'
@@ -63,29 +68,29 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
   const service = useProvider();
   const { mode, document, documents, project, activeBookId, terms, editorPlainText, styleProfile } = panel;
   const around = useMemo(
-    () => readPlace({ mode, document, documents, project, activeBookId, terms, styleProfile }),
+    () => resolveRequestContext({ mode, document, documents, project, activeBookId, terms, styleProfile }),
     [mode, document, documents, project, activeBookId, terms, styleProfile],
   );
-  const place = useMemo(
+  const context = useMemo(
     () => ({ ...around, sceneText: readSceneText(document, editorPlainText) }),
     [around, document, editorPlainText],
   );
-  const memory = useStoryMemory(place.bookScope);
-  const coach = useCoach(place);
+  const memory = useStoryMemory(context.bookScope);
+  const coach = useCoach(context);
   const { onInsertAIText, onApplyChapterMetadata, onApplyAIRevision } = panel;
   const surroundings = {
-    ...{ place, t, showToast, onInsertAIText, onApplyChapterMetadata, onApplyAIRevision },
-    questionId: `question ${databasePath}`,
+    ...{ context, t, showToast, onInsertAIText, onApplyChapterMetadata, onApplyAIRevision },
+    promptDraftId: `question ${databasePath}`,
     provider: service.name,
     memories: memory.isIncluded ? memory.entries : [],
     coach: coach?.context ?? null,
   };
   const [assistant] = useState(() => createAssistant(surroundings));
   // Before anything is painted: an answer for the chapter before must never be seen beside this one.
-  useLayoutEffect(() => assistant.enter(surroundings));
+  useLayoutEffect(() => assistant.update(surroundings));
   const state = useStore(assistant.store, (shown) => shown);
   const { answer, error, isBusy } = state;
-  const section = { assistant, state, place };
+  const section = { assistant, state, context };
 
   return (
     <div className={styles.panel}>
@@ -100,11 +105,15 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
         <p className="meta">{subtitle()}</p>
       </header>
       {aiEnabled ? (
-        <Question {...section} service={service} hasMemory={memory.isIncluded && place.bookScope !== null} />
+        <Question
+          {...section}
+          service={service}
+          hasMemory={memory.isIncluded && context.bookScope !== null}
+        />
       ) : (
         <p className={styles.note}>{t('ai.assistant.disabledHint')}</p>
       )}
-      {mode === 'editor' && place.isPost && <PostStyles {...section} aiEnabled={aiEnabled} />}
+      {mode === 'editor' && context.isPost && <PostStyles {...section} aiEnabled={aiEnabled} />}
       {aiEnabled && coach && <Coach {...section} brief={coach.brief} />}
       {aiEnabled && <ChapterName {...section} provider={service.name} />}
       {mode === 'editor' && <LinkReview {...section} />}
@@ -155,14 +164,15 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
   );
 
   function subtitle(): string {
-    const bookTitle = place.bookScope?.manuscript.title || t('book.sections.generic');
+    const bookTitle = context.bookScope?.manuscript.title || t('book.sections.generic');
     if (coach) return t(COACH_SUBTITLES[coach.context.activeTab]);
     if (mode === 'home')
-      return place.bookScope
+      return context.bookScope
         ? t('ai.assistant.subtitleBookScope', { bookTitle })
         : t('ai.assistant.subtitleNoBook');
-    if (usesBookContext(place, state.editorScope)) return t('ai.assistant.subtitleBookScope', { bookTitle });
-    if (place.isPost) return t('ai.assistant.subtitlePost');
+    if (usesBookContext(context, state.editorScope))
+      return t('ai.assistant.subtitleBookScope', { bookTitle });
+    if (context.isPost) return t('ai.assistant.subtitlePost');
     return document
       ? t('ai.assistant.subtitleDocument', { title: document.title })
       : t('ai.assistant.subtitleDefault');

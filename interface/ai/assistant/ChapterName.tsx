@@ -7,10 +7,10 @@ import { isCompleteChapterMetadata } from './chapterMetadata';
 import type { SectionProps } from './section';
 
 /** Offers a title and a description for a chapter that nobody has named. */
-export function ChapterName({ assistant, state, place, provider }: SectionProps & { provider: string }) {
+export function ChapterName({ assistant, state, context, provider }: SectionProps & { provider: string }) {
   const t = useTranslation();
   const { naming, suggestion } = state;
-  if (naming === 'dismissed' || !offersName(place)) return null;
+  if (naming === 'dismissed' || !offersName(context)) return null;
   const isRunning = naming === 'running';
   const isComplete = suggestion !== null && isCompleteChapterMetadata(suggestion);
   return (

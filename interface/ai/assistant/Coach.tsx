@@ -18,7 +18,7 @@ export function Coach({
   assistant,
   state: { isBusy },
   brief: { greeting, score, suggestions },
-}: Omit<SectionProps, 'place'> & { brief: StatsJourneyBrief }) {
+}: Omit<SectionProps, 'context'> & { brief: StatsJourneyBrief }) {
   const t = useTranslation();
   return (
     <>

@@ -4,7 +4,7 @@ import { List, Row, reveal } from '../../ui';
 import type { ContinueSceneMode } from '../prompts';
 import styles from './AssistantPanel.module.css';
 import { continueScene } from './actions';
-import { canContinueScene, offersBookScope } from './place';
+import { canContinueScene, offersBookScope } from './requestContext';
 import type { SectionProps } from './section';
 
 const LENGTHS: { label: string; targetWords?: number; mode?: ContinueSceneMode }[] = [
@@ -16,11 +16,11 @@ const LENGTHS: { label: string; targetWords?: number; mode?: ContinueSceneMode }
 ];
 
 /** What was put into the text, and longer continuations of it. */
-export function Continuations({ assistant, state, place }: SectionProps) {
+export function Continuations({ assistant, state, context }: SectionProps) {
   const t = useTranslation();
   const { dateLocale } = useLocale();
-  const { inserted, canWriteOn, isBusy, editorScope } = state;
-  const offersBook = offersBookScope(place) && editorScope === 'book';
+  const { inserted, hasInsertedContinuation, isBusy, editorScope } = state;
+  const offersBook = offersBookScope(context) && editorScope === 'book';
   return (
     <>
       {inserted && (
@@ -32,7 +32,7 @@ export function Continuations({ assistant, state, place }: SectionProps) {
           <blockquote className={styles.quote}>{inserted.text}</blockquote>
         </section>
       )}
-      {canWriteOn && canContinueScene(place) && (
+      {hasInsertedContinuation && canContinueScene(context) && (
         <section ref={reveal} className={styles.section}>
           <h3>{t('ai.assistant.continueSceneReady')}</h3>
           <p className={styles.hint}>{t('ai.assistant.continueSceneReadyHint')}</p>

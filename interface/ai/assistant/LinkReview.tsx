@@ -7,7 +7,7 @@ import { linkEntities } from './links';
 import type { SectionProps } from './section';
 
 /** The people and places that a chapter names, to be linked to it. */
-export function LinkReview({ assistant, state: { linkReview, isLinking } }: Omit<SectionProps, 'place'>) {
+export function LinkReview({ assistant, state: { linkReview, isLinking } }: Omit<SectionProps, 'context'>) {
   const t = useTranslation();
   if (!linkReview) return null;
   const { candidates, documentTitle } = linkReview;

@@ -7,9 +7,9 @@ import { adaptPost } from './actions';
 import type { SectionProps } from './section';
 
 /** Has a post written anew for the platform that it goes to. */
-export function PostStyles({ assistant, state, place, aiEnabled }: SectionProps & { aiEnabled: boolean }) {
+export function PostStyles({ assistant, state, context, aiEnabled }: SectionProps & { aiEnabled: boolean }) {
   const t = useTranslation();
-  const isEmpty = !place.document || htmlToText(place.document.content) === '';
+  const isEmpty = !context.document || htmlToText(context.document.content) === '';
   return (
     <section className={styles.buttons}>
       {(['medium', 'substack'] as const).map((platform) => (

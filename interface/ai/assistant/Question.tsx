@@ -8,7 +8,7 @@ import styles from './AssistantPanel.module.css';
 import { continueScene } from './actions';
 import { send } from './ask';
 import type { AssistantState } from './assistant';
-import { canContinueScene, offersBookScope, type Place, usesBookContext } from './place';
+import { canContinueScene, offersBookScope, type RequestContext, usesBookContext } from './requestContext';
 import type { SectionProps } from './section';
 
 interface Service {
@@ -20,14 +20,14 @@ interface Service {
 export function Question({
   assistant,
   state,
-  place,
+  context,
   service,
   hasMemory,
 }: SectionProps & { service: Service; hasMemory: boolean }) {
   const t = useTranslation();
   const { prompt, editorScope, isBusy } = state;
   const { store } = assistant;
-  const offersContinuation = canContinueScene(place) && prompt.trim() === '';
+  const offersContinuation = canContinueScene(context) && prompt.trim() === '';
   return (
     <section className={styles.question}>
       <TextArea
@@ -37,14 +37,14 @@ export function Question({
         placeholder={t('ai.assistant.placeholderWriting')}
         value={prompt}
         onChange={(typed) => {
-          writeDraft(assistant.here.questionId, typed);
+          writeDraft(assistant.surroundings.promptDraftId, typed);
           store.setState({
             prompt: typed,
-            ...(typed.trim() && { canWriteOn: false, inserted: null, linkReview: null }),
+            ...(typed.trim() && { hasInsertedContinuation: false, inserted: null, linkReview: null }),
           });
         }}
       />
-      {offersBookScope(place) && (
+      {offersBookScope(context) && (
         <SegmentedControl
           label={t('ai.assistant.contextLabel')}
           value={editorScope}
@@ -56,7 +56,7 @@ export function Question({
           className={styles.scope}
         />
       )}
-      <ContextDetails context={contextKey(place, state)} service={service} hasMemory={hasMemory} />
+      <ContextDetails context={contextKey(context, state)} service={service} hasMemory={hasMemory} />
       <div className={styles.buttons}>
         {offersContinuation && (
           <Button
@@ -84,13 +84,13 @@ export function Question({
 
 type ContextKey = 'StatsJourney' | 'Book' | 'NoBook' | 'CurrentDraft' | 'Chapter';
 
-function contextKey(place: Place, { editorScope }: AssistantState): ContextKey {
-  if (place.mode === 'stats-journey') return 'StatsJourney';
-  if (place.mode === 'home') return place.bookScope ? 'Book' : 'NoBook';
-  if (usesBookContext(place, editorScope)) return 'Book';
-  if (place.isPost) return 'CurrentDraft';
+function contextKey(context: RequestContext, { editorScope }: AssistantState): ContextKey {
+  if (context.mode === 'stats-journey') return 'StatsJourney';
+  if (context.mode === 'home') return context.bookScope ? 'Book' : 'NoBook';
+  if (usesBookContext(context, editorScope)) return 'Book';
+  if (context.isPost) return 'CurrentDraft';
   // Only what stands in the active book goes along.
-  return place.isInBook ? 'Chapter' : 'NoBook';
+  return context.isInBook ? 'Chapter' : 'NoBook';
 }
 
 /** Where the text goes and how much of it, in a line that opens. */

@@ -4,12 +4,12 @@ import { STORY_MEMORY_CATEGORIES } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Button, Checkbox, IconButton, Select, TextArea } from '../../ui';
 import styles from './AssistantPanel.module.css';
-import type { StoryMemory as Memory } from './useStoryMemory';
+import type { StoryMemoryState } from './useStoryMemory';
 
 const MOST_SHOWN = 8;
 
 /** The facts of a book that its author has confirmed. */
-export function StoryMemory(memory: Memory) {
+export function StoryMemory(memory: StoryMemoryState) {
   const t = useTranslation();
   const { entries, isLoading, busy, hasBook, draft } = memory;
   const input = useRef<HTMLTextAreaElement>(null);

@@ -3,41 +3,42 @@ import { countWords } from '../../../shared/text/countWords';
 import { isSameAIRequestOrigin } from '../context';
 import { selectRelevantAIMemories } from '../memory';
 import { buildContinueScenePrompt, type ContinueSceneMode } from '../prompts';
-import { ask, generate } from './ask';
+import { generate, generateWithItems } from './ask';
 import type { Answer, Assistant } from './assistant';
 import {
   chapterNeedsMetadata,
   isCompleteChapterMetadata,
   parseChapterMetadataResponse,
 } from './chapterMetadata';
-import { canContinueScene, type Place } from './place';
+import { canContinueScene, type RequestContext } from './requestContext';
 import { type BlogPlatform, buildBlogPlatformStylePrompt, buildChapterMetadataPrompt } from './taskPrompts';
 
 export async function continueScene(
   assistant: Assistant,
   length: { targetWords?: number; mode?: ContinueSceneMode },
 ): Promise<void> {
-  const { place, provider, memories, t } = assistant.here;
-  const { document, bookScope, sceneText, styleProfile, origin } = place;
-  if (!document || !canContinueScene(place)) return;
-  const work = async (isWanted: () => boolean) => {
+  const { context, provider, memories, t } = assistant.surroundings;
+  const { document, bookScope, sceneText, styleProfile, origin } = context;
+  if (!document || !canContinueScene(context)) return;
+  const task = async (isWanted: () => boolean) => {
     const prompt = buildContinueScenePrompt({
       ...{ document, bookScope, sceneText, styleProfile, ...length },
       memories: selectRelevantAIMemories(memories, sceneText),
     });
-    const text = (await ask(prompt, sceneText, place, isWanted))?.trim();
+    const text = (await generateWithItems(prompt, sceneText, context, isWanted))?.trim();
     if (!text) return undefined;
     const title = t('ai.assistant.sceneContinuation');
     return { answer: { title, text, action: 'insert', source: 'continuation', origin } satisfies Answer };
   };
-  await assistant.request(t('ai.assistant.continueError', { provider }), work, { answer: null });
+  await assistant.request(t('ai.assistant.continueError', { provider }), task, { answer: null });
 }
 
 /** The answer on screen, when it belongs to the document that is open now. */
-function usableAnswer({ store, here }: Assistant, action: Answer['action']) {
+function usableAnswer({ store, surroundings }: Assistant, action: Answer['action']) {
   const { answer } = store.getState();
   const documentId = answer?.origin.documentId;
-  const isUsable = answer?.action === action && isSameAIRequestOrigin(answer.origin, here.place.origin);
+  const isUsable =
+    answer?.action === action && isSameAIRequestOrigin(answer.origin, surroundings.context.origin);
   return answer && documentId && isUsable ? { answer, documentId } : null;
 }
 
@@ -45,24 +46,24 @@ export function insertAnswer(assistant: Assistant): void {
   const usable = usableAnswer(assistant, 'insert');
   if (!usable) return;
   const { answer, documentId } = usable;
-  assistant.here.onInsertAIText(answer.text, documentId);
+  assistant.surroundings.onInsertAIText(answer.text, documentId);
   const inserted = { text: answer.text, wordCount: countWords(answer.text) };
   assistant.store.setState(
     answer.source === 'continuation'
-      ? { inserted, answer: null, canWriteOn: true }
+      ? { inserted, answer: null, hasInsertedContinuation: true }
       : { inserted, answer: { ...answer, action: null } },
   );
 }
 
-export const offersName = ({ mode, isPost, document }: Place): boolean =>
+export const offersName = ({ mode, isPost, document }: RequestContext): boolean =>
   mode === 'editor' && !isPost && chapterNeedsMetadata(document);
 
 /** Runs beside a question: it has a place of its own on the panel. */
 export async function suggestName(assistant: Assistant): Promise<void> {
-  const { store, here } = assistant;
-  const { document, bookScope, styleProfile, sceneText, isInBook } = here.place;
+  const { store, surroundings } = assistant;
+  const { document, bookScope, styleProfile, sceneText, isInBook } = surroundings.context;
   if (!document || !isInBook) return;
-  const isWanted = assistant.begin('name');
+  const isWanted = assistant.startRequest('name');
   store.setState({ naming: 'running', inserted: null });
   const prompt = buildChapterMetadataPrompt({ document, bookScope, styleProfile, sceneText });
   try {
@@ -73,16 +74,16 @@ export async function suggestName(assistant: Assistant): Promise<void> {
   }
 }
 
-export function acceptName({ store, here }: Assistant): void {
+export function acceptName({ store, surroundings }: Assistant): void {
   const { suggestion } = store.getState();
   if (!suggestion || !isCompleteChapterMetadata(suggestion)) return;
-  here.onApplyChapterMetadata({ title: suggestion.title, subtitle: suggestion.description });
+  surroundings.onApplyChapterMetadata({ title: suggestion.title, subtitle: suggestion.description });
   store.setState({ naming: 'dismissed', suggestion: null });
 }
 
 export async function adaptPost(assistant: Assistant, platform: BlogPlatform): Promise<void> {
-  const { place, provider, t } = assistant.here;
-  const { document, styleProfile, bookScope, origin } = place;
+  const { context, provider, t } = assistant.surroundings;
+  const { document, styleProfile, bookScope, origin } = context;
   if (!document) return;
   await assistant.request(t('ai.assistant.blogStyleError', { provider }), async () => {
     const prompt = buildBlogPlatformStylePrompt(document, platform, styleProfile, bookScope);
@@ -101,12 +102,12 @@ export async function adaptPost(assistant: Assistant, platform: BlogPlatform): P
 export async function replacePost(assistant: Assistant): Promise<void> {
   const usable = usableAnswer(assistant, 'replace-post');
   if (!usable) return;
-  const { store, here } = assistant;
+  const { store, surroundings } = assistant;
   const { answer, documentId } = usable;
-  const { t, showToast } = here;
-  const isWanted = assistant.begin('answer');
+  const { t, showToast } = surroundings;
+  const isWanted = assistant.startRequest('answer');
   store.setState({ isBusy: true });
-  const saved = await here
+  const saved = await surroundings
     .onApplyAIRevision({ text: answer.text, documentId, madeFrom: answer.madeFrom })
     .catch(() => null);
   if (!saved) showToast(t('editor.panel.toasts.saveFailed'), 'error');

@@ -4,9 +4,9 @@ import { writeDraft } from '../../session/drafts';
 import { detectStoryEntityLinkIntent } from '../../storybible/links';
 import { selectRelevantAIMemories } from '../memory';
 import { buildEditorAssistantPrompt, buildWorkspaceAssistantPrompt } from '../prompts';
-import type { Assistant, AssistantState, Surroundings } from './assistant';
+import type { Assistant, AssistantState, AssistantSurroundings } from './assistant';
 import { findEntityLinks } from './links';
-import { effectiveScope, type Place, takesText, usesBookContext } from './place';
+import { effectiveScope, type RequestContext, takesText, usesBookContext } from './requestContext';
 import { buildStatsJourneyAssistantPrompt, type StatsJourneyQuickPrompt } from './taskPrompts';
 
 /** Of a long text only the beginning is searched for what it touches. */
@@ -20,10 +20,10 @@ export async function generate(prompt: string): Promise<string> {
 }
 
 /** Sends a prompt with the book's items that `query` names. Undefined when nobody waits for it any more. */
-export async function ask(
+export async function generateWithItems(
   prompt: string,
   query: string,
-  { bookScope, project }: Place,
+  { bookScope, project }: RequestContext,
   isWanted: () => boolean,
 ): Promise<string | undefined> {
   let items = '';
@@ -41,38 +41,43 @@ export async function send(
   assistant: Assistant,
   quickPrompt: StatsJourneyQuickPrompt | null = null,
 ): Promise<void> {
-  const { here, store } = assistant;
-  const { place, questionId, provider, t } = here;
+  const { surroundings, store } = assistant;
+  const { context, promptDraftId, provider, t } = surroundings;
   const state = store.getState();
   const { prompt } = state;
   if (!quickPrompt && prompt.trim() === '') return;
-  if (!quickPrompt) writeDraft(questionId, null);
-  if (!quickPrompt && place.mode === 'editor' && detectStoryEntityLinkIntent(prompt)) {
+  if (!quickPrompt) writeDraft(promptDraftId, null);
+  if (!quickPrompt && context.mode === 'editor' && detectStoryEntityLinkIntent(prompt)) {
     await findEntityLinks(assistant);
     return;
   }
   await assistant.request(t('ai.assistant.generateError', { provider }), async (isWanted) => {
-    const scene = place.mode === 'home' ? '' : place.sceneText.slice(0, SEARCHED_CHARACTERS);
-    const text = await ask(composePrompt(here, state, quickPrompt), `${prompt}\n${scene}`, place, isWanted);
+    const scene = context.mode === 'home' ? '' : context.sceneText.slice(0, SEARCHED_CHARACTERS);
+    const text = await generateWithItems(
+      composePrompt(surroundings, state, quickPrompt),
+      `${prompt}\n${scene}`,
+      context,
+      isWanted,
+    );
     if (!text) return undefined;
     return {
       answer: {
-        title: titleOf(here, state),
+        title: titleOf(surroundings, state),
         text,
-        action: takesText(place) ? 'insert' : null,
+        action: takesText(context) ? 'insert' : null,
         source: 'assistant',
-        origin: place.origin,
+        origin: context.origin,
       },
     };
   });
 }
 
 function composePrompt(
-  { place, coach, memories }: Surroundings,
+  { context, coach, memories }: AssistantSurroundings,
   { prompt: userPrompt, editorScope }: AssistantState,
   quickPrompt: StatsJourneyQuickPrompt | null,
 ): string {
-  const { mode, document, project, bookScope, styleProfile, sceneText } = place;
+  const { mode, document, project, bookScope, styleProfile, sceneText } = context;
   if (mode === 'stats-journey')
     return coach ? buildStatsJourneyAssistantPrompt(userPrompt, coach, quickPrompt) : userPrompt;
   const scene = mode === 'editor' ? sceneText.slice(0, SEARCHED_CHARACTERS) : '';
@@ -83,15 +88,15 @@ function composePrompt(
   if (!document) return userPrompt;
   return buildEditorAssistantPrompt({
     ...{ userPrompt, document, project, styleProfile, bookScope },
-    scope: place.canUseBook && !place.isPost ? effectiveScope(place, editorScope) : 'chapter',
+    scope: context.canUseBook && !context.isPost ? effectiveScope(context, editorScope) : 'chapter',
     memories: relevant,
   });
 }
 
-function titleOf({ place, provider, t }: Surroundings, { editorScope }: AssistantState): string {
-  if (place.mode === 'stats-journey') return t('ai.assistant.statsJourneyAssistant');
-  if (place.mode === 'home') return t('ai.assistant.workspaceAssistant');
-  if (usesBookContext(place, editorScope)) return t('ai.assistant.bookContextScope', { provider });
-  const title = place.document?.title ?? t('book.sections.generic');
+function titleOf({ context, provider, t }: AssistantSurroundings, { editorScope }: AssistantState): string {
+  if (context.mode === 'stats-journey') return t('ai.assistant.statsJourneyAssistant');
+  if (context.mode === 'home') return t('ai.assistant.workspaceAssistant');
+  if (usesBookContext(context, editorScope)) return t('ai.assistant.bookContextScope', { provider });
+  const title = context.document?.title ?? t('book.sections.generic');
   return t('ai.assistant.documentScope', { provider, title });
 }

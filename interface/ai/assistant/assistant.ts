@@ -9,7 +9,7 @@ import type { ToastContextValue } from '../../ui/toasts';
 import type { AIEditorScope } from '../prompts';
 import type { ChapterMetadataSuggestion } from './chapterMetadata';
 import type { EntityLinkReview } from './links';
-import { isSamePlace, type Place } from './place';
+import { isSameRequestContext, type RequestContext } from './requestContext';
 import type { StatsJourneyPromptContext } from './taskPrompts';
 
 export interface Answer {
@@ -32,20 +32,20 @@ export interface AssistantState {
   answer: Answer | null;
   inserted: { text: string; wordCount: number } | null;
   /** A continuation was inserted; longer ones are offered. */
-  canWriteOn: boolean;
+  hasInsertedContinuation: boolean;
   linkReview: EntityLinkReview | null;
   isLinking: boolean;
   naming: 'idle' | 'running' | 'failed' | 'dismissed';
   suggestion: ChapterMetadataSuggestion | null;
 }
 
-const NOTHING_ASKED: Omit<AssistantState, 'prompt'> = {
+const INITIAL_STATE: Omit<AssistantState, 'prompt'> = {
   editorScope: 'chapter',
   isBusy: false,
   error: null,
   answer: null,
   inserted: null,
-  canWriteOn: false,
+  hasInsertedContinuation: false,
   linkReview: null,
   isLinking: false,
   naming: 'idle',
@@ -53,11 +53,11 @@ const NOTHING_ASKED: Omit<AssistantState, 'prompt'> = {
 };
 
 /** The panel's surroundings as last drawn: a request that has waited finds the newest here. */
-export interface Surroundings
+export interface AssistantSurroundings
   extends Pick<SessionCallbacks, 'onInsertAIText' | 'onApplyChapterMetadata' | 'onApplyAIRevision'> {
-  place: Place;
+  context: RequestContext;
   /** The draft of what is to be asked, for while the panel is away; each workspace has its own. */
-  questionId: string;
+  promptDraftId: string;
   /** As the author knows the service. */
   provider: string;
   /** The confirmed facts that may go along; none while the author has not asked for it. */
@@ -72,58 +72,61 @@ type IsWanted = () => boolean;
 
 export interface Assistant {
   store: Store<AssistantState>;
-  readonly here: Surroundings;
+  readonly surroundings: AssistantSurroundings;
   /** Told of every drawing. Whoever goes elsewhere leaves the answers behind, but not what they typed. */
-  enter(surroundings: Surroundings): void;
+  update(surroundings: AssistantSurroundings): void;
   /**
    * Whether an answer may still be shown: the author is where they asked, or there again, and has not asked anything
    * newer of the kind.
    */
-  begin(kind: 'answer' | 'name'): IsWanted;
+  startRequest(kind: 'answer' | 'name'): IsWanted;
   /** Runs what the panel is busy with. `work` answers what its outcome changes; a failure is told wherever one is. */
   request(
     failure: string,
-    work: (isWanted: IsWanted) => Promise<Change | undefined>,
+    task: (isWanted: IsWanted) => Promise<Change | undefined>,
     change?: Change,
   ): Promise<void>;
 }
 
-export function createAssistant(first: Surroundings): Assistant {
-  const store = createStore<AssistantState>({ prompt: readDraft(first.questionId) ?? '', ...NOTHING_ASKED });
-  const newest = { answer: 0, name: 0 };
-  let here = first;
+export function createAssistant(first: AssistantSurroundings): Assistant {
+  const store = createStore<AssistantState>({
+    prompt: readDraft(first.promptDraftId) ?? '',
+    ...INITIAL_STATE,
+  });
+  const lastRequest = { answer: 0, name: 0 };
+  let current = first;
 
-  function begin(kind: keyof typeof newest): IsWanted {
-    const number = ++newest[kind];
-    const { place } = here;
-    return () => number === newest[kind] && isSamePlace(place, here.place);
+  function startRequest(kind: keyof typeof lastRequest): IsWanted {
+    const number = ++lastRequest[kind];
+    const { context } = current;
+    return () => number === lastRequest[kind] && isSameRequestContext(context, current.context);
   }
 
   return {
     store,
-    get here() {
-      return here;
+    get surroundings() {
+      return current;
     },
-    enter(surroundings) {
-      const hasMoved = !isSamePlace(here.place, surroundings.place);
-      here = surroundings;
-      if (hasMoved) store.setState(NOTHING_ASKED);
+    update(surroundings) {
+      const hasMoved = !isSameRequestContext(current.context, surroundings.context);
+      current = surroundings;
+      if (hasMoved) store.setState(INITIAL_STATE);
     },
-    begin,
-    async request(failure, work, change) {
-      const isWanted = begin('answer');
-      const number = newest.answer;
+    startRequest,
+    async request(failure, task, change) {
+      const isWanted = startRequest('answer');
+      const number = lastRequest.answer;
       store.setState(({ answer }) => ({
-        ...{ isBusy: true, error: null, inserted: null, canWriteOn: false, linkReview: null },
+        ...{ isBusy: true, error: null, inserted: null, hasInsertedContinuation: false, linkReview: null },
         // It stays to be read, but what it was asked for may not be what the next one is about.
         answer: answer && { ...answer, action: null },
         ...change,
       }));
       try {
-        const outcome = await work(isWanted);
+        const outcome = await task(isWanted);
         if (isWanted()) store.setState({ ...outcome, isBusy: false });
       } catch {
-        store.setState({ error: failure, ...(number === newest.answer && { isBusy: false }) });
+        store.setState({ error: failure, ...(number === lastRequest.answer && { isBusy: false }) });
       }
     },
   };

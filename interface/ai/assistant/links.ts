@@ -11,8 +11,8 @@ export interface EntityLinkReview {
 }
 
 export async function findEntityLinks(assistant: Assistant): Promise<void> {
-  const { place, t } = assistant.here;
-  const { document, bookScope, sceneText, isInBook } = place;
+  const { context, t } = assistant.surroundings;
+  const { document, bookScope, sceneText, isInBook } = context;
   if (!document || !bookScope || !isInBook || !sceneText) {
     assistant.store.setState({ error: t('ai.assistant.entityLinksUnavailable'), linkReview: null });
     return;
@@ -36,12 +36,12 @@ export async function findEntityLinks(assistant: Assistant): Promise<void> {
 
 /** Links the document of the open review, one after another; what was linked leaves the review. */
 export async function linkEntities(
-  { store, here }: Assistant,
+  { store, surroundings }: Assistant,
   candidates: readonly StoryEntityLinkCandidate[],
 ): Promise<void> {
-  const { place, t, showToast } = here;
+  const { context, t, showToast } = surroundings;
   const review = store.getState().linkReview;
-  const projectId = place.project?.id;
+  const projectId = context.project?.id;
   if (!review || !projectId || candidates.length === 0) return;
   store.setState({ isLinking: true, error: null });
   try {

@@ -1,9 +1,9 @@
 import type { Assistant, AssistantState } from './assistant';
-import type { Place } from './place';
+import type { RequestContext } from './requestContext';
 
 /** What every section of the panel is given. */
 export interface SectionProps {
   assistant: Assistant;
   state: AssistantState;
-  place: Place;
+  context: RequestContext;
 }

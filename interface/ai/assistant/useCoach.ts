@@ -11,16 +11,16 @@ import {
   summarizeJourney,
   summarizeStats,
 } from './coachAdvice';
-import type { Place } from './place';
+import type { RequestContext } from './requestContext';
 import type { StatsJourneyPromptContext } from './taskPrompts';
 
 /** The coach's knowledge while the statistics are open, else null. It is worked out for nobody else. */
 export function useCoach(
-  place: Place,
+  context: RequestContext,
 ): { context: StatsJourneyPromptContext; brief: StatsJourneyBrief } | null {
   const { t, dateLocale } = useLocale();
-  const { documents, project, terms } = place;
-  const isCoaching = place.mode === 'stats-journey';
+  const { documents, project, terms } = context;
+  const isCoaching = context.mode === 'stats-journey';
   const activeTab = useStatsTab(isCoaching);
   const journey = useAuthorJourneyOptional();
   const { databasePath } = useOpenWorkspace();

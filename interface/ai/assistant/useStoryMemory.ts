@@ -30,11 +30,11 @@ export function useStoryMemory(scope: AIBookScope | null) {
   async function store(
     kind: 'saving' | 'deleting',
     texts: { done: string; failed: string },
-    work: () => Promise<(entries: StoryMemoryRecord[]) => StoryMemoryRecord[]>,
+    task: () => Promise<(entries: StoryMemoryRecord[]) => StoryMemoryRecord[]>,
   ) {
     setBusy(kind);
     try {
-      const change = await work();
+      const change = await task();
       const { key: shown, list: loaded } = newest.current;
       if (shown !== key) return;
       if (loaded.value) loaded.replace(change(loaded.value));
@@ -77,4 +77,4 @@ export function useStoryMemory(scope: AIBookScope | null) {
   };
 }
 
-export type StoryMemory = ReturnType<typeof useStoryMemory>;
+export type StoryMemoryState = ReturnType<typeof useStoryMemory>;

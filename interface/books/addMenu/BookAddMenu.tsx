@@ -64,10 +64,10 @@ export function BookAddMenu({
   const [opened, setOpened] = useState<'menu' | 'image' | null>(null);
   const create = useCreation();
   /** The new page opens at once: whoever wants to stay where they are gets none. */
-  function leaveFirst(begin: () => void): void {
-    if (mayLeave(() => leaveFirst(begin))) begin();
+  function guardNavigation(action: () => void): void {
+    if (mayLeave(() => guardNavigation(action))) action();
   }
-  const add = (request: () => Promise<DocumentAnswer>) => leaveFirst(() => void create(request, open));
+  const add = (request: () => Promise<DocumentAnswer>) => guardNavigation(() => void create(request, open));
   const { addChapter, addPart, addSection } = useNewPages({ projectId, manuscriptId, documents, terms });
 
   function open({ document, documents: changed }: DocumentAnswer, choice: Choice) {
@@ -121,7 +121,7 @@ export function BookAddMenu({
           <MenuLabel>{text('addFrontMatter')}</MenuLabel>
           {sections(LayoutTemplate, 'frontMatterItems', bookFrontLayoutSectionKinds)}
           {sections(Copyright, 'copyright', bookCopyrightSectionKinds)}
-          <MenuItem icon={Image} keepsOpen onSelect={() => leaveFirst(() => setOpened('image'))}>
+          <MenuItem icon={Image} keepsOpen onSelect={() => guardNavigation(() => setOpened('image'))}>
             {text('fullPageImage')}
           </MenuItem>
           <MenuSeparator />

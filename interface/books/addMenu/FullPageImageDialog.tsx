@@ -5,7 +5,7 @@ import { toAuthorMediaUrl } from '../../../shared/text/authorImage';
 import { MediaLibraryPickerDialog } from '../../editor/images/MediaLibraryPickerDialog';
 import { unlessEnglish, useTranslation } from '../../i18n';
 import { type Choice, choose } from '../../session/navigation/lastChoice';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { Button, Dialog, Field, SegmentedControl, TextField } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import styles from './FullPageImageDialog.module.css';
@@ -30,7 +30,7 @@ export function FullPageImageDialog({ onClose, onCreated, ...book }: FullPageIma
   const [printExtent, setPrintExtent] = useState<(typeof PRINT_EXTENTS)[number]>('margins');
   const [verticalAlign, setVerticalAlign] = useState<(typeof VERTICAL_ALIGNS)[number]>('center');
   const [isSaving, setIsSaving] = useState(false);
-  const held = useUnsavedWork({ saving: isSaving, isUnsaved: () => altText !== '' });
+  const unsavedForm = useUnsavedForm({ saving: isSaving, isUnsaved: () => altText !== '' });
   const [isChoosing, setIsChoosing] = useState(false);
 
   async function create() {
@@ -56,7 +56,7 @@ export function FullPageImageDialog({ onClose, onCreated, ...book }: FullPageIma
         title={text('title')}
         line={text('description')}
         closeLabel={t('common.cancel')}
-        form={held}
+        form={unsavedForm}
         onClose={onClose}
         actions={
           <>

@@ -13,7 +13,7 @@ import { BookHeaderKindField } from './BookHeaderKindField';
 import { HeaderLine } from './HeaderLine';
 import styles from './header.module.css';
 import type { BookProperties } from './ProjectPage';
-import { saveInTurn } from './saveInTurn';
+import { queueSave } from './saveQueue';
 
 /** The book's own fields. Each is edited in its place. */
 export function BookHeader({
@@ -30,7 +30,7 @@ export function BookHeader({
   const [isChoosingCover, setIsChoosingCover] = useState(false);
 
   async function save(change: (newest: DocumentRecord) => Omit<DocumentSaveInput, 'id' | 'wordCount'>) {
-    const { document } = await saveInTurn(book, (newest) =>
+    const { document } = await queueSave(book, (newest) =>
       window.lorewick.documents.saveDocument({
         id: newest.id,
         wordCount: newest.wordCount,
@@ -40,7 +40,7 @@ export function BookHeader({
     onDocumentsChanged([document]);
   }
   async function saveKind(manuscriptKind: NonNullable<DocumentRecord['manuscriptKind']>) {
-    const { document } = await saveInTurn(book, ({ id }) =>
+    const { document } = await queueSave(book, ({ id }) =>
       window.lorewick.documents.setManuscriptKind({ manuscriptId: id, manuscriptKind }),
     );
     onDocumentsChanged([document]);

@@ -31,7 +31,7 @@ export function HeaderLine({
   /** What stands there while nobody edits. */
   children: ReactNode;
 }) {
-  const edit = useEditedText({ stored: value, text: value, savesItself: true, isRequired, onSave });
+  const edit = useEditedText({ stored: value, text: value, savesOnBlur: true, isRequired, onSave });
   const look = classes(styles.line, className);
 
   if (edit.typed === null)

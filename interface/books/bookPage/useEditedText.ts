@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
 import { choose } from '../../session/navigation/lastChoice';
 import { askToDiscard } from '../../session/questions';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { useOpener } from '../../ui';
 import { useToast } from '../../ui/toasts';
 
@@ -12,14 +12,14 @@ interface EditedText {
   /** What the field opens with. */
   text: string;
   /** Whoever leaves the field saves it. */
-  savesItself?: boolean;
+  savesOnBlur?: boolean;
   /** An empty text is not saved. */
   isRequired?: boolean;
   onSave(text: string): Promise<void>;
 }
 
 /** A text that is edited in its place. Neither a failure nor leaving the page drops what was typed. */
-export function useEditedText({ stored, text, savesItself, isRequired, onSave }: EditedText) {
+export function useEditedText({ stored, text, savesOnBlur, isRequired, onSave }: EditedText) {
   const t = useTranslation();
   const { showToast } = useToast();
   const [edited, setEdited] = useState<{ stored: string; text: string; hasFailed?: true } | null>(null);
@@ -44,25 +44,25 @@ export function useEditedText({ stored, text, savesItself, isRequired, onSave }:
     setIsSaving(false);
   }
 
-  const goOn = useRef<(() => void) | null>(null);
-  useUnsavedWork({
+  const resumeAfterSave = useRef<(() => void) | null>(null);
+  useUnsavedForm({
     field,
     saving: isSaving,
-    saveAtEnd: savesItself && !edited?.hasFailed ? save : undefined,
+    saveAtEnd: savesOnBlur && !edited?.hasFailed ? save : undefined,
     isUnsaved: () => isChanged,
     mayLeave(resume) {
       if (!isChanged) return true;
       if (!isSaving) return askToDiscard(t('book.projectPage.discardEdit'), close, resume);
       // Nobody would know what to do with a text that turns out not to be saved once its page is gone.
       const choice = choose();
-      goOn.current = () => choice.isLast() && resume();
+      resumeAfterSave.current = () => choice.isLast() && resume();
       return false;
     },
   });
   useEffect(() => {
     if (isSaving) return;
-    if (!isChanged) goOn.current?.();
-    goOn.current = null;
+    if (!isChanged) resumeAfterSave.current?.();
+    resumeAfterSave.current = null;
   }, [isSaving, isChanged]);
 
   return {

@@ -10,7 +10,7 @@ interface Book {
 }
 
 // What is let go of may be gone already.
-const forget = (analysisId: string): void =>
+const cancelAnalysis = (analysisId: string): void =>
   void window.lorewick.documents.cancelBookManuscriptImport(analysisId)?.catch?.(() => {});
 
 /** From a chosen file to its chapters in the book. Use it anew for each opening of the dialog. */
@@ -27,27 +27,27 @@ export function useManuscriptImport(
   const isRunning = useRef(false);
   const isShown = useRef(true);
   /** The host keeps the whole text until it is told that nobody wants it any more. */
-  const held = useRef<string | null>(null);
+  const openAnalysisId = useRef<string | null>(null);
 
-  function letGo(): void {
-    if (held.current) forget(held.current);
-    held.current = null;
+  function releaseAnalysis(): void {
+    if (openAnalysisId.current) cancelAnalysis(openAnalysisId.current);
+    openAnalysisId.current = null;
   }
   useEffect(() => {
     isShown.current = true;
     return () => {
       isShown.current = false;
-      letGo();
+      releaseAnalysis();
     };
   }, []);
 
-  async function run(work: () => Promise<void>, failure: 'readFailed' | 'importFailed'): Promise<void> {
+  async function run(task: () => Promise<void>, failure: 'readFailed' | 'importFailed'): Promise<void> {
     if (isRunning.current) return;
     isRunning.current = true;
     setBusy(true);
     setError('');
     try {
-      await work();
+      await task();
     } catch (cause) {
       setError(hostSentence(cause, t(`book.manuscriptImport.${failure}`)));
     }
@@ -57,11 +57,11 @@ export function useManuscriptImport(
 
   const analyze = (format: 'docx' | 'md') =>
     run(async () => {
-      letGo();
+      releaseAnalysis();
       const found = await window.lorewick.documents.analyzeBookManuscript({ ...book, format });
       if (!found) return;
-      if (!isShown.current) return forget(found.analysisId);
-      held.current = found.analysisId;
+      if (!isShown.current) return cancelAnalysis(found.analysisId);
+      openAnalysisId.current = found.analysisId;
       setPreview(found);
       setMode(found.detected ? 'detected' : 'single-chapter');
     }, 'readFailed');
@@ -76,7 +76,7 @@ export function useManuscriptImport(
         mode,
       });
       if (!documents) throw new Error();
-      held.current = null;
+      openAnalysisId.current = null;
       onImported(documents);
     }, 'importFailed');
 

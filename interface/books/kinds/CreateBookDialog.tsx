@@ -8,7 +8,7 @@ import { useTranslation } from '../../i18n';
 import { BookCover } from '../../preview/covers/BookCover';
 import { BookCoverMediaDialog } from '../../preview/covers/BookCoverMediaDialog';
 import { useOpenWorkspace } from '../../session/openWorkspace';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { Button, Chip, Dialog, StatusCallout, TextField, tooltip } from '../../ui';
 import { getDefaultSelectableBookManuscriptKind } from './kindStore';
 import styles from './kinds.module.css';
@@ -57,7 +57,7 @@ function CreateBook({
   const [chosenKind, setChosenKind] = useState<string | null>(null);
   const [cover, setCover] = useState<string | null>(null);
   const [isCreating, setIsCreating] = useState(false);
-  const held = useUnsavedWork({
+  const unsavedForm = useUnsavedForm({
     saving: isCreating,
     // Without a "Cancel" it could only be answered by making a book.
     isUnsaved: () => allowDismiss && (title !== defaultTitle || subtitle !== ''),
@@ -119,7 +119,7 @@ function CreateBook({
         size="form"
         title={termsNewManuscript}
         line={text('description')}
-        form={held}
+        form={unsavedForm}
         onClose={allowDismiss ? onClose : undefined}
         actions={
           <>

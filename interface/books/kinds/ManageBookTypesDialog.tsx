@@ -4,7 +4,7 @@ import { isBuiltInBookManuscriptKind } from '../../../shared/books/manuscriptKin
 import type { CustomManuscriptKind } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { useOpenWorkspace } from '../../session/openWorkspace';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { Button, Dialog, IconButton, StatusCallout, TextField, useOpener } from '../../ui';
 import {
   countSelectableBookManuscriptKinds,
@@ -36,7 +36,7 @@ function ManageBookTypes({ onClose, onChanged }: ManageBookTypesProps) {
   const kinds = useManuscriptKinds({ includeHiddenBuiltIns: true });
   const [edited, setEdited] = useState<CustomManuscriptKind | null>(null);
   const [error, setError] = useState('');
-  const held = useUnsavedWork({ isUnsaved: () => edited !== null });
+  const unsavedForm = useUnsavedForm({ isUnsaved: () => edited !== null });
   const addButton = useOpener(edited !== null);
   const custom = kinds.filter((kind) => kind.custom);
   const hidden = kinds.filter((kind) => kind.hidden);
@@ -75,7 +75,7 @@ function ManageBookTypes({ onClose, onChanged }: ManageBookTypesProps) {
       size="form"
       title={text('title')}
       line={text('description')}
-      form={held}
+      form={unsavedForm}
       onClose={onClose}
       actions={
         <Button tone="accent" size="large" disabled={edited !== null} onClick={onClose}>

@@ -77,9 +77,9 @@ export function ManuscriptsPage({
   );
 
   // Another question starts at the first page again.
-  const question = JSON.stringify([kind, projectId, order, view]);
-  const [more, setMore] = useState({ question, pages: 1 });
-  const pages = more.question === question ? more.pages : 1;
+  const listKey = JSON.stringify([kind, projectId, order, view]);
+  const [more, setMore] = useState({ listKey, pages: 1 });
+  const pages = more.listKey === listKey ? more.pages : 1;
   const shown = found.slice(0, pages * MANUSCRIPTS_PAGE_SIZE);
 
   const words = sumWords([...stats.values()]);
@@ -161,7 +161,7 @@ export function ManuscriptsPage({
             {t('pages.manuscripts.loadedSummary', { shown: shown.length, total: found.length })}
           </p>
           {shown.length < found.length && (
-            <Button onClick={() => setMore({ question, pages: pages + 1 })}>{text('loadMore')}</Button>
+            <Button onClick={() => setMore({ listKey, pages: pages + 1 })}>{text('loadMore')}</Button>
           )}
         </footer>
       )}

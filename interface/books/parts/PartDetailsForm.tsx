@@ -3,7 +3,7 @@ import { getPartPresentation } from '../../../shared/books/bookStructure';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { askToDiscard } from '../../session/questions';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { Button, Checkbox, StatusCallout, TextArea, TextField } from '../../ui';
 import styles from './PartDetailsForm.module.css';
 import { partDescriptionFromHtml } from './partDescription';
@@ -61,7 +61,7 @@ export function PartDetailsForm({
   const details = typed ?? stored;
   const change = (changed: Partial<PartDetails>) => setTyped({ ...details, ...changed });
   const isChanged = !sameDetails(details, stored);
-  const { isUnsaved } = useUnsavedWork({
+  const { isUnsaved } = useUnsavedForm({
     saving: isSaving,
     isUnsaved: () => isChanged || isSaving,
     mayLeave: (resume) =>

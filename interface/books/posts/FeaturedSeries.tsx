@@ -5,8 +5,8 @@ import type { PostsPageProperties } from './PostsPage';
 import styles from './PostsPage.module.css';
 import { newestSeriesFirst, type PostsText } from './postsView';
 import { BlogSeriesCard, NewsletterPublicationCard } from './SeriesCard';
-import { useFirst } from './useFirst';
 import type { PostsList } from './usePostsList';
+import { useProgressiveList } from './useProgressiveList';
 
 /** The series of a blog with their posts, or the newsletters. */
 export function FeaturedSeries({
@@ -22,14 +22,14 @@ export function FeaturedSeries({
 }) {
   const { terms, selectedDocumentId } = page;
   const isBlog = page.variant === 'blog';
-  const first = useFirst(series, 12);
+  const rendered = useProgressiveList(series, 12);
   if (series.length === 0) return null;
   return (
     <section className={classes(styles.block, styles.featured)}>
       <h2>{text(isBlog ? 'featuredSeries' : 'featuredNewsletters')}</h2>
       <div className={isBlog ? styles.series : styles.publications}>
         {isBlog
-          ? first.map(({ manuscript, items }) => (
+          ? rendered.map(({ manuscript, items }) => (
               <BlogSeriesCard
                 key={manuscript.id}
                 manuscript={manuscript}

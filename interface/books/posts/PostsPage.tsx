@@ -13,10 +13,10 @@ import styles from './PostsPage.module.css';
 import { PostsToolbar } from './PostsToolbar';
 import { PostTable } from './PostTable';
 import { getPublicationTitle, type PostsText, pageCopyKey } from './postsView';
-import { useFirst } from './useFirst';
 import { usePostActions } from './usePostActions';
 import { usePostCreation } from './usePostCreation';
 import { usePostsList } from './usePostsList';
+import { useProgressiveList } from './useProgressiveList';
 
 export interface PostsPageProperties
   extends Gets<'onCreateChapter' | 'onSelectDocument' | 'onDeleteDocument' | 'onDocumentsChanged'> {
@@ -61,7 +61,7 @@ export function PostsPage(properties: PostsPageProperties) {
     actions,
   });
 
-  const first = useFirst(found, 24);
+  const rendered = useProgressiveList(found, 24);
   const Item = choices.view === 'table' ? null : ITEMS[choices.view];
   const completed = all.filter(({ status }) => isArticleCompleted(status)).length;
   const words = sumWords(found) + (isBlog ? sumWords(series.flatMap(({ items }) => items)) : 0);
@@ -99,12 +99,12 @@ export function PostsPage(properties: PostsPageProperties) {
           <h2>{text(isBlog ? 'latestPosts' : 'latestIssues')}</h2>
           {Item ? (
             <div className={styles[choices.view]}>
-              {first.map((article) => (
+              {rendered.map((article) => (
                 <Item key={article.id} {...post(article)} />
               ))}
             </div>
           ) : (
-            <PostTable posts={first.map(post)} {...{ variant, terms, text }} />
+            <PostTable posts={rendered.map(post)} {...{ variant, terms, text }} />
           )}
         </section>
       ) : isEmpty && isBlog ? (

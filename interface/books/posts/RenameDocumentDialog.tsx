@@ -1,7 +1,7 @@
 import { Pencil } from 'lucide-react';
 import { type FormEvent, useId, useState } from 'react';
 import { useTranslation } from '../../i18n';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { Button, Dialog, TextField } from '../../ui';
 import styles from './dialogs.module.css';
 
@@ -24,7 +24,7 @@ export function RenameDocumentDialog({
   const [title, setTitle] = useState(initialValue);
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState('');
-  const form = useUnsavedWork({ saving: isSaving, isUnsaved: () => title !== initialValue });
+  const form = useUnsavedForm({ saving: isSaving, isUnsaved: () => title !== initialValue });
   const leave = () => isSaving || onClose();
 
   async function save(event: FormEvent) {

@@ -69,9 +69,9 @@ export function DocumentsTab({
   );
 
   // Another question starts at the first page again.
-  const question = JSON.stringify([documentType, parentId, projectId, query, book]);
-  const [more, setMore] = useState({ question, pages: 1 });
-  const pages = more.question === question ? more.pages : 1;
+  const listKey = JSON.stringify([documentType, parentId, projectId, query, book]);
+  const [more, setMore] = useState({ listKey, pages: 1 });
+  const pages = more.listKey === listKey ? more.pages : 1;
   const shown = results.slice(0, pages * DOCUMENTS_TAB_PAGE_SIZE);
 
   const create = useDocumentCreation(documentType, text('newResearch'), {
@@ -149,7 +149,7 @@ export function DocumentsTab({
             {t('misc.documentsTab.loadedSummary', { shown: shown.length, total: results.length })}
           </p>
           {shown.length < results.length && (
-            <Button icon={ChevronDown} onClick={() => setMore({ question, pages: pages + 1 })}>
+            <Button icon={ChevronDown} onClick={() => setMore({ listKey, pages: pages + 1 })}>
               {text('loadMore')}
             </Button>
           )}

@@ -15,7 +15,7 @@ import { type BookStructureNode, getPartPresentation } from '../../../shared/boo
 import type { DocumentRecord, SectionKind, Terminology } from '../../../shared/records';
 import { getDateLocale, type Translator, useTranslation } from '../../i18n';
 import { getLocalizedBookSectionLabel } from '../../i18n/labels/books';
-import { useHeldField } from '../../session/useHeldField';
+import { useUnsavedField } from '../../session/useUnsavedField';
 import { IconButton, Row, TextField, tooltip, useOpener } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import pages from '../tree/bookPages.module.css';
@@ -159,7 +159,7 @@ function PartLabelField({
   const { showToast } = useToast();
   const [label, setLabel] = useState(part.title);
   const [isSaving, setIsSaving] = useState(false);
-  const field = useHeldField(label !== part.title, isSaving, onClose);
+  const field = useUnsavedField(label !== part.title, isSaving, onClose);
 
   async function save() {
     if (isSaving) return;

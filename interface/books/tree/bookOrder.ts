@@ -10,8 +10,8 @@ export interface OrderedBook {
 }
 
 const withOrder = (documents: readonly DocumentRecord[], items: BookStructureItem[]) => {
-  const places = new Map(items.map((item) => [item.id, item]));
-  return documents.map((document) => ({ ...document, ...places.get(document.id) }));
+  const itemsById = new Map(items.map((item) => [item.id, item]));
+  return documents.map((document) => ({ ...document, ...itemsById.get(document.id) }));
 };
 
 /**
@@ -21,14 +21,14 @@ const withOrder = (documents: readonly DocumentRecord[], items: BookStructureIte
 export function createBookOrder() {
   let sent: BookStructureItem[] | null = null;
   return {
-    /** After a failure the book keeps the order that is stored, and shows it. `targetIn` is given the tree as it will be once everything sent is stored. */
+    /** After a failure the book keeps the order that is stored, and shows it. `findTarget` is given the tree as it will be once everything sent is stored. */
     async move(
       { projectId, bookId, documents, onDocumentsChanged }: OrderedBook,
       id: string,
-      targetIn: (structure: BookStructureNode[]) => DropTarget | null,
+      findTarget: (structure: BookStructureNode[]) => DropTarget | null,
     ): Promise<void> {
       const expected = buildBookStructure(bookId, sent ? withOrder(documents, sent) : documents);
-      const target = targetIn(expected);
+      const target = findTarget(expected);
       const next = target && reorderBookStructureNodes(expected, id, target.id, target.position);
       if (!next) return;
       const items = buildBookOrderItems(bookId, next);

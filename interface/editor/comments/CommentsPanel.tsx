@@ -14,7 +14,7 @@ interface CommentsPanelProps {
   documentId: string | null;
   /** The comment that was focused in the text. */
   focusedCommentId: string | null;
-  /** Every change reads the list again. */
+  /** Each change of it reloads the list. */
   refreshKey: number;
   onFocusComment(commentId: string): void;
   onCommentsChange(): void;
@@ -85,7 +85,7 @@ function CommentList({
   );
 }
 
-/** The comments as last read; null until they are. The list stays while it is read again. */
+/** The document's comments; null until they have loaded. During a reload, the old list stays. */
 function useComments(documentId: string, version: number) {
   const t = useTranslation();
   const { showToast } = useToast();
@@ -130,7 +130,7 @@ function CommentCard({ comment, isFocused, onFocus, onChanged, onDelete }: Comme
   const t = useTranslation();
   const card = useRef<HTMLElement>(null);
   const [draft, setDraft] = useDraft(comment.id);
-  // One that was begun earlier comes back while the author writes in the text.
+  // Only a new edit takes the focus. A restored draft appears while the author may be writing in the text.
   const [isNew, setIsNew] = useState(false);
   useEffect(() => {
     if (isFocused) card.current?.scrollIntoView({ block: 'nearest' });
@@ -140,7 +140,7 @@ function CommentCard({ comment, isFocused, onFocus, onChanged, onDelete }: Comme
     <article ref={card} aria-current={isFocused || undefined} className={styles.comment}>
       {draft === null ? (
         <>
-          {/* It spans the whole card. */}
+          {/* Clickable on the whole card, by its CSS. */}
           <button type="button" className={styles.excerpt} onClick={onFocus}>
             <span>{excerpt}</span>
           </button>
@@ -191,7 +191,7 @@ function CommentDraft({
 }: {
   comment: DocumentCommentRecord;
   body: string;
-  /** With null nothing is being written any more. */
+  /** Null ends the edit. */
   onBody(body: string | null): void;
   autoFocus: boolean;
   onSaved(): void;

@@ -9,7 +9,7 @@ import { commentPluginKey, createCommentPlugin, highlightComment, removeComments
 import { commentRecords } from './commentRecords';
 import { createComment } from './createComment';
 
-/** Comments on the open document: makes them, keeps their places and records together, and leads to them. */
+/** Comments on the open document: creates them, keeps marks and records in sync, and scrolls to the focused one. */
 export function EditorComments({ editor, text, saving, document, panel }: ToolProperties) {
   const t = useTranslation();
   const { showToast } = useToast();
@@ -23,16 +23,16 @@ export function EditorComments({ editor, text, saving, document, panel }: ToolPr
     records.listeners = { onChanged: panel.onCommentsRefresh, onFailed: showFailure };
   });
 
-  // Set by a comment chosen in the text: the author is there already, and the caret stays where it was put.
-  const isThere = useRef(false);
+  // Set when a comment is activated in the text: it is in view already, and the caret must not move.
+  const isInView = useRef(false);
   const activate = (commentId: string) => {
-    isThere.current = true;
+    isInView.current = true;
     latest.current.onCommentActivated(commentId);
   };
 
   useLayoutEffect(() => records.open(document), [records, document.id]);
   useEffect(() => {
-    // Unread comments are only missing when their place was deleted and comes back; the rail says what went wrong.
+    // These records are only needed to restore comments. The comments panel loads them too, and shows the error.
     records.read(document.id).catch(() => {});
   }, [records, document.id, commentsRefreshKey]);
 
@@ -47,9 +47,9 @@ export function EditorComments({ editor, text, saving, document, panel }: ToolPr
 
   useEffect(() => {
     highlightComment(editor, focusedCommentId);
-    if (focusedCommentId && commentFocusNonce > 0 && !isThere.current)
+    if (focusedCommentId && commentFocusNonce > 0 && !isInView.current)
       scrollEditorToComment(editor, focusedCommentId);
-    isThere.current = false;
+    isInView.current = false;
   }, [editor, focusedCommentId, commentFocusNonce]);
 
   useEffect(() => {
@@ -70,7 +70,7 @@ export function EditorComments({ editor, text, saving, document, panel }: ToolPr
       return isAwaited;
     } catch (error) {
       showFailure();
-      throw error; // the composer keeps the words
+      throw error; // keeps the composer open
     }
   }
 

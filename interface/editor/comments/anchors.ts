@@ -6,13 +6,13 @@ import type { AuthorImageAttributes } from '../images/imageAttributes';
 
 type CommentTarget = { kind: 'image'; pos: number } | { kind: 'text'; from: number; to: number };
 
-/** What a selection would be commented as. */
+/** A selection that can be commented on. */
 export interface CommentSelection {
   kind: 'image' | 'text';
   from: number;
   to: number;
   excerpt: string;
-  /** Only images know: text may take another comment in the place of its own. */
+  /** Only set for an image. Text can get another comment, whose mark replaces the old one. */
   existingCommentId: string | null;
 }
 
@@ -47,17 +47,17 @@ export function resolveCommentSelection(editor: Editor, from: number, to: number
 const commentOf = (marks: readonly Mark[]): string | null =>
   marks.find(({ type, attrs }) => type.name === 'comment' && attrs.commentId)?.attrs.commentId ?? null;
 
-/** The comment on a node itself. */
+/** The id of the comment on an image or a run of text. */
 export const readCommentId = (node: Node): string | null =>
   isAuthorImage(node) ? node.attrs.commentId || null : commentOf(node.marks);
 
-/** The comment on the text at a place, or right beside it: a click lands between two letters. */
+/** The id of the comment on the text before or after a position: a click gives one between two letters. */
 export function commentAt(doc: Node, position: number): string | null {
   const place = doc.resolve(position);
   return commentOf([...place.marks(), ...(place.nodeBefore?.marks ?? []), ...(place.nodeAfter?.marks ?? [])]);
 }
 
-/** Whether a comment begins and ends where a range does. */
+/** Whether a range has a comment that begins and ends exactly with it. */
 export function isCommentedPassage(doc: Node, { from, to }: { from: number; to: number }): boolean {
   const [start, end] = [doc.resolve(from), doc.resolve(to)];
   const commentBeside = (node: Node | null) => node && commentOf(node.marks);
@@ -70,8 +70,8 @@ export function isCommentedPassage(doc: Node, { from, to }: { from: number; to: 
   );
 }
 
-/** Each place of each comment, in the order of the text. */
-function commentPlaces(doc: Node): { id: string; node: Node; position: number }[] {
+/** All images and runs of text with a comment, in the order of the text. One comment can have several. */
+function commentedNodes(doc: Node): { id: string; node: Node; position: number }[] {
   const found: { id: string; node: Node; position: number }[] = [];
   doc.descendants((node, position) => {
     const id = readCommentId(node);
@@ -81,11 +81,11 @@ function commentPlaces(doc: Node): { id: string; node: Node; position: number }[
 }
 
 export const commentIdsInDocument = (doc: Node): Set<string> =>
-  new Set(commentPlaces(doc).map(({ id }) => id));
+  new Set(commentedNodes(doc).map(({ id }) => id));
 
 export function findCommentTargets({ state: { doc } }: Editor): Map<string, CommentTarget> {
   const targets = new Map<string, CommentTarget>();
-  for (const { id, node, position } of commentPlaces(doc)) {
+  for (const { id, node, position } of commentedNodes(doc)) {
     const target = targets.get(id);
     const to = position + node.nodeSize;
     if (!target)
@@ -111,13 +111,13 @@ function findScrollParent(element: Element): Element | null {
   return null;
 }
 
-/** Leads the author to what a comment stands on, in the middle of the view; false when it has no place. */
+/** Scrolls a comment's passage or image to the middle of the view and puts the caret there; false if it isn't found. */
 export function scrollEditorToComment(editor: Editor, commentId: string): boolean {
   const target = findCommentTargets(editor).get(commentId);
   if (!target) return false;
   const { view } = editor;
   const { tr, doc } = editor.state;
-  // Were the passage selected, the next key would replace it.
+  // Only the caret: if the passage were selected, the next key would replace it.
   const selection =
     target.kind === 'image' ? NodeSelection.create(doc, target.pos) : TextSelection.create(doc, target.to);
   view.focus();
@@ -130,7 +130,7 @@ export function scrollEditorToComment(editor: Editor, commentId: string): boolea
 
 function centre({ view }: Editor, commentId: string, position: number): void {
   const anchor = view.dom.querySelector(`[data-comment-id="${CSS.escape(commentId)}"]`);
-  // At once: on a smooth way paragraphs come into view, get their true height and push the passage out of it.
+  // Not smoothly: paragraphs that scroll by get their real height, and would push the passage out of view.
   if (anchor) anchor.scrollIntoView({ block: 'center', inline: 'nearest' });
   else {
     const page = findScrollParent(view.dom);

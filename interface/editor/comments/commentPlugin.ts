@@ -7,37 +7,37 @@ import type { TextRange } from '../document/rewrite';
 import { commentAt, commentIdsInDocument, isAuthorImage, isImageRange, readCommentId } from './anchors';
 
 interface CommentState {
-  /** What is being commented on. It follows the text; a document loaded in between ends it. */
-  held: TextRange | null;
+  /** The passage whose comment is being written. It moves with edits, and ends when another document is loaded. */
+  pendingRange: TextRange | null;
   focusedId: string | null;
   highlights: DecorationSet;
 }
 
 interface CommentPluginOptions {
   onActivate(commentId: string): void;
-  /** Whether the author has deleted the comment. */
   isDeleted(commentId: string): boolean;
 }
 
 export const commentPluginKey = new PluginKey<CommentState>('comments');
 
-const change = ({ view }: Editor, state: Partial<Pick<CommentState, 'held' | 'focusedId'>>) =>
+const change = ({ view }: Editor, state: Partial<Omit<CommentState, 'highlights'>>) =>
   view.dispatch(view.state.tr.setMeta(commentPluginKey, state));
 
-/** Marks a passage as being commented on, and keeps it in sight while the words are typed elsewhere. */
-export const holdRange = (editor: Editor, held: TextRange | null): void => change(editor, { held });
-export const getHeldRange = (editor: Editor): TextRange | null =>
-  commentPluginKey.getState(editor.state)?.held ?? null;
+/** Sets the passage whose comment is being written. It stays highlighted while the focus is in the comment's field. */
+export const setPendingRange = (editor: Editor, range: TextRange | null): void =>
+  change(editor, { pendingRange: range });
+export const getPendingRange = (editor: Editor): TextRange | null =>
+  commentPluginKey.getState(editor.state)?.pendingRange ?? null;
 
-/** Lights the passage of the comment that the author looks at. */
+/** Highlights the passage of the focused comment. */
 export const highlightComment = (editor: Editor, focusedId: string | null): void =>
   change(editor, { focusedId });
 
-function highlightsOf(doc: Node, { held, focusedId }: Pick<CommentState, 'held' | 'focusedId'>) {
+function highlightsOf(doc: Node, { pendingRange, focusedId }: Omit<CommentState, 'highlights'>) {
   const highlights: Decoration[] = [];
   const highlight = (from: number, to: number) =>
     highlights.push(Decoration.inline(from, to, { class: 'editor-comment', 'data-focused': '' }));
-  if (held) highlight(held.from, held.to);
+  if (pendingRange) highlight(pendingRange.from, pendingRange.to);
   if (focusedId)
     doc.descendants((node, position) => {
       if (node.isText && readCommentId(node) === focusedId) highlight(position, position + node.nodeSize);
@@ -45,21 +45,21 @@ function highlightsOf(doc: Node, { held, focusedId }: Pick<CommentState, 'held' 
   return DecorationSet.create(doc, highlights);
 }
 
-function follow(tr: Transaction, state: CommentState): CommentState {
+function applyTransaction(tr: Transaction, state: CommentState): CommentState {
   const changed: Partial<CommentState> | undefined = tr.getMeta(commentPluginKey);
   if (!changed && !tr.docChanged) return state;
-  const held = state.held && {
-    from: tr.mapping.map(state.held.from, 1),
-    to: tr.mapping.map(state.held.to, -1),
+  const range = state.pendingRange && {
+    from: tr.mapping.map(state.pendingRange.from, 1),
+    to: tr.mapping.map(state.pendingRange.to, -1),
   };
-  const next = { ...state, held: held && held.from < held.to ? held : null, ...changed };
+  const next = { ...state, pendingRange: range && range.from < range.to ? range : null, ...changed };
   return {
     ...next,
     highlights: changed ? highlightsOf(tr.doc, next) : state.highlights.map(tr.mapping, tr.doc),
   };
 }
 
-/** Takes a comment off the text and its images. No undo brings the place of a deleted comment back. */
+/** Removes deleted comments from text and images. This is no undo step: undo must not restore them. */
 export function removeComments(tr: Transaction, isGone: (commentId: string) => boolean): Transaction {
   tr.doc.descendants((node, position) => {
     const id = readCommentId(node);
@@ -71,15 +71,15 @@ export function removeComments(tr: Transaction, isGone: (commentId: string) => b
 }
 
 /**
- * Puts a comment on a passage or an image, as an undo step of its own. Answers whether it has a place now: some text
- * takes no marks.
+ * Marks a passage or an image with a comment, as a separate undo step. Returns false if the text allows no marks, as in
+ * a code block.
  */
 export function anchorComment(editor: Editor, { from, to }: TextRange, commentId: string): boolean {
   const { tr, schema, doc, selection } = editor.state;
   if (isImageRange(doc, from, to)) tr.setNodeAttribute(from, 'commentId', commentId);
   else {
     tr.addMark(from, to, schema.mark('comment', { commentId }));
-    // The author goes on writing: were the passage still selected, the next key would replace it.
+    // The author goes on writing: if the passage stayed selected, the next key would replace it.
     if (selection.from === from && selection.to === to) tr.setSelection(TextSelection.create(tr.doc, to));
   }
   editor.view.dispatch(closeHistory(tr));
@@ -94,8 +94,8 @@ export function createCommentPlugin({ onActivate, isDeleted }: CommentPluginOpti
   return new Plugin<CommentState>({
     key: commentPluginKey,
     state: {
-      init: () => ({ held: null, focusedId: null, highlights: DecorationSet.empty }),
-      apply: follow,
+      init: () => ({ pendingRange: null, focusedId: null, highlights: DecorationSet.empty }),
+      apply: applyTransaction,
     },
     appendTransaction: (transactions, _, state) =>
       bringsBack(transactions, state) ? removeComments(state.tr, isDeleted) : null,
@@ -104,12 +104,12 @@ export function createCommentPlugin({ onActivate, isDeleted }: CommentPluginOpti
       handleClick({ state, dispatch }: EditorView, position) {
         const commentId = commentAt(state.doc, position);
         if (!commentId) return false;
-        // A click that is dealt with would leave a selected passage selected, for the next key to replace.
+        // ProseMirror doesn't move the caret when a handler returns true: a selected passage would stay selected.
         dispatch(state.tr.setSelection(TextSelection.create(state.doc, position)));
         onActivate(commentId);
         return true;
       },
-      // The click also selects the image, as on any other.
+      // Returns false, so that ProseMirror also selects the image.
       handleClickOn(_, __, node) {
         const commentId = isAuthorImage(node) && readCommentId(node);
         if (commentId) onActivate(commentId);

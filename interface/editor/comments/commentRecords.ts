@@ -7,7 +7,7 @@ interface CommentHistoryChange {
   action: 'delete' | 'restore';
 }
 
-/** What becomes of the known comments when a text with some anchors takes the place of one with others. */
+/** Compares the comment ids in a document's text before and after a change: which comments are deleted or restored? */
 const createdCommentHistoryChanges = (
   trackedIds: Iterable<string>,
   before: ReadonlySet<string>,
@@ -18,37 +18,37 @@ const createdCommentHistoryChanges = (
     .map((commentId) => ({ commentId, action: after.has(commentId) ? 'restore' : 'delete' }));
 
 interface CommentListeners {
-  /** The store has other comments than before. */
+  /** Comments were deleted or restored in the database. */
   onChanged(): void;
   onFailed(): void;
 }
 
 /**
- * What the comments of the texts say, remembered beyond their deletion: the store deletes a comment with the first save
- * that lacks its place, and the author may bring the place back by undo or by pasting what was cut.
+ * A cache of comments that outlives their deletion. The host deletes a comment with the first save whose text lacks its
+ * mark. If undo or a paste brings the mark back, the comment is restored from this cache.
  */
 export class CommentRecords {
   listeners: CommentListeners | null = null;
   private readonly known = new Map<string, DocumentCommentRecord>();
-  /** Deleted by the author: these do not come back. */
+  /** Comments that the author has deleted: they are never restored. */
   private readonly deleted = new Set<string>();
-  /** By document: the places that the store has a comment for. */
+  /** By document id: the ids of the comments in its saved text. */
   private readonly stored = new Map<string, ReadonlySet<string>>();
 
   constructor(private readonly saving: SaveSession) {
-    saving.onStored((stored) => void this.follow(stored));
+    saving.onStored((stored) => void this.handleSave(stored));
   }
 
   open({ id, content }: DocumentRecord): void {
     this.stored.set(id, new Set(extractCommentIdsFromHtml(content ?? '')));
   }
 
-  /** Reads what the comments of a document say now; those that are gone stay remembered. */
+  /** Loads a document's comments into the cache. Those deleted meanwhile stay in it. */
   async read(documentId: string): Promise<void> {
     for (const comment of (await window.lorewick.comments.list(documentId)) ?? []) this.remember(comment);
   }
 
-  /** A comment that the store has just taken. */
+  /** Adds a comment that was just created. */
   add(comment: DocumentCommentRecord): void {
     this.remember(comment);
     this.stored.set(comment.documentId, new Set(this.stored.get(comment.documentId)).add(comment.id));
@@ -65,7 +65,7 @@ export class CommentRecords {
 
   isDeleted = (commentId: string): boolean => this.deleted.has(commentId);
 
-  /** Whether a passage pasted into a document brings its comment: copied, it leaves it there; cut, it takes it along. */
+  /** Whether a passage pasted into a document keeps its comment: not if the comment is still on the copied original. */
   comesWith(commentId: string, { id, projectId }: DocumentRecord): boolean {
     const comment = this.known.get(commentId);
     if (!comment) return this.stored.get(id)?.has(commentId) === true;
@@ -74,15 +74,15 @@ export class CommentRecords {
     return true;
   }
 
-  /** What was cut a moment ago may not be saved yet. */
+  /** Whether a comment is still in its document's text. A draft counts first: the passage may just have been cut. */
   private isInText({ id, documentId }: DocumentCommentRecord): boolean {
     const unsaved = this.saving.unsavedContent(documentId);
-    const places =
+    const ids =
       unsaved === undefined ? this.stored.get(documentId) : new Set(extractCommentIdsFromHtml(unsaved));
-    return places?.has(id) === true;
+    return ids?.has(id) === true;
   }
 
-  private async follow({ documentId, content }: StoredContent): Promise<void> {
+  private async handleSave({ documentId, content }: StoredContent): Promise<void> {
     const own = [...this.known.values()].filter((comment) => comment.documentId === documentId);
     const after = new Set(extractCommentIdsFromHtml(content));
     const before = this.stored.get(documentId) ?? after;
@@ -94,8 +94,8 @@ export class CommentRecords {
     this.stored.set(documentId, after);
     if (changes.length === 0) return;
     const returned = changes.filter(({ action }) => action === 'restore');
-    // Before the next save, which may lack the place again.
-    await this.saving.inTurn(() =>
+    // Before the next save, whose text may lack the mark again.
+    await this.saving.runExclusive(() =>
       this.restore(
         documentId,
         returned.map(({ commentId }) => commentId),
@@ -112,16 +112,16 @@ export class CommentRecords {
       await window.lorewick.comments.restore(comment).catch(() => missing.add(id));
     }
     if (missing.size === 0) return;
-    // The next save of the text tries again.
-    const places = [...(this.stored.get(documentId) ?? [])].filter((id) => !missing.has(id));
-    this.stored.set(documentId, new Set(places));
+    // The next save retries: without these ids, it takes their marks for new ones.
+    const remaining = [...(this.stored.get(documentId) ?? [])].filter((id) => !missing.has(id));
+    this.stored.set(documentId, new Set(remaining));
     this.listeners?.onFailed();
   }
 }
 
 const records = new WeakMap<SaveSession, CommentRecords>();
 
-/** One for each workspace, like its saves: a place may come back with a save that ends after the editor has gone. */
+/** One for each save session. It outlives the editor, like saves that end later and may have to restore comments. */
 export function commentRecords(saving: SaveSession): CommentRecords {
   const known = records.get(saving) ?? new CommentRecords(saving);
   records.set(saving, known);

@@ -15,7 +15,7 @@ import {
   isCommentedPassage,
   resolveCommentSelection,
 } from './anchors';
-import { createCommentPlugin, holdRange, removeComments } from './commentPlugin';
+import { createCommentPlugin, removeComments, setPendingRange } from './commentPlugin';
 import { commentRecords } from './commentRecords';
 import { createComment } from './createComment';
 
@@ -63,7 +63,7 @@ test('a comment on several runs is one place, and a click beside its text finds 
   expect([1, 4, 6, 14, 16].map((place) => commentAt(doc, place))).toEqual(['c', 'c', null, 'c', null]);
 });
 
-/** An editor whose saves reach a store that deletes comments without a place, as the host does. */
+/** An editor with a fake host, which deletes comments that have no mark in the saved text. */
 function openChapter(html: string, bodies: Record<string, string> = {}) {
   const document = newDocument({
     id: 'chapter',
@@ -133,11 +133,11 @@ function openChapter(html: string, bodies: Record<string, string> = {}) {
     },
     async save() {
       await saving.flush();
-      await saving.inTurn(async () => {}); // what the save brought back
+      await saving.runExclusive(async () => {}); // waits until comments are restored
     },
     comment(from: number, to: number, meanwhile = () => {}) {
       beforeAnswer = meanwhile;
-      holdRange(editor, { from, to });
+      setPendingRange(editor, { from, to });
       return createComment({ editor, saving, records, document }, { body: 'Why?', excerpt: '' });
     },
   };

@@ -35,7 +35,7 @@ test('a long address is read once, not anew from each comma in it', () => {
   const address = `a@b${',a'.repeat(200_000)}`;
   const began = performance.now();
   expect(cleaned(address) === address).toBe(true);
-  expect(performance.now() - began).toBeLessThan(20_000); // a hundred times what it takes
+  expect(performance.now() - began).toBeLessThan(20_000); // a hundred times the usual time
 });
 
 test('cleaning a chapter keeps its form, and one undo brings the text back', () => {

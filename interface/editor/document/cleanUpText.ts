@@ -21,14 +21,14 @@ const MISSING = [
   /(?<=\p{Ll}{2}\.)(?=\p{Lu}(?!\.))/u, // a new sentence, not p.m. and J.R.R.
 ];
 const anyOf = (patterns: RegExp[]) => `(?:${patterns.map(({ source }) => source).join('|')})`;
-/** Commas and full stops in it are as they should be. */
+/** Web and e-mail addresses: their punctuation is not corrected. */
 const ADDRESS = /(?<!\S)[^\s@/]*[@/]\S*/u.source;
 const FLAW = new RegExp(
   `(?<address>${ADDRESS})|(?<stray>${anyOf(STRAY)})|${anyOf([...DOUBLED, ...MISSING])}`,
   'gmu',
 );
 
-/** What is wrong with the blanks of a text, line by line. */
+/** The corrections for missing and superfluous spaces in a text. */
 const findFlaws = (text: string): Edit[] =>
   [...text.matchAll(FLAW)]
     .filter(({ groups }) => groups?.address === undefined)
@@ -39,8 +39,8 @@ const findFlaws = (text: string): Edit[] =>
     }));
 
 /**
- * Cleans the text inside its blocks, as one undo step: blocks, formatting, comments and images stay. Empty paragraphs
- * go, but for the one that the author is writing in. False when there was nothing to clean.
+ * Corrects the spaces in the text and removes empty paragraphs, except the one with the caret. This is one undo step;
+ * formatting, comments and images stay. Returns false if there was nothing to correct.
  */
 export function cleanUpText(editor: Editor): boolean {
   const { tr } = editor.state;

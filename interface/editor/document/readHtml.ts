@@ -5,7 +5,7 @@ import { EditorState, Selection } from '@tiptap/pm/state';
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, li, ul, ol, blockquote, div, figure, hr, body';
 const LINE_FEED = /(?<![ \t\f])[ \t\f]*[\r\n][ \t\r\n\f]*/g;
 
-/** Stored HTML as an editor document. It is parsed outside the page, so nothing in it loads or runs. */
+/** Parses stored HTML into an editor document. In the document that `DOMParser` makes, nothing loads or runs. */
 export function readHtml(schema: Schema, html: string): Node {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   joinLines(body);
@@ -13,7 +13,7 @@ export function readHtml(schema: Schema, html: string): Node {
   return DocumentParser.fromSchema(schema).parse(body, { preserveWhitespace: true });
 }
 
-/** A line feed in HTML is no line break: it reads as a blank between words and as nothing at the edge of a line. */
+/** Replaces line feeds as HTML defines them: by a space between words, and by nothing at the edge of a line. */
 function joinLines(body: HTMLElement): void {
   const texts = body.ownerDocument.createTreeWalker(body, NodeFilter.SHOW_TEXT);
   while (texts.nextNode()) {
@@ -32,13 +32,13 @@ const isLineEdge = (neighbour: ChildNode | null, parent: Element | null): boolea
   neighbour instanceof Element ? neighbour.matches(`br, ${BLOCKS}`) : !neighbour && !!parent?.matches(BLOCKS);
 
 /**
- * Puts another text into the editor. The editor's state is made anew: with the old history, undo would bring
- * the previous document's text into this one. No 'update' is raised; the toolbar reads again.
+ * Loads another text into the editor, with a new undo history: with the old one, undo would restore the previous
+ * document's text. The editor emits no 'update', but a transaction, so that the toolbar refreshes.
  */
 export function loadHtml(editor: Editor, html: string): void {
   const { view, state, schema } = editor;
   const doc = readHtml(schema, html);
-  // In text: an image at the start would be selected, and go with the first key.
+  // A caret in text: an image at the start would otherwise be selected, and the first key would replace it.
   const selection = Selection.findFrom(doc.resolve(0), 1, true) ?? undefined;
   view.updateState(EditorState.create({ doc, selection, plugins: state.plugins }));
   view.dispatch(view.state.tr);

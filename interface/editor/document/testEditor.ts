@@ -3,7 +3,7 @@ import { onTestFinished } from 'vitest';
 import { createDocumentExtensions } from '../schema/documentExtensions';
 import { loadHtml } from './readHtml';
 
-/** An editor as a chapter has it, for as long as the test runs: left alone, its timers would outlive the page. */
+/** A chapter's editor. It is destroyed with the test, because its timers would outlive the test's page. */
 export function editorWith(
   html: string,
   extensions: AnyExtension[] = createDocumentExtensions('chapter', { placeholder: '' }),

@@ -6,14 +6,14 @@ interface Contents {
   words: number;
 }
 
-// Nodes never change, so a key in a long chapter reads one paragraph again and adds up the others.
-const known = new WeakMap<Node, Contents>();
+// A cache: ProseMirror's nodes are immutable, so after a key press only the changed paragraph is counted again.
+const cache = new WeakMap<Node, Contents>();
 
 function contentsOf(block: Node): Contents {
-  let contents = known.get(block);
+  let contents = cache.get(block);
   if (!contents) {
     contents = block.isTextblock ? readTextblock(block) : readChildren(block);
-    known.set(block, contents);
+    cache.set(block, contents);
   }
   return contents;
 }

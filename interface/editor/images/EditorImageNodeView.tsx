@@ -16,7 +16,7 @@ import { useImageSource } from './useImageSource';
 
 const DEFAULT_FRAME_WIDTH = 640;
 
-/** An image as the author sees it while writing. */
+/** An image in the editor, with its buttons and its resize handle. */
 export function EditorImageNodeView({ editor, getPos, node, selected }: ReactNodeViewProps) {
   const t = useTranslation();
   const image = node.attrs as AuthorImageAttributes;
@@ -53,7 +53,7 @@ export function EditorImageNodeView({ editor, getPos, node, selected }: ReactNod
         selected && 'is-selected',
         image.commentId && 'has-comment',
       )}
-      // A wrapping image floats with the element around it, which already has the stored width.
+      // With wrapped text, the parent element floats and has the stored width already: this one is relative to it.
       style={
         align === 'full' ? undefined : { width: `${wrap === 'text' ? (width / ownWidth) * 100 : width}%` }
       }
@@ -126,7 +126,7 @@ export function EditorImageNodeView({ editor, getPos, node, selected }: ReactNod
 interface ResizeHandleProps {
   label: string;
   width: number;
-  /** The width while the pointer is down, then null. */
+  /** Called with the width while the handle is dragged, and with null at the end. */
   onResize: (widthPercent: number | null) => void;
   onResized: (widthPercent: number) => void;
 }

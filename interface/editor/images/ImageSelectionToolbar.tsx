@@ -26,7 +26,7 @@ export function ImageSelectionToolbar({ editor }: { editor: Editor | null }) {
     selector: (state) => state.editor && getSelectedAuthorImage(state.editor),
     equalityFn: Object.is,
   });
-  // One width for the whole toolbar: what the last image had that was not full.
+  // The width for an image that leaves the alignment "full": that of the last selected image with another alignment.
   const narrowWidth = useRef(DEFAULT_EXIT_FULL_WIDTH_PERCENT);
   useEffect(() => {
     if (image && image.align !== 'full' && image.widthPercent > 0) narrowWidth.current = image.widthPercent;
@@ -111,7 +111,7 @@ function ImageControls({
             hideLabel
             label={t(`editor.image.selection.${name}AriaLabel`)}
             placeholder={t(`editor.image.selection.${name}Placeholder`)}
-            {...tooltip(t(`editor.image.selection.${name}AriaLabel`))} // once filled in, the two look alike
+            {...tooltip(t(`editor.image.selection.${name}AriaLabel`))} // once filled in, the two fields look alike
             value={image[name]}
             onChange={(text) => editor.commands.updateAuthorImage({ [name]: text })}
           />

@@ -6,7 +6,7 @@ import { IconButton, MenuItem } from '../../ui';
 import { insertEditorMediaAsset } from './insertMediaAsset';
 import { MediaLibraryPickerDialog } from './MediaLibraryPickerDialog';
 
-interface ImagePlace {
+interface InsertImageTarget {
   editor: Editor | null;
   projectId?: string | null;
 }
@@ -16,7 +16,7 @@ export function InsertImageMenu({
   projectId,
   variant = 'toolbar',
   onOpenPicker,
-}: ImagePlace & {
+}: InsertImageTarget & {
   variant?: 'toolbar' | 'submenu';
   /** Opens a picker that outlives this control; without it the control has its own. */
   onOpenPicker?: () => void;
@@ -53,7 +53,7 @@ export function InsertImageDialog({
   projectId,
   open,
   onClose,
-}: ImagePlace & { open: boolean; onClose: () => void }) {
+}: InsertImageTarget & { open: boolean; onClose: () => void }) {
   const t = useTranslation();
   if (!projectId) return null;
   return (

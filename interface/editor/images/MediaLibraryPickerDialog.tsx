@@ -13,17 +13,17 @@ interface MediaLibraryPickerProps {
   open: boolean;
   title: string;
   description?: string;
-  /** What is selected at first: an asset, or the one with this file. */
+  /** The asset that is selected at first, by its id or its file. */
   selectedAssetId?: string | null;
   selectedFilePath?: string | null;
-  /** "Insert selected" unless given. */
+  /** Defaults to "Insert selected". */
   confirmLabel?: string;
   onClose: () => void;
-  /** The dialog stays open until the caller closes it; what this throws is shown. */
+  /** The caller has to close the dialog. If this throws, the dialog shows the error. */
   onSelect: (asset: MediaAssetRecord) => unknown;
 }
 
-/** Chooses an image of the project's library, or adds one and chooses it. Each opening starts anew. */
+/** A dialog to choose an image of the project's library, or to import one. Its state is reset with each opening. */
 export function MediaLibraryPickerDialog({ open, ...picker }: MediaLibraryPickerProps) {
   const { projectId, selectedAssetId, selectedFilePath } = picker;
   return open && <Picker key={`${projectId} ${selectedAssetId} ${selectedFilePath}`} {...picker} />;
@@ -45,7 +45,7 @@ function Picker({
   const [search, setSearch] = useState('');
   const [error, setError] = useState('');
   const [busy, setBusy] = useState<'importing' | 'choosing' | null>(null);
-  const isChoosing = useRef(false); // a second double-click comes before the state is drawn
+  const isChoosing = useRef(false); // a ref: a second double-click may come before the state is rendered
 
   useEffect(() => {
     let isShown = true;

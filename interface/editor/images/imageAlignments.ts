@@ -1,7 +1,7 @@
 import { type LucideIcon, Maximize2, TextAlignCenter, TextAlignEnd, TextAlignStart } from 'lucide-react';
 import type { AuthorImageAlign } from '../../../shared/text/authorImage';
 
-/** The alignment buttons of an image, in their order. */
+/** An image's alignments, in the order of their buttons. */
 export const imageAlignOptions: readonly { value: AuthorImageAlign; icon: LucideIcon }[] = [
   { value: 'left', icon: TextAlignStart },
   { value: 'center', icon: TextAlignCenter },

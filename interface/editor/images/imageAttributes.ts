@@ -19,7 +19,7 @@ export interface AuthorImageAttributes {
   commentId: string | null;
 }
 
-/** A selected image stays selected: its toolbar would go otherwise. */
+/** Changes an image's attributes. If it was selected, it stays so: otherwise its toolbar would close. */
 export function changeImage(
   tr: Transaction,
   position: number,
@@ -55,7 +55,7 @@ function getAuthorImageFigureWidthPercent(figure: HTMLElement): number {
   return clampImageWidthPercent(width === undefined ? 100 : Number(width));
 }
 
-/** What the editor knows of a stored figure. */
+/** Reads an image's attributes from its stored `<figure>`. */
 export function readFigureAttrs(figure: HTMLElement): AuthorImageAttributes {
   const image = figure.querySelector('img');
   return {

@@ -1,13 +1,13 @@
 import { parseAuthorMediaFilePath } from '../../../shared/text/authorImage';
 
-/** Images read from disk as data addresses: one for each file while the window lives, however many views show it. */
+/** A cache of images as data URLs, by file path. It lasts as long as the window. */
 const dataUrls = new Map<string, string>();
 const requests = new Map<string, Promise<string | null>>();
 
 export const peekCachedImageDataUrl = (filePath: string): string | null =>
   dataUrls.get(parseAuthorMediaFilePath(filePath)) ?? null;
 
-/** Null when the file cannot be read; the next call asks again. */
+/** Returns null if the file can't be read. The next call tries again. */
 export async function loadImageDataUrl(filePath: string): Promise<string | null> {
   const path = parseAuthorMediaFilePath(filePath);
   if (!path) return null;

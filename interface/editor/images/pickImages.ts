@@ -1,6 +1,6 @@
 import { imageType } from '../../../shared/library/imageFiles';
 
-/** The images among the files that the author chooses, and whether there were others: the host passes over them. */
+/** Lets the author choose files and returns the images among them. `hasOthers`: some files were no images. */
 export async function pickImages(): Promise<{ filePaths: string[]; hasOthers: boolean }> {
   const chosen = await window.lorewick.media.pickFiles();
   const filePaths = chosen.filter(imageType);

@@ -10,7 +10,7 @@ interface PreviewImage {
   path: string;
 }
 
-/** Parses outside the page, where nothing loads or runs. Null when the HTML has no image of a document. */
+/** Finds the images in a document's HTML; null if it has none. In `DOMParser`'s document, nothing loads or runs. */
 function findImages(html: string): { body: HTMLElement; images: PreviewImage[] } | null {
   if (!html.includes('data-author-image') && !html.includes('data-file-path')) return null;
   const { body } = new DOMParser().parseFromString(html, 'text/html');
@@ -26,7 +26,7 @@ function findImages(html: string): { body: HTMLElement; images: PreviewImage[] }
   return { body, images };
 }
 
-/** Shows what is known at once; other images come through their media address. Figures get the form of exports. */
+/** Gives each image its cached data URL, or else its media URL. Figures get the same form as in exports. */
 export function applyCachedAuthorImagesInHtml(html: string): string {
   const found = findImages(html);
   if (!found) return html;

@@ -8,8 +8,8 @@ interface Shown {
 }
 
 /**
- * What an image view shows: the media address of the file, or its data address where that does not load. A figure
- * that knows only its media id asks for the path, which `onPathFound` writes into the document.
+ * The source of an `<img>`: the file's media URL or, if that fails to load, its data URL. If only the media id is
+ * known, the file's path is looked up and passed to `onPathFound`.
  */
 export function useImageSource(
   { filePath, mediaId }: { filePath: unknown; mediaId: string | null },
@@ -28,7 +28,7 @@ export function useImageSource(
       if (asset?.filePath) onPathFound(parseAuthorMediaFilePath(asset.filePath));
       else setShown({ path, source: null, hasFailed: true });
     };
-    lookUp().catch(() => {}); // the notice of a missing file stays
+    lookUp().catch(() => {}); // the message "Missing image file" stays
     return () => {
       isWanted = false;
     };

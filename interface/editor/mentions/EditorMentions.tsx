@@ -7,11 +7,11 @@ import { useToast } from '../../ui/toasts';
 import type { ToolProperties } from '../panel/tools';
 import { EntityMentionCreateDialog } from './EntityMentionCreateDialog';
 import { EntityMentionMenu } from './EntityMentionMenu';
+import { ADD_FAILED, CREATE_FAILED, TEXT_CHANGED } from './mentionAutocomplete';
 import { mentionRecordsOf } from './mentionRecords';
-import { ADD_FAILED, CREATE_FAILED, TEXT_CHANGED } from './mentionSession';
 import { useEntityMentionMenu } from './useEntityMentionMenu';
 
-/** Mentions in the text of a document: the menu under "@", and the question where a new record belongs. */
+/** Mentions in a document's text: the menu under "@", and the dialog for a new record. */
 export function EditorMentions({ editor, text, document, panel: { documents } }: ToolProperties) {
   const t = useTranslation();
   const { showToast } = useToast();
@@ -39,7 +39,7 @@ export function EditorMentions({ editor, text, document, panel: { documents } }:
     manuscriptId: bookId,
     items,
     documents,
-    onRecordCreated: loaded.renew,
+    onRecordCreated: loaded.reload,
     onMentionError(message) {
       const known = {
         [ADD_FAILED]: 'addFailed',
@@ -75,7 +75,7 @@ export function EditorMentions({ editor, text, document, panel: { documents } }:
   );
 }
 
-/** An item is offered only in its own book. */
+/** The items of the document's book: those of other books can't be mentioned. */
 function useBookItems(projectId: string, manuscriptId: string | null): ItemRecord[] {
   const [items, setItems] = useState<ItemRecord[]>([]);
   useEffect(() => {

@@ -4,10 +4,10 @@ import type { StoryEntityMentionItem } from '../../../shared/storybible/mentionI
 import { useTranslation } from '../../i18n';
 import { Button, Dialog, Select } from '../../ui';
 import styles from './EntityMentionCreateDialog.module.css';
-import type { CreationScope } from './mentionSession';
+import type { CreationScope } from './mentionAutocomplete';
 
 interface EntityMentionCreateDialogProps {
-  /** Hidden while there is none. */
+  /** The new record; the dialog is hidden while it is null. */
   item: StoryEntityMentionItem | null;
   /** The book that is offered first; null for the whole project. */
   defaultBookId: string | null;
@@ -18,7 +18,7 @@ interface EntityMentionCreateDialogProps {
   onCreate: (scope: CreationScope) => void;
 }
 
-/** Asks where a character or place belongs that was named in the text and does not exist yet. */
+/** Asks for the book of a new character or location that was mentioned, and for a location's parent. */
 export const EntityMentionCreateDialog = ({ item, ...dialog }: EntityMentionCreateDialogProps) =>
   item && <CreateDialog key={`${item.id} ${dialog.defaultBookId}`} item={item} {...dialog} />;
 
@@ -40,7 +40,7 @@ function CreateDialog({
     .filter((location) => location.manuscriptId === manuscriptId)
     .sort((one, next) => one.name.localeCompare(next.name));
   const create = () => onCreate({ manuscriptId, parentLocationId: (isLocation && parentId) || null });
-  /** Enter accepts what is shown; Space and the arrows open the lists, in which it chooses. */
+  /** Enter submits the dialog. In an open list of options it chooses one instead. */
   const createOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.repeat || event.target !== event.currentTarget) return;
     event.preventDefault();

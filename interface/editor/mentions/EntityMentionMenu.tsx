@@ -12,10 +12,10 @@ const WINDOW_MARGIN = 8;
 
 interface EntityMentionMenuProps {
   query: string;
-  /** In the window, under the line that is being written. */
+  /** The menu's position in the window, below the caret's line. */
   top: number;
   left: number;
-  /** Where that line begins: the menu stands above it when there is no room below. */
+  /** The upper edge of the caret's line: without room below it, the menu opens above. */
   lineTop?: number;
   items: readonly StoryEntityMentionItem[];
   activeIndex: number;
@@ -25,7 +25,7 @@ interface EntityMentionMenuProps {
   onSelect: (item: StoryEntityMentionItem) => void;
 }
 
-/** The focus stays in the text: the keys of this menu are those of `useEntityMentionMenu`. */
+/** The focus stays in the text, so `useEntityMentionMenu` handles this menu's keys. */
 export function EntityMentionMenu({
   query,
   top,
@@ -43,9 +43,9 @@ export function EntityMentionMenu({
   const menu = useRef<HTMLDivElement>(null);
 
   useLayoutEffect(() => {
-    if (menu.current) place(menu.current, { top, left, lineTop });
+    if (menu.current) positionMenu(menu.current, { top, left, lineTop });
   });
-  // With another query the list begins at its top again.
+  // Also for a new query: the first entry is active again, and the list has to scroll back to it.
   useLayoutEffect(() => {
     menu.current?.querySelectorAll('[role="option"]')[activeIndex]?.scrollIntoView?.({ block: 'nearest' });
   }, [activeIndex, query]);
@@ -59,7 +59,7 @@ export function EntityMentionMenu({
       aria-label={t('editor.entityPicker.mentionMenu.title')}
       aria-busy={busy}
       tabIndex={-1}
-      // A press would take the focus, and with it the caret, out of the text.
+      // Keeps the focus, and with it the caret, in the text.
       onMouseDown={(event) => event.preventDefault()}
       className={styles.menu}
       style={{ zIndex }}
@@ -97,7 +97,7 @@ const Dot = ({ color }: { color?: string }) => (
   <span className={styles.dot} style={{ '--tone': color } as CSSProperties} />
 );
 
-function place(
+function positionMenu(
   menu: HTMLElement,
   { top, left, lineTop }: Pick<EntityMentionMenuProps, 'top' | 'left' | 'lineTop'>,
 ) {

@@ -33,8 +33,8 @@ export function activatedMention(event: MouseEvent | KeyboardEvent): Element | n
 }
 
 /**
- * Opens the record of a mention that was clicked, or that has the focus while Enter or Space is pressed. Answers true
- * when it did: the event is then no longer the editor's.
+ * Opens the record of a mention that was clicked, or that has the focus while Enter or Space is pressed. Returns
+ * whether it did: the editor then ignores the event.
  */
 export function followMention(event: MouseEvent | KeyboardEvent, open: (type: string, id: string) => void) {
   const entity = readClickedEditorEntity(activatedMention(event));

@@ -4,23 +4,23 @@ import { blankCharacter } from '../../../shared/storybible/recordFields';
 import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
 import type { MentionedEntity } from '../schema/entityMention';
 
-/** Where the mention is written: the document, which is linked to the record, and the book of a new record. */
-interface MentionPlace {
+/** The document with the mention, which is linked to the mentioned record, and the book for a new record. */
+interface MentionContext {
   projectId: string;
   documentId: string;
   /** Null for the whole project. */
   manuscriptId: string | null;
 }
 
-interface NewRecord extends MentionPlace {
+interface NewRecord extends MentionContext {
   name: string;
   /** Which of the story bible's colours it gets. */
   colorIndex?: number;
 }
 
-/** Two records that are linked already stay as they are. */
+/** Does nothing if the two are linked already. */
 export const linkEntityToDocument = (
-  { projectId, documentId }: Pick<MentionPlace, 'projectId' | 'documentId'>,
+  { projectId, documentId }: Pick<MentionContext, 'projectId' | 'documentId'>,
   { entityType, entityId }: Pick<MentionedEntity, 'entityType' | 'entityId'>,
 ) =>
   window.lorewick.links.create({
@@ -32,7 +32,7 @@ export const linkEntityToDocument = (
     relation: 'appears_in',
   });
 
-/** A character that an earlier try has `created` without linking it is linked now, not made a second time. */
+/** `created` is the character of an earlier attempt that failed to link it: it isn't created a second time. */
 async function createCharacterAndLink({
   created,
   onCreated,
@@ -41,8 +41,8 @@ async function createCharacterAndLink({
   created?: CharacterRecord;
   onCreated?: (character: CharacterRecord) => void;
 }): Promise<CharacterRecord> {
-  const isInPlace = created?.manuscriptId === input.manuscriptId;
-  const character = created && isInPlace ? created : await saveCharacter({ ...input, id: created?.id });
+  const isInSameBook = created?.manuscriptId === input.manuscriptId;
+  const character = created && isInSameBook ? created : await saveCharacter({ ...input, id: created?.id });
   onCreated?.(character);
   await linkEntityToDocument(input, { entityType: 'character', entityId: character.id });
   return character;
@@ -66,7 +66,7 @@ async function saveCharacter({
   return character;
 }
 
-/** The host links the document within the same save; a place of this name in the same book is taken instead. */
+/** The host also links the document. If the book already has a location of this name, it uses that one. */
 async function createLocationAndLink({
   projectId,
   documentId,
@@ -91,17 +91,17 @@ async function createLocationAndLink({
   return location;
 }
 
-export interface MentionChoice extends MentionPlace {
+export interface MentionChoice extends MentionContext {
   item: StoryEntityMentionItem;
   characterCount: number;
   locationCount: number;
-  /** Of a new location. */
+  /** Only used for a new location. */
   parentLocationId?: string | null;
   created?: CharacterRecord;
   onCreated?: (character: CharacterRecord) => void;
 }
 
-/** How a record that exists stands in the text. */
+/** The mention of an existing record. */
 export const mentionOf = ({
   entityType,
   id,
@@ -115,25 +115,25 @@ export const mentionOf = ({
   documentType,
 });
 
-/** Links the chosen record to the document, after making it where it is new. Null for what cannot be made here. */
+/** Links the chosen record to the document. A new one is created first; null if its type can't be created here. */
 export async function resolveStoryEntityMentionItem({
   item,
   characterCount,
   locationCount,
-  ...place
+  ...scope
 }: MentionChoice): Promise<MentionedEntity | null> {
   const { entityType, label } = item;
   if (!item.isCreate) {
     const mention = mentionOf(item);
-    await linkEntityToDocument(place, mention);
+    await linkEntityToDocument(scope, mention);
     return mention;
   }
   if (entityType === 'character') {
-    const { id, name } = await createCharacterAndLink({ ...place, name: label, colorIndex: characterCount });
+    const { id, name } = await createCharacterAndLink({ ...scope, name: label, colorIndex: characterCount });
     return { entityType, entityId: id, label: name };
   }
   if (entityType === 'location') {
-    const { id, name } = await createLocationAndLink({ ...place, name: label, colorIndex: locationCount });
+    const { id, name } = await createLocationAndLink({ ...scope, name: label, colorIndex: locationCount });
     return { entityType, entityId: id, label: name };
   }
   return null;

@@ -10,7 +10,7 @@ interface Lists {
 
 const NONE: Lists = { characters: [], locations: [], timelineEvents: [] };
 
-/** The records of a project that a text can mention. */
+/** A cache of the records of a project that a text can mention. */
 class MentionRecords {
   readonly store = createStore(NONE);
   private projectId: string | null = null;
@@ -22,14 +22,14 @@ class MentionRecords {
     this.load();
   }
 
-  /** A mention made its record. */
-  renew = (): void => {
+  /** To be called after a mention has created a record. */
+  reload = (): void => {
     for (const kind of ['character', 'location'] as const)
       if (this.projectId) storyList(kind, this.projectId).outdate();
     this.load();
   };
 
-  /** A list that cannot be read stays as it was. */
+  /** If a list can't be loaded, the old one stays. */
   load = (): void => {
     const { projectId } = this;
     if (!projectId) return;
@@ -45,11 +45,11 @@ class MentionRecords {
   };
 }
 
-const kept = new WeakMap<object, MentionRecords>();
+const caches = new WeakMap<object, MentionRecords>();
 
-/** Those of one panel: a long cast is not read again with each chapter that opens in it. */
+/** Returns the one cache of a panel: a long list of characters isn't loaded again with each chapter that it opens. */
 export function mentionRecordsOf(panel: object): MentionRecords {
-  const records = kept.get(panel) ?? new MentionRecords();
-  kept.set(panel, records);
+  const records = caches.get(panel) ?? new MentionRecords();
+  caches.set(panel, records);
   return records;
 }

@@ -165,7 +165,7 @@ test('the menu offers what fits, and the keys choose from it without leaving the
   ]);
   await write('tam');
   const found = ['TamCharacter', 'Ysa Marrec (Tamsin)Character', 'Tam BayLocation'];
-  // No second character of this name.
+  // A character "Tam" exists, so only a location is offered.
   expect(entries()).toEqual([...found, 'Create "tam"Location']);
   await press('ArrowUp');
   expect(active()).toBe('Create "tam"Location');
@@ -204,7 +204,7 @@ test('a closed menu stays closed for its "@", and opens for another one', async 
   await act(async () => void editor.view.dispatch(editor.state.tr.insertText('more ', 1)));
   expect([plain(), menu()]).toEqual(['more one @Tatwo', null]);
 
-  // The caret has been elsewhere.
+  // The caret leaves the "@" and returns.
   await act(async () => void editor.commands.setTextSelection(2));
   await act(async () => void editor.commands.setTextSelection(13));
   expect(menu()).not.toBeNull();
@@ -247,7 +247,7 @@ test('an editor can show entries of its own and write them itself', async () => 
   await redraw(<Reference existingItems={[]} />);
   await write('@zz');
   await press('Enter');
-  // Nothing to choose: the key is the editor's.
+  // Without an entry to choose, the editor handles Enter.
   expect([events, pick.mock.calls.length]).toEqual([['Enter'], 0]);
 
   const ring: StoryEntityMentionItem = { id: 'ring', label: 'Ring', entityType: 'item' };

@@ -4,17 +4,17 @@ import type { EditorState, Transaction } from '@tiptap/pm/state';
 /** A name that is being typed after "@". */
 export interface MentionRange {
   query: string;
-  /** Of the "@". */
+  /** The position of the "@". */
   from: number;
-  /** Of the caret. */
+  /** The position of the caret. */
   to: number;
 }
 
-/** Where in the window its menu stands. */
+/** With the position of the menu in the window. */
 export interface MentionState extends MentionRange {
   top: number;
   left: number;
-  /** Where the line begins that is being written. */
+  /** The upper edge of the caret's line: without room below it, the menu opens above. */
   lineTop: number;
 }
 
@@ -22,7 +22,7 @@ const LONGEST_QUERY = 80;
 const MOST_WORDS = 6;
 const MENU_GAP = 6;
 
-/** Words as names have them, one space between them and at most one at the end. */
+/** The words of a name, with one space between them and at most one at the end. */
 const mentionText = /^(?:[\p{L}\p{M}\p{N}_'’.-]+(?: [\p{L}\p{M}\p{N}_'’.-]+)* ?)?$/u;
 
 /** The name after the last "@" before the caret, unless that "@" belongs to a word such as an address. */
@@ -37,7 +37,7 @@ export function parseEntityMention(textBeforeCaret: string): { query: string; ra
 export function readEntityMentionRange({ selection, schema }: EditorState): MentionRange | null {
   const { $from, empty } = selection;
   const mark = schema.marks.entityMention;
-  // A block of code holds no mentions, but many an "@".
+  // A code block can't contain mentions, but often an "@".
   if (!empty || !mark || !$from.parent.isTextblock || !$from.parent.type.allowsMarkType(mark)) return null;
   const before = $from.parent.textBetween(0, $from.parentOffset, null, ({ type }) =>
     type.name === 'hardBreak' ? '\n' : '\uFFFC',
@@ -53,7 +53,7 @@ export function readMentionState({ state, view }: Editor): MentionState | null {
   return { ...range, top: bottom + MENU_GAP, left, lineTop };
 }
 
-/** Follows the "@" whose menu was closed through an edit; null once it was deleted. */
+/** Where an edit has moved the "@" whose menu was closed; null if it was deleted. */
 export function mapDismissedMentionFrom(from: number | null, transaction: Transaction): number | null {
   if (from === null || !transaction.docChanged) return from;
   const { pos, deleted } = transaction.mapping.mapResult(from, 1);

@@ -12,7 +12,7 @@ import {
   type StoryEntityMentionItem,
 } from '../../../shared/storybible/mentionItems';
 import { createStore, useStore } from '../../session/observable';
-import { CLOSED, MentionSession, type MentionSources } from './mentionSession';
+import { CLOSED, MentionAutocomplete, type MentionSources } from './mentionAutocomplete';
 
 interface EntityMentionMenuOptions
   extends Pick<MentionSources, 'onPickExisting' | 'onRecordCreated' | 'onMentionError'> {
@@ -22,7 +22,7 @@ interface EntityMentionMenuOptions
   /** The document being written: the records mentioned in it are linked to it. */
   documentId: string | null;
   manuscriptId: string | null;
-  /** What can be mentioned: of the document's book, and of the whole project. */
+  /** The records that can be mentioned: those of the document's book, and those of the whole project. */
   characters: readonly CharacterRecord[];
   locations: readonly LocationRecord[];
   timelineEvents: readonly TimelineEventRecord[];
@@ -30,29 +30,29 @@ interface EntityMentionMenuOptions
   items?: readonly ItemRecord[];
   linkedCharacterIds?: ReadonlySet<string>;
   linkedLocationIds?: ReadonlySet<string>;
-  /** Also offers to make a character or a place of the typed name. */
+  /** Also offers to create a character or location with the typed name. */
   allowCreate?: boolean;
-  /** Shown in place of what the records give; use it together with `onPickExisting`. */
+  /** Replaces the entries that are made from the records. Needs `onPickExisting`. */
   existingItems?: readonly StoryEntityMentionItem[];
 }
 
 const NONE: readonly never[] = [];
 const closed = createStore(CLOSED);
 
-/** The menu under "@" in one editor. Draw it with `EntityMentionMenu`, and `pendingCreate` with its dialog. */
+/** The menu under "@" in one editor. Render it with `EntityMentionMenu`, and `pendingCreate` with its dialog. */
 export function useEntityMentionMenu(options: EntityMentionMenuOptions) {
   const { editor, enabled, projectId, documentId, manuscriptId } = options;
   const sources = useRef<MentionSources>({ items: NONE, characterCount: 0, locationCount: 0 });
-  const session = useMemo(
+  const autocomplete = useMemo(
     () =>
       editor && enabled
-        ? new MentionSession({ editor, projectId, documentId, manuscriptId }, () => sources.current)
+        ? new MentionAutocomplete({ editor, projectId, documentId, manuscriptId }, () => sources.current)
         : null,
     [editor, enabled, projectId, documentId, manuscriptId],
   );
-  useEffect(() => session?.follow(), [session]);
+  useEffect(() => autocomplete?.listen(), [autocomplete]);
 
-  const { menu, activeIndex, busy, pendingCreate } = useStore(session?.store ?? closed, (state) => state);
+  const { menu, activeIndex, busy, pendingCreate } = useStore(autocomplete?.store ?? closed, (now) => now);
   const items = useOfferedItems(options, menu?.query ?? null);
   sources.current = {
     ...options,
@@ -68,17 +68,17 @@ export function useEntityMentionMenu(options: EntityMentionMenuOptions) {
     activeIndex,
     busy,
     pendingCreate,
-    setActiveIndex: (index: number) => session?.setActiveIndex(index),
-    applyMention: async (item: StoryEntityMentionItem) => session?.apply(item),
-    createPending: async (scope: Parameters<MentionSession['createPending']>[0]) =>
-      session?.createPending(scope) ?? false,
-    cancelCreate: () => session?.cancelCreate(),
-    closeMenu: () => session?.close(),
-    refreshMenu: () => session?.refresh(),
+    setActiveIndex: (index: number) => autocomplete?.setActiveIndex(index),
+    applyMention: async (item: StoryEntityMentionItem) => autocomplete?.apply(item),
+    createPending: async (scope: Parameters<MentionAutocomplete['createPending']>[0]) =>
+      autocomplete?.createPending(scope) ?? false,
+    cancelCreate: () => autocomplete?.cancelCreate(),
+    closeMenu: () => autocomplete?.close(),
+    refreshMenu: () => autocomplete?.refresh(),
   };
 }
 
-/** Nothing while the menu is closed. */
+/** The entries of the menu; none while it is closed. */
 function useOfferedItems(
   options: EntityMentionMenuOptions,
   query: string | null,
@@ -120,12 +120,12 @@ function useOfferedItems(
 export const MENTION_LIST_ID = 'entity-mention-list';
 export const mentionOptionId = (index: number): string => `entity-mention-option-${index}`;
 
-/** The focus stays in the text, so the text says which entry of the menu Enter would choose. */
+/** Tells screen readers which entry of the menu is active, because the focus stays in the text. */
 function useActiveOption(editor: Editor | null, index: number | null): void {
   useEffect(() => {
     if (!editor || index === null) return;
     const { dom } = editor.view;
-    // A screen reader follows the choice only into a list that the text controls.
+    // Screen readers ignore the active entry of a list that `aria-controls` doesn't name.
     dom.setAttribute('aria-controls', MENTION_LIST_ID);
     dom.setAttribute('aria-activedescendant', mentionOptionId(index));
     return () => {

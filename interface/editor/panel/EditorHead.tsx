@@ -22,7 +22,7 @@ interface EditorHeadProperties {
   toggleFocus: () => void;
 }
 
-/** What the document is called and where it stands. In focus mode only the title and the words are left. */
+/** The document's title, fields and meta bar, above its text. In focus mode, only the title and the word count. */
 export function EditorHead({
   panel,
   document,
@@ -34,7 +34,7 @@ export function EditorHead({
 }: EditorHeadProperties) {
   const t = useTranslation();
   const { type } = document;
-  // The way back to a book, with its name, stands right above.
+  // In a book, the button above the title shows the book's name instead.
   const isInBook = resolveManuscriptId(document, panel.documents) !== null;
   const projectName = type !== 'note' && !isInBook && panel.hasOtherProjects && panel.project?.name;
   return (
@@ -49,7 +49,7 @@ export function EditorHead({
             name="title"
             label={t('editor.panel.title.ariaLabel')}
             placeholder={t('editor.panel.title.placeholder')}
-            // At once: the framework's own command waits for a frame, and the next letter would end the title.
+            // Not `commands.focus`: it waits for an animation frame, and the next key would still go into the title.
             onEnter={() => editor.view.focus()}
           />
         </h1>

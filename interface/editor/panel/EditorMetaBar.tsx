@@ -14,11 +14,11 @@ interface EditorMetaBarProperties {
   documents: DocumentRecord[];
   terms: Terminology;
   onOpenChapter(chapterId: string): void;
-  /** At the right end. */
+  /** Shown at the right end of the bar. */
   children?: ReactNode;
 }
 
-/** Where in the book one is, and how much is written. */
+/** The chapter's number with buttons to the previous and next chapter, and the word count. */
 export function EditorMetaBar({ saving, children, ...chapters }: EditorMetaBarProperties) {
   return (
     <div className={styles.meta}>
@@ -62,7 +62,7 @@ function ChapterNavigation({
   );
 }
 
-/** Redraws by itself: the rest of the page stands still while the author types. */
+/** A component of its own, so that typing re-renders only the word count. */
 function WordCount({ saving }: { saving: SaveSession }) {
   const t = useTranslation();
   const words = useOpenDocument(saving, ({ wordCount }) => wordCount) ?? 0;

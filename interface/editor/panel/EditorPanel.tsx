@@ -18,11 +18,11 @@ import {
   getParagraphStyleClassName,
   readEditorFullWidth,
 } from '../viewPreferences';
+import { restoreCaretAndScroll } from './caretAndScroll';
 import { EditorHead } from './EditorHead';
 import styles from './EditorPanel.module.css';
 import { EmptyEditor } from './EmptyEditor';
 import { TextToolbar } from './TextToolbar';
-import { showPlace } from './textPlace';
 import type { EditorTools } from './tools';
 import { useFocusMode } from './useFocusMode';
 import { usePendingTexts } from './usePendingTexts';
@@ -56,11 +56,11 @@ export interface EditorPanelProperties
   /** Rises whenever comments were changed. */
   commentsRefreshKey: number;
   pendingCommentRemovalId: string | null;
-  /** `html` only when the editor was just created or has loaded a document. */
+  /** `html` is passed only after a document was loaded, not while the author types. */
   onEditorContentChange(plainText: string, wordCount: number, html?: string): void;
   onFocusModeChange(isOn: boolean): void;
   onLinkNavigate(entityType: string, entityId: string): void;
-  /** Absent while nothing can rewrite. */
+  /** Absent while the assistant isn't available beside the text. */
   onRewriteSelection?: SessionCallbacks['onRewriteSelection'];
   onCommentActivated(commentId: string): void;
   onCommentComposerOpenChange(isOpen: boolean): void;
@@ -77,7 +77,7 @@ export function EditorPanel(panel: EditorPanelProperties) {
     placeholder: placeholderFor(panel.document, terms, t),
   });
   const document = useShownDocument(panel.document, saving);
-  const { editor, place } = useStore(text.store, (state) => state);
+  const { editor, lastPosition } = useStore(text.store, (state) => state);
   const paragraphStyle = useDocumentField(saving, 'paragraphStyle');
   const isFullWidth = useFullWidth();
   const [isFocused, toggleFocus] = useFocusMode(editor, document !== null, panel.onFocusModeChange);
@@ -88,25 +88,25 @@ export function EditorPanel(panel: EditorPanelProperties) {
   const isNewSection = document?.type === 'section' && document.createdAt === document.updatedAt;
   useLayoutEffect(() => {
     if (!documentId || !editor) return;
-    if (!place?.line) page.current?.closest('main')?.scrollTo(0, 0);
-    if (place) showPlace(editor, place);
-  }, [documentId, editor, place]);
+    if (!lastPosition?.anchor) page.current?.closest('main')?.scrollTo(0, 0);
+    if (lastPosition) restoreCaretAndScroll(editor, lastPosition);
+  }, [documentId, editor, lastPosition]);
   useLayoutEffect(() => {
     if (!documentId || !editor) return;
     const { activeElement } = window.document;
-    // With the keyboard one steps on through the chapters.
-    const isWritten =
-      place?.caret != null && !activeElement?.matches(':is(a, button, textarea):focus-visible');
-    // An empty text waits for its first word, but whoever steps through the chapters stays at their arrows.
-    const isWaiting = (isNewSection || editor.isEmpty) && !page.current?.contains(activeElement);
-    if ((!isWaiting && !isWritten) || isInField()) return;
+    // After a click on a chapter, typing continues at the caret. A keyboard user keeps the focus on the link or button.
+    const continuesAtCaret =
+      lastPosition?.caret != null && !activeElement?.matches(':is(a, button, textarea):focus-visible');
+    // An empty text gets the focus, unless something on the page has it, such as the button to the next chapter.
+    const startsEmpty = (isNewSection || editor.isEmpty) && !page.current?.contains(activeElement);
+    if ((!startsEmpty && !continuesAtCaret) || isInField()) return;
     if (isNewSection) selectDots(editor);
     editor.view.focus();
   }, [documentId, editor]);
 
   const title = document?.title;
   useLayoutEffect(() => {
-    // Until it has a name, the text is called what its placeholder says.
+    // The text's accessible name. Without a title it stays the placeholder.
     if (title && editor) editor.view.dom.ariaLabel = title;
   }, [title, editor]);
 
@@ -150,15 +150,15 @@ export function EditorPanel(panel: EditorPanelProperties) {
   );
 }
 
-/** The document whose text the editor holds: for one drawing after another was chosen still the one before. */
+/** The document whose text is in the editor: for one render after `chosen` has changed, still the previous one. */
 function useShownDocument(chosen: DocumentRecord | null, saving: SaveSession): DocumentRecord | null {
-  const heldId = useOpenDocument(saving, ({ id }) => id);
+  const loadedId = useOpenDocument(saving, ({ id }) => id);
   const shown = useRef<DocumentRecord | null>(null);
-  if (!chosen || chosen.id === heldId) shown.current = chosen;
+  if (!chosen || chosen.id === loadedId) shown.current = chosen;
   return shown.current;
 }
 
-/** A new dedication begins with "For …": what is typed first takes the place of the dots. */
+/** A new dedication begins with "For …". Selects the dots, so that typing replaces them. */
 function selectDots({ state, commands }: Editor): void {
   state.doc.descendants((node, from) => {
     const dots = from + (node.text?.indexOf('…') ?? -1);
@@ -166,7 +166,7 @@ function selectDots({ state, commands }: Editor): void {
   });
 }
 
-/** Notes, research and posts have a name of their own; all else is a chapter in the project's words. */
+/** The placeholder names the type of document. All but notes, research and posts count as chapters. */
 function placeholderFor(document: DocumentRecord | null, { chapter }: Terminology, t: Translator): string {
   const isOther = document?.type === 'note' || document?.type === 'research';
   const post = document?.type === 'article' && getTerminology(document.articleKind ?? 'blog', t).chapter;
@@ -174,7 +174,7 @@ function placeholderFor(document: DocumentRecord | null, { chapter }: Terminolog
   return t('editor.panel.placeholder', { chapter: name.toLocaleLowerCase() });
 }
 
-/** The settings change it while the editor is open. */
+/** Whether the text takes the full width: a setting that can change while the editor is open. */
 function useFullWidth(): boolean {
   const [isFullWidth, setIsFullWidth] = useState(readEditorFullWidth);
   useEffect(() => {

@@ -4,7 +4,6 @@ import type { SessionCallbacks } from '../../session/pageProperties';
 import { Button } from '../../ui';
 import styles from './EditorPanel.module.css';
 
-/** What the editor shows when no document is open. */
 export function EmptyEditor({
   terms,
   onSectionChange,

@@ -16,7 +16,7 @@ export function FocusButton({ isOn, onToggle }: { isOn: boolean; onToggle: () =>
       aria-pressed={isOn}
       aria-label={t(`editor.panel.focusMode.${isOn ? 'exit' : 'enter'}`)}
       {...tooltip(t(`editor.panel.focusMode.${isOn ? 'exitTitle' : 'enterTitle'}`, { shortcut: SHORTCUT }))}
-      // Turned on while writing, it leaves the caret in the text; turned off, it has the focus.
+      // Entering focus mode leaves the focus in the text.
       onMouseDown={(event) => isOn || event.preventDefault()}
       onClick={onToggle}
     >

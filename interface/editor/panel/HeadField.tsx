@@ -4,7 +4,7 @@ import type { SaveSession } from '../saving/saveSession';
 import styles from './EditorPanel.module.css';
 import { useDocumentField } from './useSaveSession';
 
-/** One line above the text that grows with its words. It is saved while one types and when it is left. */
+/** A text field above the text that grows with its content. It is saved while the author types, and on blur. */
 export function HeadField({
   saving,
   name,
@@ -21,7 +21,7 @@ export function HeadField({
   onEnter?: () => void;
 }) {
   const value = useDocumentField(saving, name) ?? '';
-  // The store gives a nameless document a name. Shown while one types, it would be mixed into what Ctrl+Z brings back.
+  // The host names a document without a title. Until blur that name isn't shown: it would get mixed up with undo.
   const [isEmptied, setIsEmptied] = useState(false);
   const leaveOnEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;

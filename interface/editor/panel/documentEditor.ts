@@ -6,35 +6,35 @@ import { countEditorDocumentWords, getEditorDocumentText } from '../document/wor
 import { serializeRichTextHtml } from '../document/writeHtml';
 import type { TextEditor } from '../saving/saveSession';
 import { createDocumentExtensions } from '../schema/documentExtensions';
+import { type CaretAndScroll, readCaretAndScroll } from './caretAndScroll';
 import { createTextHandlers, type TextLinks } from './textHandlers';
-import { readPlace, type TextPlace } from './textPlace';
 
 interface DocumentEditorOptions extends TextLinks {
-  /** Names the document that is being loaded, in its workspace. */
+  /** Identifies the document that is being loaded, across all workspaces. */
   documentKey(): string;
   placeholder(): string;
   onLoaded(editor: DocumentEditor): void;
   onChanged(editor: DocumentEditor): void;
 }
 
-/** Where each text was left, for as long as the window is open. */
-const places = new Map<string, TextPlace>();
+/** By document key: where the author left each document. Lost when the window closes. */
+const lastPositions = new Map<string, CaretAndScroll>();
 
 /**
- * The text of the open document. Types of documents that allow different things have an editor of their own, and
- * it changes only when the next document is loaded: an empty editor is never taken for the text of the one before.
+ * The editor on the page. A document whose type needs another schema gets a new Tiptap editor, but only in `load`,
+ * together with its text: an empty editor must never be saved as the text of the previous document.
  */
 export class DocumentEditor implements TextEditor {
-  /** With the place where the author left the loaded text; null the first time. */
-  readonly store = createStore<{ editor: Editor | null; place: TextPlace | null }>({
+  /** `lastPosition` is where the author left the loaded document; null if he opens it for the first time. */
+  readonly store = createStore<{ editor: Editor | null; lastPosition: CaretAndScroll | null }>({
     editor: null,
-    place: null,
+    lastPosition: null,
   });
-  /** Comments on pasted text stay when they belong to the open document. */
+  /** Whether pasted text may keep its mark of this comment. `EditorComments` sets it. */
   isOwnComment: (commentId: string) => boolean = () => true;
-  private kind = '';
+  private extensionsKey = '';
   private openKey: string | null = null;
-  private written: { text: object; html: string } | null = null;
+  private cachedHtml: { text: object; html: string } | null = null;
 
   constructor(private readonly options: DocumentEditorOptions) {}
 
@@ -48,11 +48,11 @@ export class DocumentEditor implements TextEditor {
     return this.editor.state.doc;
   }
 
-  /** Made once for each state of the text, and only for whoever needs it. */
+  /** Serialized on demand, and cached until the text changes. */
   html(): string {
     const { text } = this;
-    if (this.written?.text !== text) this.written = { text, html: serializeRichTextHtml(this.editor) };
-    return this.written.html;
+    if (this.cachedHtml?.text !== text) this.cachedHtml = { text, html: serializeRichTextHtml(this.editor) };
+    return this.cachedHtml.html;
   }
 
   countWords = (): number => countEditorDocumentWords(this.editor.state.doc);
@@ -60,18 +60,18 @@ export class DocumentEditor implements TextEditor {
 
   load(type: DocumentType, html: string): void {
     const nextKey = this.options.documentKey();
-    this.leave(nextKey);
+    this.rememberPosition(nextKey);
     const placeholder = this.options.placeholder();
     const extensions = createDocumentExtensions(type, {
       placeholder,
       isOwnComment: (commentId) => this.isOwnComment(commentId),
     });
-    const kind = [placeholder, ...extensions.map(({ name }) => name)].join();
-    if (kind !== this.kind) this.replace(extensions, placeholder);
-    this.kind = kind;
+    const extensionsKey = [placeholder, ...extensions.map(({ name }) => name)].join();
+    if (extensionsKey !== this.extensionsKey) this.replaceEditor(extensions, placeholder);
+    this.extensionsKey = extensionsKey;
     loadHtml(this.editor, html);
     this.openKey = nextKey;
-    this.store.setState({ place: places.get(nextKey) ?? null });
+    this.store.setState({ lastPosition: lastPositions.get(nextKey) ?? null });
     this.options.onLoaded(this);
   }
 
@@ -80,19 +80,20 @@ export class DocumentEditor implements TextEditor {
   }
 
   destroy(): void {
-    this.leave();
+    this.rememberPosition();
     const { editor } = this.store.getState();
-    this.kind = '';
+    this.extensionsKey = '';
     this.store.setState({ editor: null });
     editor?.destroy();
   }
 
-  private leave(nextKey?: string): void {
-    if (this.openKey) places.set(this.openKey, readPlace(this.editor, this.openKey === nextKey));
+  private rememberPosition(nextKey?: string): void {
+    if (this.openKey)
+      lastPositions.set(this.openKey, readCaretAndScroll(this.editor, this.openKey === nextKey));
     this.openKey = null;
   }
 
-  private replace(extensions: AnyExtension[], label: string): void {
+  private replaceEditor(extensions: AnyExtension[], label: string): void {
     this.destroy();
     const editor = new Editor({
       extensions,
@@ -104,7 +105,7 @@ export class DocumentEditor implements TextEditor {
           'aria-label': label,
         },
         ...createTextHandlers(this.options),
-        // The toolbar lies over the first lines, and the line being written needs some air below.
+        // The sticky toolbar covers the first visible lines. Below the caret's line some space stays free.
         scrollThreshold: { top: 56, right: 0, bottom: 48, left: 0 },
         scrollMargin: { top: 72, right: 0, bottom: 120, left: 0 },
       },

@@ -2,7 +2,7 @@ import { getBookChildren } from '../../../shared/books/bookStructure';
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 
-/** The documents among which the editor goes to the previous and the next one. */
+/** The documents that the editor's "previous" and "next" buttons step through. */
 export function getBookEditorSiblings(
   document: DocumentRecord,
   documents: readonly DocumentRecord[],

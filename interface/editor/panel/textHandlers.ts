@@ -8,7 +8,7 @@ export interface TextLinks {
   onLinkFailed(): void;
 }
 
-/** Where the keys and clicks in a text lead that are no writing. The tools around it add handlers of their own. */
+/** ProseMirror's handlers for the keys and clicks that open a mention or a link. */
 export function createTextHandlers({ openEntity, onLinkFailed }: TextLinks): EditorProps {
   const follow = (event: MouseEvent | KeyboardEvent) => {
     const open = openEntity();
@@ -20,7 +20,7 @@ export function createTextHandlers({ openEntity, onLinkFailed }: TextLinks): Edi
   };
 }
 
-/** Without Ctrl or Cmd a click on a link only places the caret. */
+/** Opens a link that was clicked with Ctrl or Cmd. A click without them only places the caret. */
 export function followLink(event: MouseEvent, onFailed: () => void): boolean {
   const target = event.target instanceof Text ? event.target.parentElement : event.target;
   const link = target instanceof Element ? target.closest('a[href]') : null;

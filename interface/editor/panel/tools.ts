@@ -6,11 +6,11 @@ import type { DocumentEditor } from './documentEditor';
 import type { EditorPanelProperties } from './EditorPanel';
 
 export interface ToolProperties {
-  /** Holds the text of `document`, always. A document of another kind brings another editor. */
+  /** Always contains the text of `document`. For a document of another type it may be another instance. */
   editor: Editor;
   /** `text.isOwnComment` decides which comments stay on pasted text. */
   text: DocumentEditor;
-  /** Its fields; `inTurn` for work that no save may interrupt, `onStored` to hear what the store confirmed. */
+  /** The document's fields; `runExclusive` for tasks that no save may interrupt, `onStored` to subscribe to saves. */
   saving: SaveSession;
   document: DocumentRecord;
   /** Everything the panel was given. */
@@ -19,13 +19,13 @@ export interface ToolProperties {
 
 type Tool = ComponentType<ToolProperties>;
 
-/** What stands around the text and shows the records of other rooms, drawn whenever the open document has it. */
+/** Components of other rooms around the text. The shell passes them in, because the editor may not import them. */
 export interface EditorTools {
-  /** At the right end of the meta bar, with its menu. */
+  /** The menu with the document's details, at the right end of the meta bar. */
   Details: Tool;
-  /** Above a note's title. */
+  /** Links a note to other documents and records, above its title. */
   NoteLinks: Tool;
-  /** Under a note's text and a research document's. */
+  /** Under the text of notes and research documents. */
   NoteMetadata: Tool;
   /** The records and documents linked to this one, under the text, while entity links are on. */
   Links: Tool;

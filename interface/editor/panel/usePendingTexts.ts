@@ -21,7 +21,7 @@ export function usePendingTexts(
   const lastNonce = useRef<number | null>(null);
 
   useEffect(() => {
-    const openId = saving.document?.id; // it may be another one already than the page shows
+    const openId = saving.document?.id; // may already be the next document, one render before `shownId`
     if (!editor || !openId || !pendingInsertion || pendingInsertion.nonce === lastNonce.current) return;
     const { documentId, kind, nonce } = pendingInsertion;
     if (documentId !== openId && kind !== 'rewrite') return;
@@ -40,14 +40,14 @@ export function usePendingTexts(
   }, [saving, shownId, pendingChapterMetadata, onPendingChapterMetadataApplied]);
 }
 
-/** One undo step; false when the text has no place any more, and nothing was changed. */
+/** Inserts a text as one undo step. Returns false, without a change, if the passage to rewrite has changed. */
 export function applyInsertion(editor: Editor, insertion: Omit<PendingInsertion, 'nonce'>): boolean {
   const { text, selection, kind, expectedText = '', documentId } = insertion;
   const { doc, selection: selected } = editor.state;
   const html = textToHtml(text);
   if (html === '') return false;
   if (kind === 'rewrite') {
-    const answer = validateRewriteReplacement({
+    const validation = validateRewriteReplacement({
       activeDocumentId: documentId,
       originDocumentId: documentId,
       selection: selection ?? { from: 0, to: 0 },
@@ -55,19 +55,19 @@ export function applyInsertion(editor: Editor, insertion: Omit<PendingInsertion,
       currentText: selection ? readText(doc, selection) : '',
       documentSize: doc.content.size,
     });
-    if (!answer.ok) return false;
-    if (!text.includes('\n')) return replaceWithWords(editor, answer.selection, text);
+    if (!validation.ok) return false;
+    if (!text.includes('\n')) return replaceWithWords(editor, validation.selection, text);
   }
   const range = selection ? within(doc, selection) : selected.empty ? endOf(doc) : selected;
   const { content } = readHtml(editor.schema, html);
-  return goOn(editor).insertContentAt({ from: range.from, to: range.to }, content).run();
+  return focusedChain(editor).insertContentAt({ from: range.from, to: range.to }, content).run();
 }
 
-/** Whoever writes elsewhere by now, such as his next question, stays there. */
-const goOn = (editor: Editor) => (isInField() ? editor.chain() : editor.chain().focus());
+/** Begins a chain that focuses the text, unless the author is typing in another field by now. */
+const focusedChain = (editor: Editor) => (isInField() ? editor.chain() : editor.chain().focus());
 
 const replaceWithWords = (editor: Editor, { from, to }: TextRange, text: string): boolean =>
-  goOn(editor)
+  focusedChain(editor)
     .command(({ tr }) => Boolean(tr.insertText(text, from, to)))
     .run();
 
@@ -76,7 +76,7 @@ function within(doc: Node, { from, to }: TextRange): TextRange {
   return { from: start, to: Math.min(Math.max(to, start), doc.content.size) };
 }
 
-/** An empty last paragraph is where the author would go on. */
+/** The range to insert at the end of the text. An empty last paragraph is replaced. */
 function endOf({ content, lastChild }: Node): TextRange {
   const isWaiting = lastChild?.type.name === 'paragraph' && lastChild.childCount === 0;
   return { from: content.size - (isWaiting ? lastChild.nodeSize : 0), to: content.size };

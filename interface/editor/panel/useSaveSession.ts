@@ -6,15 +6,14 @@ import { useToast } from '../../ui/toasts';
 import { authorJourney } from '../saving/authorJourney';
 import type { OpenDocument, SaveSession } from '../saving/saveSession';
 import type { DocumentFields } from '../saving/saveSnapshot';
-import { workspaceSession } from '../saving/workspaceSession';
+import { workspaceAutosave } from '../saving/workspaceAutosave';
 import { countWritingMinutes } from '../saving/writingMinutes';
 import { DocumentEditor } from './documentEditor';
 
 interface SaveSessionProperties {
-  /** The workspace. It never changes for a panel: another one gets panels of its own. */
+  /** Identifies the workspace. It never changes while a panel is mounted. */
   databasePath: string | null;
   document: DocumentRecord | null;
-  /** What an empty document shows. */
   placeholder: string;
   entityLinksEnabled: boolean;
   onLinkNavigate(entityType: string, entityId: string): void;
@@ -22,7 +21,7 @@ interface SaveSessionProperties {
   onEditorContentChange(plainText: string, wordCount: number, html?: string): void;
 }
 
-/** Connects a panel with its workspace's save session, and the session with the page. */
+/** Creates the page's editor and connects it with the autosave of its workspace. */
 export function useSaveSession(properties: SaveSessionProperties): {
   saving: SaveSession;
   text: DocumentEditor;
@@ -33,8 +32,8 @@ export function useSaveSession(properties: SaveSessionProperties): {
   const latest = useRef({ ...properties, t });
   latest.current = { ...properties, t };
 
-  const [{ session, text }] = useState(() => {
-    const session = workspaceSession(databasePath ?? '');
+  const [{ autosave, text }] = useState(() => {
+    const autosave = workspaceAutosave(databasePath ?? '');
     const text = new DocumentEditor({
       placeholder: () => latest.current.placeholder,
       documentKey: () => `${latest.current.databasePath} ${latest.current.document?.id}`,
@@ -43,25 +42,25 @@ export function useSaveSession(properties: SaveSessionProperties): {
       onLoaded: (loaded) =>
         latest.current.onEditorContentChange(loaded.plainText(), loaded.countWords(), loaded.html()),
       onChanged(changed) {
-        session.saving.edited();
+        autosave.saving.edited();
         latest.current.onEditorContentChange(changed.plainText(), changed.countWords());
       },
     });
-    return { session, text };
+    return { autosave, text };
   });
-  const { saving } = session;
+  const { saving } = autosave;
 
   useLayoutEffect(() => {
-    session.open(text, {
+    autosave.open(text, {
       onSaved: (saved) => latest.current.onDocumentSaved(saved),
       onFailed: (failure) =>
         showToast(latest.current.t(`editor.panel.toasts.${failure}`), 'error', { dedupeKey: failure }),
     });
     return () => {
-      void session.close();
+      void autosave.close();
       text.destroy();
     };
-  }, [session, text, showToast]);
+  }, [autosave, text, showToast]);
 
   useLayoutEffect(() => saving.show(document), [saving, document]);
 
@@ -74,7 +73,7 @@ export function useSaveSession(properties: SaveSessionProperties): {
   return { saving, text };
 }
 
-/** Redraws only with what `select` reads; null while no document is open. */
+/** Re-renders only when the selected value changes; null while no document is open. */
 export const useOpenDocument = <Selected>(
   saving: SaveSession,
   select: (document: OpenDocument) => Selected,

@@ -2,10 +2,10 @@ import { type KeyboardEvent, useLayoutEffect, useRef } from 'react';
 import { Popup, type PopupProps } from '../../ui';
 import { registerPopup } from './popupOwners';
 
-/** Arrow keys, Home and End walk the buttons; a text field keeps these keys for itself. */
+/** Arrow keys, Home and End move the focus between the buttons. In a text field they move its caret. */
 function walkButtons(event: KeyboardEvent<HTMLElement>): void {
   const panel = event.currentTarget;
-  const isElsewhere = !panel.contains(event.target as Node); // a submenu, whose events React hands up
+  const isElsewhere = !panel.contains(event.target as Node); // in a submenu: React bubbles events through portals
   if (event.defaultPrevented || isElsewhere || (event.target as Element).matches('input, textarea')) return;
   const buttons = [...panel.querySelectorAll<HTMLButtonElement>('button:not(:disabled)')];
   const at = buttons.indexOf(document.activeElement as HTMLButtonElement);
@@ -25,7 +25,7 @@ export function EditorPopup({ onKeyDown, ref, ...popup }: PopupProps) {
     if (!element) return;
     element.dataset.editorPopup = 'true';
     if (!(anchor instanceof Element)) return;
-    // What opened it can be out of sight for a while; the panel would stand in a corner of the window.
+    // While the anchor is hidden it has no position, and the popup would jump to a corner of the window.
     const size = new ResizeObserver(() => {
       element.style.visibility = anchor.getBoundingClientRect().width ? '' : 'hidden';
     });

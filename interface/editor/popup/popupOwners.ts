@@ -1,7 +1,7 @@
-/** Every open popup of the editor, with what it was opened from. */
+/** The editor's open popups, each with the element that opened it. */
 const owners = new Map<Element, Element>();
 
-/** The answer takes the popup out again. */
+/** Returns a function that unregisters the popup. */
 export function registerPopup(popup: Element, owner: Element): () => void {
   owners.set(popup, owner);
   return () => {
@@ -10,8 +10,8 @@ export function registerPopup(popup: Element, owner: Element): () => void {
 }
 
 /**
- * Whether something belongs to an element: it lies inside, or inside a popup that was opened from inside. Popups stand
- * elsewhere in the page, so `contains` alone would take a press on a field's own menu for one outside the field.
+ * Whether `target` is inside an element, or inside a popup that was opened from there. Popups are rendered elsewhere in
+ * the page, so `contains` alone would take a click on a field's own menu for one outside the field.
  */
 export function isEditorPopupTarget(owner: Element, target: EventTarget | null): boolean {
   if (!(target instanceof Node)) return false;

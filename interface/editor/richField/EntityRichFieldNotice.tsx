@@ -2,7 +2,7 @@ import { useTranslation } from '../../i18n';
 import { Checkbox, StatusCallout } from '../../ui';
 import styles from './RichTextField.module.css';
 
-/** Under a formatted field whose stored formatting cannot be used as it is. */
+/** The message under a formatted field whose text couldn't be loaded, or whose formatting doesn't match its text. */
 export function EntityRichFieldNotice({
   error,
   conflict,
@@ -10,9 +10,9 @@ export function EntityRichFieldNotice({
   onConfirm,
 }: {
   error: string;
-  /** The formatting does not fit the plain text any more, or has a form that is not known. */
+  /** The stored formatting doesn't match the plain text, or has an unknown format. */
   conflict: boolean;
-  /** The author agreed to replace it with the next save. */
+  /** The author agreed that the next save replaces the stored formatting. */
   confirmed: boolean;
   onConfirm: (confirmed: boolean) => void;
 }) {

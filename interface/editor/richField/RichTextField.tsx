@@ -4,8 +4,8 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { classes } from '../../ui';
 import { RichTextToolbar } from '../toolbar/RichTextToolbar';
 import {
+  configureField,
   createFieldEditor,
-  describeSurface,
   loadField,
   type RichTextInputFormat,
   readField,
@@ -22,18 +22,18 @@ interface RichTextFieldProps {
   label: string;
   placeholder?: string;
   disabled?: boolean;
-  /** Empty when there is nothing but white space. */
+  /** `html` is empty if there is only white space. */
   onChange: (html: string) => void;
   /** The author has left the field and its menus. */
   onBlur?: () => void;
   resizable?: boolean;
-  /** Otherwise it shows while the author is in the field. */
+  /** By default the toolbar is shown only while the field has the focus. */
   toolbarAlwaysVisible?: boolean;
-  /** The field belongs to one record only: what takes the place of its text can be undone. */
+  /** Makes a new `value` an undo step instead of clearing the history. Only for a field that keeps its record. */
   undoable?: boolean;
 }
 
-/** A small formatted text in a form: the standard formatting, without pictures and breaks. */
+/** A form field for formatted text, without images, scene breaks and page breaks. */
 export function RichTextField({
   value,
   inputFormat,
@@ -47,7 +47,7 @@ export function RichTextField({
   undoable = false,
 }: RichTextFieldProps) {
   const [editor, setEditor] = useState<Editor | null>(null);
-  /** What the editor holds, as its owner knows it. */
+  /** The last value that was loaded from `value` or reported by `onChange`: only another one has to be loaded. */
   const known = useRef({ value: '', inputFormat: 'html' as RichTextInputFormat });
   const report = useRef(onChange);
   report.current = onChange;
@@ -65,7 +65,7 @@ export function RichTextField({
   }, [placeholder]);
 
   useLayoutEffect(() => {
-    if (editor) describeSurface(editor, label, resizable);
+    if (editor) configureField(editor, label, resizable);
   }, [editor, label, resizable]);
 
   useLayoutEffect(() => editor?.setEditable(!disabled, false), [editor, disabled]);

@@ -6,11 +6,10 @@ import type { EntityRichField } from './useEntityRichField';
 
 interface RichTextReaderProps {
   field: Pick<EntityRichField, 'value' | 'inputFormat' | 'error'>;
-  /** Shown when there is nothing to read. */
   emptyText: string;
 }
 
-/** The text of a field where it is only read. */
+/** A read-only view of a formatted field. */
 export const RichTextReader = ({ field, emptyText }: RichTextReaderProps) => (
   <>
     {field.error && (
@@ -25,6 +24,6 @@ export const RichTextReader = ({ field, emptyText }: RichTextReaderProps) => (
 function Text({ value, inputFormat }: RichTextReaderProps['field']) {
   const look = 'editor-prose entity-rich-text-surface';
   if (inputFormat === 'plain') return <div className={look}>{value}</div>;
-  // The canonical form holds nothing that runs.
+  // Sanitized: the canonical form contains no scripts.
   return <div className={look} dangerouslySetInnerHTML={{ __html: canonicalEntityRichHtml(value) }} />;
 }

@@ -18,8 +18,8 @@ export const createFieldEditor = (placeholder: string): Editor =>
     }),
   });
 
-/** What the surface around the text says of itself, beside what every editor says. */
-export function describeSurface(editor: Editor, label: string, isResizable: boolean): void {
+/** Sets the attributes of the editor's element, and the filter for pasted HTML. */
+export function configureField(editor: Editor, label: string, isResizable: boolean): void {
   editor.setOptions({
     editorProps: {
       transformPastedHTML: (html) => cleanPastedField(html),
@@ -33,7 +33,7 @@ export function describeSurface(editor: Editor, label: string, isResizable: bool
   });
 }
 
-/** Only what a field may hold. Text copied from an editor keeps its mark, and with it its blanks. */
+/** Removes what a field may not contain, but not `data-pm-slice`: with it, ProseMirror preserves copied spaces. */
 export function cleanPastedField(html: string, clean = canonicalEntityRichHtml): string {
   const [copied = ''] = / data-pm-slice="[^"]*"/.exec(html) ?? [];
   return clean(separateLines(html, clean)).replace(/^<\w+/, (tag) => tag + copied);
@@ -43,7 +43,7 @@ const BLOCKS =
   'address, article, aside, blockquote, caption, center, dd, details, div, dl, dt, figcaption, figure, footer, ' +
   'h1, h2, h3, h4, h5, h6, header, hr, li, main, nav, ol, p, pre, section, summary, table, td, th, ul';
 
-/** Mails put their lines, and tables their words, into elements that are not kept: paragraphs keep them apart. */
+/** Puts lines in paragraphs if their block element will be removed, such as a mail's `div` or a table's cell. */
 function separateLines(html: string, clean: (html: string) => string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   for (const block of body.querySelectorAll(BLOCKS)) {
@@ -62,7 +62,7 @@ function wrapLines(block: Element): void {
         line = block.ownerDocument.createElement('p');
         node.before(line);
       }
-      // A break that ends a line shows nothing, and alone it stands for an empty one.
+      // A `<br>` at the end of a line is invisible. Alone on its line, it leaves an empty paragraph.
       if (node.nodeName === 'BR' && (!node.nextSibling || isBlock(node.nextSibling))) node.remove();
       else line.append(node);
     }
@@ -72,15 +72,15 @@ function wrapLines(block: Element): void {
 const isBlock = (node: Node): boolean =>
   node instanceof Element && (node.matches(BLOCKS) || node.querySelector(BLOCKS) !== null);
 
-/** The text as the host will store it, so that what comes back after a save is the same; white space alone is none. */
+/** The HTML in the form that the host stores, so that a save returns the same. Empty if there is only white space. */
 export const readField = (editor: Editor): string =>
   editor.state.doc.textContent.trim() === '' ? '' : canonicalEntityRichHtml(serializeRichTextHtml(editor));
 
-/** Another text, with an undo history of its own. */
+/** Loads another text and clears the undo history. */
 export const loadField = (editor: Editor, value: string, format: RichTextInputFormat): void =>
   loadHtml(editor, richTextInputToHtml(value, format));
 
-/** Another text in place of this one, as a step of its own that the author can take back. */
+/** Replaces the text as a separate undo step. */
 export const replaceField = (editor: Editor, value: string, format: RichTextInputFormat): boolean =>
   editor
     .chain()

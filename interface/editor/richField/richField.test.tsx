@@ -77,7 +77,7 @@ const surface = () => field('Biography') as HTMLElement as HTMLElement & { edito
 const write = (text: string) =>
   act(async () => void surface().editor.chain().insertContent({ type: 'text', text }).run());
 const atEnd = () => act(async () => void surface().editor.commands.setTextSelection(9999));
-/** As the host does: the record's column takes the plain text, and the formatted one stands beside it. */
+/** Stores like the host: the plain text in the record, and the formatted one beside it. */
 async function storeAnn(edit: RichFieldEdit | undefined, manuscriptId: string | null) {
   await new Promise((done) => setTimeout(done));
   if (edit?.html !== undefined) {
@@ -87,7 +87,7 @@ async function storeAnn(edit: RichFieldEdit | undefined, manuscriptId: string | 
   }
   return { id: 'ann', manuscriptId };
 }
-/** Saves the record, and answers what went with it; `meanwhile` runs until the host has answered. */
+/** Saves the record and returns what was sent for its field. `meanwhile` runs during the save. */
 async function save(book: string | null = null, meanwhile = async () => {}) {
   let sent: RichFieldEdit | undefined;
   await act(async () => {
@@ -234,7 +234,7 @@ test('the field is left once, and not for its own menus', async () => {
   expect(root.dataset.focused).toBe('true');
   await pressOn(button('More formatting options'));
   await pressOn(button('Quote'));
-  // A command of the toolbar gives the focus back to the text with the next frame.
+  // Toolbar commands return the focus to the text in the next animation frame.
   await act(async () => void (await new Promise(requestAnimationFrame)));
   expect([root.dataset.focused, left.mock.calls.length]).toEqual(['true', 0]);
   await pressOn(button('Elsewhere'));

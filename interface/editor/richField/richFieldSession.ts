@@ -1,7 +1,7 @@
 import type { EntityRichAnswer, EntityRichRequest, RichFieldEdit } from '../../../shared/records';
 import { createStore } from '../../session/observable';
 
-/** The saved record, as far as its field needs to know. */
+/** What a field needs to know of its saved record. */
 interface RichFieldOwner {
   id: string;
   manuscriptId: string | null;
@@ -12,10 +12,10 @@ interface Draft {
 }
 
 interface RichFieldState {
-  /** The bindings that all of this belongs to: after a save the one before and the one after it. */
+  /** The `richFieldKey` of the record; the old and the new one after a save that has changed its id or book. */
   keys: string[];
   loaded: EntityRichAnswer | null;
-  /** What was typed since. Each change is an object of its own: a save clears only the one that it sent. */
+  /** The unsaved text. Each change makes a new object, so that a save can tell whether more was typed meanwhile. */
   draft: Draft | null;
   /** The author agreed that the next save replaces formatting that does not fit the text. */
   confirmed: boolean;
@@ -37,7 +37,7 @@ export const richFieldKey = ({
 export const isInConflict = (loaded: EntityRichAnswer | null): boolean =>
   !!loaded?.resolution && !['plain-only', 'rich-valid'].includes(loaded.resolution.status);
 
-/** Loads and saves the formatted text of one record at a time, and keeps what was typed until a save has taken it. */
+/** Loads and saves the formatted text of one record at a time, and keeps unsaved text until a save has succeeded. */
 export class RichFieldSession {
   readonly store = createStore<RichFieldState>({
     keys: [],
@@ -52,10 +52,10 @@ export class RichFieldSession {
 
   constructor(private readonly refuse: (reason: RichFieldRefusal) => Error) {}
 
-  /** Turns to a record; null while none is selected. */
+  /** Loads the text of another record. `binding` is null while none is selected. */
   open(binding: EntityRichRequest | null): void {
     const key = binding && richFieldKey(binding);
-    // A save that gave the record its id or another book has read its text again already.
+    // If a save has changed the record's id or book, it has also loaded its text again.
     const isSameRecord = key !== null && this.store.getState().keys.includes(key);
     this.store.setState({ keys: key === null ? [] : [key] });
     if (isSameRecord) return;
@@ -69,10 +69,10 @@ export class RichFieldSession {
 
   isSaving = (): boolean => this.running !== null;
 
-  /** Whether the save under way has reached the store; true when there is none. */
+  /** Resolves with whether the save under way has succeeded; true if there is none. */
   waitForSave = (): Promise<boolean> => this.running ?? Promise.resolve(true);
 
-  /** Null when a save is under way already. A failure is the operation's own; what was typed stays. */
+  /** Returns null if another save is under way. Throws what `operation` throws, and keeps the unsaved text. */
   save = async <Result>(
     operation: (richField: RichFieldEdit | undefined) => Promise<Result>,
     owner: (result: Result) => RichFieldOwner,
@@ -101,7 +101,7 @@ export class RichFieldSession {
     }
   };
 
-  /** The next save has to name what this one stored. */
+  /** Loads the text again after a save: the next one has to send the hashes of what is stored now. */
   private async readSaved(binding: EntityRichRequest, sent: Draft | null, owner: () => RichFieldOwner) {
     try {
       const { id: entityId, manuscriptId } = owner();
@@ -130,7 +130,7 @@ export class RichFieldSession {
   }
 }
 
-/** What goes with the record's own save; nothing for a new record whose field is empty. */
+/** The field's part in the request that saves the record; undefined for a new record with an empty field. */
 function editOf(
   { entityId, manuscriptId }: EntityRichRequest,
   { workspacePath, resolution }: EntityRichAnswer,

@@ -7,14 +7,14 @@ import { useStore } from '../../session/observable';
 import { isInConflict, RichFieldSession, richFieldKey } from './richFieldSession';
 
 /**
- * The formatted text of one field of a story-bible record. The record's own save goes through `save`, which hands it
- * what belongs to this field; `plain` is the record's plain text, shown until the formatted one has come.
+ * The formatted text of one field of a story-bible record. The record has to be saved through `save`, which adds this
+ * field to the request. `plain` is the record's plain text, shown until the formatted one has loaded.
  */
 export function useEntityRichField(
   { entityType, fieldKey, entityId, projectId, manuscriptId }: EntityRichRequest,
   plain: string,
   enabled = true,
-  /** For a form whose text must outlive it until it is saved. */
+  /** Passed by a form whose unsaved text must outlive its component. */
   kept?: RichFieldSession,
 ) {
   const t = useTranslation();
@@ -42,13 +42,13 @@ export function useEntityRichField(
   return {
     value: draft ?? stored,
     inputFormat: draft === null ? storedFormat : 'html',
-    /** It can be written in. Forms that save themselves go by this: typing goes on while they save. */
+    /** The text has loaded. Forms with autosave enable the field by this, so that typing goes on during a save. */
     ready: loaded !== null,
     disabled: loaded === null || state.saving,
     saving: state.saving,
-    /** What is typed differs from what is stored, be it only in its formatting: ask before the record is left. */
+    /** Text or formatting differ from what is stored: ask before the author leaves the record. */
     edited,
-    /** The stored formatting does not fit the text, or is of a kind that is not known: the plain text is shown. */
+    /** The stored formatting doesn't match the plain text, or has an unknown format: the plain text is shown. */
     conflict: isInConflict(loaded),
     confirmed: isCurrent && state.confirmed,
     setConfirmed: session.setConfirmed,
@@ -57,7 +57,7 @@ export function useEntityRichField(
     waitForSave: session.waitForSave,
     update: session.update,
     setPlain: (text: string) => session.update(richTextInputToHtml(text, 'plain')),
-    /** What the record's plain column will hold. */
+    /** Converts HTML to the plain text that the record itself stores. */
     project: entityRichPlainText,
     save: session.save,
   } as const;
@@ -65,7 +65,7 @@ export function useEntityRichField(
 
 export type EntityRichField = ReturnType<typeof useEntityRichField>;
 
-/** White space alone counts as nothing. */
+/** Normalized HTML for a comparison; empty if there is only white space. */
 function comparable(value: string, format: 'html' | 'plain'): string {
   const html = canonicalEntityRichHtml(richTextInputToHtml(value, format));
   return entityRichPlainText(html) === '' ? '' : html;

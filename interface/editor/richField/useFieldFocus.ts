@@ -2,8 +2,8 @@ import { type FocusEvent, useEffect, useRef, useState } from 'react';
 import { isEditorPopupTarget } from '../popup/popupOwners';
 
 /**
- * Whether the author is in a field or in one of its popups. `onLeave` is called once, when focus or pointer go
- * elsewhere: that is when forms save themselves.
+ * Tracks whether the focus is in a field or in one of its popups. `onLeave` is called once, when the author focuses or
+ * clicks something else: forms with autosave then save.
  */
 export function useFieldFocus(onLeave: () => void) {
   const root = useRef<HTMLDivElement>(null);
@@ -39,9 +39,9 @@ export function useFieldFocus(onLeave: () => void) {
     isFocused,
     root: {
       ref: root,
-      // A menu that closes with a press elsewhere gives the focus back here on its way out.
+      // A click elsewhere also closes an open menu, which then returns the focus to the field. That doesn't count.
       onFocus: () => isPressedElsewhere.current || change(true),
-      // A press on what takes no focus, such as a splitter, leaves the caret here: the author may go on typing.
+      // After a click on something that can't be focused, such as a splitter, the author may go on typing in the field.
       onKeyDown: () => change(true),
       onBlur: ({ relatedTarget }: FocusEvent) => belongsHere(relatedTarget) || leave(),
     },

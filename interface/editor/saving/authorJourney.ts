@@ -1,4 +1,4 @@
-/** The author journey puts itself here to hear what was written; without it nothing is credited. */
+/** Callbacks for saved words and writing time. `interface/journey` sets them, because the editor may not import it. */
 export const authorJourney: {
   notifyDocumentWordsSaved?(documentId: string, wordCount: number, databasePath: string | null): void;
   recordWritingMinutes?(databasePath: string, minutes: number): void;

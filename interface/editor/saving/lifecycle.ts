@@ -1,6 +1,6 @@
 /**
- * Every save of a document passes through here. Before a document is deleted its saves are held back and those under
- * way are waited for: none may bring it back, or overwrite it, once the deletion has begun.
+ * Runs all saves of documents, so that a deletion can block new ones and wait for those under way: once the document is
+ * deleted, a save could only fail.
  */
 export class EditorDocumentLifecycle {
   private readonly blocked = new Set<string>();
@@ -10,7 +10,7 @@ export class EditorDocumentLifecycle {
     return !this.blocked.has(id);
   }
 
-  /** Done when every save under way has ended, well or badly. */
+  /** Blocks new saves. Resolves when those under way have succeeded or failed. */
   async pause(id: string): Promise<void> {
     this.blocked.add(id);
     await Promise.allSettled(this.writes.get(id) ?? []);
@@ -20,7 +20,7 @@ export class EditorDocumentLifecycle {
     this.blocked.delete(id);
   }
 
-  /** Runs nothing and answers undefined while the document is paused. */
+  /** Returns undefined, without running the operation, while the document's saves are blocked. */
   async save<Result>(id: string, operation: () => Promise<Result>): Promise<Result | undefined> {
     if (!this.isWritable(id)) return undefined;
     const write = operation();

@@ -4,7 +4,7 @@ import type { DeletionGuard } from '../../session/pageHooks';
 import { newDocument } from '../../standIn/sample';
 import { SaveSession, type TextEditor } from './saveSession';
 
-/** A store, an editor and a clock that do what a script's lines say. */
+/** A fake host, editor and clock. A script such as "open A, type x, wait 550" drives them. */
 function createWorld() {
   const records = new Map<string, DocumentRecord>(
     ['A', 'B'].map((id) => [
@@ -134,11 +134,11 @@ function createWorld() {
     clock: (time) => {
       clock = Number(time);
     },
-    /** A list that was read before the last save arrives after it. */
+    /** A record arrives that was read before the last save. */
     late: () => session.show(opened),
-    /** A word disappears from every text. */
+    /** Removes a word from all drafts. */
     strip: (word) => session.changeDrafts((html) => html.replace(` ${word}`, '')),
-    /** The panel goes, and another comes. */
+    /** The editor is unmounted; `return` mounts another. */
     leave: () => void session.close(),
     return: () => session.attach(editor),
     gone: () => session.saveAtOnce(),
@@ -167,7 +167,7 @@ function createWorld() {
 }
 
 test.each([
-  // what the author does and the store answers | requests | shown at the end
+  // script | save requests | title and text in the editor at the end
   [
     'a pause sends everything typed',
     'open A, type x, wait 549, type y, wait 549, wait 1',
@@ -260,7 +260,7 @@ test.each([
 });
 
 test.each([
-  // what happens | what the author is told | shown at the end | stored at the end | still pending
+  // script | failures shown | title and text in the editor at the end | stored text of A | whether a save is pending
   [
     'a failed save is told once and keeps the text',
     'open A, fail, type x, wait 30000',
@@ -270,7 +270,7 @@ test.each([
     true,
   ],
   [
-    'it is tried again by itself',
+    'a failed save is retried by itself',
     'open A, fail, type x, wait 550, recover, wait 10000',
     ['saveFailed'],
     'A: a x',
@@ -278,7 +278,7 @@ test.each([
     false,
   ],
   [
-    'it is shown when its document is opened again',
+    'unsaved text is shown when its document is opened again',
     'open A, fail, title Tide, type x, open B, wait 9999, open A',
     ['saveFailed'],
     'Tide: a x',
@@ -286,7 +286,7 @@ test.each([
     true,
   ],
   [
-    'it outlives the editor',
+    'unsaved text outlives the editor',
     'open A, fail, type x, leave, return, recover, open B, wait 10000',
     ['saveFailed'],
     'B: b',
@@ -294,7 +294,7 @@ test.each([
     false,
   ],
   [
-    'what was taken out of every text does not come back with it',
+    'a word removed from all drafts does not come back with a retry',
     'open A, fail, type x, type y, open B, strip x, recover, wait 10000, open A',
     ['saveFailed'],
     'A: a y',
@@ -338,14 +338,14 @@ test.each([
     false,
   ],
   [
-    'also when another was opened meanwhile',
+    'a document that could not be deleted is saved, also when another was opened meanwhile',
     'open A, type x, delete A, open B, kept, wait 550',
     ['A A: a x'],
     'B: b',
     false,
   ],
   [
-    'one brought back can be written again',
+    'a document restored after its deletion can be saved again',
     'open A, delete A, deleted, open A, type x, wait 550',
     ['A A: a x'],
     'A: a x',

@@ -13,14 +13,13 @@ import {
 } from './saveSnapshot';
 
 export const EDITOR_AUTOSAVE_DELAY_MS = 550;
-/** A writer in full flow makes no pause: what was typed is saved at the latest after this time. */
-const EDITOR_AUTOSAVE_LATEST_MS = 10_000;
-/** What could not be saved is tried again by itself after this time. */
+/** The longest time that the debounce can delay a save, for authors who type without a pause. */
+const EDITOR_AUTOSAVE_MAX_DELAY_MS = 10_000;
 const SAVE_RETRY_DELAY_MS = 10_000;
 
-/** The text as the session knows it. */
+/** What a save session needs of its editor. */
 export interface TextEditor {
-  /** The document as a value: after every change it is another object. */
+  /** The editor's document, which is immutable: `===` tells whether it has changed. */
   readonly text: object;
   html(): string;
   countWords(): number;
@@ -32,13 +31,13 @@ export type SaveFailure = 'saveFailed' | 'paragraphStyleFailed';
 
 interface SaveSessionPorts {
   save(input: DocumentSaveInput): Promise<{ document: DocumentRecord }>;
-  /** Answers how to stop the timer. */
-  startTimer(work: () => void, delayMs: number): () => void;
+  /** Returns a function that stops the timer. */
+  startTimer(callback: () => void, delayMs: number): () => void;
   onSaved(document: DocumentRecord, wordCount: number): void;
   onFailed(failure: SaveFailure): void;
-  /** Everything unsaved has been tried. */
+  /** Called after each attempt to save all drafts, whether it succeeded or not. */
   onSettled?(): void;
-  /** What another place still has to save of a document that opens here. */
+  /** Takes over the draft that the window's other editor has of a document which opens in this one. */
   takeDraft?(documentId: string): UnsavedDraft | undefined;
 }
 
@@ -50,7 +49,7 @@ export interface OpenDocument {
   wordCountAtOpening: number;
 }
 
-/** The newest state of a document that the store has not confirmed yet. */
+/** The newest state of a document that the host has not yet confirmed as saved. */
 export interface UnsavedDraft {
   documentId: string;
   documentType: DocumentType;
@@ -60,36 +59,37 @@ export interface UnsavedDraft {
   hasFailed?: boolean;
 }
 
-/** What the store has confirmed for a document. */
+/** The HTML that the host has just saved for a document. */
 export interface StoredContent {
   documentId: string;
   content: string;
 }
 
-/** What the store is known to hold for the open document. */
+/** The open document as it was last loaded or saved. What differs from it is unsaved. */
 interface Stored {
   record: DocumentRecord;
   snapshot: EditorSaveSnapshot;
-  /** The editor's document with this content; null while the editor holds another. */
+  /** The editor's document with the saved content, if known. Until it changes, no HTML has to be made. */
   text: object | null;
 }
 
 /**
- * Everything about the document being written except its text, which the editor owns. Whatever differs from what the
- * store holds becomes a draft before anything else happens to the editor, and stays one until the store confirms it.
+ * Saves the documents of one editor: debounced while the author types, and with retries after a failure. Before the
+ * editor loads another document, unsaved changes are captured as a draft, which stays until the host confirms its save.
  */
 export class SaveSession {
   readonly store = createStore<{ document: OpenDocument | null }>({ document: null });
   private editor: TextEditor | null = null;
   private stored: Stored | null = null;
-  /** By document id; in the order in which the documents were written. */
+  /** By document id. */
   private readonly drafts = new Map<string, UnsavedDraft>();
   private readonly lifecycle = new EditorDocumentLifecycle();
   private readonly deleted = new Set<string>();
   private readonly storeListeners = new Set<(stored: StoredContent) => void>();
   private stopTimer: (() => void) | null = null;
-  private stopLatestTimer: (() => void) | null = null;
-  private turns: Promise<unknown> = Promise.resolve();
+  private stopMaxDelayTimer: (() => void) | null = null;
+  /** The end of the queue in which saves and other exclusive tasks run one after another. */
+  private queueEnd: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly ports: SaveSessionPorts,
@@ -108,26 +108,26 @@ export class SaveSession {
     return this.editor !== null;
   }
 
-  /** The editor goes; what it held is saved without it, and kept until that has succeeded. */
+  /** Detaches the editor before it is destroyed. Its unsaved text is captured first, and retried until it is saved. */
   async close(): Promise<void> {
-    this.keepDraft();
+    this.captureDraft();
     this.store.setState({ document: null });
     this.editor = null;
     await this.flush();
   }
 
-  /** Shows a document, or takes up what another view changed in the one shown. */
+  /** Opens a document in the editor. If it is open already, merges what another view has changed in it. */
   show(record: DocumentRecord | null): void {
-    if (record && record.id === this.document?.id) this.takeUpChanges(record);
+    if (record && record.id === this.document?.id) this.mergeChanges(record);
     else {
-      this.keepDraft();
+      this.captureDraft();
       this.store.setState({ document: null });
       if (record) this.load(record);
       if (this.drafts.size > 0) void this.flush();
     }
   }
 
-  /** The text was changed by the author. */
+  /** Has to be called after each change that the author makes to the text. */
   edited(): void {
     if (!this.editor) return;
     const wordCount = this.editor.countWords();
@@ -142,43 +142,43 @@ export class SaveSession {
     this.flushAfterTyping();
   }
 
-  /** For what the author chooses instead of typing it, and for a field that was left. */
+  /** Saves without the debounce: for a choice in a menu, and for a text field that has lost the focus. */
   async saveField<Name extends keyof DocumentFields>(name: Name, value: DocumentFields[Name]): Promise<void> {
     this.setField(name, value);
     await this.flush(name === 'paragraphStyle' ? 'paragraphStyleFailed' : 'saveFailed');
   }
 
-  /** Ends when everything unsaved has been tried, behind all that was asked for before. */
+  /** Queues a save of all drafts. Resolves after the attempt, also if it failed. */
   flush(failure: SaveFailure = 'saveFailed'): Promise<void> {
-    return this.inTurn(() => this.saveDrafts(failure));
+    return this.runExclusive(() => this.saveDrafts(failure));
   }
 
-  /** Runs between two saves, so that none stores a state in the middle of the work. */
-  inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const turn = this.turns.then(work);
-    this.turns = turn.catch(() => {}); // a failure is its caller's alone
-    return turn;
+  /** Runs a task in the queue of the saves, so that none of them stores its unfinished state. */
+  runExclusive<Result>(task: () => Promise<Result>): Promise<Result> {
+    const result = this.queueEnd.then(task);
+    this.queueEnd = result.catch(() => {}); // the caller handles the failure, and the queue goes on
+    return result;
   }
 
-  /** The page goes: requests leave within this call, because nothing runs after it. */
+  /** For `pagehide`, after which no code runs: sends all requests before it returns. */
   saveAtOnce(): void {
-    this.keepDraft();
+    this.captureDraft();
     for (const draft of this.drafts.values()) void this.save(draft);
   }
 
-  /** Hears of every confirmed save, also of a document that was left meanwhile. Answers how to stop. */
+  /** Subscribes to confirmed saves, also of documents that are no longer open. Returns how to unsubscribe. */
   onStored(listener: (stored: StoredContent) => void): () => void {
     this.storeListeners.add(listener);
     return () => void this.storeListeners.delete(listener);
   }
 
   hasPendingSave(): boolean {
-    this.keepDraft();
+    this.captureDraft();
     return this.drafts.size > 0;
   }
 
   unsavedTexts(): UnsavedText[] {
-    this.keepDraft();
+    this.captureDraft();
     return [...this.drafts.values()].map(({ documentId: id, snapshot }) => ({
       type: 'document',
       id,
@@ -187,16 +187,16 @@ export class SaveSession {
   }
 
   isUnsaved(documentId: string): boolean {
-    this.keepDraft();
+    this.captureDraft();
     return this.drafts.has(documentId);
   }
 
-  /** What a document that was left will hold once it is saved. */
+  /** The HTML of a closed document's unsaved draft, if it has one. */
   unsavedContent = (documentId: string): string | undefined => this.drafts.get(documentId)?.snapshot.content;
 
-  /** Another place opens the document: from now on what is unsaved of it is saved there, and only there. */
+  /** Gives a document's draft to the window's other editor, which opens the document: only one of them may save it. */
   handOver(documentId: string): UnsavedDraft | undefined {
-    this.keepDraft();
+    this.captureDraft();
     const draft = this.drafts.get(documentId);
     this.drafts.delete(documentId);
     if (draft && this.stored && this.document?.id === documentId)
@@ -204,7 +204,7 @@ export class SaveSession {
     return draft;
   }
 
-  /** For what is taken out of every text at once, such as a deleted image: no draft may bring it back. */
+  /** Changes the HTML of all drafts. Without this, a deleted image would return with the next save of a draft. */
   changeDrafts(change: (html: string) => string): void {
     for (const [id, draft] of this.drafts) {
       const { snapshot } = draft;
@@ -218,10 +218,10 @@ export class SaveSession {
     return (this.document && this.editor?.html()) ?? null;
   }
 
-  /** Holds back every save of the document until its deletion is decided. */
+  /** Blocks all saves of a document until its deletion is committed or rolled back. */
   async prepareDelete(id: string): Promise<DeletionGuard> {
     const isOpen = () => this.document?.id === id;
-    this.keepDraft();
+    this.captureDraft();
     const draft = this.drafts.get(id);
     this.drafts.delete(id);
     if (isOpen()) this.editor?.setEditable(false);
@@ -243,7 +243,7 @@ export class SaveSession {
   private load(record: DocumentRecord): void {
     const { editor, lifecycle } = this;
     if (!editor) return;
-    // A deleted document that is shown again was brought back.
+    // A deleted document that opens again has been restored.
     if (this.deleted.delete(record.id)) lifecycle.resume(record.id);
     const stored = readSnapshot(record);
     const draft = this.drafts.get(record.id) ?? this.ports.takeDraft?.(record.id);
@@ -254,13 +254,13 @@ export class SaveSession {
     const wordCount = editor.countWords();
     this.stored = draft
       ? { record, snapshot: stored, text: null }
-      : // As the editor writes it: opening a document is no change.
+      : // The editor may write the same text as other HTML. That isn't an unsaved change, so its HTML counts as saved.
         { record, snapshot: { ...stored, content: editor.html(), wordCount }, text: editor.text };
     const { id, type } = record;
     this.store.setState({ document: { id, type, fields, wordCount, wordCountAtOpening: wordCount } });
   }
 
-  private takeUpChanges(record: DocumentRecord): void {
+  private mergeChanges(record: DocumentRecord): void {
     const { document, stored } = this;
     if (!document || !stored || isOutdated(record, stored.record)) return;
     if (record.content !== stored.record.content && !this.hasPendingSave()) {
@@ -281,7 +281,7 @@ export class SaveSession {
 
   private flushAfterTyping(): void {
     this.flushSoon(this.autosaveDelayMs);
-    this.stopLatestTimer ??= this.ports.startTimer(() => void this.flush(), EDITOR_AUTOSAVE_LATEST_MS);
+    this.stopMaxDelayTimer ??= this.ports.startTimer(() => void this.flush(), EDITOR_AUTOSAVE_MAX_DELAY_MS);
   }
 
   private flushSoon(delayMs: number): void {
@@ -292,8 +292,8 @@ export class SaveSession {
     }, delayMs);
   }
 
-  /** The open document's newest state becomes a draft, unless the store holds it or it is on its way. */
-  private keepDraft(): void {
+  /** Captures the open document's unsaved changes as a draft, unless its draft has them already. */
+  private captureDraft(): void {
     const { document, editor, stored } = this;
     if (!document || !editor || !stored || !this.lifecycle.isWritable(document.id)) return;
     const { id, type, fields, wordCount } = document;
@@ -308,10 +308,10 @@ export class SaveSession {
 
   private async saveDrafts(failure: SaveFailure): Promise<void> {
     this.stopTimer?.();
-    this.stopLatestTimer?.();
+    this.stopMaxDelayTimer?.();
     this.stopTimer = null;
-    this.stopLatestTimer = null;
-    this.keepDraft();
+    this.stopMaxDelayTimer = null;
+    this.captureDraft();
     let hasNewFailure = false;
     for (const draft of [...this.drafts.values()]) {
       if (draft.hasFailed || (await this.save(draft))) continue;
@@ -319,23 +319,23 @@ export class SaveSession {
       hasNewFailure = true;
     }
     if (hasNewFailure) this.ports.onFailed(failure);
-    // Once more, and silently: the author knows.
+    // Retries every draft that has failed, without a second message.
     for (const draft of [...this.drafts.values()]) if (draft.hasFailed) await this.save(draft);
     if (this.drafts.size > 0 && !this.stopTimer) this.flushSoon(SAVE_RETRY_DELAY_MS);
     this.ports.onSettled?.();
   }
 
-  /** False when the draft is still to be saved. */
+  /** Returns false if the save has failed and must be retried. */
   private async save(draft: UnsavedDraft): Promise<boolean> {
     const { documentId: id, documentType, snapshot } = draft;
-    if (this.drafts.get(id) !== draft) return true; // a newer one took its place, or a deletion took it
-    const answer = await this.lifecycle
+    if (this.drafts.get(id) !== draft) return true; // replaced by a newer draft, or removed
+    const saved = await this.lifecycle
       .save(id, () => this.ports.save(toSaveInput(id, documentType, snapshot)))
       .catch(() => undefined);
     if (!this.lifecycle.isWritable(id)) return true;
-    if (!answer) return false;
+    if (!saved) return false;
     if (this.drafts.get(id) === draft) this.drafts.delete(id);
-    this.confirm(draft, answer.document);
+    this.confirm(draft, saved.document);
     return true;
   }
 
@@ -344,7 +344,7 @@ export class SaveSession {
     if (document?.id === documentId) {
       const { title, subtitle } = readSnapshot(record);
       this.stored = { record, text, snapshot: { ...snapshot, title, subtitle } };
-      // The store's own title replaces a blank one, but never what was typed meanwhile.
+      // The host gives a document without a title a name. It is shown, unless the author has typed a title meanwhile.
       const taken = Object.entries({ title, subtitle }).filter(([name, value]) => {
         const field = document.fields[name as 'title' | 'subtitle'];
         return field === snapshot[name as 'title' | 'subtitle'] && field.trim() !== value;

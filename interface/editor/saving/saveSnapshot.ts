@@ -8,7 +8,7 @@ import type {
 } from '../../../shared/records';
 import { resolveParagraphStyle } from '../viewPreferences';
 
-/** What the author changes beside the text. */
+/** The fields of a document that its author edits around the text. */
 export interface DocumentFields extends Pick<DocumentRecord, 'status' | 'sceneType'> {
   title: string;
   /** An article's subtitle, or the description of a chapter or scene. */
@@ -39,7 +39,7 @@ export const readSnapshot = (record: DocumentRecord): EditorSaveSnapshot => ({
   wordCount: record.wordCount,
 });
 
-/** Blanks around a title or subtitle are no change: the store trims both. */
+/** Ignores white space around title and subtitle, because the host trims both. */
 export function editorSaveSnapshotsEqual(
   left: EditorSaveSnapshot,
   right: EditorSaveSnapshot | null,
@@ -54,7 +54,7 @@ export function editorSaveSnapshotsEqual(
   return Object.entries(trimmed(left)).every(([name, value]) => value === other[name as keyof typeof other]);
 }
 
-/** The fields that a document's type has; an absent source keeps the stored one. */
+/** Clears the fields that this type of document doesn't have. Without `sourceUrl`, the host keeps the stored one. */
 export function toSaveInput(
   id: string,
   type: DocumentType,

@@ -1,9 +1,9 @@
 const WRITING_MINUTE_INTERVAL_MS = 60_000;
 const WRITING_ACTIVITY_WINDOW_MS = 120_000;
 
-/** Records a minute for every minute in which the author was at work. Answers how to stop. */
+/** Calls `recordMinutes` every minute while the author is active. Returns a function that stops it. */
 export function countWritingMinutes(recordMinutes: (minutes: number) => void): () => void {
-  // Not the time of day: once that is set back, the hours after the last key would count.
+  // A monotonic clock: if `Date.now` were set back, the hours after the last key would count as activity.
   let lastActive = performance.now();
   const noteActivity = () => {
     lastActive = performance.now();

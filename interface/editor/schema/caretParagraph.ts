@@ -3,9 +3,9 @@ import { Plugin } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 
 /**
- * Marks the paragraph that is written in, so that it is always laid out. In one that is not, as a new one until the
- * next frame, the browser leaves the caret before the first letter: "The" typed fast on a busy machine became "heT".
- * The one before it as well: parted by Enter, a very long one kept its old height for a frame, and the page jumped.
+ * Switches `content-visibility: auto` off (see `prose.css`) for the caret's paragraph: until a new one has a layout,
+ * the browser leaves the caret before its first letter, and "The" became "heT". Also for the previous paragraph: a long
+ * one that was split by Enter kept its old height for a frame, and the page jumped.
  */
 export const CaretParagraph = Extension.create({
   name: 'caretParagraph',

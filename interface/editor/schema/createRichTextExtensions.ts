@@ -43,13 +43,13 @@ export const StoredOrderedList = OrderedList.extend({
   addAttributes: () => ({
     start: { default: 1, parseHTML: (list) => Number.parseInt(list.getAttribute('start') ?? '', 10) || 1 },
   }),
-  // A sentence may begin with a year.
+  // Up to two digits begin a list: a sentence may begin with a year.
   addInputRules() {
     return (this.parent?.() ?? []).map(({ handler }) => new InputRule({ find: /^(\d{1,2})\.\s$/, handler }));
   },
 });
 const StoredCodeBlock = CodeBlock.extend({ addAttributes: () => ({}) });
-// Comments, mentions and imported bold text live on inside code; its typing rule is MarkdownInput's.
+// Comments, mentions and bold text are allowed inside code. `MarkdownInput` has its input rule.
 const StoredCode = Code.extend({ excludes: 'code', addInputRules: () => [] });
 
 function baseKit({ formatting, structure }: RichTextCapabilities): AnyExtension[] {
@@ -77,8 +77,8 @@ function baseKit({ formatting, structure }: RichTextCapabilities): AnyExtension[
 }
 
 /**
- * The schema of a writing surface, and with it what its stored HTML may hold. Marks that carry ids of a
- * document (comments, mentions) and the drop cap come from the caller.
+ * The extensions of a text editor. They also decide which HTML it can store. Comments, mentions and drop caps are not
+ * included: pass them as `additionalExtensions`.
  */
 export function createRichTextExtensions(
   options: { preset?: RichTextPreset; placeholder?: string; additionalExtensions?: AnyExtension[] } = {},

@@ -22,8 +22,8 @@ export const entityMentionDocumentTypes: ReadonlySet<DocumentType> = new Set([
 ]);
 
 /**
- * What the document editor loads for a type of document. Mentions are kept even while entity links are switched off:
- * editing a chapter would take them out of it for good.
+ * The extensions for a type of document. Mentions are included even while entity links are switched off: without them,
+ * an edited chapter would lose its mentions.
  */
 export const createDocumentExtensions = (
   type: DocumentType,

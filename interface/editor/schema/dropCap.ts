@@ -15,7 +15,7 @@ const findParagraph = findParentNode((node) => node.type.name === 'paragraph');
 export const isDropCapActive = (editor: Editor | null): boolean =>
   editor !== null && Boolean(findParagraph(editor.state.selection)?.node.attrs.dropCap);
 
-/** What the browser draws as the first letter: quotation marks belong to it. */
+/** The text that CSS styles as `::first-letter`: the letter and the punctuation around it. */
 const FIRST_LETTER = /^\p{P}*.\p{P}*/u;
 
 function firstLetters(doc: Node): DecorationSet {
@@ -33,10 +33,10 @@ function firstLetters(doc: Node): DecorationSet {
 }
 
 /**
- * The browser finds no line around a letter that floats: from there End leads to the end of the chapter. While a key
- * moves the caret, which happens before the next frame is drawn, another float of this size takes the letter's place.
+ * A workaround: from a floating first letter, the End key jumps to the end of the chapter. While a key moves the caret,
+ * a pseudo-element of the same size floats instead (see `prose.css`), but only until the next frame is painted.
  */
-function holdLetters({ dom }: EditorView, { key }: KeyboardEvent): void {
+function fixCaretKeys({ dom }: EditorView, { key }: KeyboardEvent): void {
   if (!/^(Arrow|Home|End|Page|Backspace|Delete)/.test(key)) return;
   dom.classList.add('is-caret-moving');
   requestAnimationFrame(() => dom.classList.remove('is-caret-moving'));
@@ -59,7 +59,7 @@ export const DropCap = Extension.create({
   ],
   addKeyboardShortcuts() {
     return {
-      // Parted before its end, a paragraph would leave both halves with one.
+      // When a paragraph is split, only its first half keeps the drop cap.
       Enter: () => {
         const { parent, depth } = this.editor.state.selection.$from;
         if (!parent.attrs.dropCap || depth > 1) return false;
@@ -69,7 +69,7 @@ export const DropCap = Extension.create({
   },
   addProseMirrorPlugins: () => [
     new Plugin({
-      props: { decorations: ({ doc }) => firstLetters(doc), handleDOMEvents: { keydown: holdLetters } },
+      props: { decorations: ({ doc }) => firstLetters(doc), handleDOMEvents: { keydown: fixCaretKeys } },
     }),
   ],
   addCommands: () => ({

@@ -14,7 +14,7 @@ export interface MentionedEntity {
   entityId: string;
   label: string;
   documentType?: DocumentType | null;
-  /** In a reference library entry. */
+  /** Only set in an entry of the reference library. */
   projectId?: string;
   manuscriptId?: string;
 }
@@ -23,15 +23,15 @@ declare module '@tiptap/core' {
   interface Commands<ReturnType> {
     entityMention: {
       /**
-       * Writes the label as a mention in place of the selection, or of what was typed for it, and an ordinary space after
-       * it unless the sentence goes on there. An author who has written on meanwhile stays where he is.
+       * Replaces the selection, or the `typed` range, with a mention, and adds a space unless a space or punctuation
+       * follows. If the caret is elsewhere by now, it stays there.
        */
       insertEntityMention: (entity: MentionedEntity, typed?: TextRange) => ReturnType;
     };
   }
 }
 
-/** An attribute of the mark that is read from one attribute of the span; the mark writes them all itself. */
+/** A mark's attribute that is parsed from an attribute of its span. `renderHTML` writes them all itself. */
 const readFrom = (name: string, fallback: string | null = null) => ({
   default: fallback,
   rendered: false,
@@ -65,13 +65,13 @@ function storedAttributes({ entityType, entityId, label, documentType }: Record<
   };
 }
 
-/** Where the caret stands after a new mention and its space, as long as nothing else has happened. */
+/** The position of the caret after a new mention; null as soon as the text or the selection has changed. */
 const afterMention = new PluginKey<number | null>('afterMention');
 
-/** What follows a name without a space. */
+/** Punctuation that follows a name without a space. */
 const CLOSING_MARK = /^[.,;:!?…·)\]}'"’”»]/;
 
-/** A writer types on as after any name: no space is doubled or missing, and none stands before a comma. */
+/** Corrects the space after a new mention as the author types on: none is doubled or missing, none precedes a comma. */
 const spaceAfterMention = () =>
   new Plugin<number | null>({
     key: afterMention,
@@ -134,7 +134,7 @@ export const EntityMentionMark = Mark.create({
   addProseMirrorPlugins: () => [spaceAfterMention()],
 });
 
-/** Mentions inside a reference library entry know their project and book: they are read outside both. */
+/** Mentions in the reference library also store their project and book, because entries are read outside both. */
 export const ReferenceEntityMentionMark = EntityMentionMark.extend({
   addAttributes() {
     return {

@@ -2,8 +2,8 @@ import { Extension } from '@tiptap/core';
 import { Plugin } from '@tiptap/pm/state';
 
 /**
- * ProseMirror counts every Escape as its own, used or not. Here only a handler that answers true keeps it; otherwise it
- * goes on to close the newest layer: a popup, the find bar, focus mode.
+ * ProseMirror calls `preventDefault` for every Escape. With this extension, that happens only if a handler returns
+ * true. Otherwise the key closes the topmost layer: a popup, the find bar or focus mode.
  */
 export const EscapeKey = Extension.create({
   name: 'escapeKey',

@@ -76,7 +76,7 @@ test.each([
   editor.commands.setNodeSelection(0);
   expect(serializeRichTextHtml(type(editor, 'on'))).toBe(after);
   editor.commands.setNodeSelection(0);
-  press(editor, 'Dead', false); // the accent of a Greek letter, which the browser writes by itself
+  press(editor, 'Dead', false); // the dead key of an accent: the browser itself inserts the letter
   expect(editor.state.selection.$from.parent.isTextblock).toBe(true);
 });
 

@@ -3,8 +3,8 @@ import type { Node } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
 
 /**
- * Puts a block without text (an image, a break, a rule) in place of the selection. The cursor comes to stand
- * in text behind it: were the block itself selected, the next key would replace it.
+ * Replaces the selection with a block without text: an image, a page break or a separator. The caret moves into the
+ * text after it: if the block were selected, the next key would replace it.
  */
 export const insertBlock =
   (createNode: () => Node) =>

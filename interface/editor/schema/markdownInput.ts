@@ -28,7 +28,7 @@ export const MarkdownInput = Extension.create({
   priority: 1000,
   addKeyboardShortcuts() {
     return {
-      // "#", "*" or "2." on a line of its own parts two scenes: Enter is not the blank that begins a heading or a list.
+      // "#", "*" or "2." alone can mark a new scene. Tiptap takes Enter for a space, and would begin a list.
       Enter: () => {
         const { $from, empty } = this.editor.state.selection;
         const { type, attrs } = $from.parent;

@@ -3,7 +3,7 @@ import { Slice } from '@tiptap/pm/model';
 import { Plugin } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 
-/** Text from other programs comes in without their layout; what was copied from an editor stays as it is. */
+/** Removes the layout of other programs from pasted text. Text copied from an editor stays as it is. */
 export const PastedHtml = Extension.create({
   name: 'pastedHtml',
   addProseMirrorPlugins: () => [
@@ -11,7 +11,7 @@ export const PastedHtml = Extension.create({
   ],
 });
 
-/** In an empty block the first of several paragraphs would lose its alignment and drop cap to that block. */
+/** Pasted into an empty block, the first of several paragraphs would lose its alignment and drop cap. */
 function keepFirstParagraph(slice: Slice, { state }: EditorView): Slice {
   const { content, openStart, openEnd } = slice;
   const isInEmptyBlock = state.selection.$from.parent.content.size === 0;
@@ -25,7 +25,7 @@ function cleanPastedHtml(html: string): string {
   for (const paragraph of body.querySelectorAll('p')) {
     if (!paragraph.textContent?.trim() && !paragraph.querySelector('img')) paragraph.replaceChildren();
   }
-  // An address within another site leads nowhere here.
+  // A web page's relative links don't work outside of it.
   for (const link of body.querySelectorAll('a[href]')) {
     if (!/^([a-z][a-z0-9+.-]*:|\/\/)/i.test(link.getAttribute('href') ?? '')) link.removeAttribute('href');
   }
@@ -37,7 +37,7 @@ function cleanPastedHtml(html: string): string {
   return body.innerHTML;
 }
 
-/** A line break that stands for an empty paragraph becomes one, and the cells of a table keep apart. */
+/** Turns line breaks between paragraphs into empty paragraphs, and table cells into blocks, so that they stay apart. */
 function separateBlocks(body: HTMLElement): void {
   for (const lineBreak of body.querySelectorAll('p ~ br, div > br:only-child')) {
     const { previousSibling: before, className } = lineBreak;
@@ -52,7 +52,7 @@ function separateBlocks(body: HTMLElement): void {
   }
 }
 
-/** Word writes lists as paragraphs that begin with a drawn bullet or number. */
+/** Word writes lists as paragraphs, with the bullet or number as text. Turns them into real lists. */
 function buildWordLists(body: HTMLElement): void {
   const items = [...body.querySelectorAll<HTMLElement>('p[style*="mso-list"]')];
   for (const item of items) {
@@ -67,7 +67,7 @@ function buildWordLists(body: HTMLElement): void {
   }
 }
 
-/** The list of this level that ends right before a paragraph, or a new one in the right place. */
+/** Returns the list of this level that ends right before `item`, or creates it. */
 function listBefore(item: HTMLElement, type: 'ol' | 'ul', level: number): Element {
   let list = item.previousElementSibling;
   const isList = (element: Element | null | undefined) => !!element?.matches('ol, ul');

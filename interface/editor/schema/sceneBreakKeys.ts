@@ -5,11 +5,11 @@ import { Plugin, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { Mapping } from '@tiptap/pm/transform';
 import { resolveEditorSceneBreakStyle } from '../../../shared/text/sceneBreaks';
 
-/** A break that still holds its own text. One with the author's words is edited as any paragraph. */
+/** Whether a scene break still has its own text, such as "* * *". With other text it is edited like any paragraph. */
 export const isWholeSceneBreak = (node: Node): boolean =>
   node.attrs.sceneBreak === true && resolveEditorSceneBreakStyle({ text: node.textContent }) !== null;
 
-/** Beside the cursor a break goes; around it, it leaves its line to the author. */
+/** Deletes the scene break next to the caret. If the caret is in it, an empty paragraph replaces it. */
 const deleteSceneBreak =
   (side: 'before' | 'after'): Command =>
   ({ tr, state }) => {
@@ -22,7 +22,7 @@ const deleteSceneBreak =
     }
     const isAtEdge = $from.parentOffset === (side === 'before' ? 0 : $from.parent.content.size);
     let { depth } = $from;
-    // At the end of a list the break stands behind the whole list; at its start Backspace first leaves the list.
+    // From the end of a list, Delete reaches the block after it. At its start, Backspace first ends the list item.
     while (side === 'after' && depth > 1 && $from.after(depth) === $from.end(depth - 1)) depth--;
     const $edge = tr.doc.resolve($from[side](depth));
     const beside = side === 'before' ? $edge.nodeBefore : $edge.nodeAfter;
@@ -32,7 +32,7 @@ const deleteSceneBreak =
     return true;
   };
 
-/** Writing goes on before the break, where the cursor is at its start, or behind it. */
+/** Enter in a scene break: adds a paragraph after it or, with the caret at its start, before it. */
 const leaveSceneBreak: Command = ({ tr, state }) => {
   const { $from, empty } = tr.selection;
   if (!empty || !isWholeSceneBreak($from.parent)) return false;
@@ -42,7 +42,7 @@ const leaveSceneBreak: Command = ({ tr, state }) => {
   return true;
 };
 
-/** Of a break that a change has opened neither its dashes stay nor its form. */
+/** Removes the rest of a scene break, its signs and its formatting, from a paragraph that it was joined with. */
 function clearRest(tr: Transaction, from: number, to: number): void {
   const $from = tr.doc.resolve(from);
   const { parent } = $from;
@@ -52,13 +52,13 @@ function clearRest(tr: Transaction, from: number, to: number): void {
     tr.setNodeMarkup($from.before(), null, { ...parent.attrs, sceneBreak: false, sceneBreakStyle: null });
 }
 
-/** Without these a break is joined with the author's sentence, which is then neither counted nor exported. */
+/** Keeps scene breaks whole. A sentence joined with one would count as a scene break, and not as the author's words. */
 export const SceneBreakKeys = Extension.create({
   name: 'sceneBreakKeys',
   addKeyboardShortcuts() {
     const run = (command: Command) => () => this.editor.commands.command(command);
     const del = run(deleteSceneBreak('after'));
-    // Right behind a conversion this key gives back what was typed.
+    // Right after an input rule has converted text, Backspace restores what was typed.
     const backspace = () => this.editor.commands.undoInputRule() || run(deleteSceneBreak('before'))();
     return {
       Backspace: backspace,
@@ -71,9 +71,9 @@ export const SceneBreakKeys = Extension.create({
   },
   addProseMirrorPlugins: () => [
     new Plugin({
-      // With a selection that reaches into it, a break is joined with the author's sentence all the same.
+      // Deleting a selection that ends inside a scene break still joins it with the author's sentence.
       appendTransaction(transactions, { selection: { $from, $to } }, { tr }) {
-        // Undo and redo bring along what was cleared.
+        // Undo and redo already include this cleanup.
         if (!transactions.some((change) => change.docChanged && !isHistoryTransaction(change))) return null;
         const mapping = new Mapping(transactions.flatMap((change) => change.mapping.maps));
         if (isWholeSceneBreak($to.parent)) clearRest(tr, mapping.map($to.pos), mapping.map($to.end()));

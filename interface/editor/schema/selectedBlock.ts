@@ -15,8 +15,8 @@ function endOfBlock(selection: Selection): number | null {
   return empty && isWholeSceneBreak($from.parent) ? $from.after() : null;
 }
 
-/** The cursor in an empty paragraph behind the selected block; null when none is selected. */
-function stepBehind({ selection, schema, tr }: EditorState): Transaction | null {
+/** Moves the caret to an empty paragraph after the selected block; null if no block is selected. */
+function moveCaretBehind({ selection, schema, tr }: EditorState): Transaction | null {
   const end = endOfBlock(selection);
   if (end === null) return null;
   const next = tr.doc.resolve(end).nodeAfter;
@@ -26,25 +26,25 @@ function stepBehind({ selection, schema, tr }: EditorState): Transaction | null 
 }
 
 /**
- * An image or a break is selected by its tools, by a paste and by the arrow keys that pass it. Whoever writes on then
- * must not lose it to the next letter, which goes into a paragraph behind it. Delete and a paste still replace it. The
- * cursor among the dashes of a scene break writes there as well.
+ * Typing never replaces a selected image or break, but goes into a paragraph after it: authors select one without
+ * noticing, by its toolbar, a paste or the arrow keys. Delete and a paste still replace it. Text typed inside a scene
+ * break also goes into a paragraph after it.
  */
 export const SelectedBlock = Extension.create({
   name: 'selectedBlock',
-  // Before the rules for what is typed: those would look for its beginning in the block.
+  // Before the input rules, which would look for text in the selected block.
   priority: 200,
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
         handleTextInput({ state, dispatch }, _from, _to, text) {
-          const step = stepBehind(state);
+          const step = moveCaretBehind(state);
           if (step) dispatch(step.insertText(text));
           return step !== null;
         },
-        // An accent, or the first key of another script: the browser writes by itself, where the cursor then is.
+        // A dead key or an input method (IME): the browser itself inserts the text, at the caret.
         handleKeyDown({ state, dispatch }, { key }) {
-          const step = key === 'Dead' || key === 'Process' ? stepBehind(state) : null;
+          const step = key === 'Dead' || key === 'Process' ? moveCaretBehind(state) : null;
           if (step) dispatch(step);
           return false;
         },

@@ -88,7 +88,7 @@ export const EditorSeparators = Extension.create({
   }),
 });
 
-/** "* * *": its first star with the blank behind it has already begun a list, which gives way. */
+/** Typing "* * *" inserts a scene break. Its first "* " has already begun a bullet list, which is replaced. */
 const typedSceneBreak = new InputRule({
   find: /^\* \*$/,
   handler: ({ state: { tr, selection, schema } }) => {
@@ -111,7 +111,7 @@ const createSceneBreak = (schema: Schema, sceneBreakStyle: SceneBreakStyle) =>
     schema.text(getEditorSceneBreakText(sceneBreakStyle)),
   );
 
-/** At the selection's start, beside the paragraph or between its words; writing goes on in a new paragraph. */
+/** Inserts a scene break at the start of the selection, and after it an empty paragraph for the caret. */
 function insertSceneBreak(tr: Transaction, schema: Schema, sceneBreakStyle: SceneBreakStyle) {
   const { $from } = tr.selection;
   const sceneBreak = createSceneBreak(schema, sceneBreakStyle);
@@ -120,7 +120,7 @@ function insertSceneBreak(tr: Transaction, schema: Schema, sceneBreakStyle: Scen
   tr.setSelection(TextSelection.create(tr.doc, from + sceneBreak.nodeSize + 1)).scrollIntoView();
 }
 
-/** The place for a new block at a cursor: an empty block gives way, and only a cursor between words parts one. */
+/** The range that a new block replaces, empty or an empty paragraph. Splits a paragraph at a caret in its text. */
 function makeRoom(tr: Transaction, $at: ResolvedPos): [from: number, to: number] {
   if (!$at.parent.isTextblock) return [$at.pos, $at.pos];
   if ($at.parent.content.size === 0) return [$at.before(), $at.after()];

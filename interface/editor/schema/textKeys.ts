@@ -3,16 +3,16 @@ import { type EditorState, Plugin } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 
 /**
- * For 200 ms after a focus the view takes a caret at the very start for the browser's doing, and puts it back where it
- * was. Once a key was pressed it is the author's.
+ * For 200 ms after a focus, ProseMirror assumes that the browser has moved the caret to the very start, and moves it
+ * back. After a key press it was the author: this ends the 200 ms.
  */
 const trustCaret = (view: EditorView): void => {
   (view as unknown as { input: { lastFocus: number } }).input.lastFocus = 0;
 };
 
 /**
- * Who begins a paragraph with Tab goes on writing there. Escape and then Tab lead out of the text, as Shift+Tab does,
- * for whoever has no mouse.
+ * Tab doesn't leave the text, because some authors begin a paragraph with it. For keyboard users, Escape and then Tab
+ * moves the focus out of the text, as Shift+Tab does.
  */
 function keepTab(): (view: EditorView, event: KeyboardEvent) => boolean {
   let escaped: EditorState | null = null;
@@ -25,10 +25,10 @@ function keepTab(): (view: EditorView, event: KeyboardEvent) => boolean {
   };
 }
 
-/** Keys in a document, which is a place to write in; in a form Tab goes on to the next field. */
+/** Keys in the text of a document. Form fields don't have this extension: there, Tab moves to the next field. */
 export const TextKeys = Extension.create({
   name: 'textKeys',
-  priority: 10, // a list moves its items with Tab
+  priority: 10, // after lists, which indent their items with Tab
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {

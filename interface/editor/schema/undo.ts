@@ -2,15 +2,15 @@ import { UndoRedo } from '@tiptap/extensions';
 import { isHistoryTransaction } from '@tiptap/pm/history';
 
 /**
- * Undo and redo of every text. They bring it back as it was: an emptied paragraph keeps its form, which the framework
- * would clear, and with it move the places of the steps that are still to be undone or redone.
+ * Undo and redo for all editors. When they empty a document, Tiptap would also reset its last paragraph, and shift the
+ * positions of the steps that are still to be undone or redone. `preventClearDocument` switches that off.
  */
 export const Undo = UndoRedo.extend({
   dispatchTransaction({ transaction, next }) {
     if (isHistoryTransaction(transaction)) transaction.setMeta('preventClearDocument', true);
     next(transaction);
   },
-  // Also with nothing left to redo: with Caps Lock on, the key would go on to be an undo.
+  // Handles the keys even if there is nothing to redo. With Caps Lock on, the redo shortcut would otherwise undo.
   addKeyboardShortcuts() {
     const shortcuts = Object.entries(this.parent?.() ?? {});
     return Object.fromEntries(shortcuts.map(([key, run]) => [key, (keys) => run(keys) || true]));

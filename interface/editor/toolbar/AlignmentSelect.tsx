@@ -8,7 +8,7 @@ import { ToolbarMenu } from './ToolbarMenu';
 
 const ICONS = { left: TextAlignStart, center: TextAlignCenter, right: TextAlignEnd };
 
-/** What all selected paragraphs and headings have in common; without an alignment they stand left. */
+/** The alignment of all selected paragraphs and headings, or null if they differ. */
 function readAlignment({ state: { doc, selection } }: Editor): TextAlignment | null {
   const found = new Set<TextAlignment>();
   doc.nodesBetween(selection.from, selection.to, ({ attrs }) => {

@@ -4,7 +4,7 @@ import { IconButton, MenuItem } from '../../ui';
 import type { ToolbarOffers } from './offers';
 import type { MenuVariant } from './ToolbarMenu';
 
-/** Asks for the comment composer, as a button of the bar or an item of "More". */
+/** Opens the composer for a new comment: a button of the toolbar, or an item of its "More" menu. */
 export function CommentControl({
   editor,
   canAddComment,

@@ -12,7 +12,7 @@ interface EditorToolsMenuProps {
   editor: Editor | null;
   rewriteEnabled: boolean;
   onRewriteSelection?: (selection: CapturedSelection) => void;
-  /** Called with the end of a tool that also closes the menu around this one. */
+  /** Called when a rewrite begins, to close the menu that contains this one. */
   onAction?: () => void;
   variant?: MenuVariant;
 }

@@ -13,13 +13,13 @@ import styles from './LinkButton.module.css';
 interface LinkForm {
   anchor: Element;
   href: string;
-  /** The words that are linked. */
+  /** The text to link. */
   range: TextRange;
-  /** Where the author goes on writing. */
+  /** Where the caret goes after the form has closed. */
   caret: number;
 }
 
-/** An e-mail address as authors write it; the stored form needs its scheme. */
+/** Adds "mailto:" to an e-mail address. */
 const asTyped = (text: string) =>
   /^[^\s@:/]+@[^\s@:/]+\.[^\s@:/]+$/.test(text.trim()) ? `mailto:${text.trim()}` : text;
 
@@ -67,7 +67,7 @@ export function LinkButton({ editor }: { editor: Editor | null }) {
   );
 }
 
-/** The selection is not drawn while another field has the focus. The answer ends it. */
+/** Highlights the text to link: its selection is invisible while the form has the focus. Returns how to end it. */
 function showLinkedWords({ view }: Editor, { from, to }: TextRange): () => void {
   const words = document.createRange();
   const [start, end] = [view.domAtPos(from, 1), view.domAtPos(to, -1)];
@@ -94,7 +94,7 @@ function LinkFields({
     const words = editor.chain().setTextSelection(range);
     const changed = stored === null ? words.unsetLink() : words.setLink({ href: stored });
     changed.setTextSelection(caret).run();
-    editor.view.focus(); // at once: the next key goes on behind the words
+    editor.view.focus(); // not `commands.focus`, which waits for an animation frame: the next key would be lost
     onClose();
   };
   const save = (event: FormEvent) => {

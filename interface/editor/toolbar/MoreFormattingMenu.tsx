@@ -21,7 +21,7 @@ interface MoreFormattingMenuProps extends ToolbarOffers {
   onOpenImagePicker: () => void;
 }
 
-/** What a narrow bar has no room for. */
+/** The "More" menu, with the tools that a narrow toolbar has no room for. */
 export function MoreFormattingMenu({ preset, onOpenImagePicker, ...offers }: MoreFormattingMenuProps) {
   const t = useTranslation();
   const { editor, projectId } = offers;

@@ -20,7 +20,7 @@ const EDITOR_TOOLBAR_COMPACT_WIDTH = 760;
 
 export interface RichTextToolbarProps extends ToolbarOffers {
   preset?: RichTextPreset;
-  /** Keeps the short form at any width. */
+  /** Uses the "More" menu at any width. */
   compact?: boolean;
   visible?: boolean;
 }
@@ -28,12 +28,12 @@ export interface RichTextToolbarProps extends ToolbarOffers {
 export const RichTextToolbar = ({ visible = true, ...bar }: RichTextToolbarProps) =>
   visible && <Bar {...bar} />;
 
-/** The bar is one stop on the way to the text; the arrow keys, Home and End walk its buttons. */
+/** The whole toolbar is one stop for Tab. The arrow keys, Home and End move the focus between its buttons. */
 function walkButtons(event: KeyboardEvent<HTMLElement>): void {
   const buttons = [...event.currentTarget.querySelectorAll<HTMLButtonElement>('button:enabled')];
   const at = buttons.indexOf(event.target as HTMLButtonElement);
-  if (at < 0) return; // in a menu, whose events React hands up
-  if (event.key === 'Tab') buttons.at(event.shiftKey ? 0 : -1)?.focus(); // the browser goes on from there
+  if (at < 0) return; // in a menu: React bubbles events through portals
+  if (event.key === 'Tab') buttons.at(event.shiftKey ? 0 : -1)?.focus(); // the browser then leaves the toolbar
   const to = { ArrowRight: at + 1, ArrowLeft: at - 1, Home: 0, End: -1 }[event.key];
   if (to === undefined) return;
   event.preventDefault();
@@ -84,7 +84,7 @@ function Bar({ preset = 'full', compact = false, ...offers }: Omit<RichTextToolb
       <span className={styles.gap} />
       <CommandButton editor={editor} command={commands.undo} />
       <CommandButton editor={editor} command={commands.redo} />
-      {/* The menu that opens it is gone while it is open. */}
+      {/* Outside the "More" menu, which closes when the dialog opens. */}
       {images && (
         <InsertImageDialog {...{ editor, projectId }} open={isPicking} onClose={() => setIsPicking(false)} />
       )}

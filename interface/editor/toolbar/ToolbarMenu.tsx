@@ -4,16 +4,16 @@ import { Button, classes, tooltip } from '../../ui';
 import { EditorPopup } from '../popup/EditorPopup';
 import styles from './ToolbarMenu.module.css';
 
-/** A menu of the bar, or the same menu inside "More". */
+/** A menu of the toolbar, or the same one as a submenu of "More". */
 export type MenuVariant = 'toolbar' | 'submenu';
 
 interface ToolbarMenuProps {
   variant?: MenuVariant;
   label: string;
-  /** The tooltip, when it says more than the name. */
+  /** The tooltip, if it isn't the same as the label. */
   hint?: string;
   icon: LucideIcon;
-  /** Beside the icon in the bar. */
+  /** Shown beside the icon in the toolbar. */
   text?: string;
   width: number;
   role?: 'menu' | 'dialog';

@@ -15,13 +15,13 @@ import {
 } from 'lucide-react';
 import { isDropCapActive } from '../schema/dropCap';
 
-/** What a button of the bar, an item of its menus and a shortcut have in common. */
+/** A command of the toolbar, for a button or a menu item. */
 export interface EditorCommand {
-  /** Key of its text. */
+  /** The translation key of its name. */
   label: string;
   icon: LucideIcon;
   run: (editor: Editor) => boolean;
-  /** For what can be on or off. */
+  /** Only for a command that can be on or off. */
   isActive?: (editor: Editor) => boolean;
 }
 

@@ -1,7 +1,7 @@
 import type { MouseEvent } from 'react';
 
-/** For a bar beside a text: a press on it leaves the focus there, and a menu that closes gives it back. */
+/** The `onMouseDown` of a toolbar: a click on it leaves the focus in the text. */
 export function keepWriting(event: MouseEvent<HTMLElement>): void {
-  const isInMenu = !event.currentTarget.contains(event.target as Node); // React hands its events up
+  const isInMenu = !event.currentTarget.contains(event.target as Node); // React bubbles events through portals
   if (!isInMenu) event.preventDefault();
 }

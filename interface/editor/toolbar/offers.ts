@@ -1,7 +1,7 @@
 import type { Editor } from '@tiptap/core';
 import type { CapturedSelection } from '../document/rewrite';
 
-/** What the writing surface offers beside formatting. */
+/** What a toolbar needs for its tools beside formatting. */
 export interface ToolbarOffers {
   editor: Editor | null;
   /** The project whose images can be inserted. */

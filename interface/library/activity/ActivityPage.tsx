@@ -25,7 +25,7 @@ interface ActivityPageProperties extends Gets<'onSelectDocument' | 'onDocumentsC
 
 const ACTIVITY_PAGE_SIZE = 30;
 /** The longest part of the log that the host answers; beyond it the whole log is asked for. */
-const LONGEST_PART = 200;
+const MAX_LIMIT = 200;
 
 /** What happened to the project's documents, newest first; what was deleted comes back from here. */
 export function ActivityPage({
@@ -38,7 +38,7 @@ export function ActivityPage({
   const t = useTranslation();
   const [pages, setPages] = useState(1);
   const wanted = (pages + 1) * ACTIVITY_PAGE_SIZE; // one page more than is shown, for whoever goes on
-  const limit = wanted <= LONGEST_PART ? wanted : undefined;
+  const limit = wanted <= MAX_LIMIT ? wanted : undefined;
   const list = useLoaded(projectId, () => window.lorewick.activity.list(projectId ?? '', limit), `${limit}`);
   const [notice, setNotice] = useState<{ isError: boolean; text: string } | null>(null);
   const [restoring, setRestoring] = useState<ReadonlySet<string>>(new Set());
@@ -49,15 +49,15 @@ export function ActivityPage({
   const entries = useMemo(() => list.value?.filter(({ kind }) => kind in ACTIVITY_KINDS) ?? [], [list.value]);
   // What was deleted must not hide behind the writing of the days since; the host answers all of it.
   const shown = entries.filter(
-    (entry, place) => place < pages * ACTIVITY_PAGE_SIZE || canRestoreActivity(entry),
+    (entry, index) => index < pages * ACTIVITY_PAGE_SIZE || canRestoreActivity(entry),
   );
   const hasMore =
     shown.length < entries.length || (limit !== undefined && (list.value?.length ?? 0) >= limit);
 
-  async function attempt(work: () => Promise<string>, failure: string) {
+  async function attempt(task: () => Promise<string>, failure: string) {
     setNotice(null);
     try {
-      const done = await work();
+      const done = await task();
       setNotice({ isError: false, text: t(done) });
     } catch (error) {
       setNotice({ isError: true, text: hostSentence(error, t(failure)) });

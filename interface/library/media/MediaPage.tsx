@@ -38,8 +38,8 @@ function Page({ projectId, databasePath, documents, onDocumentsOutdated }: Media
   const [renamed, setRenamed] = useState<MediaAssetRecord | null>(null);
   useEffect(() => void library.load(), [library]);
 
-  const attempt = (work: Promise<unknown>, failure: string) =>
-    void work.catch(() => showToast(t(failure), 'error'));
+  const attempt = (task: Promise<unknown>, failure: string) =>
+    void task.catch(() => showToast(t(failure), 'error'));
   async function importImages() {
     if (isImporting) return;
     const { filePaths, hasOthers } = await pickImages();
@@ -62,8 +62,8 @@ function Page({ projectId, databasePath, documents, onDocumentsOutdated }: Media
       MOST_NAMES,
     );
     const removed = texts.length > 0 && t('pages.media.removedFromDocs', { titles });
-    const told = [t('pages.media.deleted'), removed, t('pages.media.restorable')];
-    showToast(told.filter(Boolean).join(' '), 'success');
+    const messages = [t('pages.media.deleted'), removed, t('pages.media.restorable')];
+    showToast(messages.filter(Boolean).join(' '), 'success');
   }
 
   return (

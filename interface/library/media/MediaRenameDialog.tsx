@@ -1,7 +1,7 @@
 import { type FormEvent, useId, useState } from 'react';
 import type { MediaAssetRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { Button, Dialog, TextField } from '../../ui';
 
 const LONGEST_TITLE = 200;
@@ -21,7 +21,7 @@ export function MediaRenameDialog({
   const [title, setTitle] = useState(asset.title);
   const [isSaving, setIsSaving] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
-  const held = useUnsavedWork({ saving: isSaving, isUnsaved: () => title !== asset.title });
+  const unsavedForm = useUnsavedForm({ saving: isSaving, isUnsaved: () => title !== asset.title });
   const name = title.trim();
 
   const submit = async (event: FormEvent) => {
@@ -41,7 +41,7 @@ export function MediaRenameDialog({
     <Dialog
       title={t('pages.media.rename')}
       closesOutside
-      form={held}
+      form={unsavedForm}
       onClose={onClose}
       actions={
         <>
@@ -62,7 +62,7 @@ export function MediaRenameDialog({
           readOnly={isSaving}
           value={title}
           maxLength={LONGEST_TITLE}
-          onFocus={({ target }) => !held.isUnsaved && target.select()}
+          onFocus={({ target }) => !unsavedForm.isUnsaved && target.select()}
           onChange={setTitle}
         />
       </form>

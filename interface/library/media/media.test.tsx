@@ -1,13 +1,13 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { MediaAssetRecord } from '../../../shared/records';
-import { changeUnsavedTexts } from '../../editor/saving/workspaceSession';
+import { changeUnsavedTexts } from '../../editor/saving/workspaceAutosave';
 import { holdText } from '../../session/testSession';
 import { newDocument } from '../../standIn/sample';
 import { answerQuestion, button, click, drawPage, enter, field } from '../../standIn/testPage';
 import { MediaPage } from './MediaPage';
 
-vi.mock('../../editor/saving/workspaceSession', () => ({ changeUnsavedTexts: vi.fn() }));
+vi.mock('../../editor/saving/workspaceAutosave', () => ({ changeUnsavedTexts: vi.fn() }));
 
 let assets: MediaAssetRecord[];
 const asset = (title: string): MediaAssetRecord => ({

@@ -1,6 +1,6 @@
 import type { DocumentRecord, MediaAssetRecord } from '../../../shared/records';
 import { stripAuthorImagesFromHtml } from '../../../shared/text/authorImage';
-import { changeUnsavedTexts } from '../../editor/saving/workspaceSession';
+import { changeUnsavedTexts } from '../../editor/saving/workspaceAutosave';
 import { createStore } from '../../session/observable';
 import { saveTexts } from '../../session/unsavedWork';
 
@@ -25,7 +25,7 @@ export class MediaLibrary {
     isImporting: false,
   });
   /** Moves on whenever the list is read anew: what was asked for before it no longer fits. */
-  private reading = 0;
+  private listVersion = 0;
 
   constructor(
     private readonly projectId: string,
@@ -43,24 +43,25 @@ export class MediaLibrary {
   }
 
   load = async (): Promise<void> => {
-    this.reading += 1;
-    const { reading } = this;
+    this.listVersion += 1;
+    const { listVersion } = this;
     this.store.setState({ hasFailed: false });
     try {
       const { assets, total } = await this.list();
-      if (reading === this.reading) this.store.setState({ assets, total });
+      if (listVersion === this.listVersion) this.store.setState({ assets, total });
     } catch {
-      if (reading === this.reading) this.store.setState({ hasFailed: true });
+      if (listVersion === this.listVersion) this.store.setState({ hasFailed: true });
     }
   };
 
   loadMore = async (): Promise<void> => {
     if (this.store.getState().isLoadingMore) return;
-    const { reading } = this;
+    const { listVersion } = this;
     this.store.setState({ isLoadingMore: true });
     try {
       const { assets, total } = await this.list(this.loaded.length);
-      if (reading === this.reading) this.store.setState({ assets: withOthers(this.loaded, assets), total });
+      if (listVersion === this.listVersion)
+        this.store.setState({ assets: withOthers(this.loaded, assets), total });
     } finally {
       this.store.setState({ isLoadingMore: false });
     }
@@ -82,7 +83,7 @@ export class MediaLibrary {
     await saveTexts(); // a text saved later would bring the image back
     const returnLimit = Math.max(this.loaded.length, MEDIA_PAGE_SIZE);
     const answer = await window.lorewick.media.delete({ assetId: id, returnLimit });
-    this.reading += 1;
+    this.listVersion += 1;
     const rest = this.loaded.filter((asset) => asset.id !== id);
     const assets = withOthers(answer.assets, rest);
     this.store.setState(({ total }) => ({ assets, total: Math.max(assets.length, total - 1) }));

@@ -11,11 +11,11 @@ import styles from './ChapterNotesPanel.module.css';
 import { NewNoteForm } from './NewNoteForm';
 import { NoteEditor } from './NoteEditor';
 import { RailNoteList } from './RailNoteList';
-import type { NotesListScope, NotesPlace } from './railNotes';
+import type { NotesListScope, NotesOwner } from './railNotes';
 import { useRailNotes } from './useRailNotes';
 
 export interface ChapterNotesPanelProperties
-  extends NotesPlace,
+  extends NotesOwner,
     Pick<SessionCallbacks, 'onDocumentsChanged' | 'onDocumentDeleted' | 'onDocumentSaved'> {
   /** The workspace. */
   databasePath: string | null;
@@ -29,8 +29,8 @@ export const ChapterNotesPanel = memo((panel: ChapterNotesPanelProperties) => {
   const [scope, setScope] = useState<NotesListScope>('chapter');
   const { chapter, bookId, connectionScope } = panel;
   // Another place begins anew; only the choice between chapter and book stays.
-  const place = JSON.stringify([chapter?.id, bookId, connectionScope?.characterId]);
-  return <NotesBeside key={place} {...panel} scope={scope} setScope={setScope} />;
+  const ownerKey = JSON.stringify([chapter?.id, bookId, connectionScope?.characterId]);
+  return <NotesBeside key={ownerKey} {...panel} scope={scope} setScope={setScope} />;
 });
 
 function NotesBeside({
@@ -52,7 +52,7 @@ function NotesBeside({
     [book, documents],
   );
 
-  const placeOf = (note: DocumentRecord) => {
+  const describeParent = (note: DocumentRecord) => {
     if (scope === 'chapter') return '';
     const parent = getNoteParent(note, documents);
     if (!parent) return t('ai.chapterNotes.unlinked');
@@ -107,7 +107,7 @@ function NotesBeside({
         </p>
       )}
       <RailNoteList
-        {...{ notes, active, placeOf, isBusy, isActiveUnsaved }}
+        {...{ notes, active, describeParent, isBusy, isActiveUnsaved }}
         onOpen={rail.open}
         onDelete={rail.remove}
       />

@@ -3,7 +3,7 @@ import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Button, Select } from '../../ui';
 import styles from './ChapterNotesPanel.module.css';
-import { useNotePlaces } from './useNotePlaces';
+import { useNoteParentOptions } from './useNoteParentOptions';
 
 /** Asks where in the book a new note belongs. */
 export function NewNoteForm({
@@ -23,7 +23,7 @@ export function NewNoteForm({
 }) {
   const t = useTranslation();
   const [parentId, setParentId] = useState(chapter.id);
-  const places = useNotePlaces(book, chapter, chapters);
+  const parentOptions = useNoteParentOptions(book, chapter, chapters);
   const current = { value: chapter.id, label: t('ai.chapterNotes.currentChapter', { title: chapter.title }) };
   return (
     <form
@@ -38,7 +38,7 @@ export function NewNoteForm({
         label={t('ai.chapterNotes.attachTo')}
         value={parentId}
         onChange={setParentId}
-        options={[current, ...places.filter(({ value }) => value !== chapter.id)]}
+        options={[current, ...parentOptions.filter(({ value }) => value !== chapter.id)]}
       />
       <div>
         <Button size="small" tone="plain" disabled={isBusy} onClick={onCancel}>

@@ -7,7 +7,7 @@ import { Fold, Select } from '../../ui';
 import type { NoteEditorProperties } from './NoteEditor';
 import styles from './NoteEditor.module.css';
 import { NoteTags } from './NoteTags';
-import { useNotePlaces } from './useNotePlaces';
+import { useNoteParentOptions } from './useNoteParentOptions';
 
 interface NoteDetailsProperties extends NoteEditorProperties {
   /** The note's text or title. */
@@ -82,9 +82,9 @@ function ParentField({
   onChange(parentId: string): void;
 }) {
   const t = useTranslation();
-  const places = useNotePlaces(book, chapter, chapters);
+  const parentOptions = useNoteParentOptions(book, chapter, chapters);
   const parent = getNoteParent(note, documents);
-  const isOffered = places.some(({ value }) => value === parent?.id);
+  const isOffered = parentOptions.some(({ value }) => value === parent?.id);
   return (
     <Select
       label={t('ai.chapterNotes.attachedTo')}
@@ -95,7 +95,7 @@ function ParentField({
         ...(parent ? [] : [{ value: '', label: t('ai.chapterNotes.unlinked') }]),
         // A note can hang under a scene, which is not offered.
         ...(parent && !isOffered ? [{ value: parent.id, label: parent.title, hidden: true }] : []),
-        ...places,
+        ...parentOptions,
       ]}
     />
   );

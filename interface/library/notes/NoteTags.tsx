@@ -34,8 +34,8 @@ export function NoteTags({
         label={t('pages.notes.metadata.tags')}
         placeholder={t('pages.notes.metadata.tagsPlaceholder')}
         value={text}
-        onChange={field.write}
-        onBlur={field.leave}
+        onChange={field.setText}
+        onBlur={field.onBlur}
         onKeyDown={(event) => event.key === 'Enter' && event.currentTarget.blur()}
       />
       {stored.length > 0 && (
@@ -74,7 +74,7 @@ function useTagField(note: DocumentRecord, onChange: NoteTagField['save']): Note
   useLayoutEffect(() => {
     field.save = onChange;
   });
-  useEffect(() => field.take(stored), [field, stored]);
+  useEffect(() => field.syncStored(stored), [field, stored]);
   useEffect(() => () => void field.flush(), [field]);
   return field;
 }

@@ -8,7 +8,7 @@ import styles from './ChapterNotesPanel.module.css';
 export function RailNoteList({
   notes,
   active,
-  placeOf,
+  describeParent,
   isBusy,
   isActiveUnsaved,
   onOpen,
@@ -16,7 +16,7 @@ export function RailNoteList({
 }: {
   notes: readonly DocumentRecord[];
   active: DocumentRecord | undefined;
-  placeOf(note: DocumentRecord): string;
+  describeParent(note: DocumentRecord): string;
   isBusy: boolean;
   /** It cannot be deleted before it is saved. */
   isActiveUnsaved: boolean;
@@ -51,7 +51,7 @@ export function RailNoteList({
           key={note.id}
           current={note === active}
           title={note.title}
-          detail={placeOf(note)}
+          detail={describeParent(note)}
           onClick={() => onOpen(note.id)}
           actions={
             deletingId === note.id ? (

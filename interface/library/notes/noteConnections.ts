@@ -11,7 +11,7 @@ import type {
 } from '../../../shared/records';
 import type { Translator } from '../../i18n';
 
-type Place = Pick<DocumentRecord, 'id' | 'projectId' | 'parentId' | 'type' | 'title'>;
+type DocumentInfo = Pick<DocumentRecord, 'id' | 'projectId' | 'parentId' | 'type' | 'title'>;
 type LinkEnds = Pick<
   LinkRecord,
   'projectId' | 'sourceType' | 'sourceId' | 'targetType' | 'targetId' | 'label'
@@ -41,7 +41,7 @@ const CATEGORIES: Partial<Record<DocumentType, DocumentCategory>> = {
 const documentCategory = (type: DocumentType): DocumentCategory => CATEGORIES[type] ?? 'standalone';
 
 function documentKindLabel(
-  { type }: Pick<Place, 'type'>,
+  { type }: Pick<DocumentInfo, 'type'>,
   terms: Words,
   projectType: string,
   t: Translator,
@@ -56,7 +56,7 @@ const entityKindLabel = (type: RecordType, t: Translator): string =>
   t(type === 'timeline_event' ? 'documentLabels.timeline' : `book.quickView.${type}`);
 
 const connectionFromDocument = (
-  document: Place,
+  document: DocumentInfo,
   terms: Words,
   projectType: string,
   t: Translator,
@@ -70,8 +70,8 @@ const connectionFromDocument = (
 });
 
 /** First where the note was written, then what it is linked with. */
-export function getNoteConnections<Document extends Place>(
-  note: Place,
+export function getNoteConnections<Document extends DocumentInfo>(
+  note: DocumentInfo,
   documents: readonly Document[],
   links: readonly LinkEnds[],
   terms: Words,

@@ -1,13 +1,13 @@
 import type { DocumentRecord } from '../../../shared/records';
 import { createStore } from '../../session/observable';
-import { enterUnsavedWork } from '../../session/unsavedWork';
+import { registerAutosave } from '../../session/unsavedWork';
 import { formatNoteTags, parseNoteTags } from './noteTagTexts';
 
 /** By note: what could not be saved yet is there again when the note is. */
-const unsaved = new Map<string, NoteTagField>();
+const unsavedFields = new Map<string, NoteTagField>();
 
 export const noteTagField = (note: DocumentRecord): NoteTagField =>
-  unsaved.get(note.id) ?? new NoteTagField(note);
+  unsavedFields.get(note.id) ?? new NoteTagField(note);
 
 /** The tags of a note as its author writes them: one text, and one save after another. */
 export class NoteTagField {
@@ -16,7 +16,7 @@ export class NoteTagField {
   save: (tags: string | null) => Promise<boolean> = async () => false;
   private saved: string;
   private saves = Promise.resolve();
-  private leaveList: (() => void) | null = null;
+  private unregister: (() => void) | null = null;
 
   constructor(private readonly note: Pick<DocumentRecord, 'id' | 'title' | 'tags'>) {
     const stored = note.tags ?? '';
@@ -24,25 +24,25 @@ export class NoteTagField {
     this.saved = tidy(stored);
   }
 
-  write = (text: string): void => {
+  setText = (text: string): void => {
     this.store.setState({ text });
-    this.keep();
+    this.updateRegistration();
   };
 
   /** They were saved, or changed elsewhere. What says the same stays as it is being written. */
-  take(stored: string): void {
-    if (!this.isUnsaved() && tidy(this.store.getState().text) !== tidy(stored)) this.write(stored);
+  syncStored(stored: string): void {
+    if (!this.isUnsaved() && tidy(this.store.getState().text) !== tidy(stored)) this.setText(stored);
     this.saved = tidy(stored);
-    this.keep();
+    this.updateRegistration();
   }
 
   change(edit: (tags: string[]) => string[]): void {
-    this.write(formatNoteTags(edit(parseNoteTags(this.store.getState().text))));
+    this.setText(formatNoteTags(edit(parseNoteTags(this.store.getState().text))));
     void this.flush();
   }
 
   /** The field was left. */
-  leave = (): void => this.change((tags) => tags);
+  onBlur = (): void => this.change((tags) => tags);
 
   isUnsaved = (): boolean => tidy(this.store.getState().text) !== this.saved;
 
@@ -50,27 +50,27 @@ export class NoteTagField {
     this.saves = this.saves.then(async () => {
       const tags = tidy(this.store.getState().text);
       if (tags !== this.saved && (await this.save(tags || null))) this.saved = tags;
-      this.keep();
+      this.updateRegistration();
     });
     return this.saves;
   };
 
-  private keep(): void {
+  private updateRegistration(): void {
     const { id, title } = this.note;
     if (!this.isUnsaved()) {
-      unsaved.delete(id);
-      this.leaveList?.();
-      this.leaveList = null;
+      unsavedFields.delete(id);
+      this.unregister?.();
+      this.unregister = null;
       return;
     }
-    unsaved.set(id, this);
-    this.leaveList ??= enterUnsavedWork({
+    unsavedFields.set(id, this);
+    this.unregister ??= registerAutosave({
       isUnsaved: this.isUnsaved,
       autosave: this.flush,
       texts: () => [{ type: 'document', id, label: title }],
       prepareDelete: async (deleted) => ({
         commit: () => {
-          if (deleted === id) this.take(this.store.getState().text);
+          if (deleted === id) this.syncStored(this.store.getState().text);
         },
         rollback() {},
       }),

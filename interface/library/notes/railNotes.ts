@@ -3,7 +3,7 @@ import { resolveCharacterConnectionNote } from '../../../shared/storybible/conne
 import { getBookNotes, resolveEditorNoteLink } from './bookNotes';
 
 /** What the rail's notes stand beside. */
-export interface NotesPlace {
+export interface NotesOwner {
   /** The chapter or scene that is written; null beside a character. */
   chapter: DocumentRecord | null;
   /** The book of the chapter or the character. */
@@ -29,7 +29,7 @@ const getChapterNotes = (
 /** The note that a link may open here. */
 export const resolveRequestedNote = (
   noteId: string | undefined,
-  { chapter, bookId, connectionScope }: NotesPlace,
+  { chapter, bookId, connectionScope }: NotesOwner,
   documents: readonly DocumentRecord[],
 ): DocumentRecord | null => {
   if (!noteId) return null;
@@ -40,7 +40,7 @@ export const resolveRequestedNote = (
 
 export function listRailNotes(
   scope: NotesListScope,
-  { chapter, bookId, connectionScope }: NotesPlace,
+  { chapter, bookId, connectionScope }: NotesOwner,
   requested: DocumentRecord | null,
   documents: readonly DocumentRecord[],
 ): DocumentRecord[] {

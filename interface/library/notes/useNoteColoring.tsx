@@ -23,12 +23,12 @@ export function useNoteColoring(
 ): NoteColoring {
   const t = useTranslation();
   const { showToast } = useToast();
-  const [asked, setAsked] = useState<{ noteId: string; x: number; y: number } | null>(null);
+  const [menuTarget, setMenuTarget] = useState<{ noteId: string; x: number; y: number } | null>(null);
 
-  const hasMovedOlder = useRef(false);
+  const hasMigrated = useRef(false);
   useEffect(() => {
-    if (hasMovedOlder.current) return;
-    hasMovedOlder.current = true;
+    if (hasMigrated.current) return;
+    hasMigrated.current = true;
     moveLegacyNoteColors(documents).then(
       (changed) => changed && onDocumentsChanged(changed),
       () => {}, // the notes that are left are taken up by the next list
@@ -39,7 +39,7 @@ export function useNoteColoring(
     try {
       const answer = await window.lorewick.documents.setNoteColor({ documentId, colorId });
       onDocumentsChanged(answer.documents);
-      setAsked(null);
+      setMenuTarget(null);
     } catch {
       showToast(t('common.couldNotSave'), 'error');
     }
@@ -49,13 +49,13 @@ export function useNoteColoring(
   return {
     getNoteColorId,
     noteUsesColor: (id) => shouldApplyNoteColor(mode, stored(id)),
-    openColorMenu: ({ clientX: x, clientY: y }, noteId) => setAsked({ noteId, x, y }),
-    colorMenu: asked && (
+    openColorMenu: ({ clientX: x, clientY: y }, noteId) => setMenuTarget({ noteId, x, y }),
+    colorMenu: menuTarget && (
       <NoteColorMenu
-        at={asked}
-        currentColorId={getNoteColorId(asked.noteId)}
-        onSelect={(colorId) => void color(asked.noteId, colorId)}
-        onClose={() => setAsked(null)}
+        at={menuTarget}
+        currentColorId={getNoteColorId(menuTarget.noteId)}
+        onSelect={(colorId) => void color(menuTarget.noteId, colorId)}
+        onClose={() => setMenuTarget(null)}
       />
     ),
   };

@@ -56,9 +56,9 @@ export function useNoteList({ documents, terms, ...list }: ListedNotes, mode: No
   );
 
   // Another question starts at the first page again.
-  const question = JSON.stringify([projectId, parentId, filter, tag, mode]);
-  const [more, setMore] = useState({ question, pages: 1 });
-  const pages = more.question === question ? more.pages : 1;
+  const listKey = JSON.stringify([projectId, parentId, filter, tag, mode]);
+  const [more, setMore] = useState({ listKey, pages: 1 });
+  const pages = more.listKey === listKey ? more.pages : 1;
   const items = useMemo(() => {
     const { characters, locations, timelineEvents } = project;
     return found.slice(0, pages * NOTES_PAGE_SIZE).map((note) => ({
@@ -75,7 +75,7 @@ export function useNoteList({ documents, terms, ...list }: ListedNotes, mode: No
     total: found.length,
     /** As many as are shown. */
     items,
-    showMore: () => setMore({ question, pages: pages + 1 }),
+    showMore: () => setMore({ listKey, pages: pages + 1 }),
   };
 }
 export type NoteList = ReturnType<typeof useNoteList>;

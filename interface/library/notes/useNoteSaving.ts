@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
-import { workspaceSession } from '../../editor/saving/workspaceSession';
+import { workspaceAutosave } from '../../editor/saving/workspaceAutosave';
 import { useTranslation } from '../../i18n';
 import { useToast } from '../../ui/toasts';
 import { NoteText } from './noteText';
@@ -21,19 +21,19 @@ export function useNoteSaving(
   const latest = useRef({ onDocumentSaved, t });
   latest.current = { onDocumentSaved, t };
 
-  const [{ session, text }] = useState(() => {
-    const session = workspaceSession(databasePath ?? '', 'rail');
+  const [{ autosave, text }] = useState(() => {
+    const autosave = workspaceAutosave(databasePath ?? '', 'rail');
     const text = new NoteText(t('ai.chapterNotes.body'), () => {
-      session.saving.edited();
+      autosave.saving.edited();
       setState('unsaved');
     });
-    return { session, text };
+    return { autosave, text };
   });
-  const { saving } = session;
+  const { saving } = autosave;
 
   useLayoutEffect(() => {
     let isShown = true;
-    session.open(text, {
+    autosave.open(text, {
       onSaving: (id) => id === note.id && setState('saving'),
       onSaved(saved) {
         latest.current.onDocumentSaved(saved);
@@ -54,10 +54,10 @@ export function useNoteSaving(
     });
     return () => {
       isShown = false;
-      void session.close();
+      void autosave.close();
       text.destroy();
     };
-  }, [session, saving, text, showToast, note.id]);
+  }, [autosave, saving, text, showToast, note.id]);
 
   useLayoutEffect(() => saving.show(note), [saving, note]);
 

@@ -25,26 +25,26 @@ export function useRailNotes(
   // Attached to another chapter it leaves the list, and not whoever writes in it.
   const active = documentIndex(documents)(activeId ?? '');
 
-  const [wanted, setWanted] = useState({ id: '', count: 0 });
-  const editorArea = useTitleFocus(active?.id === wanted.id, wanted);
-  const write = ({ id }: DocumentRecord) => {
+  const [focusRequest, setFocusRequest] = useState({ id: '', count: 0 });
+  const editorArea = useTitleFocus(active?.id === focusRequest.id, focusRequest);
+  const openAndFocus = ({ id }: DocumentRecord) => {
     setActiveId(id);
     setIsFormOpen(false);
-    setWanted(({ count }) => ({ id, count: count + 1 }));
+    setFocusRequest(({ count }) => ({ id, count: count + 1 }));
   };
   // Once for each request, whatever changes around it later.
   useEffect(() => {
     if (!requested) return;
     setScope(!connectionScope && requested.parentId === chapter?.id ? 'chapter' : 'all');
-    write(requested);
+    openAndFocus(requested);
   }, [openRequest?.sequence]);
 
   /** One at a time; a failure is told in the panel. */
-  async function attempt(work: () => Promise<unknown>) {
+  async function attempt(task: () => Promise<unknown>) {
     if (isBusy) return;
     setIsBusy(true);
     setHasFailed(false);
-    await work().catch(() => setHasFailed(true));
+    await task().catch(() => setHasFailed(true));
     setIsBusy(false);
   }
   const deleteDocument = useDocumentDeletion(panel);
@@ -64,14 +64,14 @@ export function useRailNotes(
         panel.onDocumentsChanged(answer.documents);
         if (!choice.isLast()) return setIsFormOpen(false);
         if (parentId !== chapter.id) setScope('all');
-        write(answer.document);
+        openAndFocus(answer.document);
       }),
     remove: (id: string) => attempt(() => deleteDocument(id)),
   };
 }
 
 /** Whoever asked for a note goes on in its title, as soon as it is shown. */
-function useTitleFocus(isShown: boolean, wanted: object): RefObject<HTMLDivElement | null> {
+function useTitleFocus(isShown: boolean, focusRequest: object): RefObject<HTMLDivElement | null> {
   const t = useTranslation();
   const editorArea = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -81,6 +81,6 @@ function useTitleFocus(isShown: boolean, wanted: object): RefObject<HTMLDivEleme
     title.focus({ preventScroll: true });
     // A new note has no name yet: the first letter replaces what stands there.
     if (title.value === t('ai.chapterNotes.newTitle')) title.select();
-  }, [isShown, wanted]);
+  }, [isShown, focusRequest]);
   return editorArea;
 }

@@ -5,7 +5,7 @@ import { useTranslation } from '../../i18n';
 import type { Choice } from '../../session/navigation/lastChoice';
 import { useStore } from '../../session/observable';
 import type { SessionCallbacks } from '../../session/pageProperties';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { DraftLeaveDialog } from '../../storybible/DraftLeaveDialog';
 import { Button, Dialog, EmptyState, PageHead, StatusCallout } from '../../ui';
 import { ReferenceEntryForm, ReferenceFormActions } from './ReferenceEntryForm';
@@ -51,7 +51,7 @@ function Workspace({
     screen.enter();
     return screen.leave;
   }, [screen]);
-  const { isUnsaved } = useUnsavedWork(screen);
+  const { isUnsaved } = useUnsavedForm(screen);
   useEffect(() => {
     if (!focusId) return;
     screen.open(focusId);

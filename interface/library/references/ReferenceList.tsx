@@ -178,14 +178,14 @@ function Pages({ screen, page }: { screen: ReferencesScreen; page: ReferenceList
             icon={ChevronLeft}
             label={t('references.previous')}
             disabled={offset === 0}
-            onClick={() => screen.turn(-1)}
+            onClick={() => screen.turnPage(-1)}
           />
           <IconButton
             {...waits}
             icon={ChevronRight}
             label={t('references.next')}
             disabled={offset + limit >= total}
-            onClick={() => screen.turn(1)}
+            onClick={() => screen.turnPage(1)}
           />
         </>
       )}

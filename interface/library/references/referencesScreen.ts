@@ -6,7 +6,7 @@ import type {
   ReferenceType,
 } from '../../../shared/records';
 import type { Translator } from '../../i18n';
-import { HeldDraft } from '../../session/navigation/heldDraft';
+import { GuardedDraft } from '../../session/navigation/guardedDraft';
 import { type Choice, choose } from '../../session/navigation/lastChoice';
 import { createStore } from '../../session/observable';
 import { ask } from '../../session/questions';
@@ -54,7 +54,7 @@ interface Surroundings {
   focusNewButton(choice: Choice): void;
 }
 
-const begin = (form: ReferenceForm) => ({ form, baseline: JSON.stringify(form), error: '' });
+const pristine = (form: ReferenceForm) => ({ form, baseline: JSON.stringify(form), error: '' });
 
 export const isFiltered = ({ query, type, association, favorites }: ReferenceFilters): boolean =>
   query !== '' || type !== '' || association !== 'all' || favorites;
@@ -66,7 +66,7 @@ export const canSave = (state: ReferencesState): boolean =>
   !state.isBusy && (state.isCreating || isDirty(state)) && !isTooLong(state.form) && !isBlank(state.form);
 
 /** The reference library of one workspace: its list, and the entry that is being written. */
-export class ReferencesScreen extends HeldDraft {
+export class ReferencesScreen extends GuardedDraft {
   readonly store = createStore<ReferencesState>({
     query: '',
     type: '',
@@ -79,7 +79,7 @@ export class ReferencesScreen extends HeldDraft {
     books: [],
     selected: null,
     isCreating: false,
-    ...begin(emptyReference()),
+    ...pristine(emptyReference()),
     isBusy: false,
     pending: null,
   });
@@ -137,7 +137,7 @@ export class ReferencesScreen extends HeldDraft {
     this.timer = window.setTimeout(() => void this.list(), FILTER_DELAY_MS);
   };
 
-  turn = (pages: 1 | -1): void => {
+  turnPage = (pages: 1 | -1): void => {
     const { offset, page, isLoading } = this.state;
     const next = Math.max(0, offset + pages * PAGE_SIZE);
     if (isLoading || next === offset || next >= (page?.total ?? 0)) return;
@@ -197,24 +197,24 @@ export class ReferencesScreen extends HeldDraft {
       .catch(() => 'references.loadFailed');
     if (!choice.isLast()) return;
     if (typeof answer === 'string') return this.store.setState({ error: answer });
-    this.store.setState({ selected: answer, isCreating: false, ...begin(formOf(answer)) });
+    this.store.setState({ selected: answer, isCreating: false, ...pristine(formOf(answer)) });
     this.around?.focusContent(choice);
   }
 
   create = (): void =>
     this.requestLeave(() => {
-      this.store.setState({ selected: null, isCreating: true, ...begin(emptyReference()) });
+      this.store.setState({ selected: null, isCreating: true, ...pristine(emptyReference()) });
       this.around?.focusContent(choose());
     });
 
   back = (): void => this.requestLeave(() => this.close());
 
   cancel = (): void => {
-    if (this.dirty) this.store.setState(({ baseline }) => begin(JSON.parse(baseline)));
+    if (this.dirty) this.store.setState(({ baseline }) => pristine(JSON.parse(baseline)));
   };
 
   private close(choice = choose()): void {
-    this.store.setState({ selected: null, isCreating: false, ...begin(emptyReference()) });
+    this.store.setState({ selected: null, isCreating: false, ...pristine(emptyReference()) });
     this.around?.focusNewButton(choice);
   }
 
@@ -240,7 +240,7 @@ export class ReferencesScreen extends HeldDraft {
       return () => {
         const { content, contentFormat, bookIds } = formOf(saved);
         const kept = { ...form, content, contentFormat, bookIds };
-        this.store.setState({ selected: saved, isCreating: false, ...begin(kept) });
+        this.store.setState({ selected: saved, isCreating: false, ...pristine(kept) });
       };
     });
     this.around?.focusContent(choice);

@@ -13,7 +13,7 @@ afterEach(() => {
   delete window.__lorewickPrepareDocumentDelete;
 });
 
-/** "preface:section:foreword one two part(three four)" as a book. */
+/** Builds a book from "preface:section:foreword one two part(three four)". */
 const child = (id: string, parentId: string, sortOrder: number, kind?: SectionKind): DocumentRecord =>
   newDocument({
     id,
@@ -102,7 +102,7 @@ test('a book takes its notes and items along, and says so', async () => {
   const { ctx, state, told } = openTestSession({}, { items: { listProject: async () => items } });
   const ids = () => state().documents.map(({ id }) => id);
   const before = ids();
-  // Also a text that could not be saved: it would stand in the way of every backup from then on.
+  // The drafts of deleted documents are dropped, too: they could never be saved and would block every backup.
   const dropped: string[] = [];
   window.__lorewickPrepareDocumentDelete = async (id) => ({
     commit: () => void dropped.push(id),

@@ -4,7 +4,7 @@ import { currentBookTab, type EntityFocus, type SectionId, type SessionState } f
 export interface NavFrame {
   section: SectionId;
   tagOrigin?: { workspacePath: string; id: string };
-  /** The story record from which the graph was opened: going back opens it again. */
+  /** The story record from which the graph was opened; going back opens the record again. */
   entityOrigin?: EntityOrigin;
   selectedDocumentId: string | null;
   activeBookId: string | null;
@@ -16,7 +16,7 @@ interface EntityOrigin extends EntityFocus {
   projectId: string;
 }
 
-/** The place that is being left. */
+/** The current page and selection, as an entry of the history. */
 export function getCurrentNavFrame(state: SessionState): NavFrame {
   const { activeSection: section, workspacePath, selectedTagId } = state;
   return {
@@ -49,7 +49,7 @@ export function framesEqual(left: NavFrame, right: NavFrame): boolean {
   return identity(left).every((value, index) => value === other[index]);
 }
 
-/** The origin while its workspace and project are still the ones shown, else null. */
+/** The origin, or null if another workspace or project is open by now. */
 export const currentEntityOrigin = (
   origin: EntityOrigin | undefined,
   workspacePath: string | null,

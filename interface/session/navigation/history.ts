@@ -1,7 +1,7 @@
 import { bookTabKey, type SessionState, type SessionStore } from '../store';
 import { currentEntityOrigin, getCurrentNavFrame, type NavFrame } from './frames';
 
-/** Called before a move changes anything: the frame is the place being left. */
+/** Adds the current page to the history. Call it before the navigation changes the state. */
 export function pushNavFrame(store: SessionStore, also: Partial<NavFrame> = {}): void {
   store.setState((state) => ({
     navStack: [...state.navStack, { ...getCurrentNavFrame(state), ...also }],
@@ -12,7 +12,7 @@ export function pushNavFrame(store: SessionStore, also: Partial<NavFrame> = {}):
 export const canNavigateBack = (state: SessionState) => state.navStack.length > 0;
 export const canNavigateForward = (state: SessionState) => state.forwardNavStack.length > 0;
 
-/** Takes the newest frame of one stack and leaves the present place on the other. */
+/** Goes back or forward: pops the frame to show from one stack and pushes the current page on the other. */
 export function stepThroughHistory(store: SessionStore, direction: 'back' | 'forward'): void {
   const state = store.getState();
   const [from, to] =
@@ -28,7 +28,7 @@ export function stepThroughHistory(store: SessionStore, direction: 'back' | 'for
   });
 }
 
-/** A frame of another workspace or project restores its section only: its records are not there. */
+/** A frame from another workspace or project restores only the section, because its records aren't loaded. */
 function restoreNavFrame(state: SessionState, frame: NavFrame): Partial<SessionState> {
   const { workspacePath, project, databasePath, documents } = state;
   const origin = currentEntityOrigin(frame.entityOrigin, workspacePath, project?.id ?? null);

@@ -5,12 +5,12 @@ import type { SessionContext } from '../context';
 import { createArticle, createChapter, createManuscript } from '../create';
 import { importDocuments } from '../importDocuments';
 import { later, openTestSession } from '../testSession';
-import { enterUnsavedWork } from '../unsavedWork';
+import { registerForm } from '../unsavedWork';
 import { followWriting, isInField } from './lastChoice';
 import { navigateToLink } from './links';
 import { changeSection, openChapter, pressSection } from './moves';
 
-/** In a chapter; the host answers when it is told to. */
+/** A session in a chapter, with a host that responds when the test says so. */
 function write() {
   const host = later<void>();
   const brought = newDocument({ id: 'brought', projectId: 'varnmoor', type: 'chapter', title: 'Brought' });
@@ -78,10 +78,10 @@ const meanwhile: [string, (ctx: SessionContext) => unknown, string][] = [
   ],
   [
     'changes a form',
-    () => enterUnsavedWork({ isUnsaved: () => true, mayLeave: () => true }),
+    () => registerForm({ isUnsaved: () => true, mayLeave: () => true }),
     'editor low-water-1',
   ],
-  ['opens a dialog', () => enterUnsavedWork({ isUnsaved: () => false }), 'editor low-water-1'],
+  ['opens a dialog', () => registerForm({ isUnsaved: () => false }), 'editor low-water-1'],
 ];
 
 test.each(meanwhile)('nothing late takes an author away who %s', async (_, moveOn, expected) => {

@@ -2,22 +2,22 @@ import type { DocumentRecord } from '../../../shared/records';
 import { keepNewer } from '../documentList';
 import { withdrawQuestion } from '../questions';
 import type { SessionState, SessionStore } from '../store';
-import { heldForms } from '../unsavedWork';
+import { openForms } from '../unsavedWork';
 import { getCurrentNavFrame } from './frames';
 
-/** What the author has asked for. The answer may come seconds or minutes later. */
+/** An action of the author, e.g. opening a page, whose response may take seconds or minutes. */
 export interface Choice {
-  /** The project that it was made in is the open one: only there do the answer's records and messages belong. */
+  /** Whether the project is still open: otherwise the response's records and messages must not be shown. */
   isHere(): boolean;
   /**
-   * Since then the author has neither gone elsewhere, nor asked for something else, nor written, nor opened or changed
-   * a form: whoever has stays where he is.
+   * Whether the response may navigate or take the focus: since the action the author has neither navigated, nor started
+   * another action, nor typed, nor opened or changed a form.
    */
   isLast(): boolean;
 }
 
 let choices = 0;
-/** Which of them led to the page that is open. */
+/** The number of the action that opened the current page. */
 let arrival: number | null = null;
 let openProject = '';
 
@@ -25,14 +25,14 @@ export function choose(): Choice {
   choices += 1;
   const choice = choices;
   const project = openProject;
-  const givenUp = new Set(heldForms()); // by who leaves them: he was asked
+  const givenUp = new Set(openForms()); // forms open before the action don't count: `mayLeave` has asked about them
   return {
     isHere: () => openProject === project,
-    isLast: () => choices === choice && heldForms().every((form) => givenUp.has(form)),
+    isLast: () => choices === choice && openForms().every((form) => givenUp.has(form)),
   };
 }
 
-/** The whole list that an answer brought, also to whoever has moved on. */
+/** Stores the documents of a response, even if the author has moved on within the project. */
 export function takeDocuments(
   { store }: { store: SessionStore },
   choice: Choice,
@@ -45,7 +45,7 @@ export function takeDocuments(
 const projectOf = ({ databasePath, project }: SessionState): string =>
   JSON.stringify([databasePath, project?.id]);
 
-/** Every move counts, however it was made. It also takes away the notice about a move that was not possible. */
+/** Counts every navigation as an action. It also closes an open question and the notice about a failed navigation. */
 export function followMoves(store: SessionStore): void {
   const placeNow = () => JSON.stringify([openProject, getCurrentNavFrame(store.getState())]);
   let last = placeNow();
@@ -61,19 +61,19 @@ export function followMoves(store: SessionStore): void {
   });
 }
 
-/** What an author writes in. */
+/** The selector of everything that an author can type in. */
 export const FIELDS = 'input, textarea, [contenteditable="true"]';
 
 /**
- * For a view that comes late: whoever is in a field keeps the focus there. One that he was in before he went to this
- * page, such as the search, he has left.
+ * Whether the author is in a field, so that a view that loads late must not take the focus. A field that he was in
+ * before he opened this page, such as the search, doesn't count.
  */
 export const isInField = (): boolean =>
   choices !== arrival && document.activeElement?.matches(FIELDS) === true;
 
 /**
- * Whoever writes, or goes into a text to do so, has chosen to stay there. In the page: what the host asks stands beside
- * its body. Answers how to stop.
+ * Counts typing, and clicking or tabbing into a field, as an action. It listens on `body`, since the host's dialogs lie
+ * outside of it and don't count. Returns how to stop.
  */
 export function followWriting(): () => void {
   const listening = new AbortController();
@@ -82,7 +82,7 @@ export function followWriting(): () => void {
     const isGoing = event.type === 'pointerdown' || (event instanceof KeyboardEvent && event.key === 'Tab');
     if (isWriting || (isGoing && event.target instanceof Element && event.target.closest(FIELDS))) choose();
   };
-  // The key is let go in the field that it led to.
+  // `keyup`, because after the Tab key its target is the field that got the focus.
   for (const event of ['pointerdown', 'keyup', 'input', 'paste', 'drop'])
     document.body.addEventListener(event, follow, { capture: true, signal: listening.signal });
   return () => listening.abort();

@@ -1,4 +1,4 @@
-/** Moves that follow a link, the graph, a tag or a mention; some of them lead into another project. */
+/** Navigation through links, the graph, tags and mentions. Some of it switches to another project. */
 import type {
   DocumentRecord,
   GraphNode,
@@ -60,11 +60,11 @@ export async function navigateToLink(
   });
 }
 
-/** The book that is active with a record; one without a book leaves the author in his. Nothing can be made or saved in one that was deleted. */
+/** `id` if it is a book in `documents`, otherwise null: the book may have been deleted. */
 const bookAmong = (documents: readonly DocumentRecord[], id: string | null | undefined): string | null =>
   documents.find((document) => document.id === id && document.type === 'manuscript')?.id ?? null;
 
-/** Pages of the story bible list the active book's records: the record is only found there when its book is active. */
+/** The book to activate with a story record, because story pages list only the records of the active book. */
 async function findBookOfRecord(
   { store, bridge }: SessionContext,
   type: string,
@@ -79,13 +79,13 @@ async function findBookOfRecord(
   }
 }
 
-/** Items that belong to no book have no page. */
+/** Where to show an item. Null for items without a book, which no page lists. */
 function resolveItemNavigation(items: readonly ItemRecord[], projectId: string, id: string) {
   const item = items.find((candidate) => candidate.id === id && candidate.projectId === projectId);
   return item?.manuscriptId ? { itemId: item.id, manuscriptId: item.manuscriptId } : null;
 }
 
-/** Only an item of the project that is shown, and of a book in it, can be opened. */
+/** Opens an item, if it belongs to the open project and to a book. */
 async function navigateToItem({ store, bridge }: SessionContext, id: string, target?: string): Promise<void> {
   const state = store.getState();
   if (!state.project || !canOpenSection('items', state)) {
@@ -122,7 +122,7 @@ export function openGraph(ctx: SessionContext, type: string, id: string, charact
   store.setState({ graphFocus: { type, id }, activeSection: 'graph', navigationNotice: null });
 }
 
-/** Going back from the graph opens the record again, a character on the tab it was left on. */
+/** The history entry's origin: going back from the graph reopens the record, a character on its former tab. */
 function graphOrigin(state: SessionState, type: string, id: string, characterTab?: string) {
   const { workspacePath, project } = state;
   if (!workspacePath || !project || !isStoryEntity(type)) return {};
@@ -180,7 +180,7 @@ async function resolveGraphNode(ctx: SessionContext, workspacePath: string, node
   return snapshot && { target, section, snapshot };
 }
 
-/** Rejects with "Unavailable" when the record cannot be opened: the tags page says so. */
+/** Rejects with "Unavailable" if the record can't be opened. The tags page shows that. */
 export async function navigateToTaggedEntity(ctx: SessionContext, entity: TaggedEntity): Promise<void> {
   const { entityType, entityId, name, projectId } = entity;
   if (!entity.available || !ctx.store.getState().workspacePath) throw new Error('Unavailable');
@@ -195,12 +195,12 @@ export async function navigateToTaggedEntity(ctx: SessionContext, entity: Tagged
   if (snapshot) enterProject(ctx, snapshot, { authorFocusId: entityId, activeSection: 'authors' });
 }
 
-/** Rejects with "Reference mention unavailable." when the mention leads nowhere. */
+/** Rejects with "Reference mention unavailable." if the mention's target doesn't exist. */
 export async function navigateToReferenceMention(
   ctx: SessionContext,
   target: ReferenceMentionTarget,
 ): Promise<void> {
-  // The author may be asked first: whoever called has its answer by then, so a late failure is only logged.
+  // If a form asks first, this call has returned by the time that it resumes: later errors are only logged.
   const resume = () => void navigateToReferenceMention(ctx, target).catch(console.error);
   const { workspacePath } = ctx.store.getState();
   if (!workspacePath || !mayLeave(resume)) return;

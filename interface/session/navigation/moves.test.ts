@@ -2,7 +2,7 @@
 import { afterEach, describe, expect, test } from 'vitest';
 import type { GraphNode } from '../../../shared/records';
 import { holdText, later, openTestSession } from '../testSession';
-import { enterUnsavedWork } from '../unsavedWork';
+import { registerForm } from '../unsavedWork';
 import { framesEqual, type NavFrame } from './frames';
 import { navigateToGraphNode, navigateToLink, openGraph } from './links';
 import {
@@ -117,12 +117,12 @@ describe('unsaved changes', () => {
     for (const leave of leaveList) leave();
   });
 
-  /** The author gives up one after the other. `kept` names the one that he keeps. */
+  /** Opens three unsaved forms, which the author discards one by one when asked, except the one named `kept`. */
   function openForms(kept?: string) {
     const asked: string[] = [];
     const open = (name: string, isField = false) => {
       let isUnsaved = true;
-      return enterUnsavedWork({
+      return registerForm({
         ...(isField && { field: { current: null } }),
         isUnsaved: () => isUnsaved,
         mayLeave(resume) {
@@ -182,7 +182,7 @@ describe('unsaved changes', () => {
   test('a draft that was discarded later lets the whole move run, on the state of that moment', () => {
     const session = openTestSession();
     let leave = () => {};
-    const end = enterUnsavedWork({
+    const end = registerForm({
       isUnsaved: () => true,
       mayLeave(resume) {
         leave = resume;

@@ -16,7 +16,7 @@ export function navigateThroughHistory(ctx: SessionContext, direction: 'back' | 
   if (mayLeave(() => navigateThroughHistory(ctx, direction))) stepThroughHistory(ctx.store, direction);
 }
 
-/** Answers whether the section is now open. */
+/** Returns whether the section is open now. */
 export function changeSection(ctx: SessionContext, section: SectionId): boolean {
   const { store } = ctx;
   const isOther = section !== store.getState().activeSection;
@@ -43,7 +43,7 @@ export function changeSection(ctx: SessionContext, section: SectionId): boolean 
   return true;
 }
 
-/** In the navigation. The section that is open shows its list again, also from one of its records. */
+/** A click on a section in the navigation. If it is open already, its page returns to its list. */
 export function pressSection(ctx: SessionContext, section: SectionId): void {
   const { store } = ctx;
   const isOpen = section === store.getState().activeSection;
@@ -57,7 +57,7 @@ export function pressSection(ctx: SessionContext, section: SectionId): void {
   }));
 }
 
-/** `createdDocument` stands for a document that the list does not hold yet. */
+/** Opens a document. `createdDocument`: the record of a new one that isn't in `documents` yet. */
 export function selectDocument(
   ctx: SessionContext,
   documentId: string,
@@ -75,7 +75,7 @@ export function selectDocument(
   store.setState({ selectedDocumentId: documentId, ...place });
 }
 
-/** The section and the book that a document opens in. What is left out stays as it is; null for a page that is off. */
+/** The section and book to open with a document; what is missing doesn't change. Null if the section is disabled. */
 function placeOf(
   document: DocumentRecord,
   state: SessionState,
@@ -85,7 +85,7 @@ function placeOf(
   const editor = { activeSection: 'editor' as const };
   switch (document.type) {
     case 'manuscript':
-      // A newsletter has no page of its own: the page of all issues shows those of the chosen one.
+      // A newsletter has no page of its own: the page "Newsletter issues" shows the issues of the selected one.
       if (isNewsletterManuscript(document))
         return canOpenSection('newsletter-issues', state) ? { activeSection: 'newsletter-issues' } : null;
       return { activeSection: 'project', activeBookId: document.id };
@@ -105,7 +105,7 @@ function placeOf(
   }
 }
 
-/** Shows a book's page. */
+/** Opens a book's page. */
 function selectBook(ctx: SessionContext, bookId: string): void {
   const { store } = ctx;
   if (!mayLeave(() => selectBook(ctx, bookId))) return;
@@ -116,7 +116,7 @@ function selectBook(ctx: SessionContext, bookId: string): void {
   store.setState({ activeBookId: bookId, selectedDocumentId: null, activeSection: 'project' });
 }
 
-/** Another book for the page that is open. */
+/** Switches the book on the current page. */
 export function changeActiveBook(ctx: SessionContext, bookId: string): void {
   if (mayLeave(() => changeActiveBook(ctx, bookId))) ctx.store.setState({ activeBookId: bookId });
 }
@@ -134,7 +134,7 @@ export function openChapter(ctx: SessionContext, chapterId: string): void {
   });
 }
 
-/** Moves only when the text is safe: the editor of the chapter closes with it. */
+/** Opens the book's page from a chapter, but only if the chapter's text could be saved. */
 export async function goBackToBook(ctx: SessionContext, bookId: string): Promise<void> {
   const { store } = ctx;
   if (!mayLeave(() => void goBackToBook(ctx, bookId))) return;
@@ -157,7 +157,7 @@ export function openTag({ store }: SessionContext, tagId: string): void {
   store.setState({ selectedTagId: tagId, activeSection: 'tags' });
 }
 
-/** A tag chip anywhere in the interface asks through a window event. */
+/** Handles the window event that a click on any tag chip sends. */
 export function openTagFromEvent(ctx: SessionContext, tag: { workspacePath?: unknown; id?: unknown }): void {
   const { workspacePath, id } = tag;
   if (workspacePath !== ctx.store.getState().workspacePath || typeof id !== 'string') return;

@@ -2,7 +2,7 @@ import type { SessionContext } from '../context';
 import type { UnsavedText } from '../unsavedWork';
 import { navigateToGraphNode } from './links';
 
-/** Names each text that could not be saved, wherever it stands, and leads there. */
+/** Shows a toast for each text that could not be saved, with a button that opens it. */
 export function tellNotSaved(ctx: SessionContext, texts: readonly UnsavedText[]): void {
   for (const text of texts) {
     const name = text.label || ctx.t('editor.panel.title.placeholder');

@@ -3,8 +3,8 @@ import type { SessionContext } from '../context';
 import type { Choice } from './lastChoice';
 
 /**
- * Makes the host's active project another one and answers its snapshot, or null when the author has moved on. Rejects
- * with "Unavailable" when the snapshot is not as expected. In both cases the host goes back to the project shown.
+ * Switches the host to another project and returns its snapshot. Returns null if the author has moved on meanwhile, and
+ * rejects with "Unavailable" if `accepts` refuses the snapshot; in both cases the host switches back.
  */
 export async function switchProject(
   { store, bridge, work }: SessionContext,
@@ -24,7 +24,7 @@ export async function switchProject(
   if (snapshot && isExpected && choice.isLast()) return snapshot;
   const now = store.getState();
   const shownId = now.project?.id ?? projectId;
-  // In another workspace the host's choice is its own.
+  // Not if another workspace was opened meanwhile: the host has chosen its project.
   if (shownId !== projectId && now.workspacePath === workspacePath && work.projectSwitches === newest)
     await bridge.project.setActive({ projectId: shownId }).catch(() => {});
   if (choice.isLast()) throw new Error('Unavailable');

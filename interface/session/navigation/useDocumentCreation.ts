@@ -6,13 +6,13 @@ import { useToast } from '../../ui/toasts';
 import { mayLeave } from '../unsavedWork';
 import { choose } from './lastChoice';
 
-/** For the button of a page that lists notes or research: makes a document where the list belongs, and opens it. */
+/** The click handler of "New note" and "New research" on list pages: creates a document and opens it. */
 export function useDocumentCreation(
   type: 'note' | 'research',
   title: string,
   page: {
     projectId: string;
-    /** The book. */
+    /** The id of the book that the new document belongs to. */
     parentId?: string | null;
     onDocumentsChanged(documents: DocumentRecord[]): void;
     onOpenDocument(id: string, created: DocumentRecord): void;

@@ -3,7 +3,7 @@ import { useTranslation } from '../../i18n';
 import { useToast } from '../../ui/toasts';
 import { removeDocument } from './deletion';
 
-/** Deletes a document for a page that lists it. Answers whether it is gone; the author learns when it is not. */
+/** Deletes a document for a page that lists it. Resolves to false if that failed, after showing a toast. */
 export function useDocumentDeletion(page: {
   onDocumentsChanged(documents: DocumentRecord[]): void;
   onDocumentDeleted(id: string): void;

@@ -1,6 +1,6 @@
 /** What the rail can show beside a page. */
 import { type ComponentType, lazy } from 'react';
-import type { AIAssistantMode } from '../../ai/assistant/place';
+import type { AIAssistantMode } from '../../ai/assistant/requestContext';
 import type { EditorRailMode } from '../../editor/viewPreferences';
 import type { SectionId } from '../../session/store';
 import type { RightSidebarProperties } from './RightSidebar';

@@ -5,16 +5,16 @@ import styles from './profile.module.css';
 const load = () => import('../../editor/richField/RichTextField');
 const LoadedField = lazy(async () => ({ default: (await load()).RichTextField }));
 
-/** The text editor is larger than the page around it: the list of characters opens without. */
+/** Lazy loading: the text editor is larger than the rest of the page, and the list of characters doesn't need it. */
 export const BiographyField = (field: ComponentProps<typeof RichTextField>) => (
   <Suspense fallback={<div className={styles.awaited} />}>
     <LoadedField {...field} />
   </Suspense>
 );
 
-/** Fetches the editor while the author still reads. */
+/** Preloads the text editor while the author still reads the profile. */
 export function usePreparedBiographyField(): void {
   useEffect(() => {
-    load().catch(() => {}); // asked for again when it is needed
+    load().catch(() => {}); // the field loads the editor again when it is shown
   }, []);
 }

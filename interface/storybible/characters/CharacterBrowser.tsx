@@ -19,11 +19,11 @@ import { countStoryLinks } from './storyLinkCounts';
 
 interface CharacterBrowserProps {
   screen: CharactersScreen;
-  /** Of the whole project. */
+  /** All characters of the project. */
   characters: readonly CharacterRecord[];
-  /** Those in scope, whatever else is filtered. */
+  /** The characters of the chosen book, before the other filters. */
   scoped: readonly CharacterRecord[];
-  /** undefined until they have been read. */
+  /** undefined while the links are loading. */
   links: readonly LinkRecord[] | undefined;
   mediaAssets: readonly MediaAssetRecord[];
   documents: readonly DocumentRecord[];
@@ -36,7 +36,7 @@ interface CharacterBrowserProps {
 
 const FIRST = 24;
 
-/** The list of characters with all that narrows and orders it. It stays as it is while a profile is read or written. */
+/** The list of characters, with filters and sorting. Memoized, so that editing a profile doesn't re-render it. */
 export const CharacterBrowser = memo(function CharacterBrowser({
   screen,
   characters,
@@ -59,13 +59,13 @@ export const CharacterBrowser = memo(function CharacterBrowser({
     characterView.write(chosen);
   };
 
-  // Typing goes before drawing the list anew.
+  // Deferred, so that typing into the search field stays fast while the list re-renders.
   const drawn = useDeferredValue(browsing);
   const found = useMemo(
     () => filterCharacterWorkspace(characters, { ...drawn, pinnedIds }),
     [characters, drawn, pinnedIds],
   );
-  // The page opens with as many as a window holds; the rest of them follow while one looks.
+  // Renders first as many characters as a window shows, so that the page opens fast, and the others right after.
   const isWhole = useDeferredValue(true, false);
   const shown = visibleCharacterPage(found, isWhole ? drawn.visibleCount : FIRST);
 

@@ -23,7 +23,7 @@ interface CharacterDetailProps
   pinned: boolean;
 }
 
-/** One character with its connections. Made anew for another one. */
+/** One character with its connections. Its `key` is the character's id, so that another one starts with fresh state. */
 export function CharacterDetail({
   screen,
   links,

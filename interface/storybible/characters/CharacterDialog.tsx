@@ -27,7 +27,7 @@ import { type NewCharacter, useNewCharacter } from './useNewCharacter';
 
 interface CharacterDialogProps {
   projectId: string;
-  /** The book that the page shows; null for a character of all books. */
+  /** The book preselected for the new character; null for one that all books share. */
   defaultBookId: string | null;
   books: readonly DocumentRecord[];
   documents: readonly DocumentRecord[];
@@ -41,7 +41,7 @@ interface CharacterDialogProps {
 
 type Part = CharacterDialogProps & { draft: NewCharacter };
 
-/** Makes a new character. */
+/** Creates a character. */
 export function CharacterDialog(dialog: CharacterDialogProps) {
   const { projectId, onClose } = dialog;
   const t = useTranslation();
@@ -55,7 +55,7 @@ export function CharacterDialog(dialog: CharacterDialogProps) {
       size="form"
       layer="character-dialog"
       closesOutside
-      form={draft.held}
+      form={draft.formState}
       onClose={isBusy ? undefined : onClose}
       actions={
         <>

@@ -14,7 +14,7 @@ import type { CharactersScreen } from './charactersScreen';
 import type { CharacterView } from './characterView';
 import { useSlashToSearch } from './useSlashToSearch';
 
-/** All that narrows and orders the list of characters, and how many it leaves. */
+/** Search, filters, sorting and layout of the character list, and the number of results. */
 export function CharacterFilters({
   browsing,
   browse,

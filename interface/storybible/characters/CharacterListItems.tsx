@@ -58,7 +58,7 @@ interface CharacterItemProps {
   onOpen(): void;
 }
 
-/** A character as one button: with a small picture, or below a large one. */
+/** A character's card, as one button. With `portrait` it has a large picture at the top instead of a small one. */
 export function CharacterCard({
   character,
   bookLabel,
@@ -119,7 +119,7 @@ export function CharacterRow({
   onOpen,
   onEdit,
 }: CharacterItemProps & {
-  /** undefined while the links are being read. */
+  /** undefined while the links are loading. */
   linkCount: number | undefined;
   onEdit(): void;
 }) {

@@ -19,7 +19,7 @@ import type { CharacterDraftEditor } from './useCharacterWorkspaceDraft';
 const PROFILE_TABS = ['profile', 'connections'] as const;
 export type ProfileTab = (typeof PROFILE_TABS)[number];
 
-/** The filters of the list that a profile leads back to. */
+/** The filters of the character list that can be set from a profile. */
 export type BrowseFilter = 'role' | 'status' | 'book';
 
 interface CharacterProfileProps {
@@ -31,7 +31,7 @@ interface CharacterProfileProps {
   locations?: readonly LocationRecord[];
   mediaAssets?: readonly MediaAssetRecord[];
   bookLabel: string;
-  /** Absent until the connections have been read. */
+  /** Absent while the connections are loading. */
   connectionSummary?: { visibleCount: number };
   pinned: boolean;
   graphAction?: ReactNode;
@@ -40,14 +40,13 @@ interface CharacterProfileProps {
   onTogglePin(): void;
   onExport(): void;
   onClose(): void;
-  /** Is given the button, so that focus can return to it. */
   onDelete?(anchor: HTMLElement): void;
   onBrowseFilter?(filter: BrowseFilter): void;
 }
 
 const NONE: readonly never[] = [];
 
-/** Everything about one character on a page of its own; its fields are written where they are read. */
+/** The page of one character. Its fields are edited in place. */
 export function CharacterProfile({
   character,
   editor,
@@ -127,7 +126,7 @@ export function CharacterProfile({
           id={`${id}-panel-${panel}`}
           role="tabpanel"
           aria-labelledby={`${id}-tab-${panel}`}
-          // biome-ignore lint/a11y/noNoninteractiveTabindex: a panel of mere text is read with the keyboard too
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: keyboard users must reach a panel without controls
           tabIndex={0}
           hidden={panel !== tab}
         >
@@ -145,7 +144,7 @@ export function CharacterProfile({
   );
 }
 
-/** Leads the focus to the name, into the fields when writing begins, and back when it ends. */
+/** Focuses the name when the page opens, the first field when editing begins, and "Edit" when it ends. */
 function useProfileFocus(
   id: string,
   characterId: string,
@@ -166,7 +165,7 @@ function useProfileFocus(
   useEffect(() => {
     if (isWriting) {
       show.current();
-      // The panel may have been hidden until now.
+      // In the next frame, because the fields' panel may have been hidden until now.
       requestAnimationFrame(() => isInField() || focus(`[role="tabpanel"]:not([hidden]) :is(${FIELDS})`));
     } else if (wasWriting.current && !isInField()) focus('[data-edit]');
     wasWriting.current = isWriting;
@@ -195,8 +194,8 @@ function ContextBar({
   'editor' | 'pinned' | 'graphAction' | 'onEdit' | 'onTogglePin' | 'onExport' | 'onClose' | 'onDelete'
 >) {
   const t = useTranslation();
-  /** Where the page is narrow, its icon alone. */
-  const further = (icon: LucideIcon, key: string) => {
+  /** The properties of a button that shows only its icon on a narrow page. */
+  const secondaryButton = (icon: LucideIcon, key: string) => {
     const label = t(`storyBible.${key}`);
     return {
       tone: 'plain',
@@ -229,15 +228,15 @@ function ContextBar({
         </Button>
       )}
       <Button
-        {...further(Pin, pinned ? 'characters.unpinAria' : 'characters.pinAria')}
+        {...secondaryButton(Pin, pinned ? 'characters.unpinAria' : 'characters.pinAria')}
         aria-pressed={pinned}
         onClick={onTogglePin}
       />
       {graphAction}
-      <Button {...further(Download, 'exportImport.exportSheet')} onClick={onExport} />
+      <Button {...secondaryButton(Download, 'exportImport.exportSheet')} onClick={onExport} />
       {onDelete && (
         <Button
-          {...further(Trash2, 'characters.deleteCharacter')}
+          {...secondaryButton(Trash2, 'characters.deleteCharacter')}
           disabled={editor?.saving}
           onClick={(event) => onDelete(event.currentTarget)}
         />
@@ -246,7 +245,7 @@ function ContextBar({
   );
 }
 
-/** Role, state and book. Each leads to the characters that share it. */
+/** Chips with role, story status and book. Each opens the list of the characters that share it. */
 function Facts({
   character,
   documents,

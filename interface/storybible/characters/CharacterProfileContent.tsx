@@ -32,14 +32,14 @@ const isBlank = (value: unknown): boolean => String(value ?? '').trim() === '';
 interface CharacterProfileContentProps {
   character: CharacterRecord;
   editor?: CharacterDraftEditor;
-  /** A field's id is this, a hyphen and its name. */
+  /** An input's `id` is this prefix, a hyphen and the field's name. */
   idPrefix?: string;
   documents: readonly DocumentRecord[];
   locations: readonly LocationRecord[];
   mediaAssets: readonly MediaAssetRecord[];
 }
 
-/** What is written about a character, band by band. While there is a draft, every band can be written in. */
+/** All texts about a character, in sections. Empty ones are shown only during editing. */
 export function CharacterProfileContent({
   character,
   editor,
@@ -163,7 +163,7 @@ interface FieldRowsProps {
   editor?: CharacterDraftEditor;
   idPrefix: string;
   fields: readonly CharacterText[];
-  /** Inside a band that has a title of its own. */
+  /** The section has a heading of its own, so the fields' headings are one level lower. */
   nested?: boolean;
 }
 

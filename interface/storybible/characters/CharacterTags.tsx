@@ -8,7 +8,7 @@ export function CharacterTags({ tags, interactive }: { tags: readonly TagRecord[
   const isEnabled = useTagsEnabled();
   if (!isEnabled || tags.length === 0) return null;
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset may not stand inside the button that a card is
+    // biome-ignore lint/a11y/useSemanticElements: a card is a button, and HTML allows no fieldset in a button
     <span role="group" aria-label={t('storyBible.shared.tags')} className={styles.tags}>
       {tags.map((tag) => (
         <TagChip key={tag.id} tag={tag} interactive={interactive} />

@@ -22,7 +22,7 @@ import { CharactersScreen, type CharactersSurroundings } from './charactersScree
 import { DeleteCharacterDialog } from './DeleteCharacterDialog';
 import { useCharacterLists } from './useCharacterLists';
 import { useCharacterWorkspaceDraft } from './useCharacterWorkspaceDraft';
-import { useListPlace } from './useListPlace';
+import { useScrollRestoration } from './useScrollRestoration';
 
 export interface CharactersWorkspaceProperties
   extends EntityPageProperties,
@@ -36,7 +36,7 @@ export interface CharactersWorkspaceProperties
   onSelectionChanged(): void;
 }
 
-/** The people of a story: a list of them, and a page for each. */
+/** The characters page: a list, and a profile for each character. */
 export function CharactersWorkspace(properties: CharactersWorkspaceProperties) {
   const { projectId, activeBookId, entryContext, documents, focusEntityId, onEntityFocusHandled } =
     properties;
@@ -62,11 +62,11 @@ export function CharactersWorkspace(properties: CharactersWorkspaceProperties) {
   const draft = useCharacterWorkspaceDraft(selected, projectId, characters, () =>
     showToast(t('storyBible.characters.updated'), 'success'),
   );
-  const place = useListPlace(selectedId);
+  const scrollRestoration = useScrollRestoration(selectedId);
   useLayoutEffect(() => {
     const bookIds = new Set(books.map(({ id }) => id));
     const page = { projectId, activeBookId, entryContext, onEntityFocusHandled };
-    surroundings.current = { ...page, bookIds, draft, place, t, showToast };
+    surroundings.current = { ...page, bookIds, draft, scrollRestoration, t, showToast };
   });
   useLayoutEffect(screen.enter, [screen, projectId, activeBookId, entryContext]);
 
@@ -92,7 +92,7 @@ export function CharactersWorkspace(properties: CharactersWorkspaceProperties) {
   if (!lists.isReady) return <StoryBibleLoading label={t('storyBible.loading.characters')} />;
   return (
     <>
-      <div ref={place.list} className={page.content} hidden={selected !== null}>
+      <div ref={scrollRestoration.list} className={page.content} hidden={selected !== null}>
         {draft.editing && draft.error && <StatusCallout variant="error">{draft.error}</StatusCallout>}
         <CharacterBrowser
           {...{ screen, characters, scoped, mediaAssets, documents, books, bookName, pinnedIds, selectedId }}

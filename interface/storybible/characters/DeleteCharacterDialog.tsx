@@ -10,10 +10,10 @@ export function DeleteCharacterDialog({
   onDeleted,
 }: {
   character: CharacterRecord;
-  /** Of the whole project. */
+  /** All links of the project. */
   links: readonly LinkRecord[];
   onCancel(): void;
-  /** Is given the characters that are left. */
+  /** Gets the remaining characters. */
   onDeleted(characters: CharacterRecord[]): void;
 }) {
   const t = useTranslation();

@@ -1,9 +1,9 @@
 import type { CharacterRecord } from '../../../shared/records';
 import { type CharacterForm, characterFormFromRecord } from './characterForm';
 
-/** A character while it is edited where it is read. */
+/** The draft of a character that is edited in its profile. */
 export interface CharacterWorkspaceDraft {
-  /** The record as it stood when editing began: in another book it is no longer the one being edited. */
+  /** The character's ids when editing began. Once it has moved to another book, the draft no longer belongs to it. */
   owner: { projectId: string; characterId: string; manuscriptId: string | null };
   baseline: CharacterForm;
   form: CharacterForm;
@@ -26,7 +26,7 @@ export const characterDraftBelongsTo = (
   owner.projectId === record.projectId &&
   owner.manuscriptId === record.manuscriptId;
 
-/** Whether a field differs from the record; for the formatted biography its own field knows. */
+/** Whether a field differs from the record. The biography's formatting is compared by its rich-text field instead. */
 export function characterWorkspaceDraftDirty(draft: CharacterWorkspaceDraft | null): boolean {
   if (!draft) return false;
   const { baseline, form } = draft;
@@ -34,7 +34,7 @@ export function characterWorkspaceDraftDirty(draft: CharacterWorkspaceDraft | nu
   return (
     form.tagEdit !== undefined ||
     (Object.keys(fields) as (keyof typeof fields)[]).some((field) => fields[field] !== form[field]) ||
-    // A field without a value and one that was emptied differ: only the second is stored.
+    // A custom field that was emptied is stored as "", which differs from one that never had a value.
     [...Object.keys(stored), ...Object.keys(form.customFields)].some(
       (id) =>
         !Object.hasOwn(stored, id) ||

@@ -40,7 +40,7 @@ test.each<[string, Partial<CharacterWorkspaceFilters>, string]>([
   expect(found.map(({ name }) => name).join(' ')).toBe(names);
 });
 
-test('Another question starts at the first page, the same one for another book does not', () => {
+test('A changed filter resets the list to its first page, a change from one book to another does not', () => {
   const long = {
     ...startBrowsing(characterScopeFromValue('tide', new Set(['tide', 'salt']))),
     visibleCount: 360,

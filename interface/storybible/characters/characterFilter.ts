@@ -4,13 +4,13 @@ import { foldText } from '../../../shared/text/fold';
 import type { EntryContext } from '../../session/pageProperties';
 import { compareTexts } from '../fields/sorting';
 
-/** How many characters the list shows at first, and adds each time. */
+/** Pagination: how many characters the list shows at first, and how many each "Show more" adds. */
 export const CHARACTER_PAGE_SIZE = 120;
 
 export const CHARACTER_SORTS = ['name', 'role', 'status', 'updated'] as const;
 type CharacterSort = (typeof CHARACTER_SORTS)[number];
 
-/** All characters of the project, those of no book, or those of one book. */
+/** Whether the list shows all characters of the project, those of no book ("workspace"), or those of one book. */
 interface CharacterBrowseScope {
   scope: 'all' | 'workspace' | 'book';
   selectedBookId: string | null;
@@ -24,7 +24,7 @@ export interface CharacterWorkspaceFilters extends CharacterBrowseScope {
   pinnedIds?: readonly string[];
 }
 
-/** What the author has chosen above the list, and how far the list has been opened. */
+/** The chosen filters and sorting, and how many characters are shown. */
 export interface CharacterBrowsing extends Omit<CharacterWorkspaceFilters, 'pinnedIds'> {
   visibleCount: number;
 }
@@ -38,7 +38,7 @@ export const startBrowsing = (scope: CharacterBrowseScope): CharacterBrowsing =>
   visibleCount: CHARACTER_PAGE_SIZE,
 });
 
-/** Another question starts at the first page again; the same one for another book keeps its length. */
+/** Changes filters or sorting, and resets the list to its first page, unless one book is only replaced by another. */
 export const browseBy = (
   browsing: CharacterBrowsing,
   change: Partial<CharacterBrowsing>,
@@ -64,7 +64,7 @@ export function characterScopeFromValue(
   return validBookIds.has(value) ? { scope: 'book', selectedBookId: value } : ALL_CHARACTERS;
 }
 
-/** null makes a character that all books share. */
+/** The book preselected for a new character; null for one that all books share. */
 export const getCharacterCreationBookId = ({ scope, selectedBookId }: CharacterBrowseScope): string | null =>
   scope === 'book' ? selectedBookId : null;
 
@@ -91,10 +91,10 @@ const ORDERS: Record<CharacterSort, (one: CharacterRecord, next: CharacterRecord
   updated: (one, next) => Date.parse(next.updatedAt) - Date.parse(one.updatedAt),
 };
 
-/** The characters that the filters let through: the pinned ones first, each part in the chosen order. */
+/** Returns the characters that match the filters: first the pinned ones, then the others, both sorted as chosen. */
 export function filterCharacterWorkspace(
   characters: readonly CharacterRecord[],
-  { query, role, status, sort, pinnedIds = [], ...place }: CharacterWorkspaceFilters,
+  { query, role, status, sort, pinnedIds = [], ...browseScope }: CharacterWorkspaceFilters,
 ): CharacterRecord[] {
   const wanted = foldText(query.trim());
   const pinned = new Set(pinnedIds);
@@ -102,7 +102,7 @@ export function filterCharacterWorkspace(
   return characters
     .filter(
       (character) =>
-        isInScope(character, place) &&
+        isInScope(character, browseScope) &&
         (role === 'all' || character.role === role) &&
         (status === 'all' || character.storyStatus === status) &&
         (wanted === '' || isFound(character, wanted)),

@@ -20,7 +20,7 @@ type Pointer = (typeof POINTERS)[number];
 
 type Fixed = 'id' | 'projectId' | 'createdAt' | 'updatedAt' | 'canonicalTags';
 
-/** A character as the author edits it. Where the record points to nothing, the form holds "". */
+/** A character as the author edits it. Ids of other records are "" instead of null. */
 export type CharacterForm = Omit<CharacterRecord, Fixed | Pointer> &
   Record<Pointer, string> & { tagEdit?: TagAssignmentEdit };
 
@@ -33,7 +33,7 @@ export const createEmptyCharacterForm = (defaultColor: string): CharacterForm =>
   customFields: {},
 });
 
-/** For a new character, in the book that it is made for. */
+/** The form of a new character, with its book preselected. */
 export const createCharacterForm = (defaultBookId: string | null): CharacterForm => ({
   ...createEmptyCharacterForm(storyBibleColorOptions[0]),
   manuscriptId: defaultBookId ?? '',
@@ -46,7 +46,7 @@ export function characterFormFromRecord(record: CharacterRecord): CharacterForm 
   return { ...form, ...stored, customFields: { ...record.customFields } };
 }
 
-/** Always the whole form: the host empties what a save leaves out. Without an id it makes a new character. */
+/** What a save sends: every field, because the host clears missing ones. Without an id it creates a character. */
 export function characterSaveInputFromForm(
   projectId: string,
   { tagEdit, ...form }: CharacterForm,
@@ -70,25 +70,25 @@ export async function persistCharacterForm(
   return result;
 }
 
-/** What the author reads when a save has failed. */
+/** The author's message for a failed save. */
 export function characterSaveFailure(failure: unknown, t: Translator): string {
   const message = failure instanceof Error ? failure.message : '';
   if (message.includes('TAGS_')) return t('tags.assignmentFailed');
-  // Its home lies in another book, or its book was deleted.
+  // The character's home location belongs to another book, or its book was deleted.
   if (/LOCATION_SCOPE_INVALID|Book not found/.test(message)) return t('storyBible.locations.invalidScope');
   return hostSentence(failure, t('storyBible.characters.couldNotSave'));
 }
 
 interface CharacterFormProblem {
   field: keyof CharacterForm;
-  /** Of the text that says it. */
+  /** The translation key of the message. */
   key: string;
   values?: TextParams;
 }
 
 const comparable = (name: string): string => name.trim().toLowerCase();
 
-/** Within a book, and among the characters of no book, every name stands for one character. */
+/** Names must be unique within a book, and among the characters of no book. */
 export function validateCharacterForm(
   form: CharacterForm,
   characters: readonly CharacterRecord[],
@@ -105,7 +105,7 @@ export function validateCharacterForm(
     : null;
 }
 
-/** Aliases as they are shown, whether the author put commas or lines between them. */
+/** Splits a text such as the aliases, which the author may separate by commas or line breaks. */
 export const splitCharacterValues = (text: string): string[] =>
   text
     .split(/[,\r\n]/)

@@ -9,15 +9,14 @@ import { splitCharacterValues } from './characterForm';
 import { characterSheetStyle } from './characterSheetStyle';
 
 export interface CharacterSheetOptions {
-  /** The formatted biography as it is stored. */
   biography?: EntityRichAnswer['resolution'];
   bookLabel?: string;
   customDefinitions?: readonly CustomFieldDef[];
-  /** The language of its headings. Without it a browser would leave the accents on Greek capitals. */
+  /** The language of the headings, and the page's `lang`: browsers need it to drop the accents of Greek capitals. */
   locale: AppLocale;
 }
 
-/** Empty lines part the paragraphs; the other line ends stay inside them. */
+/** Empty lines separate paragraphs; other line breaks become `<br>`. */
 const paragraphs = (text: string): string =>
   text
     .replace(/\r\n?/g, '\n')
@@ -34,12 +33,12 @@ const chips = (names: readonly string[]): string =>
 export const characterSheetFilename = (name: string): string =>
   `${name.replace(/\s+/g, '-').toLowerCase()}-sheet.html`;
 
-/** A page of its own about one character, to read and to print. */
+/** A complete HTML page about one character, to read and to print. */
 export function buildCharacterSheetHtml(character: CharacterRecord, options: CharacterSheetOptions): string {
   const { bookLabel, customDefinitions = [], locale } = options;
   const translate = createTranslator(locale);
-  const say = (key: string) => escapePrintHtml(translate(key));
-  const label = (field: CharacterText) => say(storyBibleFieldLabel(field));
+  const text = (key: string) => escapePrintHtml(translate(key));
+  const label = (field: CharacterText) => text(storyBibleFieldLabel(field));
   const block = (heading: string, body: string) =>
     `<section class="field"><h3>${heading}</h3>${body}</section>`;
   const fields = (...bands: Parameters<typeof textsInBands>) =>
@@ -82,12 +81,12 @@ export function buildCharacterSheetHtml(character: CharacterRecord, options: Cha
     .filter(([, body]) => body)
     .map(
       ([key, body]) =>
-        `<section class="sheet-section"><h2>${say(`storyBible.sheet.${key}`)}</h2>${body}</section>`,
+        `<section class="sheet-section"><h2>${text(`storyBible.sheet.${key}`)}</h2>${body}</section>`,
     );
 
   const { role, storyStatus } = character;
   const name = escapePrintHtml(character.name);
-  const facts = [say(`storyBible.roles.${role}`), say(`storyBible.storyStatus.${storyStatus}`)];
+  const facts = [text(`storyBible.roles.${role}`), text(`storyBible.storyStatus.${storyStatus}`)];
   return `<!DOCTYPE html>
 <html lang="${locale}">
 <head>
@@ -100,7 +99,7 @@ export function buildCharacterSheetHtml(character: CharacterRecord, options: Cha
 <header>
 <h1>${name}</h1>
 <p class="meta">${facts.join(' · ')}</p>
-${bookLabel ? `<p class="meta">${escapePrintHtml(bookLabel)}</p>\n` : ''}${metadata(label('aliases'), splitCharacterValues(character.aliases))}${metadata(say('storyBible.shared.tags'), tags)}
+${bookLabel ? `<p class="meta">${escapePrintHtml(bookLabel)}</p>\n` : ''}${metadata(label('aliases'), splitCharacterValues(character.aliases))}${metadata(text('storyBible.shared.tags'), tags)}
 </header>
 ${sections.join('\n')}
 </body>

@@ -69,7 +69,7 @@ beforeEach(() => {
   Object.assign(Element.prototype, { scrollTo() {} });
 });
 
-test('A long list grows by pages, and another question starts at the first', async () => {
+test('A long list grows by pages, and a search resets it to the first', async () => {
   stored = Array.from({ length: 250 }, (_, at) => person(`N${at}`));
   await drawPage(page());
   expect(cards()).toHaveLength(120);

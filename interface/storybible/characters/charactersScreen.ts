@@ -22,15 +22,15 @@ import {
 } from './characterFilter';
 import { buildCharacterSheetHtml, characterSheetFilename } from './characterSheet';
 import type { CharacterDraftEditor } from './useCharacterWorkspaceDraft';
-import type { useListPlace } from './useListPlace';
+import type { useScrollRestoration } from './useScrollRestoration';
 
 interface CharactersState {
   browsing: CharacterBrowsing;
-  /** Whose profile is shown; null for the list. */
+  /** The character whose profile is shown; null for the list. */
   selectedId: string | null;
-  /** The one that the profile opens with. */
+  /** The tab that the profile opens with. */
   tab: ProfileTab;
-  /** Who shall be edited once the profile stands. */
+  /** The character whose editing begins as soon as its profile shows up-to-date data. */
   toEditId: string | null;
   isAdding: boolean;
   toDelete: CharacterRecord | null;
@@ -39,7 +39,7 @@ interface CharactersState {
 
 const NOBODY = { selectedId: null, tab: 'profile', toEditId: null } as const;
 
-/** What the screen finds around it at the moment when it acts. */
+/** The current state of the page, read anew for each action. */
 export interface CharactersSurroundings
   extends Pick<
     CharactersWorkspaceProperties,
@@ -47,12 +47,12 @@ export interface CharactersSurroundings
   > {
   bookIds: ReadonlySet<string>;
   draft: Pick<CharacterDraftEditor, 'begin' | 'requestLeave' | 'ownerId'>;
-  place: Pick<ReturnType<typeof useListPlace>, 'leave' | 'returnTo'>;
+  scrollRestoration: Pick<ReturnType<typeof useScrollRestoration>, 'save' | 'returnTo'>;
   t: Translator;
   showToast: ToastContextValue['showToast'];
 }
 
-/** The characters page without its views: what it holds, and what the author can do with it. */
+/** The state of the characters page, and the actions of its buttons and fields. */
 export class CharactersScreen {
   readonly store = createStore<CharactersState>({
     ...NOBODY,
@@ -77,7 +77,7 @@ export class CharactersScreen {
     showToast(t(`storyBible.${key}`), tone);
   }
 
-  /** Coming from elsewhere means looking at something else. */
+  /** Resets filters and selection, when the page opens or its project or book changes. */
   enter = (): void => {
     const { projectId, entryContext, activeBookId } = this.around();
     this.browse(resolveCharacterInitialScope(entryContext, activeBookId));
@@ -92,12 +92,12 @@ export class CharactersScreen {
     this.store.setState(({ browsing }) => ({ browsing: browseBy(browsing, change) }));
 
   open = (id: string, edit = false): void => {
-    const { draft, place } = this.around();
+    const { draft, scrollRestoration } = this.around();
     const show = () => {
-      place.leave();
+      scrollRestoration.save();
       this.store.setState({ selectedId: id, tab: 'profile', toEditId: edit ? id : null });
     };
-    // The way back to a draft that lost its page needs no leave: it would cost the draft.
+    // Returning to the character that is being edited isn't leaving it: `requestLeave` would discard the draft.
     if (id === draft.ownerId) show();
     else draft.requestLeave(show);
   };
@@ -106,13 +106,13 @@ export class CharactersScreen {
 
   edit = (): void => this.store.setState(({ selectedId }) => ({ toEditId: selectedId }));
 
-  /** The profile stands, and shows what is stored. */
+  /** Called once the profile shows up-to-date data. */
   beginDraft = (): void => {
     this.store.setState({ toEditId: null });
     this.around().draft.begin();
   };
 
-  /** Somebody whom another page asked for. Whom the list lacks may be new, so it is read once more. */
+  /** Opens a character for another page. If the list lacks it, it may be new, so the list is reloaded first. */
   focus = async (id: string, tab: ProfileTab): Promise<void> => {
     if (!this.find(id)) {
       const choice = choose();
@@ -124,16 +124,16 @@ export class CharactersScreen {
     onEntityFocusHandled();
   };
 
-  /** Whatever the list was narrowed down to. */
+  /** Opens a profile. If the list is limited to another book, it shows all characters again. */
   private reveal(id: string, tab: ProfileTab): void {
     const character = this.find(id);
     if (character && !isInScope(character, this.store.getState().browsing)) this.browse(ALL_CHARACTERS);
     this.store.setState({ ...NOBODY, ...(character && { selectedId: id, tab }) });
   }
 
-  /** Back to the list, narrowed to what the character has in common with others. */
+  /** Returns to the list, filtered by the role, status or book of the character shown. */
   browseLike = (filter: BrowseFilter): void => {
-    const { draft, place, bookIds } = this.around();
+    const { draft, scrollRestoration, bookIds } = this.around();
     draft.requestLeave(() => {
       const character = this.find(this.store.getState().selectedId);
       const { manuscriptId } = character ?? {};
@@ -144,7 +144,7 @@ export class CharactersScreen {
         book: characterScopeFromValue(manuscriptId ?? 'workspace', bookIds),
       };
       this.browse({ ...change[filter], visibleCount: CHARACTER_PAGE_SIZE });
-      place.returnTo(`select[name="${filter}"]`);
+      scrollRestoration.returnTo(`select[name="${filter}"]`);
       this.close();
     });
   };
@@ -161,7 +161,7 @@ export class CharactersScreen {
   closeAdd = (): void => this.store.setState({ isAdding: false });
 
   handleCreated = ({ id }: CharacterRecord): void => {
-    this.around().place.returnTo('header button:last-child');
+    this.around().scrollRestoration.returnTo('header button:last-child');
     this.reveal(id, 'profile');
     this.closeAdd();
     this.toast('characters.created', 'success');
@@ -196,7 +196,7 @@ export class CharactersScreen {
       .resolve({ ...field, entityId, projectId, manuscriptId })
       .catch(() => null);
     this.isExporting = false;
-    // Meanwhile the page may show somebody else, or a newer record.
+    // By now the page may show another character, or a newer version of this one.
     const shown = this.find(this.store.getState().selectedId);
     if (shown?.id !== entityId || shown.updatedAt !== character.updatedAt) return;
     const html = buildCharacterSheetHtml(character, {

@@ -2,7 +2,7 @@ import { getManuscriptDocumentIds } from '../../../shared/books/bookStory';
 import type { CharacterRecord, DocumentRecord, LinkRecord } from '../../../shared/records';
 import { linkedDocumentsByEntity } from '../links/linkedDocuments';
 
-/** How many documents of its book each character is linked with; of all books, when it belongs to none. */
+/** Counts the documents that each character is linked to, in its own book or, if it has none, in all books. */
 export function countStoryLinks(
   characters: readonly CharacterRecord[],
   links: readonly LinkRecord[],

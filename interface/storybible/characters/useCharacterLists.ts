@@ -1,24 +1,24 @@
 import { useStoryList } from '../../session/storyLists';
 
-/** Everything of a project that the characters page shows. */
+/** Loads everything that the characters page shows. */
 export function useCharacterLists(projectId: string) {
-  // The host answers one after another, and the characters are the longest by far.
+  // The host answers requests in order, so the characters, by far the longest list, come last.
   const locations = useStoryList('location', projectId);
   const media = useStoryList('media', projectId);
   const characters = useStoryList('character', projectId);
   const needed = [characters, locations, media];
   const isReady = needed.every(({ value }) => value !== undefined);
-  // The page opens without them.
+  // The page doesn't need the links to open, so they are loaded after the others.
   const links = useStoryList('link', isReady ? projectId : null);
   const all = [...needed, links];
   return {
     characters: characters.value ?? NOTHING,
     locations: locations.value ?? NOTHING,
     mediaAssets: media.value ?? NOTHING,
-    /** undefined until they have been read. */
+    /** undefined while the links are loading. */
     links: links.value,
     isReady,
-    /** Editing starts from what is stored, never from what was shown before. */
+    /** Whether the lists were loaded since the page opened. Editing waits for it: cached records may be outdated. */
     isFresh: needed.every(({ isFresh }) => isFresh),
     hasFailed: all.some(({ isFresh, hasFailed }) => hasFailed && !isFresh),
     reload: async () => {

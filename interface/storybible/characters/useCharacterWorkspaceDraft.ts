@@ -3,14 +3,14 @@ import type { CharacterRecord } from '../../../shared/records';
 import { type EntityRichField, useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { characterWorkspaceDraftDirty } from './characterDraft';
-import { belongsToShown, CharacterDraftSession, type DraftSurroundings } from './characterDraftSession';
+import { belongsToShown, CharacterDraftController, type DraftSurroundings } from './characterDraftController';
 import type { CharacterForm } from './characterForm';
 
 export interface CharacterDraftEditor
   extends Pick<
-    CharacterDraftSession,
+    CharacterDraftController,
     | 'updateBiography'
     | 'begin'
     | 'update'
@@ -23,10 +23,10 @@ export interface CharacterDraftEditor
   > {
   /** null while no draft belongs to the character that is shown. */
   form: CharacterForm | null;
-  /** There is a draft, be it of a record that has changed its book meanwhile. */
+  /** There is a draft, even if its character isn't shown or has moved to another book. */
   editing: boolean;
   belongs: boolean;
-  /** Of the character being edited, whether it is shown or not. */
+  /** The id of the character being edited, whether it is shown or not. */
   ownerId: string | null;
   dirty: boolean;
   saving: boolean;
@@ -34,11 +34,11 @@ export interface CharacterDraftEditor
   errorField: keyof CharacterForm | null;
   saveDisabled: boolean;
   biography: EntityRichField;
-  /** A way out waits for the author's answer. */
+  /** The author wanted to leave, and is being asked about the unsaved changes. */
   pending: boolean;
 }
 
-/** The draft of the characters page, which holds the author back while it has unsaved changes. */
+/** The draft of the characters page. If it has unsaved changes, the author is asked before leaving. */
 export function useCharacterWorkspaceDraft(
   character: CharacterRecord | null,
   projectId: string,
@@ -47,7 +47,7 @@ export function useCharacterWorkspaceDraft(
 ): CharacterDraftEditor {
   const t = useTranslation();
   const surroundings = useRef<DraftSurroundings>(null as unknown as DraftSurroundings);
-  const [session] = useState(() => new CharacterDraftSession(() => surroundings.current));
+  const [session] = useState(() => new CharacterDraftController(() => surroundings.current));
   const { draft, saving, error, errorField, pending } = useStore(session.store, (state) => state);
   const biography = useEntityRichField(
     {
@@ -64,7 +64,7 @@ export function useCharacterWorkspaceDraft(
     surroundings.current = { character, projectId, characters, biography, onSaved, t };
   });
 
-  useUnsavedWork(session);
+  useUnsavedForm(session);
 
   const belongs = draft !== null && belongsToShown(draft, { character, projectId });
   const dirty = draft !== null && (characterWorkspaceDraftDirty(draft) || biography.edited);

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { CharacterRecord } from '../../../shared/records';
 import { useEntityRichField } from '../../editor/richField/useEntityRichField';
 import { useTranslation } from '../../i18n';
-import { isFieldWriting, useUnsavedWork } from '../../session/unsavedWork';
+import { isFieldWriting, useUnsavedForm } from '../../session/unsavedWork';
 import {
   type CharacterForm,
   characterSaveFailure,
@@ -12,7 +12,6 @@ import {
 } from './characterForm';
 import { buildCharacterSketchPrompt } from './sketchPrompt';
 
-/** The form of a character that does not exist yet. */
 export function useNewCharacter({
   projectId,
   defaultBookId,
@@ -20,7 +19,7 @@ export function useNewCharacter({
   onSaved,
 }: {
   projectId: string;
-  /** The book that the page shows; null for a character of all books. */
+  /** The book preselected for the new character; null for one that all books share. */
   defaultBookId: string | null;
   allCharacters: readonly CharacterRecord[];
   onSaved(character: CharacterRecord): void;
@@ -43,7 +42,7 @@ export function useNewCharacter({
     update('biography', written);
   }, setError);
   const isBusy = isSaving || biography.saving;
-  const held = useUnsavedWork({ saving: isBusy, isUnsaved: () => isBusy || form !== blank });
+  const formState = useUnsavedForm({ saving: isBusy, isUnsaved: () => isBusy || form !== blank });
 
   async function save() {
     if (isBusy || isFieldWriting()) return;
@@ -74,7 +73,7 @@ export function useNewCharacter({
     update,
     biography,
     nameField,
-    held,
+    formState,
     isBusy,
     isSaving,
     error,
@@ -86,7 +85,7 @@ export function useNewCharacter({
 
 export type NewCharacter = ReturnType<typeof useNewCharacter>;
 
-/** An answer that comes after the dialog was closed belongs to nobody: another character may be in the making. */
+/** Has the AI write a character sketch. Its answer is dropped if the dialog was closed in the meantime. */
 function useSketch(onWritten: (text: string) => void, onError: (message: string) => void) {
   const t = useTranslation();
   const [isRunning, setRunning] = useState(false);

@@ -1,10 +1,10 @@
 import { useEffect, useRef } from 'react';
 
-const isWritten = (target: EventTarget | null): boolean =>
+const isTextInput = (target: EventTarget | null): boolean =>
   target instanceof HTMLElement &&
   (target.isContentEditable || target.closest('input, textarea, select, [role="textbox"]') !== null);
 
-/** "/" outside of every text leads to the search field, while that is shown and no layer lies above the page. */
+/** Keyboard shortcut: "/" focuses the search field, unless the author is typing or a dialog or menu is open. */
 export function useSlashToSearch() {
   const search = useRef<HTMLInputElement>(null);
   useEffect(() => {
@@ -12,7 +12,7 @@ export function useSlashToSearch() {
       const field = search.current;
       if (event.key !== '/' || event.ctrlKey || event.altKey || event.metaKey || event.defaultPrevented)
         return;
-      if (!field?.getClientRects().length || isWritten(event.target)) return;
+      if (!field?.getClientRects().length || isTextInput(event.target)) return;
       if (document.querySelector('[data-layer]')) return;
       event.preventDefault();
       field.focus();

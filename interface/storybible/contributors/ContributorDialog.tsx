@@ -30,7 +30,7 @@ export function ContributorDialog(dialog: ContributorDialogProps) {
       line={text('dialogDescription')}
       size="form"
       closesOutside
-      form={draft.held}
+      form={draft.formState}
       onClose={isBusy ? undefined : onClose}
       actions={
         <>

@@ -18,18 +18,18 @@ type View = ReturnType<typeof rememberedView.read>;
 
 const GROUPS = ['all', 'authors', 'editors', 'publishers'] as const;
 
-/** All that narrows the list of contributors, and how many it leaves. */
+/** Search, filters and layout of the list of contributors, and the number of results. */
 export function ContributorFilters({
   filter,
   count,
   view,
-  onNarrow,
+  onFilterChange,
   onViewChange,
 }: {
   filter: ContributorFilter;
   count: number;
   view: View;
-  onNarrow(change: Partial<ContributorFilter>): void;
+  onFilterChange(change: Partial<ContributorFilter>): void;
   onViewChange(view: View): void;
 }) {
   const t = useTranslation();
@@ -41,20 +41,20 @@ export function ContributorFilters({
           label={text('search')}
           placeholder={text('searchPlaceholder')}
           value={filter.query}
-          onChange={(query) => onNarrow({ query })}
+          onChange={(query) => onFilterChange({ query })}
           className={styles.search}
         />
         <SegmentedControl<RoleFilter>
           label={text('filterLabel')}
           value={filter.role}
-          onChange={(role) => onNarrow({ role })}
+          onChange={(role) => onFilterChange({ role })}
           options={GROUPS.map((group) => ({ value: group, label: text(`filters.${group}`) }))}
         />
         <Select<RoleFilter>
           hideLabel
           label={text('roleFilter')}
           value={filter.role}
-          onChange={(role) => onNarrow({ role })}
+          onChange={(role) => onFilterChange({ role })}
           options={[
             { value: 'all', label: text('filters.allRoles') },
             ...(Object.keys(ROLE_GROUPS) as (keyof typeof ROLE_GROUPS)[]).map((group) => ({
@@ -84,7 +84,7 @@ export function ContributorFilters({
           {text('resultCount', { count })}
         </p>
         {(filter.query !== '' || filter.role !== 'all') && (
-          <Button tone="plain" size="small" onClick={() => onNarrow(NO_FILTER)}>
+          <Button tone="plain" size="small" onClick={() => onFilterChange(NO_FILTER)}>
             {text('clearFilters')}
           </Button>
         )}

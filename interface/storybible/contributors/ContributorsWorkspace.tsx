@@ -28,12 +28,12 @@ async function readContributors(projectId: string) {
   const [authors, links, mediaAssets] = await Promise.all([
     bridge.list(projectId),
     bridge.listLinks(projectId),
-    media.list(projectId).catch(() => []), // without pictures the letters stay
+    media.list(projectId).catch(() => []), // without pictures, initials are shown
   ]);
   return { authors, links, mediaAssets };
 }
 
-/** The people and houses behind the books of a project. */
+/** The contributors page: people and organizations that are credited on a project's books. */
 export const ContributorsWorkspace = (properties: ContributorsWorkspaceProperties) => (
   <Contributors key={properties.projectId} {...properties} />
 );
@@ -52,7 +52,7 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
     setView(chosen);
     rememberedView.write(chosen);
   };
-  /** undefined while the dialog is closed, null for somebody new. */
+  /** The contributor in the dialog: null for a new one, undefined while the dialog is closed. */
   const [edited, setEdited] = useState<ContributorRecord | null>();
 
   const books = useMemo(
@@ -60,7 +60,7 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
     [documents],
   );
   const titles = useMemo(() => linkBookTitles(links, books), [links, books]);
-  // A letter in the search field appears at once, the list a moment later.
+  // Deferred, so that typing into the search field stays fast while the list re-renders.
   const sought = useDeferredValue(filter.query);
   const found = useMemo(
     () =>
@@ -82,10 +82,10 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
     onFocusHandled();
   });
 
-  /** Fails when the lists cannot be read, which the dialog then says. */
-  async function readAgain() {
+  /** Reloads the lists and closes the dialog. If that fails, it rejects, and the dialog shows the error. */
+  async function reloadAndClose() {
     lists.replace(await readContributors(projectId));
-    if (edited === null) narrow(NO_FILTER); // whoever is new is seen
+    if (edited === null) narrow(NO_FILTER); // the filters could hide the new contributor
     setEdited(undefined);
   }
 
@@ -119,7 +119,7 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
           <ContributorFilters
             {...{ filter, view }}
             count={found.length}
-            onNarrow={narrow}
+            onFilterChange={narrow}
             onViewChange={showAs}
           />
           {found.length === 0 && <EmptyState icon={Search}>{text('noResults')}</EmptyState>}
@@ -150,9 +150,9 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
           author={edited}
           {...{ projectId, books, links, mediaAssets }}
           onClose={() => setEdited(undefined)}
-          onChanged={readAgain}
+          onChanged={reloadAndClose}
           onDeleted={async () => {
-            await readAgain();
+            await reloadAndClose();
             showToast(text('deleted'), 'success');
           }}
         />
@@ -163,7 +163,7 @@ function Contributors({ projectId, documents, focusId, onFocusHandled }: Contrib
 
 const NOTHING = { authors: [], links: [], mediaAssets: [] };
 
-/** Answers a request from another page. Somebody whom the list lacks may be new, so it is read once more first. */
+/** Opens a contributor for another page. If the list lacks it, it may be new, so the list is reloaded once. */
 function useFocusRequest(
   focusId: string | null,
   { value, reload }: Pick<ReturnType<typeof useLoaded<{ authors: ContributorRecord[] }>>, 'value' | 'reload'>,

@@ -94,7 +94,7 @@ test('A second try changes the contributor that the first one made', async () =>
   expect(credits).toContainEqual({ authorId: 'new', documentId: 'saltmarrow' });
 });
 
-test('Taking a contributor off a book leaves the others on it, and what is no book alone', async () => {
+test('Removing a contributor from a book changes neither its other contributors nor other documents', async () => {
   await drawPage(screen());
   await click(button('Edit Anna'));
   await click(field(LOW_WATER));
@@ -104,7 +104,7 @@ test('Taking a contributor off a book leaves the others on it, and what is no bo
   expect(credits).toContainEqual({ authorId: 'Anna', documentId: 'ferries' });
 });
 
-test('Somebody whom the list does not know yet is looked for once more', async () => {
+test('The list is reloaded once for a contributor that it lacks', async () => {
   await drawPage(screen());
   stored = [...stored, person('Cleo')];
   await redraw(screen('Cleo'));

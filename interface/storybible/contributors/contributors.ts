@@ -1,4 +1,4 @@
-/** Who is credited on the books of a project: finding them, and saving one with the books. */
+/** The contributors of a project: search and filters, and saving one with the books that credit it. */
 import { Building2, type LucideIcon, UserRound } from 'lucide-react';
 import type {
   ContributorDocumentLink,
@@ -22,7 +22,7 @@ export const ROLE_GROUPS = {
 type RoleGroup = keyof typeof ROLE_GROUPS;
 export type RoleFilter = 'all' | RoleGroup | ContributorRole;
 
-/** What a person and an organisation are shown with. */
+/** Icon, portrait shape and portrait label of people and organizations. */
 export const ENTITY_KINDS = {
   person: { icon: UserRound, shape: 'circle', picture: 'authors.portrait' },
   organization: { icon: Building2, shape: 'rounded', picture: 'authors.logo' },
@@ -55,7 +55,7 @@ export function searchContributors(
   );
 }
 
-/** The titles of the books that each contributor is credited on; posts and the like have no place here. */
+/** The titles of the books that credit each contributor. Other documents, such as posts, are left out. */
 export function linkBookTitles(
   credits: readonly ContributorDocumentLink[],
   books: readonly DocumentRecord[],
@@ -92,7 +92,7 @@ export function createForm(
   };
 }
 
-/** Answers the contributor's id: known for a new one, a second try changes it instead of making another. */
+/** Returns the contributor's id. If a later step fails, a retry has to pass it, or it would create another one. */
 export async function saveContributor(
   { linkedBookIds: _, social, website, portraitMediaId, ...form }: ContributorForm,
   projectId: string,
@@ -110,7 +110,7 @@ export async function saveContributor(
   return author.id;
 }
 
-/** Credits the contributor on the chosen books alone. The others on a book stay, and so do credits on anything else. */
+/** Credits the contributor on exactly the chosen books. Other contributors and other documents stay as they are. */
 export async function saveCredits(
   authorId: string,
   chosenIds: readonly string[],

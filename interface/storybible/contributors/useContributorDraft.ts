@@ -2,22 +2,22 @@ import { useRef, useState } from 'react';
 import type { ContributorDocumentLink, ContributorRecord, DocumentRecord } from '../../../shared/records';
 import { hostSentence, useTranslation } from '../../i18n';
 import { changeCredits } from '../../session/credits';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { type ContributorForm, createForm, saveContributor, saveCredits } from './contributors';
 
 export interface ContributorDraftSource {
-  /** null for a new one. */
+  /** The contributor to edit; null for a new one. */
   author: ContributorRecord | null;
   projectId: string;
-  /** By title. */
+  /** The project's books, sorted by title. */
   books: readonly DocumentRecord[];
   links: readonly ContributorDocumentLink[];
-  /** Reads the lists again and closes. What fails in it is shown here. */
+  /** Reloads the lists and closes the dialog. If it rejects, the dialog shows the error. */
   onChanged(): Promise<void>;
   onDeleted(): Promise<void>;
 }
 
-/** A contributor while it is edited, with the books that credit it. */
+/** The form of a contributor, with the books that credit it. */
 export function useContributorDraft({
   author,
   projectId,
@@ -39,7 +39,7 @@ export function useContributorDraft({
   const [message, setMessage] = useState('');
   const nameField = useRef<HTMLInputElement>(null);
   const savedId = useRef(author?.id);
-  const held = useUnsavedWork({ saving: isBusy, isUnsaved: () => isBusy || form !== stored });
+  const formState = useUnsavedForm({ saving: isBusy, isUnsaved: () => isBusy || form !== stored });
 
   async function run(work: () => Promise<void>, failure: string) {
     setBusy(true);
@@ -56,7 +56,7 @@ export function useContributorDraft({
     form,
     update: (change: Partial<ContributorForm>) => setForm((before) => ({ ...before, ...change })),
     nameField,
-    held,
+    formState,
     isBusy,
     message,
     /** How many books and other documents credit the contributor. */

@@ -2,7 +2,6 @@ import type { TimelineEventRecord } from '../../../shared/records';
 import { readStoryList } from '../../session/storyLists';
 import { buildStoryBibleExportBundleV2, type StoryBibleExportBundle } from './storyBibleBundle';
 
-/** Hands a text to the author as a file. */
 function download(text: string, type: string, filename: string): void {
   const address = URL.createObjectURL(new Blob([text], { type }));
   const link = document.createElement('a');
@@ -12,7 +11,7 @@ function download(text: string, type: string, filename: string): void {
   URL.revokeObjectURL(address);
 }
 
-/** "story-bible-2026-03-05.json"; the day is that of the bundle's own time. */
+/** Downloads a file such as "story-bible-2026-03-05.json", with the day of the export in UTC. */
 export const downloadStoryBible = (bundle: StoryBibleExportBundle): void =>
   download(
     JSON.stringify(bundle, null, 2),
@@ -20,7 +19,7 @@ export const downloadStoryBible = (bundle: StoryBibleExportBundle): void =>
     `story-bible-${bundle.exportedAt.slice(0, 10)}.json`,
   );
 
-/** Everything about a story, with the events that the author sees. */
+/** Downloads all records of a story and their links; only the events are given, because the caller has them. */
 export async function downloadWholeStory(
   projectId: string,
   timelineEvents: readonly TimelineEventRecord[],

@@ -7,21 +7,21 @@ import type {
   TimelineEventRecord,
 } from '../../../shared/records';
 
-interface People {
+interface CharactersAndLocations {
   characters: readonly CharacterRecord[];
   locations: readonly LocationRecord[];
 }
 
-interface WholeStory extends People {
+interface WholeStory extends CharactersAndLocations {
   timelineEvents: readonly TimelineEventRecord[];
   secrets: readonly SecretRecord[];
   organizations: readonly OrganizationRecord[];
   links: readonly LinkRecord[];
 }
 
-/** The records of a story in one file: people and places, or everything. */
+/** The exported records of a story: characters and locations, or everything. */
 export type StoryBibleExportBundle = { exportedAt: string } & (
-  | ({ version: 1 } & People)
+  | ({ version: 1 } & CharactersAndLocations)
   | ({ version: 2 } & WholeStory)
 );
 

@@ -11,7 +11,7 @@ interface BookSelectProps extends Omit<SelectProps<string>, 'options'> {
   sharedLabel?: string;
 }
 
-/** Names the books of records, in the words of their select. */
+/** Returns a function that names a record's book with the same text as `BookSelect`. */
 export function useBookNames(
   documents: readonly DocumentRecord[],
 ): (record: { manuscriptId: string | null }) => string {
@@ -25,7 +25,7 @@ export function useBookNames(
   }, [documents, t]);
 }
 
-/** The book that a record belongs to. A book that was deleted stays visible, so that another can be chosen. */
+/** Selects the book that a record belongs to. If that was deleted, it is shown as unavailable. */
 export function BookSelect({ documents, sharedLabel, ...select }: BookSelectProps) {
   const t = useTranslation();
   const books = documents.filter(({ type }) => type === 'manuscript');

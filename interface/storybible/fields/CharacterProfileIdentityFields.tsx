@@ -16,7 +16,7 @@ import { StatusSelect } from './StatusSelect';
 import { StoryBiblePortraitPicker } from './StoryBiblePortraitPicker';
 import { byName, manuscriptDocuments } from './sorting';
 
-/** The fields of a character's form that are edited here; "" stands for none. */
+/** The part of a character's form that `CharacterProfileIdentityFields` edits; "" stands for none. */
 interface IdentityForm {
   name: string;
   role: CharacterRole;
@@ -41,16 +41,16 @@ export interface CharacterIdentityEditor {
 interface CharacterProfileIdentityFieldsProps {
   editor: CharacterIdentityEditor;
   projectId: string;
-  /** A control's id is this, a hyphen and the field's name. */
+  /** An input's `id` is this prefix, a hyphen and the field's name. */
   idPrefix: string;
   documents: readonly DocumentRecord[];
   locations: readonly LocationRecord[];
   mediaAssets?: readonly MediaAssetRecord[];
-  /** Shows where the character belongs instead of who it is. */
+  /** Shows home and appearances instead of name, role, portrait and so on. */
   pointers?: boolean;
 }
 
-/** Who a character is, or with `pointers` its home and first and last appearance. */
+/** Edits a character's name, role, portrait and so on, or with `pointers` its home and first and last appearance. */
 export function CharacterProfileIdentityFields({ pointers, ...view }: CharacterProfileIdentityFieldsProps) {
   const { form } = view.editor;
   if (!form) return null;
@@ -64,7 +64,7 @@ export function CharacterProfileIdentityFields({ pointers, ...view }: CharacterP
 
 type FieldsProps = Omit<CharacterProfileIdentityFieldsProps, 'pointers'> & { form: IdentityForm };
 
-/** What connects a control with its field of the form. */
+/** Returns a function with the properties that bind an input to a field of the form. */
 const binding = ({ form, editor, idPrefix }: FieldsProps) =>
   function bind<Field extends keyof IdentityForm>(field: Field) {
     return {

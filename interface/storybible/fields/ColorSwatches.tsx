@@ -3,7 +3,6 @@ import { storyBibleColorOptions } from '../../../shared/storybible/storyBibleCol
 import { useTranslation } from '../../i18n';
 import styles from './fields.module.css';
 
-/** The colours that a record can be told apart by. */
 export function ColorSwatches({
   value,
   onChange,

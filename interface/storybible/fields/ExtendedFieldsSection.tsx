@@ -40,17 +40,17 @@ const GROUPS: Record<Kind, FieldGroup[]> = {
   location: groupsOf(LOCATION_FIELDS),
 };
 
-const STANDS_FOR_NOTHING: unknown[] = ['', 'alive', 'intact'];
+const DEFAULT_VALUES: unknown[] = ['', 'alive', 'intact'];
 
 type Form = Record<string, unknown>;
 
 const isEmptyGroup = ({ fields }: FieldGroup, form: Form): boolean =>
   fields.every(([name]) => {
     const value = form[name];
-    return Array.isArray(value) ? value.length === 0 : STANDS_FOR_NOTHING.includes(value);
+    return Array.isArray(value) ? value.length === 0 : DEFAULT_VALUES.includes(value);
   });
 
-/** What the selects and chips of the groups offer. */
+/** The records that selects and chips offer. */
 interface Offers {
   locations?: readonly LocationRecord[];
   documents?: readonly DocumentRecord[];
@@ -60,7 +60,7 @@ interface Offers {
 interface Section {
   projectId: string;
   updateField(field: string, value: unknown): void;
-  /** A field was left, or a choice made. */
+  /** Called when a text field loses the focus, or an option is chosen. */
   onBlur?(): void;
 }
 
@@ -68,9 +68,9 @@ type FormOf<Fields> = Record<keyof Fields, unknown> & { customFields: Record<str
 
 interface CharacterExtendedFieldsSectionProps extends Section {
   form: FormOf<typeof CHARACTER_FIELDS>;
-  /** Where the character may appear. */
+  /** The documents offered as first and last appearance. */
   documents: readonly DocumentRecord[];
-  /** Where it may have its home. */
+  /** The locations offered as the character's home. */
   locations: readonly LocationRecord[];
 }
 
@@ -79,7 +79,7 @@ interface LocationExtendedFieldsSectionProps extends Section {
   timelineEvents: readonly TimelineEventRecord[];
 }
 
-/** The further fields of a character, in groups that fold; the last one holds the project's own fields. */
+/** More fields of a character, in collapsible groups. The last group holds the project's custom fields. */
 export const CharacterExtendedFieldsSection = ({
   documents,
   locations,
@@ -88,7 +88,7 @@ export const CharacterExtendedFieldsSection = ({
   <Groups {...section} kind="character" offers={{ documents, locations }} />
 );
 
-/** The same for a location. */
+/** More fields of a location, in collapsible groups like those of a character. */
 export const LocationExtendedFieldsSection = ({
   timelineEvents,
   ...section

@@ -5,15 +5,15 @@ import { Select, type SelectProps } from '../../ui';
 interface PointerSelectProps extends Omit<SelectProps<string>, 'options'> {
   /** The record's id; "" for none. */
   value: string;
-  /** What may be chosen, in order. */
+  /** The records that can be chosen, in order. */
   offered: readonly { id: string; label: string }[];
   /** "None" unless given. */
   noneLabel?: string;
-  /** Names a chosen record that is no longer offered; without it the name under which it was offered stays. */
+  /** Returns the name of a chosen record that is no longer offered. Without it, the name last offered is shown. */
   nameOf?: (id: string) => string | undefined;
 }
 
-/** A record that another one points to. What is chosen stays visible when it is no longer offered. */
+/** Selects a record that another one refers to. The chosen record stays visible even if it is no longer offered. */
 export function PointerSelect({ offered, noneLabel, nameOf, ...select }: PointerSelectProps) {
   const t = useTranslation();
   const names = useRef(new Map<string, string>());

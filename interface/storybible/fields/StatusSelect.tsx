@@ -19,7 +19,7 @@ const LISTS = {
 type StatusList = keyof typeof LISTS;
 type StatusValue<List extends StatusList> = (typeof LISTS)[List]['values'][number];
 
-/** What somebody is in the story, or how a person or place fares: `<StatusSelect list="role" ...>`. */
+/** Selects a character's role or status, or a location's status, depending on `list`. */
 export function StatusSelect<List extends StatusList>({
   list,
   ...select

@@ -4,7 +4,7 @@ import styles from './fields.module.css';
 
 interface StoryBibleCollapsibleSectionProps {
   title: string;
-  /** An empty section starts closed. What becomes of it later neither opens nor closes it. */
+  /** An empty section starts collapsed. Later changes of `empty` have no effect. */
   empty?: boolean;
   defaultOpen?: boolean;
   children: ReactNode;

@@ -8,13 +8,12 @@ import { useMediaAsset } from './useMediaAsset';
 
 export interface StoryBibleEntityAvatarProps {
   name: string;
-  /** Any CSS colour. */
   color: string;
   portraitMediaId: string | null;
-  /** The project's images, as far as the screen holds them: one that is missing here costs a request. */
+  /** The project's images, as far as they are loaded. One that is missing here is requested from the host. */
   mediaAssets?: readonly MediaAssetRecord[];
   shape?: 'circle' | 'rounded' | 'square';
-  /** Shows a picture's icon instead of letters while there is no picture. */
+  /** Shows an icon instead of initials while there is no picture. */
   imagePlaceholder?: boolean;
   /** Width and height in pixels, or "fill" for those of the box around it (cards, the head of a profile). */
   size?: number | 'fill';
@@ -23,7 +22,7 @@ export interface StoryBibleEntityAvatarProps {
 
 const NO_ASSETS: readonly MediaAssetRecord[] = [];
 
-/** The first letters of the first two words. Greek capitals carry no accent, which only a whole word shows. */
+/** The initials of the first two words. Whole words are uppercased: only then do Greek capitals lose their accents. */
 export const initialsOf = (name: string): string =>
   name
     .toLocaleUpperCase('el')
@@ -33,7 +32,7 @@ export const initialsOf = (name: string): string =>
     .slice(0, 2)
     .join('');
 
-/** The picture of a record, or the first letters of its name on its colour. */
+/** The picture of a record, or its initials on its colour. */
 export function StoryBibleEntityAvatar({
   name,
   color,

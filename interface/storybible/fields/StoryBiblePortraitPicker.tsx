@@ -12,16 +12,15 @@ interface StoryBiblePortraitPickerProps
   projectId: string;
   /** null or "" for none. */
   mediaId: string | null;
-  /** Names the picture: "Portrait / reference". */
+  /** What the picture is called, such as "Portrait / reference". */
   label: string;
   shape?: 'circle' | 'rounded';
-  /** Width and height in pixels. */
   size?: number;
   disabled?: boolean;
   onChange(mediaId: string | null): void;
 }
 
-/** A picture as a button that opens the library, with a small one that takes the picture away. */
+/** A picture as a button that opens the media library, with a small button that removes the picture. */
 export function StoryBiblePortraitPicker({
   projectId,
   mediaId,

@@ -1,6 +1,6 @@
-/** The fields that an author defines for a project, kept by the interface for every project together. */
+/** A custom field that the author defined for a project. `localStorage` holds those of all projects under one key. */
 export interface CustomFieldDef {
-  /** Values are stored under it in the records, so it is never used for another field. */
+  /** Records store the field's value under this id, so it is never reused. */
   id: string;
   label: string;
   appliesTo: 'character' | 'location' | 'both';
@@ -27,7 +27,7 @@ export function readStoryBibleCustomFieldDefinitions(projectId: string): CustomF
   return Array.isArray(definitions) ? definitions : [];
 }
 
-/** Answers what was stored: the first five. Throws when the storage is full. */
+/** Returns what was stored: the first five definitions. Throws when the storage is full. */
 export function saveStoryBibleCustomFieldDefinitions(
   projectId: string,
   definitions: readonly CustomFieldDef[],

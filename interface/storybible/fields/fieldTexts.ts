@@ -1,4 +1,4 @@
-/** Fields whose label has another name in the catalogue than they have in the record. */
+/** Fields whose translation key differs from the field's name in the record. */
 const LABELS: Record<string, string> = {
   need: 'internalNeed',
   storyFunction: 'storyFunctionLabel',
@@ -16,10 +16,11 @@ const WITH_PLACEHOLDER = new Set([
 
 const KEY = 'storyBible.fields.';
 
+/** The translation key of a field's label, by the field's name in the record. */
 export const storyBibleFieldLabel = (field: string): string =>
   field === 'description' ? 'storyBible.shared.description' : `${KEY}${LABELS[field] ?? field}`;
 
-/** undefined where the empty field says nothing. */
+/** The translation key of a field's placeholder; undefined if it has none. */
 export function storyBibleFieldPlaceholder(
   field: string,
   kind: 'character' | 'location',

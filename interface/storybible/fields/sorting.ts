@@ -11,6 +11,6 @@ export const byTitle = (one: { title: string }, next: { title: string }): number
 
 const HOLDS_TEXT: readonly string[] = ['chapter', 'part', 'article'];
 
-/** The documents in which somebody may appear for the first or last time. */
+/** The documents that are offered as a character's first or last appearance, sorted by title. */
 export const manuscriptDocuments = (documents: readonly DocumentRecord[]): DocumentRecord[] =>
   documents.filter(({ type }) => HOLDS_TEXT.includes(type)).sort(byTitle);

@@ -3,7 +3,7 @@ import type { MediaAssetRecord } from '../../../shared/records';
 
 const indexes = new WeakMap<readonly MediaAssetRecord[], Map<string, MediaAssetRecord>>();
 
-/** A list of two thousand people looks up as many pictures, so each list of pictures is indexed once. */
+/** Indexes each list of images only once, because a long list of characters looks up thousands of them. */
 function findAsset(assets: readonly MediaAssetRecord[], id: string): MediaAssetRecord | undefined {
   let index = indexes.get(assets);
   if (!index) {
@@ -13,7 +13,7 @@ function findAsset(assets: readonly MediaAssetRecord[], id: string): MediaAssetR
   return index.get(id);
 }
 
-/** The image with this id: from the list at once, else from the host. */
+/** Returns the image with this id from `assets`, or else requests it from the host. */
 export function useMediaAsset(
   id: string | null,
   assets: readonly MediaAssetRecord[],
@@ -27,7 +27,7 @@ export function useMediaAsset(
     let isWanted = true;
     window.lorewick.media.get(id).then(
       (asset) => isWanted && setAnswer(asset),
-      () => {}, // the letters stay
+      () => {}, // without the image, the initials stay
     );
     return () => {
       isWanted = false;

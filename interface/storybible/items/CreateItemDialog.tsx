@@ -2,7 +2,7 @@ import { Plus } from 'lucide-react';
 import { useId, useRef, useState } from 'react';
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { Button, Dialog, Select, StatusCallout, TextField } from '../../ui';
 import { StoryBiblePortraitPicker } from '../fields';
 import { TagAssignmentField } from '../tags';
@@ -24,13 +24,13 @@ export function CreateItemDialog({ screen, state, projectId, books }: CreateItem
   const { name, category, bookId, imageId, tagEdit } = created;
   const nameField = useRef<HTMLInputElement>(null);
   const [isNameMissing, setIsNameMissing] = useState(false);
-  const held = useUnsavedWork({ saving: isBusy, isUnsaved: () => name !== '' || category !== '' });
+  const formState = useUnsavedForm({ saving: isBusy, isUnsaved: () => name !== '' || category !== '' });
   return (
     <Dialog
       title={t('items.new')}
       size="form"
       onClose={screen.closeCreate}
-      form={held}
+      form={formState}
       actions={
         <>
           <Button tone="plain" size="large" disabled={isBusy} onClick={screen.closeCreate}>

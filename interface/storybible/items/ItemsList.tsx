@@ -28,7 +28,7 @@ const PAGE_SIZE = 24;
 interface ItemsListProps {
   screen: ItemsScreen;
   state: ItemsState;
-  /** Those of the scope. */
+  /** The items of the chosen book, or of all books. */
   items: readonly ItemRecord[];
   books: readonly DocumentRecord[];
   connections: ItemConnections;
@@ -40,7 +40,7 @@ export function ItemsList({ screen, state, items, books, connections, isLoading,
   const { scope, query, category, status } = state;
   const t = useTranslation();
   const [view, setView] = useState<'grid' | 'list'>('grid');
-  // A letter in the search field appears at once, the list a moment later.
+  // Deferred, so that typing into the search field stays fast while the list re-renders.
   const search = useDeferredValue(query);
   const found = useMemo(
     () => filterItems(items, search, category, status),
@@ -50,9 +50,9 @@ export function ItemsList({ screen, state, items, books, connections, isLoading,
   const page = Math.max(0, Math.min(state.page, pageCount - 1));
   const filters = useRef<HTMLDivElement>(null);
   const turner = useTurner<HTMLElement>(page);
-  /** Another page is read from its top. */
-  const turnTo = (next: number) => {
-    screen.turnTo(next);
+  /** Pagination: shows another page of the list, from its top. */
+  const showPage = (next: number) => {
+    screen.showPage(next);
     reveal(filters.current);
   };
 
@@ -99,7 +99,7 @@ export function ItemsList({ screen, state, items, books, connections, isLoading,
       )}
       {pageCount > 1 && (
         <nav ref={turner} aria-label={t('items.pages')} className={styles.pages}>
-          <Button tone="plain" icon={ChevronLeft} disabled={page === 0} onClick={() => turnTo(page - 1)}>
+          <Button tone="plain" icon={ChevronLeft} disabled={page === 0} onClick={() => showPage(page - 1)}>
             {t('items.previous')}
           </Button>
           <span className="meta number">
@@ -109,7 +109,7 @@ export function ItemsList({ screen, state, items, books, connections, isLoading,
             tone="plain"
             endIcon={ChevronRight}
             disabled={page + 1 >= pageCount}
-            onClick={() => turnTo(page + 1)}
+            onClick={() => showPage(page + 1)}
           >
             {t('items.next')}
           </Button>

@@ -4,10 +4,10 @@ import { useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
 import type { EntityPageProperties, SessionCallbacks } from '../../session/pageProperties';
 import { useStoryList } from '../../session/storyLists';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { Button, PageHead, Select, StatusCallout } from '../../ui';
 import page from '../../ui/pages.module.css';
-import { useListPlace } from '../characters/useListPlace';
+import { useScrollRestoration } from '../characters/useScrollRestoration';
 import { DraftLeaveDialog } from '../DraftLeaveDialog';
 import { CreateItemDialog } from './CreateItemDialog';
 import { ItemEditor } from './ItemEditor';
@@ -23,7 +23,7 @@ export interface ItemsWorkspaceProperties extends EntityPageProperties {
   onNavigate: SessionCallbacks['onLinkNavigate'];
 }
 
-/** The objects of a story: a list of them, and a form for each. */
+/** The items page: a list, and an editor for each item. */
 export function ItemsWorkspace({
   projectId,
   documents,
@@ -47,7 +47,7 @@ export function ItemsWorkspace({
   useLayoutEffect(() =>
     screen.follow({ projectId, initialBookId, bookIds: books.map(({ id }) => id), onBookChange, t }),
   );
-  useUnsavedWork(screen);
+  useUnsavedForm(screen);
   useEffect(() => screen.leave, [screen]);
   useEffect(screen.refresh, [screen, list.isFresh]);
 
@@ -64,9 +64,9 @@ export function ItemsWorkspace({
   const selected = items.find(({ id }) => id === selectedId);
   const connections = useItemConnections(projectId, documents, items);
 
-  const place = useListPlace(selected?.id ?? null);
+  const scrollRestoration = useScrollRestoration(selected?.id ?? null);
   const open = (id: string) => {
-    place.leave();
+    scrollRestoration.save();
     screen.select(id);
   };
 
@@ -78,7 +78,7 @@ export function ItemsWorkspace({
   }, [screen, isHere, focusEntityId]);
 
   return (
-    <div ref={place.list} className={page.content}>
+    <div ref={scrollRestoration.list} className={page.content}>
       <PageHead icon={Box} eyebrow={t('storyBible.characters.workspaceEyebrow')} title={t('items.title')}>
         <Select
           hideLabel
@@ -87,8 +87,8 @@ export function ItemsWorkspace({
           disabled={isBusy}
           onChange={(chosen) => {
             screen.chooseScope(chosen);
-            // Another book's list is read from its top.
-            if (screen.store.getState().selectedId === null) place.returnTo('select');
+            // Another book's list starts at its top.
+            if (screen.store.getState().selectedId === null) scrollRestoration.returnTo('select');
           }}
           options={[
             ...(books.length === 0 ? [{ value: '', label: t('items.chooseBook') }] : []),
@@ -102,7 +102,7 @@ export function ItemsWorkspace({
           icon={Plus}
           disabled={books.length === 0 || isBusy}
           onClick={() => {
-            place.leave();
+            scrollRestoration.save();
             screen.openCreate();
           }}
         >

@@ -7,9 +7,9 @@ import type {
 import { isCharacterConnectionTargetInScope } from '../../../shared/storybible/connectionScopes';
 import { foldText } from '../../../shared/text/fold';
 import { byName } from '../fields';
-import { onceFor } from '../locations/tree';
+import { memoize } from '../locations/tree';
 
-/** The texts of an item. "tags" is an older field that no form shows; every save gives it back as it was. */
+/** The texts of an item. "tags" is an older field that no form shows; every save sends it back unchanged. */
 const ITEM_FIELDS = [
   'name',
   'aliases',
@@ -29,10 +29,10 @@ export type ItemForm = Record<ItemField, string>;
 export const itemForm = (item?: ItemRecord): ItemForm =>
   Object.fromEntries(ITEM_FIELDS.map((field) => [field, item?.[field] ?? ''])) as ItemForm;
 
-/** In the place of a book's id: all books of the project. */
+/** Stands for all books of the project where a book's id is expected. */
 export const ALL_ITEM_BOOKS = '__all_books__';
 
-/** Items of the whole project, and of books that are gone, belong to no list. */
+/** The items of one book or of all books. Items without a book, or of a deleted one, are never listed. */
 export const itemsForBookFilter = (
   items: readonly ItemRecord[],
   projectId: string,
@@ -45,11 +45,11 @@ export const itemsForBookFilter = (
   );
 };
 
-const searchText = onceFor(({ name, aliases, category, description, tags }: ItemRecord) =>
+const searchText = memoize(({ name, aliases, category, description, tags }: ItemRecord) =>
   foldText([name, aliases, category, description, tags].join('\n')),
 );
 
-/** "" for every category or status; otherwise exactly as it is written. */
+/** Category and status must match exactly, unless they are "". */
 export function filterItems(
   items: readonly ItemRecord[],
   query: string,
@@ -65,11 +65,11 @@ export function filterItems(
   );
 }
 
-/** The values that a filter offers. */
+/** The categories or statuses in use, as the options of a filter. */
 export const itemValues = (items: readonly ItemRecord[], field: 'category' | 'status'): string[] =>
   [...new Set(items.map((item) => item[field]))].filter(Boolean).sort();
 
-/** What an empty list says, as a catalogue key. */
+/** The translation key of the text for an empty list. */
 export function itemsEmptyState(bookId: string, itemCount: number): string {
   if (bookId === '') return 'items.chooseBook';
   if (itemCount > 0) return 'items.noMatches';
@@ -88,12 +88,12 @@ const TYPE_ORDER: readonly LinkEntityType[] = [
 
 const keyOf = ({ type, id }: { type: LinkEntityType; id: string }) => `${type}:${id}`;
 
-const targetIndex = onceFor(
+const targetIndex = memoize(
   (targets: readonly CharacterConnectionTarget[]) =>
     new Map(targets.map((target) => [keyOf(target), target])),
 );
 
-/** The other end of a link that touches the item. */
+/** The record that a link joins to the item; null if it isn't one of the item's links. */
 function otherEndOfItem(
   itemId: string,
   { sourceType, sourceId, targetType, targetId }: LinkRecord,
@@ -103,7 +103,7 @@ function otherEndOfItem(
   return null;
 }
 
-/** What an item is linked with, as far as that is in its reach. */
+/** The records that an item is linked to, without those of other books. */
 export function itemContextTargets(
   item: ItemRecord,
   links: readonly LinkRecord[],
@@ -117,6 +117,6 @@ export function itemContextTargets(
     if (!target || (target.type === 'item' && target.id === item.id)) continue;
     if (isCharacterConnectionTargetInScope(item, target)) found.add(target);
   }
-  const place = ({ type }: CharacterConnectionTarget) => TYPE_ORDER.indexOf(type);
-  return [...found].sort((one, next) => place(one) - place(next) || byName(one, next));
+  const rank = ({ type }: CharacterConnectionTarget) => TYPE_ORDER.indexOf(type);
+  return [...found].sort((one, next) => rank(one) - rank(next) || byName(one, next));
 }

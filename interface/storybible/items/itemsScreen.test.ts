@@ -37,7 +37,7 @@ async function openScreen(change?: Partial<ItemsSurroundings>) {
   };
 }
 
-test('shows the book that the author is in, and tells the page only of a book', async () => {
+test('shows the open book, and reports a change of scope only if it is a book', async () => {
   const { screen, shown } = await openScreen({ initialBookId: null });
   expect(shown().scope).toBe('one');
   screen.follow(around({ initialBookId: null }));
@@ -46,7 +46,7 @@ test('shows the book that the author is in, and tells the page only of a book', 
   screen.chooseScope(ALL_ITEM_BOOKS);
   screen.chooseScope('two');
   expect(onBookChange.mock.calls).toEqual([['one'], ['two']]);
-  // A refreshed list of books is no reason to begin anew.
+  // A changed list of books doesn't reset the open item.
   screen.follow(around({ initialBookId: 'two' }));
   screen.select('of two');
   screen.edit('description', 'Brass');
@@ -85,7 +85,7 @@ test('leaves no unsaved change behind without asking', async () => {
   await screen.saveAndLeave();
   expect(shown()).toMatchObject({ error: 'items.saveFailed', isDirty: true, form: { name: 'Lamp' } });
   await screen.saveAndLeave();
-  // The first way out that was refused is taken.
+  // The first navigation that was held back has gone on.
   expect(shown()).toMatchObject({ error: '', isDirty: false, selectedId: null, pending: null });
 });
 

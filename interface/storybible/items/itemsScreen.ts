@@ -1,13 +1,13 @@
 import type { ItemRecord, ItemSaveInput, TagAssignmentEdit } from '../../../shared/records';
 import type { Translator } from '../../i18n';
-import { HeldDraft } from '../../session/navigation/heldDraft';
+import { GuardedDraft } from '../../session/navigation/guardedDraft';
 import { createStore } from '../../session/observable';
 import { ask } from '../../session/questions';
 import { changeLinks, storyList } from '../../session/storyLists';
 import { isFieldWriting } from '../../session/unsavedWork';
 import { ALL_ITEM_BOOKS, type ItemField, type ItemForm, itemForm } from './itemLists';
 
-/** What the editor of an item holds, and what goes with its save. */
+/** The state of the item editor. */
 interface ItemDraft {
   form: ItemForm;
   imageId: string | null;
@@ -25,12 +25,12 @@ interface NewItem {
 }
 
 export interface ItemsState extends ItemDraft {
-  /** A book's id, all books, or "" in a project without books. */
+  /** The chosen book's id, `ALL_ITEM_BOOKS`, or "" in a project without books. */
   scope: string;
   selectedId: string | null;
-  /** A save, a creation or a deletion is under way. */
+  /** A save, a creation or a deletion is in progress. */
   isBusy: boolean;
-  /** A catalogue key. */
+  /** The translation key of the error message, or "". */
   error: string;
   query: string;
   category: string;
@@ -40,10 +40,10 @@ export interface ItemsState extends ItemDraft {
   pending: (() => void) | null;
 }
 
-/** The page around the screen. */
+/** The current state of the page. */
 export interface ItemsSurroundings {
   projectId: string;
-  /** The book that the author is in; null or "" for none. */
+  /** The book that is open in the window; null or "" for none. */
   initialBookId: string | null;
   bookIds: readonly string[];
   onBookChange(bookId: string): void;
@@ -61,8 +61,8 @@ const NOTHING_CHOSEN = { selectedId: null, ...draftOf() };
 const NOTHING_FILTERED = { query: '', category: '', status: '', page: 0 };
 const NOTHING_TYPED = { isOpen: false, name: '', category: '', imageId: null, tagEdit: null };
 
-/** The items of a book or of all books, and the one being edited, whose changes wait for "Save". */
-export class ItemsScreen extends HeldDraft {
+/** The state of the items page, and the actions of its buttons and fields. Changes of an item are saved with "Save". */
+export class ItemsScreen extends GuardedDraft {
   readonly store = createStore<ItemsState>({
     ...NOTHING_CHOSEN,
     ...NOTHING_FILTERED,
@@ -75,9 +75,9 @@ export class ItemsScreen extends HeldDraft {
   private around: ItemsSurroundings | null = null;
   /** The project and the scope that the list belongs to. */
   private listed = '';
-  /** The scope that the page has heard of. */
+  /** The scope that was reported last, so that `onBookChange` is called only once for each change. */
   private reported = '';
-  /** Moves on with every change of scope, so that a late answer finds nobody. */
+  /** Increases with every change of project or scope, so that late answers to earlier requests are ignored. */
   private scopeGeneration = 0;
 
   private get state(): ItemsState {
@@ -106,7 +106,7 @@ export class ItemsScreen extends HeldDraft {
       : undefined;
   }
 
-  /** Goes where the author has gone: to another book or project, or away from a book that was deleted. */
+  /** Takes the page's new state. Switches the book if the author went to another one, or if it was deleted. */
   follow(around: ItemsSurroundings): void {
     const before = this.around;
     this.around = around;
@@ -114,7 +114,7 @@ export class ItemsScreen extends HeldDraft {
     this.enter((hasMoved && around.initialBookId) || this.state.scope);
   }
 
-  /** The page is left: what is still answered has nowhere to go. */
+  /** Call it when the page unmounts, so that late answers are ignored. */
   leave = (): void => {
     this.scopeGeneration += 1;
     this.listed = '';
@@ -132,13 +132,13 @@ export class ItemsScreen extends HeldDraft {
       this.scopeGeneration += 1;
       this.store.setState({ ...NOTHING_CHOSEN, ...NOTHING_FILTERED, scope, error: '' });
     }
-    // Once for each choice: the page may refuse it, and asks the author each time.
+    // Each change is reported only once: the page may refuse it, and would ask the author each time.
     const isNew = scope !== this.reported;
     this.reported = scope;
     if (isNew && bookIds.includes(scope) && scope !== initialBookId) onBookChange(scope);
   }
 
-  /** The list was read: an item that is open may have been the one of the last visit. */
+  /** After the list was loaded: updates the open item, which may have come from cached data. */
   refresh = (): void => {
     if (!this.dirty && !this.saving) this.cancel();
   };
@@ -158,11 +158,11 @@ export class ItemsScreen extends HeldDraft {
 
   backToList = (): void => this.requestLeave(() => this.select(null));
 
-  /** A filter leads back to the first page. */
+  /** Changes a filter, and goes back to the first page. */
   filter = (change: Partial<Pick<ItemsState, 'query' | 'category' | 'status'>>): void =>
     this.store.setState({ ...change, page: 0 });
 
-  turnTo = (page: number): void => this.store.setState({ page });
+  showPage = (page: number): void => this.store.setState({ page });
 
   edit = (field: ItemField, text: string): void =>
     this.store.setState(({ form }) => ({ form: { ...form, [field]: text }, isDirty: true }));
@@ -216,7 +216,7 @@ export class ItemsScreen extends HeldDraft {
       this.describe({ isOpen: true, bookId, tagEdit: null });
     });
 
-  /** What was typed stays for the next time. */
+  /** Keeps what was typed for the next time the dialog opens. */
   closeCreate = (): void => {
     if (!this.state.isBusy) this.describe({ isOpen: false });
   };
@@ -247,7 +247,7 @@ export class ItemsScreen extends HeldDraft {
     );
   };
 
-  /** One request at a time. Its answer changes nothing when the author looks at another book by then. */
+  /** Runs one request at a time. Its answer is ignored if the author has gone to another book meanwhile. */
   private async run<Answer>(
     request: () => Promise<Answer>,
     follow: (answer: Answer) => Partial<ItemsState>,

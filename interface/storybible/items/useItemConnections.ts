@@ -17,8 +17,8 @@ export interface ItemConnections {
 }
 
 /**
- * What the items of a project are linked with. Only the kinds of records that a link leads to are read: together they
- * may be many megabytes.
+ * Loads the records that the project's items are linked to. Only the kinds that occur in a link are loaded, because all
+ * records together may be many megabytes.
  */
 export function useItemConnections(
   projectId: string,
@@ -50,7 +50,7 @@ export function useItemConnections(
 const touchesItem = ({ sourceType, targetType }: LinkRecord) =>
   sourceType === 'item' || targetType === 'item';
 
-/** Documents and items are there already. */
+/** The record types to load. Documents and items are already loaded. */
 function linkedTypes(links: readonly LinkRecord[]): Exclude<StoryEntityType, 'item'>[] {
   const types = new Set(links.flatMap(({ sourceType, targetType }) => [sourceType, targetType]));
   return [...types].filter((type) => type !== 'document' && type !== 'item').sort();

@@ -25,7 +25,7 @@ interface CharacterConnectionGroupsProps {
 
 const ROWS_AT_ONCE = 50;
 
-/** The connections of a character under their headings. */
+/** A character's connections, grouped under headings. */
 export function CharacterConnectionGroups({ rows, ...view }: CharacterConnectionGroupsProps) {
   const t = useTranslation();
   const [limits, setLimits] = useState<Partial<Record<CharacterConnectionGroup, number>>>({});

@@ -26,9 +26,9 @@ import styles from './links.module.css';
 
 interface CharacterConnectionsWorkspaceProps {
   character: CharacterRecord;
-  /** Every link of the project. */
+  /** All links of the project. */
   links: readonly LinkRecord[];
-  /** All of the project. */
+  /** All characters of the project. */
   characters: readonly CharacterRecord[];
   locations: readonly LocationRecord[];
   documents: readonly DocumentRecord[];
@@ -40,12 +40,11 @@ interface CharacterConnectionsWorkspaceProps {
 }
 
 const ROWS_WITHOUT_SEARCH = 12;
-const NOT_HELD_HERE: readonly LinkEntityType[] = ['timeline_event', 'organization', 'secret', 'item'];
+const TYPES_TO_LOAD: readonly LinkEntityType[] = ['timeline_event', 'organization', 'secret', 'item'];
 const NO_TARGETS: CharacterConnectionTarget[] = [];
 
-/** Everything that a character is connected with. */
 export const CharacterConnectionsWorkspace = (workspace: CharacterConnectionsWorkspaceProps) => (
-  // The search and the open form belong to one character.
+  // The `key` resets the search and the form for another character.
   <Connections key={workspace.character.id} {...workspace} />
 );
 
@@ -67,7 +66,7 @@ function Connections({
 
   const linked = links.flatMap((link) => {
     const end = link.projectId === projectId ? characterLinkTarget(characterId, link) : null;
-    return end && NOT_HELD_HERE.includes(end.type) ? `${link.id} ${end.id}` : [];
+    return end && TYPES_TO_LOAD.includes(end.type) ? `${link.id} ${end.id}` : [];
   });
   const extra = useLoaded(JSON.stringify([projectId, characterId, manuscriptId, linked]), async () =>
     linked.length > 0 ? window.lorewick.links.characterTargets({ projectId, characterId }) : NO_TARGETS,

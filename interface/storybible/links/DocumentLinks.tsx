@@ -2,7 +2,6 @@ import type { ToolProperties } from '../../editor/panel/tools';
 import { LinksPanel } from './LinksPanel';
 import styles from './links.module.css';
 
-/** Under a document's text: what it is linked with. */
 export function DocumentLinks({ document, panel }: ToolProperties) {
   return (
     <div className={styles.underText}>

@@ -11,7 +11,7 @@ import {
 import { getLocalizedDocumentTypeLabel, type Translator, useTranslation } from '../../i18n';
 import { useDraft } from '../../session/drafts';
 import { changeLinks, type StoryRecords } from '../../session/storyLists';
-import { useHeldField } from '../../session/useHeldField';
+import { useUnsavedField } from '../../session/useUnsavedField';
 import { Button, Select, TextField } from '../../ui';
 import type { LinksPanelProps } from './LinksPanel';
 import styles from './links.module.css';
@@ -25,23 +25,23 @@ interface LinkFormProps {
   links: readonly LinkRecord[];
   /** The books whose items may be linked. */
   bookScopes: readonly (string | null)[];
-  /** A link was added, or the author wants none. */
+  /** Called when a link was added, or the author has cancelled. */
   onClose(): void;
 }
 
-/** Chooses a record and says how it is related. */
+/** The form that adds a link: record, relation and label. */
 export function LinkForm({ panel, targets, links, bookScopes, onClose }: LinkFormProps) {
   const t = useTranslation();
   const [targetType, setTargetType] = useState<LinkEntityType>('document');
   const [targetId, setTargetId] = useState('');
   const [relation, setRelation] = useState<LinkRelation>('related');
-  // A view that hides its links, as focus mode does, takes the form along: its words wait until it is opened again.
+  // Kept as a draft, because the form is unmounted when its view hides the links, as focus mode does.
   const [draft, setLabel] = useDraft(`link ${panel.entityId}`);
   const label = draft ?? '';
   const [isSaving, setSaving] = useState(false);
   const [error, setError] = useState('');
-  const labelField = useHeldField(label.trim() !== '', isSaving, () => setLabel(null));
-  const isRunning = useRef(false); // a second click comes before the state is drawn
+  const labelField = useUnsavedField(label.trim() !== '', isSaving, () => setLabel(null));
+  const isRunning = useRef(false); // a ref: a second click can come before the state has rendered
 
   const close = () => {
     setLabel(null);
@@ -134,7 +134,7 @@ export function LinkForm({ panel, targets, links, bookScopes, onClose }: LinkFor
   );
 }
 
-/** Two records are linked once only: for a second link the host answers with the first, which stays as it was. */
+/** Two records can have only one link. If there was one already, the host returns it unchanged and creates none. */
 function isNewLink(link: LinkRecord, input: LinkCreateInput, links: readonly LinkRecord[]): boolean {
   const asked = ['sourceType', 'sourceId', 'targetType', 'targetId', 'relation', 'label'] as const;
   return !links.some(({ id }) => id === link.id) && asked.every((field) => link[field] === input[field]);

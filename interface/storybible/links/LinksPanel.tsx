@@ -15,19 +15,19 @@ export interface LinksPanelProps extends LinkSource, LinkScope {
   onNavigate?(type: LinkEntityType, id: string): void;
   /** Tighter spacing. */
   compact?: boolean;
-  /** "Connections" unless given. With a title of its own the panel is only there while there are links. */
+  /** "Connections" unless given. A panel with another title is hidden while there are no links. */
   title?: string;
-  /** "h3", under the name of a record, unless given. */
+  /** The level of the panel's heading: "h3" unless given. */
   heading?: 'h2' | 'h3';
-  /** Only the form that adds a link. */
+  /** Shows only the form that adds a link. */
   creationOnly?: boolean;
-  /** With `creationOnly`: a link was added, or the author wants none. */
+  /** With `creationOnly`: called when a link was added, or the author has cancelled. */
   onClose?(): void;
 }
 
 const NO_LINKS: LinkRecord[] = [];
 
-/** The links of one record or document; adds and removes them. Give it no `key`: it loads anew by itself. */
+/** Shows, adds and removes the links of one record or document. Needs no `key`: it reloads for another record. */
 export function LinksPanel(panel: LinksPanelProps) {
   const { workspaceProjectId, entityType, entityId, scopeManuscriptId, creationOnly } = panel;
   const t = useTranslation();

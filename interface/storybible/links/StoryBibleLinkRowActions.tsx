@@ -2,7 +2,7 @@ import { Pencil, Trash2 } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { useTranslation } from '../../i18n';
 import { ask } from '../../session/questions';
-import { useHeldField } from '../../session/useHeldField';
+import { useUnsavedField } from '../../session/useUnsavedField';
 import { Button, IconButton, TextField, useEscape, useOpener } from '../../ui';
 import styles from './links.module.css';
 
@@ -14,7 +14,7 @@ interface StoryBibleLinkRowActionsProps {
   onDelete(): Promise<unknown>;
 }
 
-/** Edits the label of a link and removes the link. */
+/** The buttons that edit a link's label and remove the link. */
 export function StoryBibleLinkRowActions({ label, onUpdateLabel, onDelete }: StoryBibleLinkRowActionsProps) {
   const t = useTranslation();
   const [draft, setDraft] = useState<string | null>(null);
@@ -22,10 +22,10 @@ export function StoryBibleLinkRowActions({ label, onUpdateLabel, onDelete }: Sto
   const [hasFailed, setFailed] = useState(false);
   const editButton = useOpener(draft !== null);
   useEscape(() => setDraft(null), draft !== null);
-  const field = useHeldField(draft !== null && draft !== label, isBusy, () => setDraft(null));
-  const isRunning = useRef(false); // a second click comes before the state is drawn
+  const field = useUnsavedField(draft !== null && draft !== label, isBusy, () => setDraft(null));
+  const isRunning = useRef(false); // a ref: a second click can come before the state has rendered
 
-  /** Answers whether it went well. */
+  /** Returns whether the operation has succeeded. */
   const run = async (operation: () => Promise<unknown>) => {
     if (isRunning.current) return false;
     isRunning.current = true;

@@ -8,7 +8,7 @@ import styles from './links.module.css';
 export interface StoryBibleTargetOption {
   id: string;
   label: string;
-  /** Shown under the label and searched too. */
+  /** Shown under the label, and searched like it. */
   hint?: string;
 }
 
@@ -16,14 +16,14 @@ interface StoryBibleTargetPickerProps {
   options: readonly StoryBibleTargetOption[];
   /** "" for none. */
   value: string;
-  /** "" as soon as the text is no longer that of the choice. */
+  /** Gets the chosen id, or "" when the author changes the text after choosing. */
   onChange(id: string): void;
   /** "Search and select…" unless given. */
   placeholder?: string;
   disabled?: boolean;
 }
 
-/** A field that finds one of many records by a part of its name. */
+/** A combobox: finds one of many records by a part of its name. */
 export function StoryBibleTargetPicker({
   options,
   value,
@@ -60,12 +60,12 @@ export function StoryBibleTargetPicker({
   const type = (typed: string) => {
     setText(typed);
     setOpen(true);
-    // Another text must not leave the earlier choice standing unseen.
+    // Once the text differs from the chosen label, nothing is chosen any more.
     if (value && typed !== chosen?.label) onChange('');
   };
   const choose = (option: StoryBibleTargetOption) => {
     setText(option.label);
-    picker.current?.querySelector('input')?.focus(); // which opens the list again
+    picker.current?.querySelector('input')?.focus(); // focusing it reopens the list
     setOpen(false);
     onChange(option.id);
   };

@@ -15,10 +15,10 @@ import {
 import { compareTexts } from '../fields/sorting';
 import { storyKinds } from './storyKinds';
 
-/** A record or document that a link of the character may lead to. */
+/** A record or document that a character can be linked to. */
 export interface CharacterConnectionTarget extends StoredTarget {
   documentType?: DocumentType;
-  /** The part that a chapter stands in. */
+  /** For a chapter: the title of the book part that contains it. */
   detail?: string;
   color?: string;
   portraitMediaId?: string | null;
@@ -29,7 +29,7 @@ interface GroupLook {
   icon: LucideIcon;
 }
 
-/** In the order in which they are shown. */
+/** The groups of connections, in the order in which they are shown. */
 export const CHARACTER_CONNECTION_GROUPS = {
   relationships: { label: 'storyBible.entity.relationships', icon: storyKinds.character.icon },
   manuscript: { label: 'storyBible.connections.manuscript', icon: BookOpen },
@@ -60,18 +60,18 @@ export interface CharacterConnectionRow {
   key: string;
   group: CharacterConnectionGroup;
   target: CharacterConnectionTarget;
-  /** Several only for a document. */
+  /** The links to the target. Only a document can have several in one row. */
   links: LinkRecord[];
-  /** Where the character lives. */
+  /** The target is the character's home. */
   home: boolean;
 }
 
 interface CharacterConnectionModel {
   rows: CharacterConnectionRow[];
   counts: Record<CharacterConnectionGroup, number>;
-  /** Of the links in the rows. */
+  /** The number of links in all rows. */
   uniqueLinkCount: number;
-  /** Of the rows. */
+  /** The number of rows. */
   visibleCount: number;
 }
 
@@ -106,7 +106,7 @@ function groupOf(target: CharacterConnectionTarget, link: LinkRecord): Character
   return isRelationship ? 'relationships' : target.type;
 }
 
-/** Everything that the character's links lead to within its reach, sorted into groups. */
+/** Returns what the character is linked to, sorted by group and name, without records of other books. */
 export function getCharacterConnections(
   character: Pick<CharacterRecord, 'id' | 'projectId' | 'manuscriptId' | 'homeLocationId'>,
   links: readonly LinkRecord[],

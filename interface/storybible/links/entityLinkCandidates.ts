@@ -1,4 +1,4 @@
-/** What the assistant answers to "link the characters in this chapter": who is named there and not yet linked. */
+/** For requests to the assistant such as "link the characters in this chapter": finds records to link. */
 import {
   type AIBookScope,
   getBookLinkedEntityIds,
@@ -20,7 +20,7 @@ const ENTITY_LINK_SCOPE_TERMS = ['chapter', 'scene', 'draft', 'document', 'text'
 const hasWord = (text: string, word: string): boolean =>
   new RegExp(`(?<![a-z0-9_])${word}(?![a-z0-9_])`).test(text);
 
-/** Whether a request asks to find and link the characters or places of the text. */
+/** Whether a request asks to find and link the characters or locations of the text. */
 export function detectStoryEntityLinkIntent(prompt: string): boolean {
   const text = prompt.toLowerCase();
   return [ENTITY_LINK_ACTION_TERMS, ENTITY_LINK_TARGET_TERMS, ENTITY_LINK_SCOPE_TERMS].every((words) =>
@@ -44,11 +44,11 @@ interface StoryEntityLinkCandidateQuery {
 }
 
 interface StoryEntityTermMatch {
-  /** The term that stands first in the text, as the record has it. */
+  /** The name or alias that occurs first in the text, spelled as in the record. */
   matchedText: string;
-  /** Of all terms together. */
+  /** How often the record's name and aliases occur in the text, all together. */
   occurrenceCount: number;
-  /** In the trimmed text. */
+  /** The position of the first occurrence in the trimmed text. */
   firstIndex: number;
 }
 
@@ -59,7 +59,7 @@ export interface StoryEntityLinkCandidate extends StoryEntityTermMatch {
   color: string;
 }
 
-/** Two letters are found everywhere; an initial such as "J." is not. */
+/** Names of one or two letters would match too often. An initial such as "J." is an exception. */
 const isSearchableEntityTerm = (term: string): boolean => term.length >= 3 || /^[\p{L}\p{N}]\.$/u.test(term);
 
 function uniqueSearchTerms(terms: readonly string[]): string[] {
@@ -100,7 +100,7 @@ const hasExistingDocumentLink = (
 
 const MOST_CANDIDATES = 16;
 
-/** The book's characters and places that the text names and the document is not linked to, as they appear. */
+/** The book's characters and locations that the text names but isn't linked to yet, in the order of appearance. */
 export function findStoryEntityLinkCandidates({
   text,
   documentId,

@@ -1,11 +1,11 @@
 import { resolveManuscriptId } from '../../../shared/books/documentBooks';
 import type { DocumentRecord } from '../../../shared/records';
 
-/** What a links panel may offer and show. */
+/** Limits the records and documents that a links panel offers and shows. */
 export interface LinkScope {
-  /** Absent: everything of the project. null: what belongs to no book. Else the book's. */
+  /** Only what belongs to this book; null for what belongs to no book. Absent: everything in the project. */
   scopeManuscriptId?: string | null;
-  /** With a book: also what belongs to no book. */
+  /** With a book's id: also what belongs to no book. */
   includeWorkspaceWideEntities?: boolean;
 }
 
@@ -17,7 +17,7 @@ export const isRecordInLinkScope = (
   manuscriptId === scopeManuscriptId ||
   (manuscriptId === null && includeWorkspaceWideEntities === true);
 
-/** Of the documents outside every book only notes are shared by all books. */
+/** Among documents that belong to no book, only notes are shared by all books. */
 export const isDocumentInLinkScope = (
   document: DocumentRecord,
   scope: LinkScope,

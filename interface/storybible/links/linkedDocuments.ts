@@ -16,9 +16,9 @@ export function linkedDocumentIds(links: readonly LinkEnds[], type: LinkEntityTy
   return ids;
 }
 
-const IS_READ: readonly string[] = ['chapter', 'scene', 'article'];
+const TEXT_TYPES: readonly string[] = ['chapter', 'scene', 'article'];
 
-/** The texts that the record appears in, by title. */
+/** The chapters, scenes and articles that the record is linked to, sorted by title. */
 export function getLinkedDocumentsForEntity(
   links: readonly LinkEnds[],
   entityType: LinkEntityType,
@@ -28,12 +28,12 @@ export function getLinkedDocumentsForEntity(
   const find = documentIndex(documents);
   return [...linkedDocumentIds(links, entityType, entityId)]
     .flatMap((id) => find(id) ?? [])
-    .filter(({ type }) => IS_READ.includes(type))
+    .filter(({ type }) => TEXT_TYPES.includes(type))
     .map(({ id, title, type, wordCount }) => ({ id, title, type, wordCount }))
     .sort(byTitle);
 }
 
-/** The documents of every record of one type, by its id: one pass over the links instead of one for each record. */
+/** The linked documents of all records of one type, by record id: one pass over the links, not one for each record. */
 export function linkedDocumentsByEntity(
   links: readonly LinkEnds[],
   entityType: LinkEntityType,

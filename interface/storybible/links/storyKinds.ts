@@ -7,18 +7,18 @@ export type StoryEntityType = keyof StoryRecords;
 
 interface StoryKind<Stored> {
   icon: LucideIcon;
-  /** Catalogue keys: one record of this kind, and what a link says whose other end is gone. */
+  /** Translation keys: what a record of this kind is called, and the text for a linked one that no longer exists. */
   label: string;
   unavailable: string;
   name(record: Stored): string;
-  /** Tells records of one name apart. */
+  /** Shown beside the name, to tell records of the same name apart. */
   hint(record: Stored, t: Translator): string;
 }
 
-/** A role or a kind of place, as it stands beside a name. */
+/** A character's role or a location's type in lower case, as it is shown beside a name. */
 export const roleInWords = ({ role }: CharacterRecord, t: Translator) =>
   t(`storyBible.roles.${role}`).toLocaleLowerCase();
-export const placeInWords = ({ locationType }: LocationRecord, t: Translator) =>
+export const locationTypeInWords = ({ locationType }: LocationRecord, t: Translator) =>
   t(`storyBible.locationTypes.${locationType}`).toLocaleLowerCase();
 
 export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Type]> } = {
@@ -34,7 +34,7 @@ export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Typ
     label: 'links.targetTypes.location',
     unavailable: 'links.fallbacks.location',
     name: ({ name }) => name,
-    hint: placeInWords,
+    hint: locationTypeInWords,
   },
   timeline_event: {
     icon: Calendar,
@@ -67,7 +67,7 @@ export const storyKinds: { [Type in StoryEntityType]: StoryKind<StoryRecords[Typ
   },
 };
 
-/** Documents are no records of the story, but links lead to them too. */
+/** Documents aren't story records, but can be linked too. */
 const documentKind = { icon: FileText, label: 'links.targetTypes.document' };
 
 export const linkTypeLabel = (type: LinkEntityType): string =>

@@ -12,7 +12,7 @@ export interface LinkSource {
   documents: readonly DocumentRecord[];
 }
 
-/** What a link of the source leads to. */
+/** The record or document that a link joins to the source. */
 export const otherEnd = (
   { sourceType, sourceId, targetType, targetId }: LinkRecord,
   { entityType, entityId }: Pick<LinkSource, 'entityType' | 'entityId'>,
@@ -26,8 +26,8 @@ export type LinkTargets = { [Type in StoryEntityType]: readonly StoryRecords[Typ
 };
 
 /**
- * Everything that may be linked with the source or already is, and the books whose items may. Until the author makes a
- * link, only the kinds that are linked are read: together the lists may be many megabytes.
+ * Loads the records that can be linked to the source or already are. All kinds are loaded only while the author adds a
+ * link, because together they may be many megabytes; otherwise only those that are linked.
  */
 export function useLinkTargets(
   source: LinkSource,
@@ -79,7 +79,7 @@ export function useLinkTargets(
     timeline_event: reachable('timeline_event', lists.timeline_event.value),
     secret: reachable('secret', lists.secret.value),
     organization: reachable('organization', lists.organization.value),
-    // Items never cross from book to book, and a linked one stays listed whatever became of its book.
+    // Only items of the source's own books can be linked. One that is linked already stays, whatever its book is now.
     item: bookScopes
       .flatMap((book) => (lists.item.value ?? []).filter(({ manuscriptId }) => manuscriptId === book))
       .concat(
@@ -94,7 +94,7 @@ export function useLinkTargets(
   return {
     targets,
     bookScopes,
-    /** The names of what is linked are on their way. */
+    /** The linked records, whose names are shown, are still loading. */
     isLoading: [...linkedTypes].some((type) => type !== 'document' && lists[type].isLoading),
     hasFailed: all.some((list) => list.hasFailed),
     reload: async () => {

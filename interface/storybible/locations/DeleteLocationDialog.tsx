@@ -9,14 +9,13 @@ type ChildStrategy = LocationDeleteInput['childStrategy'];
 interface DeleteLocationDialogProps {
   open: boolean;
   location: LocationRecord | undefined;
-  /** Its direct sub-locations. */
   childCount: number;
   onClose(): void;
-  /** Waited for. The dialog stays until it is closed from outside. */
+  /** Awaited. On success the parent closes the dialog. */
   onDelete(childStrategy: ChildStrategy): Promise<void>;
 }
 
-/** Asks whether a location shall go, and what becomes of the places in it. */
+/** Asks whether to delete a location, and where to move its sub-locations. */
 export function DeleteLocationDialog({
   open,
   location,
@@ -27,7 +26,7 @@ export function DeleteLocationDialog({
   const t = useTranslation();
   const text = (key: string) => t(`storyBible.locations.${key}`);
   const [isDeleting, setDeleting] = useState(false);
-  const isRunning = useRef(false); // a second press comes before the state is drawn
+  const isRunning = useRef(false); // a ref: a second click can come before the state has rendered
   if (!open || !location) return null;
 
   async function remove(childStrategy?: ChildStrategy) {

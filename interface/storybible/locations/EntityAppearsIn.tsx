@@ -11,12 +11,12 @@ interface EntityAppearsInProps {
   projectId: string;
   entityType: LinkEntityType;
   entityId: string;
-  /** Those that may be shown. */
+  /** Only linked documents from this list are shown. */
   documents: readonly DocumentRecord[];
   onOpenDocument(documentId: string): void;
 }
 
-/** The chapters and articles that a record is linked to. */
+/** The chapters, scenes and articles that a record is linked to. */
 export function EntityAppearsIn({
   documents,
   onOpenDocument,

@@ -1,24 +1,24 @@
-/** The links of a location to people and to other places, each with a word on how they belong together. */
+/** A location's links to characters and to other locations, each with a label such as "ruler" or "by sea". */
 import { type LucideIcon, Map as MapIcon, Plus, Users } from 'lucide-react';
 import { useRef, useState } from 'react';
 import type { CharacterRecord, LinkRecord, LocationRecord } from '../../../shared/records';
 import { hostSentence, type Translator, useTranslation } from '../../i18n';
 import { changeLinks, useRecordLinks } from '../../session/storyLists';
-import { useHeldField } from '../../session/useHeldField';
+import { useUnsavedField } from '../../session/useUnsavedField';
 import { Button, List, Row, Select, TextField, useOpener, Waiting } from '../../ui';
 import { useToast } from '../../ui/toasts';
 import { byName } from '../fields/sorting';
 import { StoryBibleLinkRowActions, StoryBibleTargetPicker } from '../links';
-import { placeInWords, roleInWords } from '../links/storyKinds';
+import { locationTypeInWords, roleInWords } from '../links/storyKinds';
 import { LinksFailed } from './LinksFailed';
 import styles from './relations.module.css';
 
 interface Kind {
   type: 'character' | 'location';
   icon: LucideIcon;
-  /** Stored as they stand here; the first is proposed. */
+  /** The suggested labels, as they are stored. The first is preselected. */
   presets: readonly string[];
-  /** Where the presets' translations stand. */
+  /** The prefix of the presets' translation keys. */
   presetTexts: string;
   texts: Record<'title' | 'none' | 'search' | 'label' | 'submit', string>;
 }
@@ -57,7 +57,7 @@ interface RelationsProps {
   onNavigate(entityType: string, entityId: string): void;
 }
 
-/** Who is often found at a place. Only `characters` are shown and offered. */
+/** The characters that belong to a location. Only those in `characters` are shown and offered. */
 export function EntityLocationCast({
   characters,
   ...view
@@ -67,7 +67,7 @@ export function EntityLocationCast({
   return <Relations {...view} kind={CAST} others={others} />;
 }
 
-/** How one gets from a place to others. Only `locations` are shown and offered. */
+/** The ways to travel from a location to others. Only those in `locations` are shown and offered. */
 export function EntityLocationTravel({
   locations,
   ...view
@@ -75,7 +75,7 @@ export function EntityLocationTravel({
   const t = useTranslation();
   const others = locations
     .filter(({ id }) => id !== view.locationId)
-    .map((location) => ({ ...location, hint: placeInWords(location, t) }));
+    .map((location) => ({ ...location, hint: locationTypeInWords(location, t) }));
   return <Relations {...view} kind={TRAVEL} others={others} />;
 }
 
@@ -85,14 +85,14 @@ interface Other {
   hint: string;
 }
 
-/** A preset in the author's language; anything else as it was typed. */
+/** Translates the label if it is a preset. Any other label is the author's own and stays as it is. */
 function translatePresetLabel(t: Translator, presetTexts: string, label: string): string {
   const key = `${presetTexts}.${label}`;
   const text = t(key);
   return text === key ? label : text;
 }
 
-/** The records of `others` that a link joins to the location, by name. */
+/** The records in `others` that are linked to the location, sorted by name. */
 function relatedTo(locationId: string, type: string, links: readonly LinkRecord[], others: readonly Other[]) {
   const known = new Map(others.map((other) => [other.id, other]));
   return links
@@ -183,7 +183,7 @@ function Relations({
   );
 }
 
-/** Keeps what was entered while it is hidden. */
+/** The form for a new link. It stays mounted while hidden, to keep its input. */
 function AddForm({
   kind,
   projectId,
@@ -207,9 +207,9 @@ function AddForm({
   const [otherId, setOtherId] = useState('');
   const [label, setLabel] = useState(firstPreset);
   const [isSaving, setSaving] = useState(false);
-  const isRunning = useRef(false); // a second press comes before the state is drawn
+  const isRunning = useRef(false); // a ref: a second click can come before the state has rendered
   const isPreset = kind.presets.includes(label);
-  const labelField = useHeldField(!hidden && !isPreset && label !== '', isSaving, () =>
+  const labelField = useUnsavedField(!hidden && !isPreset && label !== '', isSaving, () =>
     setLabel(firstPreset),
   );
   if (hidden) return null;
@@ -229,7 +229,7 @@ function AddForm({
         projectId,
         window.lorewick.links.create({ projectId, ...ends, relation: 'related', label }),
       );
-      // Two records have one link at most: the host answers with the older one, and the new label is lost.
+      // Two records can have only one link. If there was one already, the host returns it and ignores the new label.
       if (links.some(({ id }) => id === link.id)) throw new Error();
       setOtherId('');
       setLabel(firstPreset);

@@ -4,7 +4,7 @@ import type { LocationHierarchyProposal } from '../../../shared/storybible/locat
 import { validateLocationHierarchy } from '../../../shared/storybible/locationHierarchy';
 import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
 import { useTranslation } from '../../i18n';
-import { isFieldWriting, useUnsavedWork } from '../../session/unsavedWork';
+import { isFieldWriting, useUnsavedForm } from '../../session/unsavedWork';
 import { Button, Dialog, onEnter, StatusCallout } from '../../ui';
 import { BookSelect, StoryBiblePortraitPicker } from '../fields';
 import { LocationIdentityFields, LocationWritingFields } from './LocationFields';
@@ -18,13 +18,12 @@ import { locationIndex } from './tree';
 interface LocationDialogProps {
   open: boolean;
   projectId: string;
-  /** Given where every new location belongs to this book, or to none. */
+  /** If given, the new location belongs to this book (null: to none), and the author can't choose another. */
   fixedManuscriptId?: string | null;
   defaultManuscriptId: string | null;
   defaultParentId: string | null;
-  /** Of the whole project. */
+  /** All locations of the project. */
   locations: readonly LocationRecord[];
-  /** The project's books. */
   manuscripts: readonly DocumentRecord[];
   mediaAssets: readonly MediaAssetRecord[];
   onBusyChange(isBusy: boolean): void;
@@ -32,7 +31,7 @@ interface LocationDialogProps {
   onCreated(result: LocationSaveResult): void;
 }
 
-/** Makes a new location. Every opening starts from an empty form. */
+/** Creates a location. The form is empty each time the dialog opens. */
 export const LocationDialog = ({ open, ...dialog }: LocationDialogProps) =>
   open ? <OpenDialog {...dialog} /> : null;
 
@@ -61,9 +60,9 @@ function OpenDialog(dialog: OpenDialogProps) {
   const [form, setForm] = useState(blank);
   const [previous, setPrevious] = useState<LocationHierarchyProposal | null>(null);
   const [isSaving, setSaving] = useState(false);
-  const isCreating = useRef(false); // a second press comes before the state is drawn
+  const isCreating = useRef(false); // a ref: a second click can come before the state has rendered
   const [error, setError] = useState('');
-  const held = useUnsavedWork({ saving: isSaving, isUnsaved: () => isSaving || form !== blank });
+  const formState = useUnsavedForm({ saving: isSaving, isUnsaved: () => isSaving || form !== blank });
 
   const name = form.name.trim() || text('untitled');
   const proposal: LocationHierarchyProposal = {
@@ -114,7 +113,7 @@ function OpenDialog(dialog: OpenDialogProps) {
       title={text(defaultParentId ? 'addSubLocation' : 'addLocation')}
       size="form"
       onClose={close}
-      form={held}
+      form={formState}
       actions={
         <>
           <Button tone="plain" size="large" disabled={isSaving} onClick={close}>

@@ -21,7 +21,7 @@ import {
   requestParentChange,
   requestScopeChange,
   reviewHierarchyLocation,
-  testName,
+  warnAboutDuplicateName,
 } from './locationEditing';
 import type { LocationEditDraft, LocationEditSession } from './locationEditSession';
 import { locationErrorText } from './locationErrors';
@@ -36,13 +36,12 @@ interface EditPaneProps {
   session: LocationEditSession;
   draft: LocationEditDraft;
   projectId: string;
-  /** The project's books. */
   manuscripts: readonly DocumentRecord[];
-  /** False for the places of one book. */
+  /** Whether the author can choose the location's book. False if the page shows one book's locations only. */
   withBooks: boolean;
 }
 
-/** Edits one location above the screen. */
+/** The dialog that edits one location. */
 export function LocationEditPane(view: EditPaneProps) {
   const { screen, state, lists, session, draft, projectId } = view;
   const t = useTranslation();
@@ -93,7 +92,7 @@ export function LocationEditPane(view: EditPaneProps) {
   );
 }
 
-/** Comes into sight by itself: the author may have scrolled far down the form. */
+/** An error message that scrolls into view, because the author may be far down the form. */
 function Failure({ message }: { message: string }) {
   const notice = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -154,7 +153,7 @@ function EditFields({
       <LocationIdentityFields
         {...{ form, update }}
         nameWarning={state.duplicateWarning}
-        onNameLeft={() => testName(screen)}
+        onNameLeft={() => warnAboutDuplicateName(screen)}
       />
       <ParentLocationPicker
         {...{ projectId, manuscriptId, locations }}

@@ -15,13 +15,13 @@ interface ExplorerProps {
   state: LocationsState;
   lists: LocationLists;
   manuscripts: readonly DocumentRecord[];
-  /** False for the places of one book. */
+  /** Whether to offer the book filter. False if the page shows one book's locations only. */
   withBooks: boolean;
   isEditing: boolean;
   onRetry?(): void;
 }
 
-/** The locations as a tree that can be rearranged, or as a list that can be searched. */
+/** The locations as a tree with drag and drop, or as a flat list, with search and filters. */
 export const LocationExplorer = memo(function Explorer(view: ExplorerProps) {
   const { screen, state, lists, isEditing } = view;
   const t = useTranslation();

@@ -12,7 +12,7 @@ interface LocationFieldsProps {
   update<Field extends keyof LocationForm>(field: Field, value: LocationForm[Field]): void;
 }
 
-/** What the place is called and what it is. */
+/** The location's name and type. */
 export function LocationIdentityFields({
   form,
   update,
@@ -53,7 +53,7 @@ export function LocationIdentityFields({
   );
 }
 
-/** Other names, tags, and what the author writes about the place. */
+/** The location's aliases, tags and longer texts. */
 export function LocationWritingFields({
   form,
   update,

@@ -14,27 +14,27 @@ type Books = readonly Pick<DocumentRecord, 'id' | 'title'>[];
 
 interface LocationHierarchyNoticeProps {
   proposal: LocationHierarchyProposal;
-  /** Of the proposed location. */
+  /** The name of the location that the proposal is about. */
   name: string;
-  /** Of the whole project. */
+  /** All locations of the project. */
   locations: readonly LocationRecord[];
   books: Books;
-  /** The location was already at odds with its parent when it was read. */
+  /** The location is stored with a conflict, so the author's changes didn't cause it. */
   legacy?: boolean;
-  /** Only fixes that keep to this book are offered. */
+  /** If given, only fixes that keep the location in this book (null: in none) are offered. */
   fixedScope?: string | null;
-  /** Takes a corrected proposal into the draft. */
+  /** Applies a fix to the draft. */
   onApply?(proposal: LocationHierarchyProposal): void;
   onCancel?(): void;
   onChooseParent?(): void;
   onEdit?(): void;
-  /** Opens another location, with `chooseParent` at the choice of its parent. */
+  /** Opens another location for editing; with `chooseParent`, its parent picker opens too. */
   onReview?(locationId: string, chooseParent: boolean): void;
 }
 
 const key = (name: string) => `storyBible.locations.hierarchyGuard.${name}`;
 
-/** The title of a book, or what stands for none. */
+/** The title of a book, or the text for records that all books share. */
 export function bookText(t: Translator, books: Books, manuscriptId: string | null): string {
   if (manuscriptId === null) return t('storyBible.shared.workspaceWide');
   return books.find(({ id }) => id === manuscriptId)?.title ?? t(key('bookUnavailable'));
@@ -45,7 +45,7 @@ const visibilityText = (t: Translator, books: Books, manuscriptId: string | null
     ? t(key('workspaceVisibility'))
     : t(key('bookVisibility'), { book: bookText(t, books, manuscriptId) });
 
-/** Explains why a location cannot stand where it is planned, and offers what would help. It changes nothing itself. */
+/** Explains why a location can't have the proposed parent and book, and offers fixes, which the callbacks apply. */
 export function LocationHierarchyNotice(view: LocationHierarchyNoticeProps) {
   const notice = explainLocationHierarchy(view.proposal, view.locations, view.fixedScope);
   if (!notice) return null;
@@ -65,7 +65,7 @@ const distinct = (issues: readonly LocationHierarchyIssue[]) => [
   ...new Set(issues.map(({ locationId }) => locationId)),
 ];
 
-/** Older conflicts that the draft has nothing to do with. */
+/** Lists conflicts elsewhere in the tree that the proposal neither causes nor changes. */
 function Review({ notice, name, locations, books, onReview, onCancel }: FormProps) {
   const t = useTranslation();
   const known = locationIndex(locations);
@@ -116,7 +116,7 @@ function Review({ notice, name, locations, books, onReview, onCancel }: FormProp
   );
 }
 
-/** What the proposal itself brings about, or what stands wrong where the author looks. */
+/** Explains a conflict that the proposal causes, or that the selected location is stored with. */
 function Conflict(view: FormProps) {
   const t = useTranslation();
   const { notice, name, locations, onReview, onApply, onEdit } = view;

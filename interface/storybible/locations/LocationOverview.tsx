@@ -20,7 +20,6 @@ interface OverviewProps extends LocationsTabProperties {
   screen: LocationsScreen;
   state: LocationsState;
   lists: LocationLists;
-  /** The project's books. */
   manuscripts: readonly DocumentRecord[];
   isEditing: boolean;
 }
@@ -79,7 +78,7 @@ function Head({ screen, state, lists, location, onOpenGraph }: SelectedLocationP
   const head = useShownFromTop(id);
   const isPinned = state.pinnedIds.includes(id);
   const isOpening = state.running === 'openEdit';
-  const way = getLocationBreadcrumbParts(location, lists.scopedLocations);
+  const breadcrumb = getLocationBreadcrumbParts(location, lists.scopedLocations);
   return (
     <header ref={head} className={styles.head}>
       <StoryBibleEntityAvatar
@@ -97,9 +96,9 @@ function Head({ screen, state, lists, location, onOpenGraph }: SelectedLocationP
             {locationTypeLabel(t, location)}
           </span>
         </div>
-        {way.length > 1 && (
-          <nav aria-label={t('nav.worldbuilding')} className={styles.way}>
-            {way.map((part, index) => (
+        {breadcrumb.length > 1 && (
+          <nav aria-label={t('nav.worldbuilding')} className={styles.breadcrumb}>
+            {breadcrumb.map((part, index) => (
               <span key={part.id}>
                 {index > 0 && <ChevronRight />}
                 <button type="button" onClick={() => screen.revealLocation(part.id)}>
@@ -119,7 +118,7 @@ function Head({ screen, state, lists, location, onOpenGraph }: SelectedLocationP
             pressed={isPinned}
             onClick={() => screen.togglePin(id)}
           />
-          {/* Switched off in earnest it would lose the focus, which the pane gives back to it. */}
+          {/* Not `disabled`, or it would lose the focus, which the dialog returns to it when it closes. */}
           <Button icon={Pencil} aria-disabled={isOpening} onClick={() => void beginEdit(screen, id)}>
             {isOpening ? t('common.loading') : text('editLocation')}
           </Button>

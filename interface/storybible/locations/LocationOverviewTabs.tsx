@@ -15,7 +15,7 @@ import { aliasesText } from './locationForm';
 import type { OverviewTab } from './locationsScreen';
 import { countLocationDescendants, getImmediateLocationChildren } from './tree';
 
-/** The events of the location's own book that happen there or that it lists. */
+/** The events that happen at the location or that its record lists, as far as they belong to the same book. */
 const eventsAt = ({ lists, location }: SelectedLocationProps) =>
   lists.timelineEvents.filter(
     ({ id, manuscriptId, primaryLocationId }) =>
@@ -194,7 +194,7 @@ const TABS: Record<OverviewTab, (view: SelectedLocationProps) => React.ReactNode
   links: StoryLinks,
 };
 
-/** What stands in a place, what the author wrote about it, and what it has to do with the story. */
+/** The tabs of a location: its sub-locations, texts, characters, events and links. */
 export function LocationOverviewTabs(view: SelectedLocationProps) {
   const t = useTranslation();
   const { screen, state, lists, location } = view;

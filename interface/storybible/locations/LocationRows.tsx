@@ -31,19 +31,19 @@ interface LocationRowsProps {
   screen: LocationsScreen;
   state: LocationsState;
   lists: LocationLists;
-  /** Reads again what could not be read. */
+  /** Reloads the locations; given only if they could not be loaded. */
   onRetry?(): void;
 }
 
-/** The tree, in which places are moved by dragging, or what a search has found. */
+/** The rows of the tree, with drag and drop, or those of the flat list or a search. */
 export function LocationRows({ screen, state, lists, onRetry }: LocationRowsProps) {
   const t = useTranslation();
   const { scopedLocations, displayedRows, listedSearch, hasMore, selectedLocation } = lists;
   const { explorerMode, expandedIds, pinnedIds, draggingLocationId, dropLocationId } = state;
   const isTree = explorerMode === 'hierarchy' && listedSearch === '';
   const list = useRef<HTMLDivElement>(null);
-  const { isNear, look } = useNearRows(list, listedSearch === '' ? 36 : 42);
-  useRevealedRow(list, state.revealed, listedSearch, look);
+  const { isNear, updateNear } = useNearRows(list, listedSearch === '' ? 36 : 42);
+  useRevealedRow(list, state.revealed, listedSearch, updateNear);
 
   if (onRetry && scopedLocations.length === 0)
     return (
@@ -60,7 +60,7 @@ export function LocationRows({ screen, state, lists, onRetry }: LocationRowsProp
 
   const zone = (id: 'root-start' | 'root-end') =>
     isTree && (
-      // biome-ignore lint/a11y/useSemanticElements: a place to drop on, not a set of fields
+      // biome-ignore lint/a11y/useSemanticElements: a drop target, not a set of fields
       <div
         role="group"
         aria-label={t('storyBible.locations.dropAtRoot')}
@@ -78,7 +78,7 @@ export function LocationRows({ screen, state, lists, onRetry }: LocationRowsProp
       {...dragHandlers(screen)}
     >
       {zone('root-start')}
-      <div ref={list} className={styles.scroll} onScroll={look}>
+      <div ref={list} className={styles.scroll} onScroll={updateNear}>
         <ul>
           {displayedRows.map(({ location, depth }, index) => (
             <LocationRow
@@ -115,63 +115,63 @@ export function LocationRows({ screen, state, lists, onRetry }: LocationRowsProp
 const BLOCK = 20;
 
 /**
- * Thousands of rows hold their names, so that the find bar finds them, but only those about to be seen get their icons
- * and buttons.
+ * Lazy rendering, for there may be thousands of rows: each has its name, so that the find bar finds it, but only those
+ * in or near view get their icons and buttons.
  */
 function useNearRows(list: RefObject<HTMLElement | null>, rowHeight: number) {
   const [block, setBlock] = useState(0);
   return {
     isNear: (index: number) => index >= (block - 1) * BLOCK && index < (block + 4) * BLOCK,
-    /** Where the list is scrolled to. */
-    look: () => setBlock(Math.floor((list.current?.scrollTop ?? 0) / (rowHeight * BLOCK))),
+    /** Updates which rows are near, from the scroll position. */
+    updateNear: () => setBlock(Math.floor((list.current?.scrollTop ?? 0) / (rowHeight * BLOCK))),
   };
 }
 
 /**
- * The tree shows a choice made elsewhere; with it goes the focus, where a row has it. What a search finds is read from
- * the top.
+ * Scrolls to the selected location when it was chosen outside the list, and moves the focus there if another row had
+ * it. Search results start at the top.
  */
 function useRevealedRow(
   list: RefObject<HTMLElement | null>,
   revealed: { id: string } | null,
   listedSearch: string,
-  look: () => void,
+  updateNear: () => void,
 ): void {
   useEffect(() => {
     if (listedSearch) list.current?.querySelector('li')?.scrollIntoView({ block: 'nearest' });
   }, [list, listedSearch]);
   const isSearch = listedSearch !== '';
-  // Before anything is drawn: the rows at the new place would first be seen without their icons.
+  // A layout effect, or the rows at the new scroll position would first appear without their icons.
   useLayoutEffect(() => {
     const row = revealed && list.current?.querySelector(`[data-drop="${CSS.escape(revealed.id)}"]`);
     if (!row) return;
     row.scrollIntoView({ block: 'nearest' });
-    look();
+    updateNear();
     if (list.current?.contains(document.activeElement) && !row.contains(document.activeElement))
       row.querySelector<HTMLElement>('[data-choose]')?.focus({ preventScroll: true });
   }, [list, revealed, isSearch]);
 }
 
-/** Once for the whole list: a row and the two strips for the top level name themselves in `data-drop`. */
+/** Drag and drop for the whole list. `data-drop` holds a row's location id, or the name of a top-level drop zone. */
 function dragHandlers(screen: LocationsScreen) {
-  const placeOf = ({ target }: DragEvent) =>
+  const dropIdOf = ({ target }: DragEvent) =>
     target instanceof Element ? target.closest<HTMLElement>('[data-drop]')?.dataset.drop : undefined;
-  const targetOf = (place: string) => (place === 'root-start' || place === 'root-end' ? null : place);
+  const parentIdOf = (dropId: string) => (dropId === 'root-start' || dropId === 'root-end' ? null : dropId);
   return {
     onDragStart(event: DragEvent) {
-      const id = placeOf(event);
+      const id = dropIdOf(event);
       if (!id || !canDrag(screen)) return event.preventDefault();
       event.dataTransfer.effectAllowed = 'move';
       event.dataTransfer.setData(LOCATION_DRAG_TYPE, id);
-      // The browser gives the drag up when the page changes under it now.
+      // Deferred, because browsers cancel a drag when the page changes during `dragstart`.
       setTimeout(() => screen.set({ draggingLocationId: id }));
     },
     onDragOver(event: DragEvent) {
-      const place = placeOf(event);
-      if (!place || !canDropOn(screen, targetOf(place))) return screen.set({ dropLocationId: null });
+      const dropId = dropIdOf(event);
+      if (!dropId || !canDropOn(screen, parentIdOf(dropId))) return screen.set({ dropLocationId: null });
       event.preventDefault();
       event.dataTransfer.dropEffect = 'move';
-      screen.set({ dropLocationId: place });
+      screen.set({ dropLocationId: dropId });
     },
     onDragLeave(event: DragEvent) {
       if (!event.currentTarget.contains(event.relatedTarget as Node | null))
@@ -179,8 +179,8 @@ function dragHandlers(screen: LocationsScreen) {
     },
     onDrop(event: DragEvent) {
       event.preventDefault();
-      const place = placeOf(event);
-      if (place) moveDraggedLocation(screen, targetOf(place));
+      const dropId = dropIdOf(event);
+      if (dropId) moveDraggedLocation(screen, parentIdOf(dropId));
     },
     onDragEnd: () => endDrag(screen),
   };
@@ -196,15 +196,15 @@ interface LocationRowProps {
   isSelected: boolean;
   isPinned: boolean;
   isDropTarget: boolean;
-  /** While searching. */
+  /** The location's path in the tree; only for search results. */
   breadcrumb: string | undefined;
-  /** It is seen, or will soon be. */
+  /** The row is in or near view, so it gets its icons and buttons. */
   isNear: boolean;
 }
 
 const INDENT_PX = 14;
 
-/** Drawn again only when its own place changes: there may be thousands. */
+/** Memoized, because there may be thousands of rows. */
 const LocationRow = memo(function LocationRow({
   screen,
   location: { id, name, locationType },

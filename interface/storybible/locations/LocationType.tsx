@@ -25,7 +25,7 @@ const ICONS = new Map<string, LucideIcon>(
   ).flatMap(([icon, types]) => types.map((type) => [type, icon] as const)),
 );
 
-/** Types of a kind share a picture. */
+/** Similar types share an icon. */
 export const locationTypeIcon = (type: string): LucideIcon => ICONS.get(type) ?? CircleDot;
 
 export function LocationTypeIcon({ type, size = 15 }: { type: string; size?: number }) {
@@ -35,7 +35,7 @@ export function LocationTypeIcon({ type, size = 15 }: { type: string; size?: num
 
 const typeText = (t: Translator, type: string) => t(`storyBible.locationTypes.${type}`);
 
-/** A custom type is called what the author calls it. */
+/** The translated name of the type; for a custom type the author's own name. */
 export const locationTypeLabel = (t: Translator, location: LocationRecord): string =>
   (location.locationType === 'custom' && customTypeLabel(location)) || typeText(t, location.locationType);
 

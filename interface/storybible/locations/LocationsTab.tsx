@@ -22,14 +22,14 @@ import { useLocationWorkspaceDraft } from './useLocationWorkspaceDraft';
 export interface LocationsTabProperties
   extends EntityPageProperties,
     Gets<'onLinkNavigate' | 'onOpenDocument' | 'onOpenGraph'> {
-  /** "" when none is known. */
+  /** "" if no workspace is open. */
   workspacePath: string;
   activeBookId: string | null;
   entryContext: EntryContext;
   entityLinksEnabled: boolean;
 }
 
-/** The places of a project: the tree at the left, the chosen one at the right. */
+/** The locations page: the tree on the left, the selected location on the right. */
 export function LocationsTab(properties: LocationsTabProperties) {
   const { projectId, workspacePath, activeBookId, entryContext, documents } = properties;
   const t = useTranslation();
@@ -104,7 +104,7 @@ export function LocationsTab(properties: LocationsTabProperties) {
         <DraftLeaveDialog
           entity="locations"
           busy={session.saving}
-          // Why the window stayed open is what the dialog says anyway.
+          // The dialog itself says that there are unsaved changes.
           error={session.error === 'LOCATION_UNSAVED' ? '' : locationErrorText(t, session.error)}
           onSave={() => void session.saveAndLeave()}
           onDiscard={session.discardAndLeave}
@@ -115,7 +115,7 @@ export function LocationsTab(properties: LocationsTabProperties) {
   );
 }
 
-/** Something is selected for as long as there is a row. */
+/** Selects the first row whenever no location is selected. */
 function useSelection(screen: LocationsScreen, lists: LocationLists, selectedId: string | null): void {
   const { selectedLocation, displayedRows } = lists;
   const firstId = displayedRows[0]?.location.id ?? null;
@@ -125,7 +125,7 @@ function useSelection(screen: LocationsScreen, lists: LocationLists, selectedId:
   }, [screen, isSelected, selectedId, firstId]);
 }
 
-/** A location that another page asked for. It may be new, and come with the next list. */
+/** Selects the location that another page opens. If it is new, this waits until the reloaded list contains it. */
 function useFocusRequest(
   screen: LocationsScreen,
   { locations }: LocationLists,
@@ -139,7 +139,7 @@ function useFocusRequest(
   }, [screen, isHere, focusEntityId]);
 }
 
-/** Into another book a location goes with everything below it, and only when the author says so. */
+/** Asks before a dropped location moves to another book, because all its sub-locations move too. */
 function DropQuestion({
   screen,
   state: { pendingDrop },

@@ -18,18 +18,18 @@ interface ParentLocationPickerProps {
   manuscriptId: string | null;
   projectId: string;
   books: readonly Pick<DocumentRecord, 'id' | 'title'>[];
-  /** Of the whole project. */
+  /** All locations of the project. */
   locations: readonly LocationRecord[];
   onChange(parentId: string): void;
 }
 
-/** The picker that chooses this location's parent; null stands for a new location. */
+/** The button of this location's parent picker; null stands for a new location. */
 const triggerOf = (locationId: string | null): HTMLButtonElement | null =>
   document.querySelector(`[data-parent-picker="${CSS.escape(locationId ?? 'new')}"]`);
 
 export const openParentPicker = (locationId: string | null): void => triggerOf(locationId)?.click();
 
-/** Brings the picker into view and opens it once it stands still. Answers how to call that off. */
+/** Scrolls to the picker, and opens it once the page has settled. Returns a function that cancels this. */
 export function revealParentPicker(locationId: string, onOpened: () => void): () => void {
   triggerOf(locationId)?.scrollIntoView({ block: 'center' });
   let frame = requestAnimationFrame(() => {
@@ -91,7 +91,7 @@ export function ParentLocationPicker(view: ParentLocationPickerProps) {
 
 const MENU_HEIGHT = 288;
 
-/** Held at the edge beside the field, so that it doesn't jump while a search makes it shorter. */
+/** Above the field, the menu is anchored at its lower edge, so that it doesn't jump when a search shortens it. */
 const placeMenu: Place = (anchor) => {
   const { left, top, bottom } = anchor.getBoundingClientRect();
   return window.innerHeight - bottom >= MENU_HEIGHT + 2

@@ -4,11 +4,11 @@ import {
   validateLocationHierarchy,
 } from '../../../shared/storybible/locationHierarchy';
 import { explainLocationHierarchy, isCompatibleParent } from './hierarchyNotice';
-import { place, places } from './testPlaces';
+import { testLocation, testLocations } from './testLocations';
 
 /** A proposal as "id<parent@book"; "new" does not exist yet. */
 function proposal(written: string): LocationHierarchyProposal {
-  const [{ id, manuscriptId, parentLocationId } = place({})] = places(written);
+  const [{ id, manuscriptId, parentLocationId } = testLocation({})] = testLocations(written);
   return { locationId: id === 'new' ? null : id, projectId: 'p', manuscriptId, parentLocationId };
 }
 
@@ -54,7 +54,7 @@ test.each([
     { form: 'conflict', reviewIssues: [{ locationId: 'b' }], changedIds: [] },
   ],
 ])('A location that %s', (_, list, written, fixedScope, expected) => {
-  const notice = explainLocationHierarchy(proposal(written), places(...list), fixedScope);
+  const notice = explainLocationHierarchy(proposal(written), testLocations(...list), fixedScope);
   if (!expected) return expect(notice).toBeNull();
   const offered = Object.entries(notice?.fixes ?? {}).flatMap(([name, fix]) =>
     fix ? [[name, say(fix)]] : [],
@@ -62,11 +62,11 @@ test.each([
   expect({ ...notice, fixes: Object.fromEntries(offered) }).toMatchObject(expected);
 });
 
-test('The quick test for parents answers as the thorough one', () => {
+test('The cached check of parents agrees with the full validation', () => {
   const list = [
-    ...places('a@A', 'b<a@A', 'c<b@B', 'd<c@B', 'e<e@A', 'f<g@A', 'g<f@A', 'h<f@A', 'i<gone@A', 'w'),
-    place({ id: 'far', projectId: 'q', manuscriptId: 'A' }),
-    place({ id: 'near', parentLocationId: 'far', manuscriptId: 'A' }),
+    ...testLocations('a@A', 'b<a@A', 'c<b@B', 'd<c@B', 'e<e@A', 'f<g@A', 'g<f@A', 'h<f@A', 'i<gone@A', 'w'),
+    testLocation({ id: 'far', projectId: 'q', manuscriptId: 'A' }),
+    testLocation({ id: 'near', parentLocationId: 'far', manuscriptId: 'A' }),
   ];
   for (const manuscriptId of ['A', 'B', null])
     for (const { id: parentLocationId, projectId } of list) {
@@ -74,7 +74,7 @@ test('The quick test for parents answers as the thorough one', () => {
         { locationId: null, projectId, manuscriptId, parentLocationId },
         list,
       );
-      const candidate = list.find(({ id }) => id === parentLocationId) ?? place({});
+      const candidate = list.find(({ id }) => id === parentLocationId) ?? testLocation({});
       expect([parentLocationId, isCompatibleParent(candidate, manuscriptId, list)]).toEqual([
         parentLocationId,
         thorough.valid,

@@ -1,4 +1,4 @@
-/** What stands in the way of a location's place in the tree, and which changes would clear it. */
+/** Finds conflicts between a location's book and those of its parent and sub-locations, and changes that fix them. */
 
 import type { LocationRecord } from '../../../shared/records';
 import {
@@ -7,15 +7,15 @@ import {
   type LocationHierarchyResult,
   validateLocationHierarchy,
 } from '../../../shared/storybible/locationHierarchy';
-import { locationIndex, onceFor } from './tree';
+import { locationIndex, memoize } from './tree';
 
 type Locations = readonly LocationRecord[];
 
 interface HierarchyFixes {
-  /** The location takes the book of its parent. */
+  /** Moves the location into its parent's book. */
   followParent?: LocationHierarchyProposal;
   removeParent?: LocationHierarchyProposal;
-  /** Everything below the location goes with it. */
+  /** Moves the location's sub-locations into the proposed book too. */
   moveSubtree?: LocationHierarchyProposal;
 }
 
@@ -23,11 +23,11 @@ export interface HierarchyNotice {
   /** "review": only older conflicts elsewhere in the tree, which the proposal does not touch. */
   form: 'review' | 'conflict';
   issue: LocationHierarchyIssue;
-  /** The older conflicts. */
+  /** The older conflicts that the proposal doesn't touch. */
   reviewIssues: LocationHierarchyIssue[];
-  /** The location and all below it. */
+  /** The location and all its direct and indirect sub-locations. */
   affectedIds: string[];
-  /** Those that would change their book together; empty where that is no way out. */
+  /** The locations that `moveSubtree` would move to another book; empty where it can't help. */
   changedIds: string[];
   fixes: HierarchyFixes;
 }
@@ -45,7 +45,7 @@ export const plannedScope = (
 const sameIssue = (one: LocationHierarchyIssue, other: LocationHierarchyIssue) =>
   one.kind === other.kind && one.locationId === other.locationId && one.parentId === other.parentId;
 
-/** null while nothing is wrong. `fixedScope` admits only fixes that keep to this book. */
+/** Returns null if the proposal is valid. With `fixedScope`, all fixes keep the location in that book. */
 export function explainLocationHierarchy(
   proposal: LocationHierarchyProposal,
   locations: Locations,
@@ -109,8 +109,8 @@ function olderIssues(
   );
 }
 
-/** What is known so far of each location's way up. */
-const soundness = onceFor((_locations: Locations) => new Map<string, boolean>());
+/** Caches the results of `isSound` by location id. */
+const soundness = memoize((_locations: Locations) => new Map<string, boolean>());
 
 /** Whether a new location of this book could stand below the candidate. */
 export const isCompatibleParent = (
@@ -121,18 +121,18 @@ export const isCompatibleParent = (
   candidate.manuscriptId === manuscriptId &&
   isSound(candidate, locationIndex(locations), soundness(locations));
 
-/** The whole way up lies in one project and one book, and it ends. */
+/** Whether all ancestors are in the location's project and book, and there is no cycle among them. */
 function isSound(
   start: LocationRecord,
   known: ReadonlyMap<string, LocationRecord>,
   judged: Map<string, boolean>,
 ): boolean {
-  const way: string[] = [];
+  const path: string[] = [];
   let location = start;
   let verdict = judged.get(start.id);
   while (verdict === undefined) {
-    judged.set(location.id, false); // met again on the way up, it stands inside itself
-    way.push(location.id);
+    judged.set(location.id, false); // if the loop comes here again, the location is its own ancestor
+    path.push(location.id);
     const { parentLocationId, projectId, manuscriptId } = location;
     const parent = known.get(parentLocationId ?? '');
     if (!parentLocationId) verdict = true;
@@ -142,6 +142,6 @@ function isSound(
       verdict = judged.get(parent.id);
     }
   }
-  for (const id of way) judged.set(id, verdict);
+  for (const id of path) judged.set(id, verdict);
   return verdict;
 }

@@ -1,4 +1,4 @@
-/** Rearranging the tree by dragging: what may be dropped where, and what is asked before. */
+/** Drag and drop in the location tree: what may be dropped where, and when the author is asked first. */
 import type { LocationsScreen } from './locationsScreen';
 import { planLocationDrop } from './tree';
 
@@ -21,7 +21,7 @@ export function canDropOn(screen: LocationsScreen, targetId: string | null): boo
 export const endDrag = (screen: LocationsScreen): void =>
   screen.set({ draggingLocationId: null, dropLocationId: null });
 
-/** Into another book a location goes only after a question. */
+/** Drops the dragged location on `targetId`. Before it moves to another book, the author is asked. */
 export function moveDraggedLocation(screen: LocationsScreen, targetId: string | null): void {
   const { draggingLocationId: sourceId } = screen.state;
   const locations = screen.list.records;

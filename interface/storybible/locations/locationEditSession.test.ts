@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { LocationSaveInput } from '../../../shared/records';
-import { enterUnsavedWork } from '../../session/unsavedWork';
+import { registerForm } from '../../session/unsavedWork';
 import { LocationEditSession, type LocationSaveResult } from './locationEditSession';
-import { place } from './testPlaces';
+import { testLocation } from './testLocations';
 
-const HARBOUR = place({
+const HARBOUR = testLocation({
   id: 'h',
   name: 'Harbour',
   manuscriptId: 'A',
@@ -62,7 +62,7 @@ test('A save sends the whole form, with the record as it was read', async () => 
       moveSubtree: false,
     },
   ]);
-  // Compared as text: a field more or less would make every save a conflict.
+  // Compared as text, as the host does: one field more or less would make every save a conflict.
   expect(JSON.stringify(sent[0]?.editGuard?.original)).toBe(JSON.stringify(HARBOUR));
   expect([saved.mock.calls.length, session.draft]).toEqual([1, null]);
 });
@@ -117,11 +117,11 @@ test('An answer that comes after the screen is gone changes nothing', async () =
   expect([await saving, session.error, saved.mock.calls.length]).toEqual([false, null, 0]);
 });
 
-test('Unsaved changes hold the author back until the answer; the first way out counts', async () => {
+test('Unsaved changes hold back every navigation; the first one goes on after saving or discarding', async () => {
   const { session, answer, fail } = edit();
   const ways: string[] = [];
   const go = (name: string) => () => {
-    // The way out asks again, as the shell does.
+    // A resumed navigation asks again whether it may leave, as the shell does.
     if (session.mayLeave(go(name))) ways.push(name);
   };
   session.update('name', 'Haven');
@@ -146,10 +146,10 @@ test('Unsaved changes hold the author back until the answer; the first way out c
   expect([ways, session.draft]).toEqual([['first', 'discards'], null]);
 });
 
-test('A line that is typed beside the draft is asked about too', () => {
+test('An unsaved field beside the draft is asked about too', () => {
   const { session } = edit();
   let resume = () => {};
-  const endLine = enterUnsavedWork({
+  const endLine = registerForm({
     isUnsaved: () => true,
     mayLeave(again) {
       resume = again;
@@ -167,7 +167,7 @@ test('A line that is typed beside the draft is asked about too', () => {
 test('While tags are being saved nothing is saved, dropped or left', async () => {
   const { session, sent } = edit();
   session.update('name', 'Haven');
-  onTestFinished(enterUnsavedWork({ isWriting: true, isUnsaved: () => true }));
+  onTestFinished(registerForm({ isWriting: true, isUnsaved: () => true }));
   session.discardAndLeave();
   session.cancel();
   expect([await session.save(), session.mayLeave(() => {}), sent.length]).toEqual([false, false, 0]);
@@ -176,7 +176,7 @@ test('While tags are being saved nothing is saved, dropped or left', async () =>
 
 test('The window stays open over unsaved changes', () => {
   const { session } = edit();
-  onTestFinished(enterUnsavedWork(session));
+  onTestFinished(registerForm(session));
   const close = () => dispatchEvent(new Event('beforeunload', { cancelable: true }));
   expect(close()).toBe(true);
   session.update('name', 'Haven');

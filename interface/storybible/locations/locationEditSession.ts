@@ -1,5 +1,5 @@
 import type { LocationRecord, LocationSaveInput } from '../../../shared/records';
-import { HeldDraft } from '../../session/navigation/heldDraft';
+import { GuardedDraft } from '../../session/navigation/guardedDraft';
 import { isFieldWriting } from '../../session/unsavedWork';
 import {
   type LocationForm,
@@ -19,7 +19,7 @@ export interface LocationEditDraft {
   original: LocationRecord;
   baseline: LocationForm;
   form: LocationForm;
-  /** Everything below the location goes with it into its new book. */
+  /** Whether all sub-locations move to the location's new book too. */
   moveSubtree: boolean;
 }
 
@@ -32,16 +32,16 @@ const sameOwner = (one: LocationEditOwner, other: LocationEditOwner): boolean =>
   one.workspacePath === other.workspacePath && one.projectId === other.projectId;
 
 /**
- * Edits one location at a time. What was typed stays until it is saved or the author gives it up: neither a failed save
- * nor a way out of the screen drops it.
+ * Edits one location at a time. The draft is kept until it is saved or discarded, also after a failed save or an
+ * attempt to leave the screen.
  */
-export class LocationEditSession extends HeldDraft {
+export class LocationEditSession extends GuardedDraft {
   draft: LocationEditDraft | null = null;
   saving = false;
   /** A code such as "LOCATION_NAME_REQUIRED", or the host's own message with such a code in it. */
   error: string | null = null;
-  private held: (() => void) | null = null;
-  /** Moves on with every draft that ends, so that a late answer finds nobody. */
+  private pendingNavigation: (() => void) | null = null;
+  /** Increases whenever a draft begins or ends, so that the late answer of an earlier save is ignored. */
   private generation = 0;
 
   constructor(
@@ -55,11 +55,11 @@ export class LocationEditSession extends HeldDraft {
   }
 
   get pending(): (() => void) | null {
-    return this.held;
+    return this.pendingNavigation;
   }
 
   set pending(pending: (() => void) | null) {
-    this.held = pending;
+    this.pendingNavigation = pending;
     this.changed();
   }
 
@@ -85,7 +85,7 @@ export class LocationEditSession extends HeldDraft {
   update = <Field extends keyof LocationForm>(field: Field, value: LocationForm[Field]): void =>
     this.edit({ [field]: structuredClone(value) });
 
-  /** Book and parent change together: between the two the hierarchy would be at odds with itself. */
+  /** Changes book and parent in one step, because the new book with the old parent would be an invalid hierarchy. */
   scope = (
     manuscriptId: string | null | undefined,
     parentLocationId: string | null | undefined,
@@ -155,7 +155,7 @@ export class LocationEditSession extends HeldDraft {
 
   leave = (): void => {
     this.generation += 1;
-    this.held = null;
+    this.pendingNavigation = null;
   };
 }
 

@@ -1,10 +1,10 @@
-/** The edit pane's part of the screen: opening a draft, and changing its place in the tree. */
+/** The actions of the edit pane: open a location for editing, and change its parent or book. */
 import type { LocationHierarchyProposal } from '../../../shared/storybible/locationHierarchy';
 import type { LocationEditSession } from './locationEditSession';
 import type { LocationsScreen } from './locationsScreen';
 import { findDuplicateLocationName } from './tree';
 
-/** Opens the draft of a location as it is stored now; with `chooseParent` at the choice of its parent. */
+/** Reloads a location and opens it for editing; with `chooseParent`, its parent picker opens too. */
 export async function beginEdit(
   screen: LocationsScreen,
   locationId: string,
@@ -31,7 +31,7 @@ export async function beginEdit(
   session.begin(opened.location);
 }
 
-/** Goes to a location that a notice names, whichever book it belongs to. */
+/** Selects a location that a hierarchy notice names, whichever book it belongs to, and opens it for editing. */
 export function reviewHierarchyLocation(
   screen: LocationsScreen,
   locationId: string,
@@ -49,7 +49,7 @@ export function reviewHierarchyLocation(
 export const closeDetails = (screen: LocationsScreen): void =>
   screen.around().session.requestLeave(() => screen.set({ previousHierarchy: null }));
 
-/** Where the draft would stand. */
+/** The draft's parent and book, for validation. */
 export const hierarchyProposal = (
   { draft }: LocationEditSession,
   projectId: string,
@@ -66,7 +66,7 @@ export const applyHierarchy = (
   { manuscriptId, parentLocationId, moveSubtree }: LocationHierarchyProposal,
 ): void => scope(manuscriptId, parentLocationId, moveSubtree === true);
 
-/** The notice can take back the last of these changes. */
+/** Remembers the parent and book before the change, so that the hierarchy notice can undo it. */
 function changeHierarchy(screen: LocationsScreen, change: Partial<LocationHierarchyProposal>): void {
   const { session, projectId } = screen.around();
   if (!session.draft) return;
@@ -81,8 +81,8 @@ export const requestParentChange = (screen: LocationsScreen, parentLocationId: s
 export const requestScopeChange = (screen: LocationsScreen, manuscriptId: string | null): void =>
   changeHierarchy(screen, { manuscriptId, moveSubtree: false });
 
-/** A name may be given twice in one book; the author is only told. */
-export function testName(screen: LocationsScreen): void {
+/** Shows a warning if another location of the book has the same name. The author may save it all the same. */
+export function warnAboutDuplicateName(screen: LocationsScreen): void {
   const { session, t } = screen.around();
   if (!session.draft) return;
   const { form, original } = session.draft;

@@ -1,6 +1,6 @@
 import type { Translator } from '../../i18n';
 
-/** The first code that a failure's message contains decides; the host puts more words around it. */
+/** Translation keys by error code. The first code found in the error's message counts. */
 const TEXTS: [code: string, key: string][] = [
   ['LOCATION_UNSAVED', 'unsavedMessage'],
   ['LOCATION_NAME_REQUIRED', 'nameRequired'],
@@ -12,7 +12,7 @@ const TEXTS: [code: string, key: string][] = [
   ['LOCATION_HIERARCHY_INVALID', 'hierarchyGuard.invalid'],
 ];
 
-/** What a failed change tells the author; "" when there is no failure. */
+/** The author's message for an error; "" if there is none. */
 export function locationErrorText(t: Translator, message: string | null): string {
   if (!message) return '';
   const [, key = 'couldNotSave'] = TEXTS.find(([code]) => message.includes(code)) ?? [];

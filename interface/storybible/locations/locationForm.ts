@@ -4,16 +4,16 @@ import { LOCATION_TEXTS, noTexts } from '../../../shared/storybible/recordFields
 type Stamps = 'id' | 'projectId' | 'createdAt' | 'updatedAt';
 type Pointers = 'manuscriptId' | 'parentLocationId' | 'imageMediaId';
 
-/** A location as its screens edit it; "" stands for no book, no parent and no image. */
+/** A location as the author edits it; "" stands for no book, no parent and no image. */
 export interface LocationForm extends Omit<LocationRecord, Stamps | Pointers>, Record<Pointers, string> {
-  /** How the author calls a place of the type "custom". */
+  /** The author's name for the type, if that is "custom". */
   customTypeLabel: string;
   /** Separated by commas. */
   aliases: string;
   tagEdit?: TagAssignmentEdit;
 }
 
-// Both have no column of their own; the other keys are the ids of the project's own fields.
+// Aliases and the custom type's name are stored in `customFields`. All other keys there are ids of custom fields.
 const ALIASES = 'aliases';
 const TYPE_LABEL = 'locationTypeLabel';
 
@@ -78,7 +78,7 @@ export function locationFormsDiffer(baseline: LocationForm, form: LocationForm):
   const names = Object.keys(fields) as (keyof typeof fields)[];
   return (
     names.some((name) => JSON.stringify(fields[name]) !== JSON.stringify(form[name])) ||
-    // A field without a value and one that was emptied differ: only the second is stored.
+    // A custom field that was emptied is stored as "", which differs from one that never had a value.
     [...Object.keys(stored), ...Object.keys(form.customFields)].some(
       (key) => stored[key] !== form.customFields[key],
     )

@@ -6,9 +6,9 @@ import { canDrag, canDropOn, confirmDrop, moveDraggedLocation } from './location
 import { beginEdit, reviewHierarchyLocation } from './locationEditing';
 import { LocationEditSession } from './locationEditSession';
 import { LocationsScreen, type Surroundings } from './locationsScreen';
-import { places } from './testPlaces';
+import { testLocations } from './testLocations';
 
-const LIST = places('town@A', 'inn<town@A', 'port@B', 'world');
+const LIST = testLocations('town@A', 'inn<town@A', 'port@B', 'world');
 
 let stored: LocationRecord[];
 /** The host's answers wait here until a test lets them go. */
@@ -29,14 +29,14 @@ const later = <Answer>(work: () => Answer): Promise<Answer> =>
 async function answerAll(): Promise<void> {
   while (waiting.length > 0) {
     for (const answer of waiting.splice(0)) answer();
-    await new Promise((resolve) => setTimeout(resolve)); // what waited for the answers goes on
+    await new Promise((resolve) => setTimeout(resolve)); // lets the code that awaits the answers run
   }
 }
 
 const move = vi.fn(({ locationId, manuscriptId, parentLocationId }: LocationMoveInput) =>
   later(() => {
-    stored = stored.map((place) =>
-      place.id === locationId ? { ...place, manuscriptId, parentLocationId } : place,
+    stored = stored.map((location) =>
+      location.id === locationId ? { ...location, manuscriptId, parentLocationId } : location,
     );
     return { location: stored[0], locations: stored };
   }),
@@ -173,14 +173,14 @@ test('A place that is looked for or new is shown, whatever the list was narrowed
   screen.revealLocation('town');
   expect(screen.state).toMatchObject({ bookFilter: 'A', selectedId: 'town' });
 
-  const locations = places('town@A', 'square@B');
+  const locations = testLocations('town@A', 'square@B');
   screen.handleCreated({ location: locations[1] as LocationRecord, locations });
   expect(screen.state).toMatchObject({ bookFilter: 'all', selectedId: 'square' });
 });
 
 test('A place named by a notice opens as it is stored now, whatever the list shows', async () => {
   const { screen, session } = await open({ entryContext: 'book', activeBookId: 'B' });
-  stored = stored.map((place) => (place.id === 'inn' ? { ...place, name: 'The Gull' } : place));
+  stored = stored.map((location) => (location.id === 'inn' ? { ...location, name: 'The Gull' } : location));
   reviewHierarchyLocation(screen, 'inn', true);
   await answerAll();
   expect(session.draft?.form.name).toBe('The Gull');

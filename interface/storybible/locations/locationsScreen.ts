@@ -23,7 +23,7 @@ import {
   resolveLocationInitialScope,
 } from './tree';
 
-/** So many rows of the flat list are shown, and so many more each time. */
+/** Pagination of the flat list: how many rows it shows at first, and how many each "Load more" adds. */
 export const PAGE_SIZE = 250;
 
 type ExplorerMode = 'hierarchy' | 'all';
@@ -38,7 +38,7 @@ interface PendingDrop {
 
 export interface LocationsState {
   selectedId: string | null;
-  /** The row to bring into view, anew with every choice. */
+  /** The row to scroll to. A new object each time, so that the same row can be scrolled to again. */
   revealed: { id: string } | null;
   search: string;
   explorerMode: ExplorerMode;
@@ -53,18 +53,18 @@ export interface LocationsState {
 
   addDialog: { open: boolean; parentId: string | null };
   deleteLocationId: string | null;
-  /** The change under way. While there is one, no other begins and nobody leaves. */
+  /** The request in progress. Until it ends, no other can begin, and the author can't leave the page. */
   running: 'create' | 'delete' | 'move' | 'openEdit' | null;
 
   draggingLocationId: string | null;
-  /** Where the drag would land: a location, or the top level above or below the rows. */
+  /** The drop target under the pointer: a location, or the top-level zone above or below the rows. */
   dropLocationId: string | 'root-start' | 'root-end' | null;
   pendingDrop: PendingDrop | null;
 
   duplicateWarning: string | null;
-  /** The place in the tree before the draft's last change of parent or book. */
+  /** The draft's parent and book before it last changed one of them, for undoing that. */
   previousHierarchy: LocationHierarchyProposal | null;
-  /** The location whose parent picker opens by itself once its pane shows. */
+  /** The location whose parent picker opens together with its edit pane. */
   parentPickerIntent: string | null;
 }
 
@@ -92,7 +92,7 @@ const START: LocationsState = {
   parentPickerIntent: null,
 };
 
-/** What the screen finds around it at the moment when it acts. */
+/** The current state of the page, read anew for each action. */
 export interface Surroundings
   extends Pick<LocationsTabProperties, 'projectId' | 'workspacePath' | 'activeBookId' | 'entryContext'> {
   session: LocationEditSession;
@@ -106,13 +106,13 @@ export function toggleSetValue<Value>(set: ReadonlySet<Value>, value: Value): Se
   return changed;
 }
 
-/** The locations screen without its views: what it holds, and what the author can do with it. */
+/** The state of the locations page, and the actions of its buttons and fields. */
 export class LocationsScreen {
   readonly store = createStore<LocationsState>(START);
 
   constructor(readonly around: () => Surroundings) {}
 
-  /** Every place of the project. */
+  /** All locations of the project. */
   get list(): StoryList<LocationRecord> {
     return storyList('location', this.around().projectId);
   }
@@ -128,8 +128,8 @@ export class LocationsScreen {
     showToast(t(key), tone);
   }
 
-  /** Whether an answer to what is asked now still belongs here when it comes. */
-  private follow(): () => boolean {
+  /** Returns a function that says whether the project is still the same, so that a late answer can be ignored. */
+  private watchProject(): () => boolean {
     const { workspacePath, projectId } = this.around();
     return () => this.around().workspacePath === workspacePath && this.around().projectId === projectId;
   }
@@ -145,14 +145,14 @@ export class LocationsScreen {
 
   isBusy = (): boolean => this.state.running !== null;
 
-  /** One change at a time. Answers null when it failed, or when its answer no longer belongs here. */
+  /** Runs one request at a time. Returns null if it failed, another is running, or the project has changed since. */
   async change<Answer>(
     running: LocationsState['running'],
     request: () => Promise<Answer>,
     onFailure: (message: string) => void,
   ): Promise<Answer | null> {
     if (this.isBusy() || this.around().session.saving) return null;
-    const isHere = this.follow();
+    const isHere = this.watchProject();
     this.set({ running });
     try {
       const answer = await request();
@@ -167,7 +167,7 @@ export class LocationsScreen {
     }
   }
 
-  /** Where a location goes into another book, the list follows it. */
+  /** After a location has moved to another book: a list that is filtered by book shows that book. */
   private followBook(manuscriptId: string | null): void {
     const isFiltered = this.state.bookFilter !== 'all';
     if (this.around().entryContext === 'global' && isFiltered) this.set({ bookFilter: manuscriptId });
@@ -182,10 +182,12 @@ export class LocationsScreen {
 
   revealLocation = (id: string): void => this.around().session.requestLeave(() => this.showInTree(id));
 
-  /** Shows a location at its place in the tree, whatever the list was narrowed down to. */
+  /** Selects a location in the tree, and resets all filters that would hide it. */
   showInTree(id: string): void {
     const { bookFilter } = this.state;
-    const isListed = filterLocationsForBook(this.list.records, bookFilter).some((place) => place.id === id);
+    const isListed = filterLocationsForBook(this.list.records, bookFilter).some(
+      (location) => location.id === id,
+    );
     this.expand(getLocationAncestorIds(id, this.list.records));
     this.set({
       explorerMode: 'hierarchy',
@@ -257,7 +259,7 @@ export class LocationsScreen {
     this.toast('common.saved', 'success');
   };
 
-  /** For the edit session: a save that would tear the tree apart is not sent. */
+  /** For the edit session: throws before a save that would make the hierarchy invalid. */
   validate = ({ id, projectId, manuscriptId, parentLocationId, moveSubtree }: LocationSaveInput): void => {
     const proposal = {
       locationId: id ?? null,
@@ -270,7 +272,7 @@ export class LocationsScreen {
     if (!valid && !unchangedLegacyScope) throw new Error('LOCATION_HIERARCHY_INVALID');
   };
 
-  /** Puts a location below another one, or at the top; everything below it goes along. */
+  /** Moves a location and all its sub-locations below another one, or to the top level. */
   async performLocationMove(
     sourceId: string,
     targetId: string | null,
@@ -278,14 +280,14 @@ export class LocationsScreen {
   ): Promise<void> {
     if (this.isBusy() || this.around().session.draft) return;
     const { projectId, t, showToast } = this.around();
-    const place = { projectId, locationId: sourceId, manuscriptId, parentLocationId: targetId };
-    if (!validateLocationHierarchy({ ...place, moveSubtree: true }, this.list.records).valid) {
+    const move = { projectId, locationId: sourceId, manuscriptId, parentLocationId: targetId };
+    if (!validateLocationHierarchy({ ...move, moveSubtree: true }, this.list.records).valid) {
       this.toast('storyBible.locations.hierarchyGuard.invalid', 'error');
       return;
     }
     const result = await this.change(
       'move',
-      () => window.lorewick.locations.move(place),
+      () => window.lorewick.locations.move(move),
       (message) =>
         showToast(locationErrorText(t, message) || t('storyBible.locations.couldNotSave'), 'error'),
     );

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { place, places } from './testPlaces';
+import { testLocation, testLocations } from './testLocations';
 import {
   buildLocationTree,
   countLocationDescendants,
@@ -11,20 +11,20 @@ import {
 } from './tree';
 
 const outline = (written: string[], expanded: string) =>
-  flattenVisibleLocationTree(buildLocationTree(places(...written)), new Set(expanded))
+  flattenVisibleLocationTree(buildLocationTree(testLocations(...written)), new Set(expanded))
     .map(({ location, depth }) => `${'-'.repeat(depth)}${location.name}`)
     .join(' ');
 
 test.each([
   ['sorts each level by name', ['c', 'b<a', 'a', 'd<b', 'B<a'], 'ab', 'a -b --d -B c'],
-  ['hides all below a closed place', ['a', 'b<a', 'c<b'], 'b', 'a'],
-  ['puts a place whose parent is not there at the top', ['b<x', 'a'], '', 'a b'],
-  ['puts a place inside itself at the top', ['a<a', 'b<a'], 'a', 'a -b'],
-  ['shows places inside each other once', ['b<a', 'a<b', 'c<b'], 'ab', 'a -b --c'],
+  ['hides all below a collapsed location', ['a', 'b<a', 'c<b'], 'b', 'a'],
+  ['puts a location whose parent is not there at the top', ['b<x', 'a'], '', 'a b'],
+  ['puts a location inside itself at the top', ['a<a', 'b<a'], 'a', 'a -b'],
+  ['shows the locations of a cycle once', ['b<a', 'a<b', 'c<b'], 'ab', 'a -b --c'],
 ])('The tree %s', (_, written, expanded, shown) => expect(outline(written, expanded)).toBe(shown));
 
-test('Ways up and counts end where places stand inside each other', () => {
-  const list = places('a<b', 'b<a', 'c<b');
+test('Breadcrumbs and counts end where locations form a cycle', () => {
+  const list = testLocations('a<b', 'b<a', 'c<b');
   expect(list.map((location) => getLocationBreadcrumb(location, list))).toEqual([
     'b › a',
     'a › b',
@@ -33,7 +33,10 @@ test('Ways up and counts end where places stand inside each other', () => {
   expect(countLocationDescendants('b', list)).toBe(2);
 });
 
-const WORLD = [...places('a@A', 'b<a@A', 'c<b@A', 'd@B', 'e@A', 'w'), place({ id: 'z', projectId: 'other' })];
+const WORLD = [
+  ...testLocations('a@A', 'b<a@A', 'c<b@A', 'd@B', 'e@A', 'w'),
+  testLocation({ id: 'z', projectId: 'other' }),
+];
 
 test.each([
   ['a', 'a', 'invalid'],
@@ -49,15 +52,19 @@ test.each([
   ['a', 'w', 'confirm_subtree null 2'],
 ])('Dropping %s on %s: %s', (source, target, expected) => {
   const plan = planLocationDrop(source, target, WORLD);
-  const place = 'manuscriptId' in plan ? ` ${plan.manuscriptId} ${plan.descendantCount}` : '';
-  expect(plan.kind + place).toBe(expected);
+  const outcome = 'manuscriptId' in plan ? ` ${plan.manuscriptId} ${plan.descendantCount}` : '';
+  expect(plan.kind + outcome).toBe(expected);
 });
 
 test('A search reads names, aliases, types and tags, each by itself', () => {
   const list = [
-    place({ name: 'Sol', locationType: 'star_system' }),
-    place({ name: 'Keep', locationType: 'custom', customFields: { locationTypeLabel: 'Floating citadel' } }),
-    place({ name: 'Port', customFields: { aliases: 'Old Quay, , Starboard' }, tags: 'harbour' }),
+    testLocation({ name: 'Sol', locationType: 'star_system' }),
+    testLocation({
+      name: 'Keep',
+      locationType: 'custom',
+      customFields: { locationTypeLabel: 'Floating citadel' },
+    }),
+    testLocation({ name: 'Port', customFields: { aliases: 'Old Quay, , Starboard' }, tags: 'harbour' }),
   ];
   const found = (query: string) => searchLocations(list, query).map(({ name }) => name);
   expect(found(' STAR ')).toEqual(['Sol', 'Port']);
@@ -67,8 +74,8 @@ test('A search reads names, aliases, types and tags, each by itself', () => {
 });
 
 test('A name is taken whatever its capitals and blanks', () => {
-  const list = [place({ id: 'a', name: ' Salt Mere ' })];
+  const list = [testLocation({ id: 'a', name: ' Salt Mere ' })];
   expect(findDuplicateLocationName(list, 'salt mere')?.id).toBe('a');
   expect(findDuplicateLocationName(list, 'salt mere', 'a')).toBeUndefined();
-  expect(findDuplicateLocationName([place({ name: ' ' })], ' ')).toBeUndefined();
+  expect(findDuplicateLocationName([testLocation({ name: ' ' })], ' ')).toBeUndefined();
 });

@@ -1,4 +1,4 @@
-/** Where locations stand: who is above and below whom, and which of them a screen shows. Damaged trees do no harm. */
+/** The tree of locations: ancestors, sub-locations, search and drops. Cycles and missing parents are tolerated. */
 
 import { pushAll } from '../../../shared/lists';
 import type { LocationRecord } from '../../../shared/records';
@@ -10,7 +10,7 @@ import { aliasesText, customTypeLabel } from './locationForm';
 
 export { byName, getLocationDescendantIds };
 
-/** "all", the id of a book, or null for the places that belong to no book. */
+/** "all", the id of a book, or null for the locations that belong to no book. */
 export type BookFilter = string | null;
 
 type Locations = readonly LocationRecord[];
@@ -19,7 +19,7 @@ type Compare = (one: LocationRecord, next: LocationRecord) => number;
 export const resolveLocationInitialScope = (entry: EntryContext, activeBookId: string | null): BookFilter =>
   entry === 'book' ? activeBookId : 'all';
 
-/** The book that a new location is offered. */
+/** The book preselected for a new location. */
 export const resolveLocationCreateScope = (
   scope: BookFilter,
   selectedManuscriptId: string | null,
@@ -28,26 +28,25 @@ export const resolveLocationCreateScope = (
 export const filterLocationsForBook = (locations: Locations, scope: BookFilter): Locations =>
   scope === 'all' ? locations : locations.filter(({ manuscriptId }) => manuscriptId === scope);
 
-/** Works something out once for each list or record: with thousands of places every letter typed asks for it again. */
-export function onceFor<Given extends object, Result>(workOut: (given: Given) => Result) {
+/** Caches a function's result for each list or record: a search asks for it at every letter typed. */
+export function memoize<Given extends object, Result>(compute: (given: Given) => Result) {
   const results = new WeakMap<Given, Result>();
   return (given: Given): Result => {
     const known = results.get(given);
     if (known !== undefined) return known;
-    const result = workOut(given);
+    const result = compute(given);
     results.set(given, result);
     return result;
   };
 }
 
-/** The locations by id. */
-export const locationIndex = onceFor(
+export const locationIndex = memoize(
   (locations: Locations): ReadonlyMap<string, LocationRecord> =>
     new Map(locations.map((location) => [location.id, location])),
 );
 
 /** The locations directly below each parent, in list order. */
-const childrenIn = onceFor((locations: Locations): ReadonlyMap<string, LocationRecord[]> => {
+const childrenIn = memoize((locations: Locations): ReadonlyMap<string, LocationRecord[]> => {
   const children = new Map<string, LocationRecord[]>();
   for (const location of locations) {
     const { id, parentLocationId } = location;
@@ -61,12 +60,12 @@ const childrenIn = onceFor((locations: Locations): ReadonlyMap<string, LocationR
 
 interface LocationTreeNode {
   location: LocationRecord;
-  /** 0 at the top. */
+  /** The nesting depth: 0 for a top-level location. */
   depth: number;
   children: LocationTreeNode[];
 }
 
-/** A place whose parent is not in the list stands at the top. */
+/** A location whose parent isn't in the list is a root. */
 export function buildLocationTree(locations: Locations, compare: Compare = byName): LocationTreeNode[] {
   const known = locationIndex(locations);
   const children = childrenIn(locations);
@@ -92,12 +91,12 @@ export function buildLocationTree(locations: Locations, compare: Compare = byNam
     !parentLocationId || parentLocationId === id || !known.has(parentLocationId);
   const tree = locations.filter(isRoot).sort(compare).map(grow);
   if (shown.size === known.size) return tree;
-  // Places that stand inside each other hang from no root.
+  // Locations in a cycle have no root above them. The first of each cycle becomes one.
   for (const location of [...locations].sort(compare)) if (!shown.has(location.id)) tree.push(grow(location));
   return tree;
 }
 
-/** The nodes that are seen, from top to bottom. */
+/** The nodes that aren't hidden in a collapsed one, from top to bottom. */
 export function flattenVisibleLocationTree(
   nodes: readonly LocationTreeNode[],
   expandedIds: ReadonlySet<string>,
@@ -111,7 +110,7 @@ export function flattenVisibleLocationTree(
   return visible;
 }
 
-/** From the top down to the parent. */
+/** The ancestors, from the top-level one down to the parent. */
 function getLocationAncestors(locationId: string, locations: Locations): LocationRecord[] {
   const known = locationIndex(locations);
   const met = new Set([locationId]);
@@ -127,7 +126,7 @@ function getLocationAncestors(locationId: string, locations: Locations): Locatio
   return ancestors.reverse();
 }
 
-/** From the parent up to the top. */
+/** The ancestors' ids, from the parent up to the top-level one. */
 export const getLocationAncestorIds = (locationId: string, locations: Locations): string[] =>
   getLocationAncestors(locationId, locations)
     .map(({ id }) => id)
@@ -136,7 +135,7 @@ export const getLocationAncestorIds = (locationId: string, locations: Locations)
 export const countLocationDescendants = (locationId: string, locations: Locations): number =>
   descendantCounts(locations).get(locationId) ?? 0;
 
-const descendantCounts = onceFor((locations: Locations) => {
+const descendantCounts = memoize((locations: Locations) => {
   const counts = new Map<string, number>();
   for (const { id } of locations)
     for (const ancestor of getLocationAncestorIds(id, locations))
@@ -171,7 +170,7 @@ const getLocationTypeSearchText = (location: LocationRecord): string =>
     ? `custom ${customTypeLabel(location)}`
     : location.locationType.replaceAll('_', ' ');
 
-const searchTexts = onceFor((location: LocationRecord): string[] =>
+const searchTexts = memoize((location: LocationRecord): string[] =>
   [location.name, ...getLocationAliases(location), getLocationTypeSearchText(location), location.tags].map(
     foldText,
   ),
@@ -185,7 +184,7 @@ export function searchLocations(locations: Locations, query: string): Locations 
 
 const comparable = (name: string) => name.trim().toLowerCase();
 
-/** Another location with the same name among those given. */
+/** Returns another location with the same name, apart from case. */
 export function findDuplicateLocationName(
   locations: Locations,
   name: string,
@@ -201,12 +200,12 @@ type LocationDropPlan =
   | { kind: 'unchanged' }
   | {
       kind: 'move' | 'confirm_subtree';
-      /** The book that the location and all below it will have. */
+      /** The new book of the location and all its sub-locations. */
       manuscriptId: string | null;
       descendantCount: number;
     };
 
-/** What it means to drop one location onto another, or at the top when `targetId` is null. */
+/** What dropping one location on another would do. `targetId` null stands for the top level. */
 export function planLocationDrop(
   sourceId: string,
   targetId: string | null,

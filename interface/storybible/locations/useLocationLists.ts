@@ -22,18 +22,18 @@ interface ExplorerRow {
 }
 
 export interface LocationLists {
-  /** Of the whole project. */
+  /** All locations of the project. */
   locations: readonly LocationRecord[];
   characters: readonly CharacterRecord[];
   timelineEvents: readonly TimelineEventRecord[];
   mediaAssets: readonly MediaAssetRecord[];
-  /** The locations of the book that is shown. */
+  /** The locations that match the book filter. */
   scopedLocations: readonly LocationRecord[];
-  /** Those that others stand in. */
+  /** The ids of the scoped locations that have sub-locations. */
   scopedParentIds: readonly string[];
   /** The rows of the explorer. */
   displayedRows: readonly ExplorerRow[];
-  /** The search text that they answer: the field may be a few letters ahead. */
+  /** The search text of `displayedRows`. They are deferred, so the search field may be some letters ahead. */
   listedSearch: string;
   hasMore: boolean;
   selectedLocation: LocationRecord | undefined;
@@ -41,7 +41,7 @@ export interface LocationLists {
 
 const NOTHING: never[] = [];
 
-/** The places of a project with what belongs to them, and what the screen shows of them. */
+/** Loads everything that the locations page shows, and filters and sorts the locations. */
 export function useLocationLists(projectId: string, state: LocationsState) {
   const places = useStoryList('location', projectId);
   const people = useStoryList('character', projectId);
@@ -69,7 +69,7 @@ export function useLocationLists(projectId: string, state: LocationsState) {
 
 function useShownLocations(locations: readonly LocationRecord[], state: LocationsState) {
   const { bookFilter, typeFilter, pinnedIds, expandedIds, explorerMode, allLimit } = state;
-  // A letter in the search field appears at once, the list a moment later.
+  // Deferred, so that typing into the search field stays fast while the list re-renders.
   const search = useDeferredValue(state.search);
 
   const scopedLocations = useMemo(

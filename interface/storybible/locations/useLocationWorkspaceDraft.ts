@@ -1,11 +1,11 @@
 import { useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
 import type { LocationSaveInput } from '../../../shared/records';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { type LocationEditOwner, LocationEditSession, type LocationSaveResult } from './locationEditSession';
 
 /**
- * The draft of a screen, which holds the author back while it has unsaved changes. `blocked` says that the screen is
- * busy with another change; `validate` may refuse a save by throwing.
+ * The draft of the locations page. If it has unsaved changes, the author is asked before leaving. `blocked` returns
+ * whether another change is in progress; `validate` can prevent a save by throwing.
  */
 export function useLocationWorkspaceDraft(
   owner: LocationEditOwner,
@@ -34,7 +34,7 @@ export function useLocationWorkspaceDraft(
       ),
   );
 
-  useUnsavedWork(session);
+  useUnsavedForm(session);
   useEffect(() => session.leave, [session]);
   return session;
 }

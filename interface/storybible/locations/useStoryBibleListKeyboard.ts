@@ -1,23 +1,23 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 
-const IS_WRITTEN = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
-const IS_CONTROL = 'button, a[href], summary, [role="button"], [tabindex]:not([tabindex="-1"])';
+const TEXT_INPUTS = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])';
+const CONTROLS = 'button, a[href], summary, [role="button"], [tabindex]:not([tabindex="-1"])';
 
 const targetIs = (event: KeyboardEvent, selector: string): boolean =>
   event.target instanceof Element && event.target.closest(selector) !== null;
 
 interface ListKeys {
-  /** The rows as shown. */
+  /** The ids of the rows, from top to bottom. */
   itemIds: readonly string[];
   selectedId: string | null;
   onSelect(id: string): void;
   searchInputRef: RefObject<HTMLInputElement | null>;
 }
 
-function answerKey(event: KeyboardEvent, { itemIds, selectedId, onSelect, searchInputRef }: ListKeys): void {
-  // What lies above the page has its own use for these keys.
+function handleKey(event: KeyboardEvent, { itemIds, selectedId, onSelect, searchInputRef }: ListKeys): void {
+  // Text fields, dialogs and menus use these keys themselves.
   if (event.defaultPrevented || event.ctrlKey || event.altKey || event.metaKey) return;
-  if (targetIs(event, IS_WRITTEN) || document.querySelector('[data-layer]')) return;
+  if (targetIs(event, TEXT_INPUTS) || document.querySelector('[data-layer]')) return;
   if (event.key === '/') {
     event.preventDefault();
     searchInputRef.current?.focus();
@@ -27,15 +27,15 @@ function answerKey(event: KeyboardEvent, { itemIds, selectedId, onSelect, search
   const next = {
     ArrowDown: itemIds.at((at + 1) % itemIds.length),
     ArrowUp: itemIds.at(Math.max(at, 0) - 1),
-    // A focused button takes Enter for itself.
-    Enter: targetIs(event, IS_CONTROL) ? undefined : selectedId,
+    // Enter presses a focused button instead.
+    Enter: targetIs(event, CONTROLS) ? undefined : selectedId,
   }[event.key];
   if (!next) return;
   event.preventDefault();
   onSelect(next);
 }
 
-/** Arrows walk a list wherever the focus is, and "/" leads to its search field. */
+/** Keyboard navigation of a list, wherever the focus is: arrow keys select a row, "/" focuses the search field. */
 export function useStoryBibleListKeyboard(
   itemIds: readonly string[],
   selectedId: string | null,
@@ -44,7 +44,7 @@ export function useStoryBibleListKeyboard(
   enabled = true,
 ): void {
   const onKeyDown = useEffectEvent((event: KeyboardEvent) =>
-    answerKey(event, { itemIds, selectedId, onSelect, searchInputRef }),
+    handleKey(event, { itemIds, selectedId, onSelect, searchInputRef }),
   );
   const isActive = enabled && itemIds.length > 0;
   useEffect(() => {

@@ -5,7 +5,7 @@ import { Button, StatusCallout } from '../../ui';
 import { StoryBibleLoading } from '../StoryBibleLoading';
 import styles from './records.module.css';
 
-/** A list at the left, the chosen record at the right; before that, what became of loading the list. */
+/** A list on the left, the selected record on the right; or the loading state or error of the list. */
 export function RecordPanes({
   loaded,
   loadingLabel,

@@ -6,7 +6,7 @@ import { Button } from '../../ui';
 import type { RecordEditing, RichFieldName, StoryRecord } from './recordEditing';
 import styles from './records.module.css';
 
-/** The formatted text of a record whose form saves itself. */
+/** The rich-text field of a record with autosave. */
 export function RecordRichField<Stored extends StoryRecord, Form extends object>({
   record,
   editing,
@@ -22,15 +22,15 @@ export function RecordRichField<Stored extends StoryRecord, Form extends object>
   record: Stored;
   editing: RecordEditing<Stored, Form>;
   field: RichFieldName;
-  /** As stored. */
+  /** The stored text without its formatting. */
   plain: string;
   label: string;
   placeholder?: string;
   resizable?: boolean;
-  /** With the text without its formatting. */
+  /** Gets the new text without its formatting. */
   onChange(plain: string): void;
   onBlur(): void;
-  /** Back to what is stored. */
+  /** Discards all unsaved changes of the record. */
   onDiscard(): void;
 }) {
   const t = useTranslation();

@@ -16,9 +16,9 @@ import { StoryBibleBookScopeField } from './StoryBibleBookScopeField';
 import { useRecordScreen } from './useRecordScreen';
 import { useShownFromTop } from './useShownFromTop';
 
-/** Of `OrganizationsTab` and `SecretsTab`. */
+/** The properties of `OrganizationsTab` and `SecretsTab`. */
 export interface StoryListTabProperties extends EntityPageProperties, Gets<'onLinkNavigate'> {
-  /** Absent: every record of the project. A book or null: its own records and those of the whole project. */
+  /** Lists only the records of this book and those without a book; null: only the latter. Absent: all records. */
   manuscriptId?: string | null;
   entityLinksEnabled: boolean;
 }
@@ -26,14 +26,14 @@ export interface StoryListTabProperties extends EntityPageProperties, Gets<'onLi
 /** Every field is a text; `manuscriptId` is "" for a record that all books share. */
 type StoryForm = { manuscriptId: string };
 
-/** What the tabs of organizations and secrets differ in. */
+/** The differences between the tabs of organizations and secrets. */
 export interface StoryListKind<Stored extends StoryRecord, Form extends StoryForm>
   extends RecordKind<Stored, Form> {
   entityType: 'organization' | 'secret';
   icon: LucideIcon;
   nameField: keyof Stored & keyof Form;
   create(projectId: string, manuscriptId: string | null, name: string): Promise<SavedRecord<Stored>>;
-  /** Answers those that are left. */
+  /** Deletes a record and returns the remaining ones. */
   remove(id: string): Promise<Stored[]>;
   Form: ComponentType<StoryFormProps<Stored, Form>>;
 }
@@ -42,15 +42,15 @@ export interface StoryFormProps<Stored extends StoryRecord, Form extends StoryFo
   record: Stored;
   editing: RecordEditing<Stored, Form>;
   bind: BindField<Form>;
-  /** Binds a field that is called here as in the quick view. */
+  /** Binds a field whose label is the same as in the quick view. */
   labelled(field: keyof Form): ReturnType<BindField<Form>> & { label: string };
-  /** A field was left. */
+  /** Saves the record when a field loses the focus. */
   onBlur(): void;
-  /** Back to what is stored. */
+  /** Discards all unsaved changes of the record. */
   onDiscard(): void;
 }
 
-/** Records in a list, and the chosen one in a form that saves itself. */
+/** A list of records, and the selected one in a form with autosave. */
 export function StoryListTab<Stored extends StoryRecord, Form extends StoryForm>({
   kind,
   ...properties
@@ -113,8 +113,8 @@ export function StoryListTab<Stored extends StoryRecord, Form extends StoryForm>
 
 const FIRST = 60;
 
-/** The page opens with as many rows as a window holds; the others follow at once. */
-export function useRowsInTurn<Stored>(records: readonly Stored[]): readonly Stored[] {
+/** Renders first as many rows as a window shows, so that the page opens fast, and the others right after. */
+export function useProgressiveRows<Stored>(records: readonly Stored[]): readonly Stored[] {
   const isWhole = useDeferredValue(true, false);
   return isWhole ? records : records.slice(0, FIRST);
 }
@@ -132,7 +132,7 @@ function Names<Stored extends StoryRecord, Form extends StoryForm>({
 }) {
   return (
     <List className={styles.rows}>
-      {useRowsInTurn(visible).map((record) => (
+      {useProgressiveRows(visible).map((record) => (
         <NameRow
           key={record.id}
           id={record.id}

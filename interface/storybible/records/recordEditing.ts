@@ -2,7 +2,7 @@ import type { EntityRichRequest, RichFieldEdit } from '../../../shared/records';
 import { RichFieldSession } from '../../editor/richField/richFieldSession';
 import { createStore } from '../../session/observable';
 import type { StoryList } from '../../session/storyLists';
-import { enterUnsavedWork, type UnsavedText } from '../../session/unsavedWork';
+import { registerAutosave, type UnsavedText } from '../../session/unsavedWork';
 
 export interface StoryRecord {
   id: string;
@@ -10,7 +10,7 @@ export interface StoryRecord {
   manuscriptId: string | null;
 }
 
-/** A record as the host has stored it, and with it every record of its kind in the project. */
+/** What a save returns: the stored record, and all records of its kind in the project. */
 export interface SavedRecord<Stored> {
   record: Stored;
   records: Stored[];
@@ -18,10 +18,10 @@ export interface SavedRecord<Stored> {
 
 export type RichFieldName = Pick<EntityRichRequest, 'entityType' | 'fieldKey'>;
 
-/** What a form that saves itself has to know of the records that it shows. */
+/** Describes a kind of record for its form with autosave. */
 export interface RecordKind<Stored extends StoryRecord, Form> {
   entityType: UnsavedText['type'];
-  /** What the author calls a record. */
+  /** The field with the record's name or title. */
   nameField: keyof Form;
   /** The field whose text is formatted; the form holds its plain text. */
   richField?: RichFieldName;
@@ -32,25 +32,25 @@ export interface RecordKind<Stored extends StoryRecord, Form> {
 
 interface EditingState<Form> {
   form: Form;
-  /** "clean" until something is typed; a save that the author has outrun ends as "unsaved". */
+  /** "clean" until the first change. After a save it is "unsaved" if the author has typed on meanwhile. */
   status: 'clean' | 'unsaved' | 'saving' | 'saved' | 'failed';
-  /** Why the last save failed. */
+  /** The error of the last failed save. */
   failure?: unknown;
 }
 
 /**
- * One record in a form that saves itself. Typing goes on while it saves, and what the host does not have yet is kept,
- * whatever the author looks at meanwhile.
+ * The form of one record, with autosave. The author can type on during a save, and unsaved changes are kept while other
+ * records or pages are shown.
  */
 export class RecordEditing<Stored extends StoryRecord, Form extends object> {
   readonly store;
-  /** What it refuses, the field itself says. */
+  /** Its errors have no message, because the rich-text field shows its own. */
   readonly richText = new RichFieldSession(() => new Error());
-  /** Counts the changes; `stored` is the last one that the host has. */
+  /** Revision numbers: `typed` is the author's last change, `stored` the last one that was saved. */
   private typed = 0;
   private stored = 0;
   private running: Promise<boolean> | null = null;
-  private leaveList: (() => void) | null = null;
+  private unregister: (() => void) | null = null;
 
   constructor(
     private readonly kind: RecordKind<Stored, Form>,
@@ -69,7 +69,7 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
     this.keep();
   };
 
-  /** Ends when the host has everything typed until now, or could not take it. Answers which. */
+  /** Saves everything typed until now. Returns false if that failed. */
   save = async (): Promise<boolean> => {
     const wanted = this.typed;
     while (this.stored < wanted) {
@@ -81,7 +81,7 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
     return true;
   };
 
-  /** The record is deleted, or the author gives up what was typed. */
+  /** Drops unsaved changes, after the record was deleted or the author has discarded them. */
   forget(): void {
     this.stored = Number.POSITIVE_INFINITY;
     this.release();
@@ -107,7 +107,7 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
       this.record = saved.record;
       this.stored = Math.max(this.stored, sent);
       this.settle(sent, 'saved');
-      // The formatted text was read again after the answer: a deletion may have changed the list meanwhile.
+      // The rich text was reloaded after the answer. If the list has changed since, `saved.records` is outdated.
       if (list.records === known) list.replace(saved.records);
       else list.outdate();
       return true;
@@ -118,14 +118,14 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
     }
   }
 
-  /** What was typed since then is left to the next save. */
+  /** Sets the status after a save: changes made since it was sent are still unsaved. */
   private settle(sent: number, status: 'saved' | 'failed'): void {
     const isNewest = this.typed === sent;
     this.store.setState({ status: isNewest ? status : 'unsaved' });
     if (this.stored >= this.typed) this.release();
   }
 
-  /** A save has to name the stored text, so that is read first, and again when that has failed before. */
+  /** Loads the stored rich text, because a save must name the version it replaces. Retries if loading failed before. */
   private async readRichText(field: RichFieldName): Promise<void> {
     const { store } = this.richText;
     const { id: entityId, projectId, manuscriptId } = this.record;
@@ -147,7 +147,7 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
   private keep(): void {
     unsaved.set(this.id, this);
     const { entityType: type, nameField } = this.kind;
-    this.leaveList ??= enterUnsavedWork({
+    this.unregister ??= registerAutosave({
       isUnsaved: () => this.stored < this.typed,
       autosave: this.save,
       texts: () => [{ type, id: this.id, label: String(this.store.getState().form[nameField]).trim() }],
@@ -156,15 +156,15 @@ export class RecordEditing<Stored extends StoryRecord, Form extends object> {
 
   private release(): void {
     unsaved.delete(this.id);
-    this.leaveList?.();
-    this.leaveList = null;
+    this.unregister?.();
+    this.unregister = null;
   }
 }
 
-// biome-ignore lint/suspicious/noExplicitAny: records of every kind, each found again by its own kind
+// biome-ignore lint/suspicious/noExplicitAny: holds records of every kind, and each kind only looks up its own
 const unsaved = new Map<string, RecordEditing<any, any>>();
 
-/** The record as it is stored, or as the author left it when that could not be saved yet. */
+/** Returns the form that still has unsaved changes of this record, or a new one. */
 export function editRecord<Stored extends StoryRecord, Form extends object>(
   kind: RecordKind<Stored, Form>,
   record: Stored,

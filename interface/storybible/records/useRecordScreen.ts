@@ -17,9 +17,9 @@ interface RecordScreen<Stored extends StoryRecord, Form> {
   kind: RecordKind<Stored, Form>;
   /** Every record of the project. */
   loaded: ShownList<Stored>;
-  /** Those that are listed. */
+  /** The records in the list, after filtering. */
   visible: readonly Stored[];
-  /** The record that another page asked for; it waits until it is listed. */
+  /** The record that another page opens. It is selected as soon as it is in the list. */
   focusEntityId: string | null;
   onEntityFocusHandled(): void;
   texts: { saveFailed: string; deleted: string; deleteFailed: string };
@@ -27,7 +27,7 @@ interface RecordScreen<Stored extends StoryRecord, Form> {
 
 const NOTHING: readonly never[] = [];
 
-/** A list of records and the one being edited: what is typed is saved before the next is chosen. */
+/** A page with a list of records and a form with autosave. Before another record is selected, the form is saved. */
 export function useRecordScreen<Stored extends StoryRecord, Form extends object>({
   kind,
   loaded,
@@ -53,20 +53,20 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
   };
 
   const latest = useRef(save);
-  // The rows of the last visit are only there to be looked at.
+  // Cached rows can be seen but not selected until the list is reloaded, because they may be outdated.
   const listed = loaded.isFresh ? visible : NOTHING;
   const focusId = listed.some(({ id }) => id === focusEntityId) ? focusEntityId : null;
   const nextId = focusId ?? selectedId ?? listed[0]?.id ?? null;
   if (nextId !== selectedId) setSelectedId(nextId);
-  // Whatever the list is narrowed down to, its form stays: a save may come in the middle of a word.
+  // Looked up among all records: if a save makes the filter hide this one, the author may still be typing into it.
   const selected = (loaded.isFresh && loaded.value?.find(({ id }) => id === nextId)) || null;
   if (editing?.id !== selected?.id) setEditing(selected && editRecord(kind, selected));
 
   useEffect(() => {
     if (focusId) onEntityFocusHandled();
   }, [focusId]);
-  // Whatever takes the author away from a record, what was typed last is saved. The cleanup runs before the line that
-  // follows, and so with the record that is left.
+  // Saves the record whenever the author leaves it. The cleanup runs before the next effect updates `latest`, so it
+  // still saves the record that is left.
   useLayoutEffect(() => () => void latest.current(), [editing]);
   useLayoutEffect(() => {
     latest.current = save;
@@ -76,12 +76,12 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
   useLayoutEffect(() => {
     if (newId.current === null || newId.current !== selected?.id) return;
     newId.current = null;
-    // The next letter typed replaces the name that the record was given.
+    // Selects the new record's default name, so that typing replaces it.
     nameField.current?.focus();
     nameField.current?.select();
   });
 
-  /** `again` repeats the whole step, once the author has given up what held it. */
+  /** Saves before the author leaves the record. If an unsaved field prevents it, `again` runs when it is discarded. */
   const leave = async (again: () => void) => mayLeave(again) && (await save());
   const select = async (id: string) => {
     const choice = choose();
@@ -93,13 +93,12 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
   return {
     selected,
     selectedId: nextId,
-    /** Belongs to `selected`. */
     editing: editing?.id === selected?.id ? editing : null,
-    /** Of the form: a new record begins there. */
+    /** The input with the record's name, focused in a new record. */
     nameField,
-    /** When a field is left. */
+    /** Call it when a field loses the focus. */
     save,
-    /** Never changes, for the sake of long lists. */
+    /** Always the same function, so that the memoized rows of long lists don't re-render. */
     select: useCallback((id: string) => void latestSelect.current(id), []),
     add: async function add(create: () => Promise<SavedRecord<Stored>>) {
       const choice = choose();
@@ -114,16 +113,16 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
         fail(failure, texts.saveFailed);
       }
     },
-    /** The first one listed is shown then. */
+    /** Deletes the selected record. The first one in the list is selected next. */
     remove: async function remove(request: (id: string) => Promise<Stored[]>) {
       if (!selected || !editing || !mayLeave(() => void remove(request))) return;
       const nameIn = (form: Form) => String(form[kind.nameField]).trim();
-      // As it is typed: its save may be under way.
+      // The name as typed, because it may not be saved yet.
       const name = nameIn(editing.store.getState().form) || nameIn(kind.formOf(selected));
       if (!(await ask(t('storyBible.shared.deleteConfirm', { name }), t('common.delete')))) return;
       try {
         const { projectId } = selected;
-        const left = await changeLinks(projectId, request(selected.id)); // its links go with it
+        const left = await changeLinks(projectId, request(selected.id)); // the host also deletes the record's links
         editing.forget();
         kind.list(projectId).replace(left);
         setSelectedId((shown) => (shown === selected.id ? null : shown));
@@ -132,7 +131,6 @@ export function useRecordScreen<Stored extends StoryRecord, Form extends object>
         fail(failure, texts.deleteFailed);
       }
     },
-    /** Gives up what was typed. */
     discard: () => {
       editing?.forget();
       setEditing(null);

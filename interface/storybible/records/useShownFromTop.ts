@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react';
 
-/** For the head of a record beside its list: who chooses another one far down the page begins at its name. */
+/** Scrolls back up to the record's heading when the author selects another record far down the page. */
 export function useShownFromTop(recordId: string): RefObject<HTMLElement | null> {
   const head = useRef<HTMLElement>(null);
   useLayoutEffect(() => {

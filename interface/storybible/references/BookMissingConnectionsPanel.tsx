@@ -5,10 +5,10 @@ import { hostSentence, useTranslation } from '../../i18n';
 import { Button, Checkbox, StatusCallout } from '../../ui';
 import { Panel } from '../../ui/Panel';
 import { useToast } from '../../ui/toasts';
-import { linkPlaces, type OpenBook, scanBook } from './missingConnections';
+import { linkOccurrences, type OpenBook, scanBook } from './missingConnections';
 import styles from './references.module.css';
 import { ReferencesRefused } from './refusal';
-import { ChosenPlaces, type PlaceActions, StoryReferenceGroups } from './StoryReferenceGroups';
+import { type OccurrenceActions, OccurrenceSelection, StoryReferenceGroups } from './StoryReferenceGroups';
 import {
   type StoryReferenceGroup,
   type StoryReferenceOccurrence,
@@ -27,7 +27,7 @@ type MissingConnectionsStatus = 'idle' | 'scanning' | 'linking';
 
 const NONE: ReadonlySet<string> = new Set();
 
-/** Finds the names that a book's text has no link for, and links those that the author chooses. */
+/** Finds the names in a book's text that aren't mentions yet, and links those that the author selects. */
 export const BookMissingConnectionsPanel = (properties: MissingConnectionsProps) => (
   <MissingConnections key={`${properties.projectId} ${properties.manuscriptId}`} {...properties} />
 );
@@ -43,36 +43,36 @@ function MissingConnections({
   const text = (key: string, values?: Record<string, string | number>) =>
     t(`book.missingConnections.${key}`, values);
   const { showToast } = useToast();
-  /** null until the book was scanned. */
+  /** What the last scan found; null before the first one. */
   const [groups, setGroups] = useState<StoryReferenceGroup[] | null>(null);
   const [selectedIds, setSelectedIds] = useState(NONE);
   const [status, setStatus] = useState<MissingConnectionsStatus>('idle');
   const [error, setError] = useState('');
-  const places = useMemo(() => selectStoryReferenceOccurrences(groups ?? [], 'all'), [groups]);
+  const occurrences = useMemo(() => selectStoryReferenceOccurrences(groups ?? [], 'all'), [groups]);
   const isBusy = status !== 'idle';
-  const chosen = useMemo(() => ({ selectedIds, isBusy }), [selectedIds, isBusy]);
+  const selection = useMemo(() => ({ selectedIds, isBusy }), [selectedIds, isBusy]);
 
-  const held = useRef(documents);
-  held.current = documents;
-  const book: OpenBook = { projectId, manuscriptId, documents: () => held.current };
-  // Whatever still runs when the page shows something else ends at its next step.
-  const shown = useRef(new AbortController());
+  const latestDocuments = useRef(documents);
+  latestDocuments.current = documents;
+  const book: OpenBook = { projectId, manuscriptId, documents: () => latestDocuments.current };
+  // Aborts a running scan or linking when the author leaves the page or the book.
+  const abortController = useRef(new AbortController());
   useEffect(() => {
-    shown.current = new AbortController();
-    return () => shown.current.abort();
+    abortController.current = new AbortController();
+    return () => abortController.current.abort();
   }, []);
 
-  /** False when it failed, or when nobody looks any more. */
+  /** Returns false if the task failed or the author has left the page. */
   async function run(
-    work: (signal: AbortSignal) => Promise<void>,
-    now: MissingConnectionsStatus,
+    task: (signal: AbortSignal) => Promise<void>,
+    runningStatus: MissingConnectionsStatus,
     failure: string,
   ): Promise<boolean> {
-    const { signal } = shown.current;
-    setStatus(now);
+    const { signal } = abortController.current;
+    setStatus(runningStatus);
     setError('');
     try {
-      await work(signal);
+      await task(signal);
       return !signal.aborted;
     } catch (problem) {
       if (!signal.aborted) setError(reasonOf(problem, text(failure)));
@@ -96,7 +96,7 @@ function MissingConnections({
 
   async function link(wanted: readonly StoryReferenceOccurrence[]) {
     const isLinked = await run(
-      (signal) => linkPlaces(wanted, book, signal, (saved) => onDocumentsPatched([saved])),
+      (signal) => linkOccurrences(wanted, book, signal, (saved) => onDocumentsPatched([saved])),
       'linking',
       'linkFailed',
     );
@@ -105,7 +105,7 @@ function MissingConnections({
     await scan();
   }
 
-  const actions = useRef<PlaceActions>({ onSelect() {}, onLink() {}, onOpenDocument() {} });
+  const actions = useRef<OccurrenceActions>({ onSelect() {}, onLink() {}, onOpenDocument() {} });
   actions.current = {
     onSelect: (id) =>
       setSelectedIds((before) => {
@@ -113,10 +113,10 @@ function MissingConnections({
         if (!ids.delete(id)) ids.add(id);
         return ids;
       }),
-    onLink: (place) => void link([place]),
+    onLink: (occurrence) => void link([occurrence]),
     onOpenDocument,
   };
-  const isAllSelected = places.length > 0 && selectedIds.size === places.length;
+  const isAllSelected = occurrences.length > 0 && selectedIds.size === occurrences.length;
 
   return (
     <Panel
@@ -146,7 +146,7 @@ function MissingConnections({
               aria-label={text('selectAll')}
               label={<span className="number">{text('selectedCount', { count: selectedIds.size })}</span>}
               checked={isAllSelected}
-              onChange={() => setSelectedIds(isAllSelected ? NONE : new Set(places.map(({ id }) => id)))}
+              onChange={() => setSelectedIds(isAllSelected ? NONE : new Set(occurrences.map(({ id }) => id)))}
             />
             <Button
               size="small"
@@ -155,16 +155,16 @@ function MissingConnections({
             >
               {text('linkSelected')}
             </Button>
-            <Button size="small" disabled={isBusy} onClick={() => void link(places)}>
+            <Button size="small" disabled={isBusy} onClick={() => void link(occurrences)}>
               {text('linkAll')}
             </Button>
           </div>
         )}
       </div>
       {groups && groups.length > 0 && (
-        <ChosenPlaces value={chosen}>
+        <OccurrenceSelection value={selection}>
           <StoryReferenceGroups {...{ groups, actions }} />
-        </ChosenPlaces>
+        </OccurrenceSelection>
       )}
       {groups?.length === 0 && !isBusy && (
         <p className={styles.empty}>

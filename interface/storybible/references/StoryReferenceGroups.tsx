@@ -15,12 +15,12 @@ import styles from './references.module.css';
 import type { ScannedEntityType } from './searchTerms';
 import type { StoryReferenceGroup, StoryReferenceOccurrence } from './storyReferences';
 
-/** A reference, so that nothing is drawn anew because of it. */
-type Actions = RefObject<PlaceActions>;
+/** A ref, so that new callbacks don't re-render the rows. */
+type Actions = RefObject<OccurrenceActions>;
 
-export interface PlaceActions {
+export interface OccurrenceActions {
   onSelect(id: string): void;
-  onLink(place: StoryReferenceOccurrence): void;
+  onLink(occurrence: StoryReferenceOccurrence): void;
   onOpenDocument(documentId: string): void;
 }
 
@@ -32,12 +32,15 @@ const entityIcons: Record<ScannedEntityType, LucideIcon> = {
   secret: Key,
 };
 
-/** Apart from the properties, so that a change redraws only the places in view. */
-export const ChosenPlaces = createContext({ selectedIds: new Set() as ReadonlySet<string>, isBusy: false });
+/** A context instead of properties, so that a changed selection re-renders only the groups that are open. */
+export const OccurrenceSelection = createContext({
+  selectedIds: new Set() as ReadonlySet<string>,
+  isBusy: false,
+});
 
 const STEP = 60;
 
-/** How many of a long list to draw: the first ones at once, and the rest in the page's own time. */
+/** Returns how many rows of a long list to render: 60 at once, then more in transitions, so that input stays fast. */
 function useGrowingCount(total: number): number {
   const [count, setCount] = useState(STEP);
   useEffect(() => {
@@ -46,7 +49,7 @@ function useGrowingCount(total: number): number {
   return count;
 }
 
-/** The records that the book names, and under each the places. */
+/** The records that the book names, each with its occurrences in the text. */
 export const StoryReferenceGroups = memo(function StoryReferenceGroups({
   groups,
   actions,
@@ -89,44 +92,56 @@ const Group = memo(function Group({ group, actions }: { group: StoryReferenceGro
           </span>
         </button>
       </h3>
-      {isOpen && <Places places={occurrences} {...{ id, actions }} />}
+      {isOpen && <Occurrences occurrences={occurrences} {...{ id, actions }} />}
     </li>
   );
 });
 
-function Places({
+function Occurrences({
   id,
-  places,
+  occurrences,
   actions,
 }: {
   id: string;
-  places: readonly StoryReferenceOccurrence[];
+  occurrences: readonly StoryReferenceOccurrence[];
   actions: Actions;
 }) {
-  const { selectedIds, isBusy } = useContext(ChosenPlaces);
-  const count = useGrowingCount(places.length);
+  const { selectedIds, isBusy } = useContext(OccurrenceSelection);
+  const count = useGrowingCount(occurrences.length);
   return (
-    <ul id={id} className={styles.places}>
-      {places.slice(0, count).map((place) => (
-        <Place key={place.id} isSelected={selectedIds.has(place.id)} {...{ place, isBusy, actions }} />
+    <ul id={id} className={styles.occurrences}>
+      {occurrences.slice(0, count).map((occurrence) => (
+        <OccurrenceRow
+          key={occurrence.id}
+          isSelected={selectedIds.has(occurrence.id)}
+          {...{ occurrence, isBusy, actions }}
+        />
       ))}
     </ul>
   );
 }
 
-const Place = memo(function Place({
-  place,
+const OccurrenceRow = memo(function OccurrenceRow({
+  occurrence,
   isSelected,
   isBusy,
   actions,
 }: {
-  place: StoryReferenceOccurrence;
+  occurrence: StoryReferenceOccurrence;
   isSelected: boolean;
   isBusy: boolean;
   actions: Actions;
 }) {
   const t = useTranslation();
-  const { id, documentId, documentTitle, entityLabel, excerpt, matchedByAlias, matchedText: match } = place;
+  const {
+    id,
+    documentId,
+    documentTitle,
+    entityLabel,
+    excerpt,
+    matchedByAlias,
+    matchedText: match,
+  } = occurrence;
   const text = (key: string) =>
     t(`book.missingConnections.${key}`, { match, document: documentTitle, entity: entityLabel });
   return (
@@ -149,7 +164,7 @@ const Place = memo(function Place({
         size="small"
         aria-label={text('linkOccurrence')}
         disabled={isBusy}
-        onClick={() => actions.current.onLink(place)}
+        onClick={() => actions.current.onLink(occurrence)}
       >
         {text('link')}
       </Button>

@@ -1,42 +1,42 @@
-/** A document's stored HTML as a list of texts, and with mentions around some of them. */
+/** Reads the text nodes of a document's stored HTML, and writes mentions into it. */
 import { ReferencesRefused } from './refusal';
 import type { StoryReferenceOccurrence } from './storyReferences';
 
 export interface StoryReferenceTextSegment {
   text: string;
-  /** Its place among all text nodes of the document. */
+  /** Index in the list of all text nodes of the document. */
   textNodeIndex: number;
-  /** Equal for texts that read as one. */
+  /** Text nodes with the same `flowId` have no block or line break between them. */
   flowId: number;
   isMention: boolean;
 }
 
-interface TextPlace {
+interface TextNodeEntry {
   node: Text;
   flowId: number;
   isMention: boolean;
 }
 
 const BLOCKS = 'p, div, li, h1, h2, h3, h4, h5, h6, blockquote, td, th';
-/** Code takes no mentions: the editor would drop them with the next change. */
+/** The text in these elements is skipped: a code block, for one, can't hold mentions. */
 const UNREAD = 'script, style, pre, code';
 const BREAKS = `br, hr, img, ${UNREAD}`;
 
-/** Outside the page, where nothing in it loads or runs. */
+/** Parses the HTML in a separate document, so that no image in it loads and no script runs. */
 function readFragment(html: string): HTMLElement {
   const root = document.implementation.createHTMLDocument().createElement('div');
-  // Not as a page of its own: a stray end tag would cut off the rest of the chapter.
+  // Not by parsing `<div>${html}</div>`: a stray `</div>` in the chapter would end the wrapper early.
   root.innerHTML = html;
   return root;
 }
 
-/** Scan and marking both count the text nodes with this function, so that they mean the same ones. */
-function readTexts(root: HTMLElement): TextPlace[] {
-  const places: TextPlace[] = [];
+/** Scanning and linking both use this function, so that a `textNodeIndex` means the same node in both. */
+function readTexts(root: HTMLElement): TextNodeEntry[] {
+  const entries: TextNodeEntry[] = [];
   let flowId = 0;
   const read = (parent: Element, isMention: boolean) => {
     for (const node of parent.childNodes)
-      if (node.nodeType === Node.TEXT_NODE) places.push({ node: node as Text, flowId, isMention });
+      if (node.nodeType === Node.TEXT_NODE) entries.push({ node: node as Text, flowId, isMention });
       else if (node.nodeType === Node.ELEMENT_NODE) {
         const element = node as Element;
         const parts = element.matches(BLOCKS) || element.matches(BREAKS);
@@ -47,14 +47,14 @@ function readTexts(root: HTMLElement): TextPlace[] {
       }
   };
   read(root, false);
-  return places;
+  return entries;
 }
 
 export const extractStoryReferenceTextSegments = (html: string): StoryReferenceTextSegment[] =>
-  readTexts(readFragment(html)).map(({ node, ...place }, textNodeIndex) => ({
+  readTexts(readFragment(html)).map(({ node, ...entry }, textNodeIndex) => ({
     text: node.data,
     textNodeIndex,
-    ...place,
+    ...entry,
   }));
 
 function mentionOf(
@@ -70,28 +70,28 @@ function mentionOf(
   return mention;
 }
 
-/** The HTML with a mention around every one of the places, or a refusal when one of them isn't as it was scanned. */
+/** Returns the HTML with a mention around each occurrence. Throws if one has changed since the scan. */
 export function applyStoryReferenceMarksToHtml(
   html: string,
   occurrences: readonly StoryReferenceOccurrence[],
 ): string {
   const root = readFragment(html);
   const text = root.textContent;
-  const places = readTexts(root);
-  const pieces = occurrences.flatMap((occurrence) => {
+  const entries = readTexts(root);
+  const allRanges = occurrences.flatMap((occurrence) => {
     const ranges = occurrence.textNodeRanges.map((range) => ({ ...range, occurrence }));
     const found = ranges.map(({ textNodeIndex, from, to }) => {
-      const place = places[textNodeIndex];
-      return place && !place.isMention ? place.node.data.slice(from, to) : '';
+      const entry = entries[textNodeIndex];
+      return entry && !entry.isMention ? entry.node.data.slice(from, to) : '';
     });
     if (found.join('') !== occurrence.matchedText) throw new ReferencesRefused('staleScan');
     return ranges;
   });
-  // From the end, so that what stands before keeps its place.
-  pieces.sort((one, next) => next.textNodeIndex - one.textNodeIndex || next.from - one.from);
-  for (const { textNodeIndex, from, to, occurrence } of pieces) {
-    const node = places[textNodeIndex]?.node;
-    if (!node || to > node.length) throw new ReferencesRefused('staleScan'); // two of them overlap
+  // From last to first, because `splitText` shifts the offsets of all that follows.
+  allRanges.sort((one, next) => next.textNodeIndex - one.textNodeIndex || next.from - one.from);
+  for (const { textNodeIndex, from, to, occurrence } of allRanges) {
+    const node = entries[textNodeIndex]?.node;
+    if (!node || to > node.length) throw new ReferencesRefused('staleScan'); // two occurrences overlap
     node.splitText(to);
     const name = node.splitText(from);
     const mention = mentionOf(occurrence, root.ownerDocument);
@@ -99,7 +99,7 @@ export function applyStoryReferenceMarksToHtml(
     mention.append(name);
   }
   const marked = root.innerHTML;
-  // What is written must also read the same: an empty line at the start of preformatted text, say, would be lost.
+  // Parsed again, the new HTML must have the same text: an empty line at the start of a `<pre>`, say, would be lost.
   if (readFragment(marked).textContent !== text) throw new Error('Linking must not change manuscript text.');
   return marked;
 }

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
 import { holdText } from '../../session/testSession';
 import { sampleDocuments } from '../../standIn/sample';
-import { linkPlaces, type OpenBook, scanBook } from './missingConnections';
+import { linkOccurrences, type OpenBook, scanBook } from './missingConnections';
 import { selectStoryReferenceOccurrences } from './storyReferences';
 
 /** Three chapters, each with the sentence "The tide went out of Orrinmere the way a guest leaves a long dinner." */
@@ -47,7 +47,7 @@ test('What was linked is found no more, and one link joins a chapter with a reco
   expect(found.map(({ documentId }) => documentId)).toEqual([
     ...['low-water-1', 'low-water-1', 'low-water-2', 'low-water-3'],
   ]);
-  await linkPlaces(found.slice(0, 3), book, page.signal, keep);
+  await linkOccurrences(found.slice(0, 3), book, page.signal, keep);
   expect(create.mock.calls.map(([{ sourceId, targetId }]) => [sourceId, targetId])).toEqual([
     ['low-water-1', 'pier'],
     ['low-water-2', 'pier'],
@@ -84,7 +84,7 @@ test.each([
 ])('Nothing is linked when a chapter %s', async (_, change) => {
   const found = await find();
   change();
-  await expect(linkPlaces(found, book, page.signal, keep)).rejects.toThrow('staleScan');
+  await expect(linkOccurrences(found, book, page.signal, keep)).rejects.toThrow('staleScan');
   expect(create).not.toHaveBeenCalled();
   expect(saveDocument).not.toHaveBeenCalled();
 });
@@ -93,7 +93,7 @@ test('A chapter that was saved is handed over although the next one fails', asyn
   const found = await find();
   saveDocument.mockImplementationOnce(saveDocument.getMockImplementation() as never);
   saveDocument.mockImplementationOnce(async () => Promise.reject(new Error('The disk is full.')));
-  await expect(linkPlaces(found, book, page.signal, keep)).rejects.toThrow('The disk is full.');
+  await expect(linkOccurrences(found, book, page.signal, keep)).rejects.toThrow('The disk is full.');
   expect((await find()).map(({ documentId }) => documentId)).toEqual(['low-water-2', 'low-water-3']);
 });
 
@@ -103,6 +103,6 @@ test('Leaving the page ends the work at its next step', async () => {
     keep(saved);
     page.abort();
   };
-  await expect(linkPlaces(found, book, page.signal, leave)).rejects.toThrow();
+  await expect(linkOccurrences(found, book, page.signal, leave)).rejects.toThrow();
   expect(savedIds()).toEqual(['low-water-1']);
 });

@@ -1,11 +1,11 @@
-/** Scans a book, and links what was found. The page may be left or show another book meanwhile: the signal says so. */
+/** Scans a book for names, and links them. `signal` aborts this when the author leaves the page or the book. */
 import { type AIBookScope, resolveAIBookScope } from '../../../shared/books/bookStory';
 import type { DocumentRecord } from '../../../shared/records';
 import { linkEntityToDocument } from '../../editor/mentions/linkMention';
 import { storyList } from '../../session/storyLists';
 import { hasUnsavedText, saveTexts } from '../../session/unsavedWork';
 import { applyStoryReferenceMarksToHtml } from './chapterHtml';
-import { giveTurn, startPacing } from './pacing';
+import { startPacing, yieldToBrowser } from './pacing';
 import { ReferencesRefused } from './refusal';
 import {
   findMissingStoryReferences,
@@ -16,14 +16,14 @@ import {
 export interface OpenBook {
   projectId: string;
   manuscriptId: string;
-  /** As the page holds them at this moment. */
+  /** Returns the page's current documents, also after an `await`. */
   documents(): readonly DocumentRecord[];
 }
 
-/** The book with all that was typed a moment ago: a chapter is still being saved when one has just left it. */
+/** Saves all texts first: the chapter that the author has just left may still be unsaved. */
 async function readBook(book: OpenBook, signal: AbortSignal): Promise<AIBookScope> {
   await saveTexts();
-  await giveTurn();
+  await yieldToBrowser();
   signal.throwIfAborted();
   const scope = resolveAIBookScope({ ...book, documents: book.documents() });
   if (!scope) throw new ReferencesRefused('scopeUnavailable');
@@ -50,28 +50,28 @@ export async function scanBook(book: OpenBook, signal: AbortSignal): Promise<Sto
 }
 
 /**
- * Links one document after the other with the records that it names, and writes the mentions into it. A document that
- * was changed since the scan, or has text that could not be saved, is refused: the marks would take its older text back.
+ * Links each document to the records that it names, and writes the mentions into its text. Throws if a document was
+ * changed since the scan or has unsaved text, because saving the mentions would overwrite the newer text.
  */
-export async function linkPlaces(
-  places: readonly StoryReferenceOccurrence[],
+export async function linkOccurrences(
+  occurrences: readonly StoryReferenceOccurrence[],
   book: OpenBook,
   signal: AbortSignal,
   onDocumentSaved: (document: DocumentRecord) => void,
 ): Promise<void> {
   const { projectId } = book;
   const { documentIds } = await readBook(book, signal);
-  if (places.some(({ documentId }) => !documentIds.has(documentId)))
+  if (occurrences.some(({ documentId }) => !documentIds.has(documentId)))
     throw new ReferencesRefused('scopeUnavailable');
-  const changes = [...new Set(places.map(({ documentId }) => documentId))].map((id) => ({
+  const changes = [...new Set(occurrences.map(({ documentId }) => documentId))].map((id) => ({
     id,
-    found: places.filter(({ documentId }) => documentId === id),
+    found: occurrences.filter(({ documentId }) => documentId === id),
   }));
   for (const { id, found } of changes) requireUnchanged(book, id, found);
 
   try {
     for (const { id, found } of changes) {
-      await giveTurn();
+      await yieldToBrowser();
       signal.throwIfAborted();
       await linkDocument(book, id, found, onDocumentSaved);
     }
@@ -80,30 +80,32 @@ export async function linkPlaces(
   }
 }
 
-/** Not to be left half-way: the document would have links without marks. */
+/** Can't be aborted: a document would be left with links but without mentions. */
 async function linkDocument(
   book: OpenBook,
   id: string,
   found: readonly StoryReferenceOccurrence[],
   onDocumentSaved: (document: DocumentRecord) => void,
 ): Promise<void> {
-  const records = new Map(found.map((place) => [`${place.entityType} ${place.entityId}`, place]));
+  const records = new Map(
+    found.map((occurrence) => [`${occurrence.entityType} ${occurrence.entityId}`, occurrence]),
+  );
   for (const record of records.values())
     await linkEntityToDocument({ projectId: book.projectId, documentId: id }, record);
   const { title, wordCount, content } = requireUnchanged(book, id, found);
   const marked = applyStoryReferenceMarksToHtml(content, found);
   const saved = await window.lorewick.documents.saveDocument({ id, title, wordCount, content: marked });
-  // At once, whatever becomes of the others: the page would write its older text over the marks.
+  // At once, even if the next document fails: the page would save its older text over the mentions.
   onDocumentSaved(saved.document);
 }
 
 function requireUnchanged(
   book: OpenBook,
   id: string,
-  places: readonly StoryReferenceOccurrence[],
+  occurrences: readonly StoryReferenceOccurrence[],
 ): DocumentRecord {
-  const document = book.documents().find((held) => held.id === id);
-  const isUnchanged = places.every(({ documentUpdatedAt }) => documentUpdatedAt === document?.updatedAt);
+  const document = book.documents().find((one) => one.id === id);
+  const isUnchanged = occurrences.every(({ documentUpdatedAt }) => documentUpdatedAt === document?.updatedAt);
   if (!document || !isUnchanged || hasUnsavedText(id)) throw new ReferencesRefused('staleScan');
   return document;
 }

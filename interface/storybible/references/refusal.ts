@@ -1,4 +1,4 @@
-/** Why a scan or its links could not be: a text of the catalogue under "book.missingConnections". */
+/** A scan or its linking was refused. `reason` is the message's key below "book.missingConnections". */
 export class ReferencesRefused extends Error {
   constructor(readonly reason: 'scopeUnavailable' | 'staleScan') {
     super(reason);

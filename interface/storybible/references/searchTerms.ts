@@ -1,4 +1,4 @@
-/** Which names a book's text is searched for. */
+/** Collects the names that a book's text is searched for. */
 import {
   type AIBookScope,
   getBookLinkedEntityIds,
@@ -17,7 +17,6 @@ import { collapseWhiteSpace } from '../links/wholePhrases';
 
 export type ScannedEntityType = 'character' | 'location' | 'timeline_event' | 'organization' | 'secret';
 
-/** The project's records, and what is linked. */
 export interface StoryReferenceRecords {
   characters: readonly CharacterRecord[];
   locations: readonly LocationRecord[];
@@ -39,7 +38,7 @@ const EVENT_COLOR = '#fbbf24';
 const ORGANIZATION_COLOR = '#60a5fa';
 const SECRET_COLOR = '#f472b6';
 
-/** The records of this book, and the shared ones that its text is linked to. */
+/** The book's own records, and those of no book that its text is linked to. */
 export function collectScopedEntities(
   { characters, locations, events, organizations, secrets, links }: StoryReferenceRecords,
   { projectId, manuscriptId, documentIds }: AIBookScope,
@@ -75,10 +74,10 @@ interface StoryReferenceSearchTerm {
   isAlias: boolean;
 }
 
-/** Equal for texts that name the same: neither case nor the kind of white space counts. */
+/** Makes names comparable: they may differ in case and in the kind of white space. */
 export const normalizeTerm = (text: string): string => collapseWhiteSpace(text).toLowerCase();
 
-/** By their normalised text. A name that two records share tells nothing about either, so it is left out. */
+/** Returns the names and aliases by their normalized text, without those that could mean more than one record. */
 export function buildSearchTerms(
   entities: readonly ScopedStoryEntity[],
 ): Map<string, StoryReferenceSearchTerm> {

@@ -28,7 +28,7 @@ function scan(documents: DocumentRecord[], records: Partial<StoryReferenceRecord
   return findMissingStoryReferences({ ...none, ...records, bookScope });
 }
 
-/** Each place as "name: text", in the order in which the author sees them. */
+/** Each occurrence as "record: matched text", in the order in which the author sees them. */
 async function places(
   html: string,
   characters: (string | object)[],
@@ -69,7 +69,7 @@ test.each([
   expect((await places(html, names)).map((place) => place.replace(/^.*?: /s, ''))).toEqual(found),
 );
 
-test('A name of two records says nothing, and an alias in another case is the name', async () => {
+test('A name that two records share is skipped, and an alias that differs only in case counts as the name', async () => {
   const characters = [
     named('Keld', { id: '1', aliases: 'Old Keld, ,The Pier' }),
     named('Keld', { id: '2' }),
@@ -146,7 +146,7 @@ test.each([
     `<p>One</p><!-- kept --><p>${MENTION('Tamsin')}</p><figure data-author-image=""><img src="/a b.png" alt="x"></figure>`,
   ],
   [
-    'no name in code, which takes no mentions',
+    'no name in code',
     '<p><code>Tamsin</code> Rook</p><pre>Tamsin</pre>',
     `<p><code>Tamsin</code> ${MENTION('Rook')}</p><pre>Tamsin</pre>`,
   ],
@@ -161,7 +161,7 @@ test.each([
   ['other words stand there', '<p>Corvin left.</p>'],
   ['it became a mention', `<p>${MENTION('Tamsin')} left.</p>`],
   ['it is gone', ''],
-])('A place is refused when %s', async (_, html) => {
+])('An occurrence is refused when %s', async (_, html) => {
   const groups = await scan([document('chapter', 'ebb', '<p>Tamsin left.</p>')], {
     characters: [named('Tamsin')],
   });

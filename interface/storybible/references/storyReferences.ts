@@ -13,7 +13,7 @@ import {
 } from './searchTerms';
 import { buildTermMatcher, type TermMatch } from './termMatcher';
 
-/** A part of one text node, which has its place in the document's list of them. */
+/** A part of one text node. `textNodeIndex` counts all text nodes of the document. */
 interface StoryReferenceTextNodeRange {
   textNodeIndex: number;
   from: number;
@@ -24,17 +24,17 @@ export interface StoryReferenceOccurrence {
   id: string;
   documentId: string;
   documentTitle: string;
-  /** When the document was last changed before the scan: what changed since may no longer have this place. */
+  /** The document's `updatedAt` at the scan. If it has changed since, the text node ranges may be wrong. */
   documentUpdatedAt: string;
   entityType: ScannedEntityType;
   entityId: string;
   entityLabel: string;
-  /** As written in the document. */
+  /** The name as written in the document. */
   matchedText: string;
   matchedByAlias: boolean;
-  /** With some words around it. */
+  /** The name with some words around it. */
   excerpt: string;
-  /** More than one when only a part of the name is in italics, say. */
+  /** Several if the name spans text nodes: when a part of it is in italics, say. */
   textNodeRanges: readonly StoryReferenceTextNodeRange[];
 }
 
@@ -46,17 +46,17 @@ export interface StoryReferenceGroup {
   occurrences: StoryReferenceOccurrence[];
 }
 
-/** Text without a break, and the text nodes that it is made of. */
+/** Text without a block break, line break or mention in it, and the text nodes that it is made of. */
 interface StoryReferenceFlow {
   text: string;
   parts: { text: string; textNodeIndex: number; offset: number }[];
 }
 
-/** What is read as the book; its notes and its research name people too. */
+/** The document types that are scanned. Notes and research name people too, but aren't the book's text. */
 const SCANNED: readonly string[] = ['chapter', 'scene', 'section', 'article'];
 const CONTEXT = 56;
 
-/** Neither the end of a block nor a mention can stand inside a name. */
+/** Joins the text nodes between two block breaks, line breaks or mentions: a name never extends beyond those. */
 function collectStoryReferenceFlows(segments: readonly StoryReferenceTextSegment[]): StoryReferenceFlow[] {
   const flows: StoryReferenceFlow[] = [];
   let openId: number | null = null;
@@ -91,8 +91,8 @@ const rangesOf = (
     .filter(({ from, to }) => from < to);
 
 /**
- * The places by the record that they name, in the order of its label. Text that is a mention already doesn't count;
- * whether document and record are linked makes no difference.
+ * Finds the names that aren't mentions yet, whether document and record are linked or not. Returns them grouped by
+ * record, sorted by its label.
  */
 export async function findMissingStoryReferences(
   { bookScope, ...records }: StoryReferenceRecords & { bookScope: AIBookScope },

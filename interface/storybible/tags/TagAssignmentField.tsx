@@ -4,7 +4,7 @@ import { useTranslation } from '../../i18n';
 import { useStore } from '../../session/observable';
 import { useOpenWorkspace } from '../../session/openWorkspace';
 import { askToDiscard } from '../../session/questions';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { Button, Fold, Popup } from '../../ui';
 import { olderTagText } from './olderTags';
 import styles from './TagAssignmentField.module.css';
@@ -14,12 +14,12 @@ import { TagAssignment } from './tagAssignment';
 import { useTagsEnabled } from './tagEvents';
 import type { TagAssignmentFieldProperties } from './tagProperties';
 
-/** The tags of a record, where they are put on and taken off. */
+/** The tags of a record, with buttons to add and remove them. */
 export function TagAssignmentField(properties: TagAssignmentFieldProperties) {
   return useTagsEnabled() ? <TagAssignmentBody {...properties} /> : null;
 }
 
-/** Another record or workspace gets a field of its own: an answer to the old one has nowhere to go. */
+/** The `key` gives another record or workspace a new field, so that late answers for the old one are ignored. */
 function TagAssignmentBody(properties: TagAssignmentFieldProperties) {
   const { workspacePath } = useOpenWorkspace();
   const { projectId, entityType, entityId } = properties.owner;
@@ -37,7 +37,7 @@ function useTagAssignment(properties: Properties): TagAssignment {
   });
   const [assignment] = useState(() => {
     const { owner, workspacePath } = properties;
-    const { projectId, entityType, entityId } = owner; // the host takes no further fields
+    const { projectId, entityType, entityId } = owner; // the host refuses an owner with any other field
     return new TagAssignment({ projectId, entityType, entityId }, workspacePath, () => latest.current);
   });
   useEffect(() => assignment.start(), [assignment]);
@@ -61,7 +61,7 @@ function AssignedTags(properties: Properties) {
     setPicker(null);
   };
   const isUnsaved = !onChange && hasEdit;
-  useUnsavedWork({
+  useUnsavedForm({
     field: saveButton,
     saving: isBusy,
     isUnsaved: () => isUnsaved,

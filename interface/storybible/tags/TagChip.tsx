@@ -8,7 +8,7 @@ import './TagChip.css';
 import { announceTagOpen, useTagsEnabled } from './tagEvents';
 import type { TagChipListProperties, TagChipProperties } from './tagProperties';
 
-/** A tag in its colour, wherever something that carries it is shown. */
+/** A tag's name in its colour. */
 export function TagChip(properties: TagChipProperties) {
   return useTagsEnabled() ? <ShownTagChip {...properties} /> : null;
 }
@@ -103,7 +103,6 @@ export function TagChipList({ tags, limit = 3, interactive = false }: TagChipLis
   );
 }
 
-/** The colour alone. */
 export function TagDot({
   colorKey,
   label,

@@ -18,11 +18,11 @@ import { BookCover } from '../../preview/covers/BookCover';
 import { useLoaded } from '../../session/useLoaded';
 import { Button, Chip, EmptyState, SearchField, Select, Skeleton, StatusCallout } from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields';
-import { answered } from './answered';
 import { TagChip, TagDot } from './TagChip';
 import styles from './TagDetailPage.module.css';
 import { TAG_ACTIONS } from './tagActions';
 import { groupTaggedEntities, type TagGroup, type TaggedGroup } from './tagLists';
+import { unwrapResult } from './unwrapResult';
 
 const GROUP_ICONS: Record<TagGroup, LucideIcon> = {
   books: BookOpen,
@@ -45,7 +45,7 @@ const STEP = 100;
 interface TagDetailPageProperties {
   workspacePath: string;
   id: string;
-  /** Changes when a tag was changed: what is shown is read again. */
+  /** Increases whenever a tag was changed. The page then reloads. */
   revision: number;
   onBack(): void;
   onManage(kind: 'rename' | 'recolor' | 'delete', tag: TagDetail['tag']): void;
@@ -53,7 +53,7 @@ interface TagDetailPageProperties {
   onNavigate(entity: TaggedEntity): Promise<void>;
 }
 
-/** Everything in the workspace that carries one tag. */
+/** The page of one tag, with all records and documents that have it. */
 export function TagDetailPage({
   workspacePath,
   id,
@@ -64,7 +64,7 @@ export function TagDetailPage({
 }: TagDetailPageProperties) {
   const t = useTranslation();
   const { value, hasFailed, reload } = useLoaded(JSON.stringify([workspacePath, id]), async () =>
-    answered(await window.lorewick.tags.detail({ workspacePath, id })),
+    unwrapResult(await window.lorewick.tags.detail({ workspacePath, id })),
   );
   useEffect(() => {
     if (revision > 0) void reload();
@@ -119,7 +119,7 @@ function Tagged({
   const [limit, setLimit] = useState(STEP);
   const opening = useOpening(onNavigate);
 
-  // A book may be deleted while it is chosen.
+  // The chosen book may have been deleted since.
   const bookId = books.some((book) => book.id === chosenBook) ? chosenBook : '';
   const groups = groupTaggedEntities(entities, bookId, query);
   const shown = kind ? groups.filter(({ group }) => group === kind) : groups;
@@ -202,7 +202,7 @@ function Tagged({
 const countRows = (groups: readonly TaggedGroup[]): number =>
   groups.reduce((sum, { rows }) => sum + rows.length, 0);
 
-/** The groups share one budget of rows, in their order; a group that gets none of it waits for more. */
+/** Shortens the groups to `limit` rows in total. Groups that get none are left out. */
 function withinLimit(groups: readonly TaggedGroup[], limit: number): (TaggedGroup & { total: number })[] {
   let left = limit;
   return groups

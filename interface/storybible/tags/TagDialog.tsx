@@ -10,7 +10,7 @@ import {
   type TagRecord,
 } from '../../../shared/records';
 import { getDateLocale, useTranslation } from '../../i18n';
-import { useUnsavedWork } from '../../session/unsavedWork';
+import { useUnsavedForm } from '../../session/unsavedWork';
 import { Button, Dialog, StatusCallout, TextField, tooltip } from '../../ui';
 import { tagColors, useTagSwatches } from './swatches';
 import styles from './TagDialog.module.css';
@@ -44,7 +44,7 @@ function isName(text: string): boolean {
   }
 }
 
-/** Makes, renames, recolours or deletes a tag, and stays open with what was entered when that fails. */
+/** The dialog that creates, renames, recolours or deletes a tag. If that fails, it stays open with its input. */
 export function TagDialog({
   action: { kind, tag },
   tags,
@@ -53,7 +53,7 @@ export function TagDialog({
   onDone,
 }: {
   action: TagAction;
-  /** All of the workspace: the text about a name that is taken shows it as it is stored. */
+  /** All tags of the workspace. The message about a name that is taken shows it as it is stored. */
   tags: readonly TagListEntry[];
   workspacePath: string;
   onClose(): void;
@@ -65,7 +65,7 @@ export function TagDialog({
   const [colorKey, setColorKey] = useState<TagColorKey>(tag?.colorKey ?? 'neutral');
   const [error, setError] = useState<TagApiError | null>(null);
   const [isBusy, setIsBusy] = useState(false);
-  const held = useUnsavedWork({ saving: isBusy, isUnsaved: () => name !== (tag?.name ?? '') });
+  const formState = useUnsavedForm({ saving: isBusy, isUnsaved: () => name !== (tag?.name ?? '') });
   const isSending = useRef(false);
   const isShown = useRef(true);
   const nameField = useRef<HTMLInputElement>(null);
@@ -94,7 +94,7 @@ export function TagDialog({
     if (isSending.current) return;
     if (hasName && !isName(name)) {
       setError('name');
-      nameField.current?.focus(); // also when it says so already
+      nameField.current?.focus(); // the effect doesn't run again if this error is already shown
       return;
     }
     isSending.current = true;
@@ -120,7 +120,7 @@ export function TagDialog({
     <Dialog
       title={t(title[kind], { name: tag?.name })}
       onClose={isBusy ? undefined : onClose}
-      form={held}
+      form={formState}
       actions={
         <>
           <Button tone="plain" size="large" disabled={isBusy} autoFocus={kind === 'delete'} onClick={onClose}>
@@ -144,8 +144,8 @@ export function TagDialog({
             ref={nameField}
             label={t('tags.name')}
             value={name}
-            // Also when the window gets the focus back: what was typed must not give way to the next key.
-            onFocus={({ target }) => !held.isUnsaved && target.select()}
+            // Only an unchanged name: when the window regains the focus, the next key would replace what was typed.
+            onFocus={({ target }) => !formState.isUnsaved && target.select()}
             onChange={(text) => {
               setName(text);
               setError(null);

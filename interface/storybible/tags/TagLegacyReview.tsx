@@ -2,17 +2,17 @@ import { useEffect, useState } from 'react';
 import { getDateLocale, useTranslation } from '../../i18n';
 import { useLoaded } from '../../session/useLoaded';
 import { Button, Dialog, StatusCallout } from '../../ui';
-import { answered } from './answered';
 import { olderTagText } from './olderTags';
 import styles from './TagsWorkspace.module.css';
 import { GROUP_OF_TYPE } from './tagLists';
+import { unwrapResult } from './unwrapResult';
 
-/** Tells of the free-text tags of earlier versions that could not become tags. Nothing is shown where there are none. */
+/** A notice about free-text tags of earlier versions that could not be converted; nothing if there are none. */
 export function TagLegacyReview({ workspacePath, revision }: { workspacePath: string; revision: number }) {
   const t = useTranslation();
   const [isOpen, setIsOpen] = useState(false);
   const { value, hasFailed, reload } = useLoaded(workspacePath, async () =>
-    answered(await window.lorewick.tags.legacy.review({ workspacePath })),
+    unwrapResult(await window.lorewick.tags.legacy.review({ workspacePath })),
   );
   useEffect(() => {
     if (revision > 0) void reload();

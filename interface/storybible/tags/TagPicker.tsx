@@ -11,7 +11,7 @@ import { searchTags } from './tagLists';
 
 const DOTS = forEachTagColor<ComponentType>((colorKey) => () => <TagDot colorKey={colorKey} />);
 
-/** Finds a tag by typing, or makes the one that isn't there. */
+/** Finds a tag by its name, or creates it if there is none. */
 export function TagPicker({
   tags,
   selectedIds,
@@ -55,7 +55,7 @@ export function TagPicker({
     if (to === undefined && event.key !== 'Enter' && event.key !== 'Escape') return;
     event.preventDefault();
     if (to !== undefined) return setIndex(Math.max(0, Math.min(to, options.length - 1)));
-    event.stopPropagation(); // a form around the field would be sent, a dialog closed
+    event.stopPropagation(); // or the key would submit the surrounding form or close its dialog
     if (event.key === 'Escape') onClose();
     else options[index]?.choose();
   };

@@ -22,7 +22,6 @@ import {
   StatusCallout,
   useTurner,
 } from '../../ui';
-import { answered } from './answered';
 import { tagColors, useTagSwatches } from './swatches';
 import { TagDot } from './TagChip';
 import { TagDetailPage } from './TagDetailPage';
@@ -32,6 +31,7 @@ import styles from './TagsWorkspace.module.css';
 import { TAG_ACTIONS } from './tagActions';
 import { announceTagsChanged } from './tagEvents';
 import { GROUP_OF_TYPE, TAG_SORTS, visibleTags } from './tagLists';
+import { unwrapResult } from './unwrapResult';
 
 const rememberedSort = rememberedChoice('lorewick.tags-sort', TAG_SORTS, 'name');
 
@@ -45,7 +45,7 @@ interface TagsWorkspaceProperties extends Gets<'onOpenTag' | 'onTagDeleted'> {
 
 const PAGE_SIZE = 100;
 
-/** All tags of the workspace, and beside them what carries the one that is chosen. */
+/** The tags page: the list of all tags, and the page of the selected one. */
 export function TagsWorkspace({
   workspacePath,
   tagId,
@@ -56,7 +56,7 @@ export function TagsWorkspace({
 }: TagsWorkspaceProperties) {
   const t = useTranslation();
   const list = useLoaded(workspacePath, async () =>
-    answered(await window.lorewick.tags.list({ workspacePath })),
+    unwrapResult(await window.lorewick.tags.list({ workspacePath })),
   );
   const [revision, setRevision] = useState(0);
   const [createdCount, setCreatedCount] = useState(0);
@@ -65,12 +65,12 @@ export function TagsWorkspace({
   const detail = useRef<HTMLElement>(null);
   const create = () => setAction({ kind: 'create' });
 
-  // Another tag's page begins at its top.
+  // Scrolls back to the top when another tag is selected.
   useEffect(() => {
     detail.current?.scrollTo?.(0, 0);
   }, [tagId]);
 
-  // Once the changed list stands: the row whose menu led to the dialog may be gone, and the focus with it.
+  // Runs when the list was reloaded after a change: the row that had the focus may be gone.
   const hasChanged = useRef(false);
   useEffect(() => {
     if (!list.value || !hasChanged.current) return;
@@ -123,7 +123,7 @@ export function TagsWorkspace({
           </EmptyState>
         ) : (
           <TagList
-            key={createdCount} // a new tag is seen, whatever was searched for
+            key={createdCount} // resets the search, which could hide a new tag
             tags={list.value}
             tagId={tagId}
             onOpenTag={onOpenTag}
@@ -182,8 +182,8 @@ function TagList({
     setQuery(text);
     setPage(0);
   };
-  /** Another page is read from its top. */
-  const turn = (to: number) => {
+  /** Pagination: shows another page of the list, from its top. */
+  const showPage = (to: number) => {
     setPage(to);
     reveal(toolbar.current);
   };
@@ -224,14 +224,14 @@ function TagList({
             icon={ChevronLeft}
             label={t('tags.previous')}
             disabled={current === 0}
-            onClick={() => turn(current - 1)}
+            onClick={() => showPage(current - 1)}
           />
           <span className="meta number">{t('tags.page', { page: current + 1, pages })}</span>
           <IconButton
             icon={ChevronRight}
             label={t('tags.next')}
             disabled={current === pages - 1}
-            onClick={() => turn(current + 1)}
+            onClick={() => showPage(current + 1)}
           />
         </div>
       )}

@@ -1,4 +1,4 @@
-/** Tags wherever they are shown or given. */
+/** The components that show a record's tags and change them. */
 
 export { type TagSwatchMap, useTagSwatches } from './swatches';
 export { TagAssignmentField } from './TagAssignmentField';

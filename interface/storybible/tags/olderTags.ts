@@ -1,6 +1,6 @@
 const LONGEST = 256;
 
-/** An older tag as one line; it may hold whatever a file brought along. */
+/** A free-text tag of an earlier version as one short line. It may contain anything, line breaks too. */
 export const olderTagText = (text: string): string =>
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it looks for
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what it replaces
   text.replace(/[\u0000-\u001f\u007f]/g, ' ').slice(0, LONGEST);

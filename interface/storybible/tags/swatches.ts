@@ -10,7 +10,7 @@ import {
 
 const rgb = (r: number, g: number, b: number): RgbColor => ({ r, g, b });
 
-/** A neutral tag takes the theme's accent. */
+/** The base colours of tags. A neutral tag uses the theme's accent colour. */
 const SEEDS: Record<Exclude<TagColorKey, 'neutral'>, RgbColor> = {
   red: rgb(207, 76, 82),
   amber: rgb(190, 137, 32),
@@ -34,13 +34,13 @@ const PROPERTIES = {
 } as const;
 
 export type TagColorTreatment = Record<keyof typeof PROPERTIES, RgbColor>;
-/** Seven custom properties for each colour; none before the theme could be read. */
+/** Seven CSS custom properties for each tag colour; none until the theme's colours could be read. */
 export type TagSwatchMap = Record<
   TagColorKey,
   Partial<Record<(typeof PROPERTIES)[keyof typeof PROPERTIES], string>>
 >;
 
-/** The seed itself where it is readable, else moved towards the text colour until it is. */
+/** Returns the seed colour, mixed with the text colour as far as `minimum` contrast requires. */
 function readableTone(seed: RgbColor, surface: RgbColor, foreground: RgbColor, minimum: number): RgbColor {
   for (let step = 0; step <= 100; step++) {
     const candidate = blendOver(foreground, seed, step / 100);
@@ -98,7 +98,7 @@ let swatches = NO_COLORS;
 let signature = '';
 let stopObserving: (() => void) | null = null;
 
-/** Takes the colours of the theme as it is now; whoever listens hears of it only when they changed. */
+/** Computes the tag colours for the current theme, and notifies the listeners if they have changed. */
 export function update(): void {
   const appearance = readAppearance();
   const next = appearance && JSON.stringify(appearance);
@@ -144,6 +144,6 @@ export function subscribe(listener: () => void): () => void {
 
 export const useTagSwatches = (): TagSwatchMap => useSyncExternalStore(subscribe, () => swatches);
 
-/** What paints an element, and all that stands in it, in a tag's colours. */
+/** The `style` that makes a tag's colours available to an element and everything in it. */
 export const tagColors = (swatches: TagSwatchMap, key: TagColorKey): CSSProperties =>
   swatches[key] as CSSProperties;

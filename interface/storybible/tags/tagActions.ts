@@ -1,6 +1,6 @@
 import { Palette, Pencil, Trash2 } from 'lucide-react';
 
-/** The same three, in the same order, in a row's menu and on the tag's page. */
+/** The actions in a tag's menu in the list, and on its page. */
 export const TAG_ACTIONS = [
   { kind: 'rename', icon: Pencil },
   { kind: 'recolor', icon: Palette },

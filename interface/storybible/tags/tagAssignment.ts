@@ -1,21 +1,21 @@
 import { normalizeTagName } from '../../../shared/library/tagNames';
 import type { TagAssignmentEdit, TagAssignmentState, TagListEntry, TagOwner } from '../../../shared/records';
 import { createStore } from '../../session/observable';
-import { enterUnsavedWork } from '../../session/unsavedWork';
-import { answered } from './answered';
+import { registerForm } from '../../session/unsavedWork';
 import { announceTagsChanged } from './tagEvents';
 import type { TagAssignmentFieldProperties } from './tagProperties';
+import { unwrapResult } from './unwrapResult';
 
 interface FieldState {
-  /** The tags as stored; null until they were read. */
+  /** The stored tags; null until they are loaded. */
   stored: TagAssignmentState | null;
-  /** They are being read anew after a save: what is shown holds, but nothing can be built upon it yet. */
+  /** The stored tags are loading. After a save, the previous ones stay visible but can't be edited. */
   isReading: boolean;
-  /** Only for a field that saves by itself. */
+  /** The unsaved selection of a field with its own "Save". */
   edit: TagAssignmentEdit | null;
-  /** A request that writes is under way. */
+  /** A selection is being saved, or a tag created. */
   isBusy: boolean;
-  /** Holds until the tags are read again. */
+  /** The last request has failed. Reset when the tags are reloaded. */
   hasFailed: boolean;
 }
 
@@ -29,7 +29,7 @@ export const sameTagIds = (one: readonly string[], other: readonly string[]): bo
 const isSameOwner = (one: TagOwner, other: TagOwner): boolean =>
   one.projectId === other.projectId && one.entityType === other.entityType && one.entityId === other.entityId;
 
-/** The tags of one record while its field is shown. */
+/** The state and actions of the tag field of one record. */
 export class TagAssignment {
   readonly store = createStore<FieldState>({
     stored: null,
@@ -39,21 +39,21 @@ export class TagAssignment {
     hasFailed: false,
   });
   private readings = 0;
-  private isGone = false;
+  private isUnmounted = false;
 
   constructor(
     readonly owner: TagOwner,
     readonly workspacePath: string,
-    /** Read at the moment of each change. */
+    /** Returns the current properties of the field. */
     private readonly around: () => Surroundings,
   ) {}
 
-  /** Answers how to end: what is answered later has nowhere to go. */
+  /** Loads the tags. Returns a function for unmounting, after which late answers are ignored. */
   start(): () => void {
-    this.isGone = false;
+    this.isUnmounted = false;
     void this.read();
     return () => {
-      this.isGone = true;
+      this.isUnmounted = true;
     };
   }
 
@@ -63,14 +63,14 @@ export class TagAssignment {
     this.store.setState({ isReading: true, hasFailed: false });
     const stored = await window.lorewick.tags.assignment
       .state(this.owner)
-      .then(answered)
+      .then(unwrapResult)
       .catch(() => null);
-    if (this.isGone || reading !== this.readings) return;
+    if (this.isUnmounted || reading !== this.readings) return;
     const isOurs = stored?.workspacePath === this.workspacePath;
     this.store.setState({ stored: isOurs ? stored : null, isReading: false, hasFailed: !isOurs });
   }
 
-  /** The choice that waits to be saved: by the field itself, or with the record around it, whose form holds it. */
+  /** The unsaved selection: the field's own, or the one in the form around it. */
   pendingEdit({ value, onChange }: Surroundings = this.around()): TagAssignmentEdit | null {
     const edit = (onChange ? value : this.store.getState().edit) ?? null;
     const isOurs = edit?.workspacePath === this.workspacePath && isSameOwner(edit.owner, this.owner);
@@ -81,7 +81,7 @@ export class TagAssignment {
     return this.pendingEdit(around)?.tagIds ?? this.store.getState().stored?.assignedIds ?? NO_IDS;
   }
 
-  /** The stored tags, when a change may be built upon them now. */
+  /** The stored tags, or null if they can't be edited now. */
   private editable(): TagAssignmentState | null {
     const { stored, isReading, isBusy } = this.store.getState();
     return isReading || isBusy || this.around().disabled ? null : stored;
@@ -104,14 +104,16 @@ export class TagAssignment {
     this.select(this.selectedIds().filter((selected) => selected !== id));
   readonly discard = (): void => this.store.setState({ edit: null });
 
-  /** Makes a tag and selects it; the tag stays even when the selection is given up. Answers whether it was made. */
+  /** Creates a tag and selects it. Discarding the selection doesn't delete the tag. Returns false if that failed. */
   async create(name: string): Promise<boolean> {
     const stored = this.editable();
     if (!stored) return false;
     const { workspacePath } = stored;
     return this.write(async () => {
       normalizeTagName(name);
-      const tag = answered(await window.lorewick.tags.create({ workspacePath, name, colorKey: 'neutral' }));
+      const tag = unwrapResult(
+        await window.lorewick.tags.create({ workspacePath, name, colorKey: 'neutral' }),
+      );
       const made: TagListEntry = { ...tag, usageCount: 0, typeCounts: {} };
       return () => {
         this.store.setState({ stored: { ...stored, tags: [...stored.tags, made] } });
@@ -124,7 +126,7 @@ export class TagAssignment {
     const { edit } = this.store.getState();
     if (!edit || !this.editable()) return;
     await this.write(async () => {
-      answered(await window.lorewick.tags.assignment.save(edit));
+      unwrapResult(await window.lorewick.tags.assignment.save(edit));
       return () => {
         const { stored } = this.store.getState();
         this.store.setState({ edit: null, stored: stored && { ...stored, assignedIds: edit.tagIds } });
@@ -134,13 +136,13 @@ export class TagAssignment {
     });
   }
 
-  /** One request at a time. `work` answers what follows from it, when the field is still there. */
-  private async write(work: () => Promise<() => void>): Promise<boolean> {
-    const release = enterUnsavedWork({ isWriting: true, isUnsaved: () => true });
+  /** Sends a change. `request` returns a function that updates the state; it runs only if the field is still shown. */
+  private async write(request: () => Promise<() => void>): Promise<boolean> {
+    const release = registerForm({ isWriting: true, isUnsaved: () => true });
     this.store.setState({ isBusy: true });
-    const follow = await work().catch(() => null);
+    const follow = await request().catch(() => null);
     release();
-    if (this.isGone) return false;
+    if (this.isUnmounted) return false;
     this.store.setState({ isBusy: false, ...(!follow && { hasFailed: true }) });
     follow?.();
     return follow !== null;

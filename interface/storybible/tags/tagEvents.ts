@@ -1,9 +1,9 @@
 import { useContext } from 'react';
 import { TagsEnabledContext } from '../../session/tagContexts';
 
-/** Heard by the shell, which opens the tag's page. */
+/** The event on which the shell opens a tag's page. */
 export const TAG_OPEN_EVENT = 'lorewick:open-canonical-tag';
-/** Heard by whoever shows tags that were read earlier. */
+/** The event on which views reload the tags that they show. */
 export const TAG_CHANGED_EVENT = 'lorewick:canonical-tags-changed';
 
 export const announceTagOpen = (workspacePath: string, id: string): boolean =>

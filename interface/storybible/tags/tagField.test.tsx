@@ -26,7 +26,7 @@ const tag = (name: string): TagListEntry => ({
 });
 const owner: TagOwner = { projectId: 'p', entityType: 'document', entityId: 'boots' };
 
-/** The host's side: what is stored, and a save that holds to the rule of the expected tags. */
+/** The tags that the host has stored. As in the host, `save` fails if `expectedIds` differ from them. */
 let stored: TagAssignmentState;
 const save = vi.fn(async ({ expectedIds, tagIds }: TagAssignmentEdit): Promise<TagApiResult<void>> => {
   if (expectedIds.join() !== stored.assignedIds.join()) return { ok: false, error: 'failed' };

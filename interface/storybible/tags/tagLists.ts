@@ -2,7 +2,7 @@ import { foldForTagSearch } from '../../../shared/library/tagNames';
 import type { TagEntityType, TaggedEntity, TagListEntry } from '../../../shared/records';
 import { foldText } from '../../../shared/text/fold';
 
-/** The kinds under which a tag's page shows what carries it, in this order. The host says which is whose. */
+/** The groups of records and documents on a tag's page, in display order. The host assigns each record to one. */
 const TAG_GROUPS = [
   'books',
   'characters',
@@ -20,7 +20,7 @@ const TAG_GROUPS = [
 ] as const;
 export type TagGroup = (typeof TAG_GROUPS)[number];
 
-/** How the kinds of records are called where only the record's type is known. */
+/** The group whose name stands for a record's type where the host hasn't assigned the record to a group. */
 export const GROUP_OF_TYPE: Record<TagEntityType, TagGroup> = {
   character: 'characters',
   location: 'locations',
@@ -36,7 +36,7 @@ export const GROUP_OF_TYPE: Record<TagEntityType, TagGroup> = {
 export const TAG_SORTS = ['name', 'usage', 'created'] as const;
 export type TagSort = (typeof TAG_SORTS)[number];
 
-// By code units, as the host sorts them.
+// Compares by code units, as the host does when it sorts tags.
 const compare = (one: string, other: string) => (one < other ? -1 : one > other ? 1 : 0);
 
 const FIRST_BY: Record<TagSort, (one: TagListEntry, other: TagListEntry) => number> = {
@@ -45,7 +45,7 @@ const FIRST_BY: Record<TagSort, (one: TagListEntry, other: TagListEntry) => numb
   created: (one, other) => compare(other.createdAt, one.createdAt),
 };
 
-/** What was typed may be any part of a name, in any case. */
+/** Finds the tags whose name contains the query, regardless of case and accents. */
 export function searchTags(tags: readonly TagListEntry[], query: string): TagListEntry[] {
   const needle = foldForTagSearch(query);
   return tags.filter(({ normalizedName }) => foldForTagSearch(normalizedName).includes(needle));
@@ -64,7 +64,7 @@ export interface TaggedGroup {
   rows: TaggedEntity[];
 }
 
-/** What belongs to no book stays whichever book is chosen. */
+/** Filters and groups the records of a tag's page. Those without a book are shown whichever book is chosen. */
 export function groupTaggedEntities(
   entities: readonly TaggedEntity[],
   bookId: string,

@@ -1,13 +1,12 @@
 import type { TagAssignmentEdit, TagOwner, TagRecord } from '../../../shared/records';
 
 /**
- * `import { TagAssignmentField } from './'`
- * Without `onChange` the field saves by itself. With it, it hands out an edit that the record around it puts into its
- * form and sends as `tagEdit` with its own save; null: the tags are as stored. Key the field by the record's id and
- * `updatedAt`, so that it reads the tags anew after the save.
+ * Without `onChange` the field has its own "Save" button. With it, the form around it keeps the unsaved edit (null if
+ * nothing has changed) and sends it as `tagEdit` when it saves the record. Such a field needs a `key` with the record's
+ * id and `updatedAt`, so that it reloads the tags after the save.
  */
 export interface TagAssignmentFieldProperties {
-  /** With exactly these three fields. `entityId` is null while the record is being made. */
+  /** The record whose tags these are. `entityId` is null for one that isn't created yet. */
   owner: TagOwner;
   value?: TagAssignmentEdit | null;
   onChange?(edit: TagAssignmentEdit | null): void;
@@ -19,17 +18,17 @@ export interface TagChipProperties {
   tag: Pick<TagRecord, 'id' | 'name' | 'colorKey'>;
   /** A click opens the tag's page. */
   interactive?: boolean;
-  /** For cards: cut short, with the whole name as its title. */
+  /** For cards: a long name is cut off, and the tooltip shows all of it. */
   compact?: boolean;
   onRemove?(): void;
   disabled?: boolean;
-  /** Its page cannot be opened now, but it can be taken off. */
+  /** The tag's page can't be opened now, but the tag can be removed. */
   navigationDisabled?: boolean;
 }
 
 export interface TagChipListProperties {
   tags: readonly TagChipProperties['tag'][];
-  /** Shown at most; the rest is counted. */
+  /** How many tags are shown at most. The others are only counted. */
   limit?: number;
   interactive?: boolean;
 }

@@ -57,7 +57,7 @@ const open = (tagId: string | null = null) =>
     />,
   );
 const has = (text: string) => document.body.textContent?.includes(text) ?? false;
-/** The message in the dialog after it was sent. */
+/** Submits the dialog, and returns its error message. */
 async function create(name: string): Promise<string | null | undefined> {
   await enter(field('Tag name'), name);
   await click(button('Create tag'));

@@ -12,7 +12,7 @@ export function StoryBibleSearchBar({
   onChange(text: string): void;
   /** "Search…" unless given. */
   placeholder?: string;
-  /** The field, for a caller that leads to it. */
+  /** The input, for a caller that focuses it. */
   ref?: Ref<HTMLInputElement>;
 }) {
   const t = useTranslation();

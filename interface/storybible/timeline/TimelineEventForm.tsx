@@ -30,17 +30,17 @@ interface TimelineEventFormProps extends TimelineTabProperties {
   event: TimelineEventRecord;
   editing: RecordEditing<TimelineEventRecord, Form>;
   screen: ReturnType<typeof useRecordScreen<TimelineEventRecord, Form>>;
-  /** Right before the event goes to this book, or with null to all of them. */
-  onGive(manuscriptId: string | null): void;
+  /** Called right before the event moves to another book; null stands for all books. */
+  onBookChange(manuscriptId: string | null): void;
   onDelete(): void;
 }
 
-/** One event with everything it is linked with. It saves itself. */
+/** One event in a form with autosave, with its links. */
 export function TimelineEventForm({
   event,
   editing,
   screen,
-  onGive,
+  onBookChange,
   onDelete,
   ...properties
 }: TimelineEventFormProps) {
@@ -80,7 +80,7 @@ export function TimelineEventForm({
         </header>
         <div key={event.id} className={records.form}>
           <TagAssignmentField owner={{ projectId, ...entity }} />
-          <EventFields {...{ event, editing, form, bind, screen, onGive, documents, projectId }} />
+          <EventFields {...{ event, editing, form, bind, screen, onBookChange, documents, projectId }} />
         </div>
       </div>
       <EntityAppearsIn {...{ projectId, documents, onOpenDocument }} {...entity} />
@@ -102,10 +102,13 @@ function EventFields({
   form,
   bind,
   screen,
-  onGive,
+  onBookChange,
   projectId,
   documents,
-}: Pick<TimelineEventFormProps, 'event' | 'editing' | 'screen' | 'onGive' | 'projectId' | 'documents'> & {
+}: Pick<
+  TimelineEventFormProps,
+  'event' | 'editing' | 'screen' | 'onBookChange' | 'projectId' | 'documents'
+> & {
   form: Form;
   bind: BindField<Form>;
 }) {
@@ -141,12 +144,12 @@ function EventFields({
         <TextField {...bind('eventType')} label={t('storyBible.timeline.eventType')} />
       </div>
       <ColorSwatches value={form.color} onChange={(color) => choose({ color })} />
-      {/* A book that was deleted has to be changed before the host takes the event again. */}
+      {/* Also for an event whose book was deleted: the host doesn't save it until the author chooses another book. */}
       {(hasBooks || form.manuscriptId) && (
         <BookSelect
           value={form.manuscriptId}
           onChange={(manuscriptId) => {
-            onGive(manuscriptId || null);
+            onBookChange(manuscriptId || null);
             choose({ manuscriptId });
           }}
           label={t('storyBible.shared.bookScope')}

@@ -7,7 +7,7 @@ import styles from './timeline.module.css';
 import { importanceOptions } from './timelineEvents';
 import type { TimelineFilter } from './useTimelineFilter';
 
-/** All that narrows the list of events. */
+/** The search field and filters above the list of events. */
 export function TimelineFilters({
   filter,
   events,

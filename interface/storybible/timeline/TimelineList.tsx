@@ -4,29 +4,29 @@ import { useTranslation } from '../../i18n';
 import { classes, List, Row, tooltip } from '../../ui';
 import { StoryBibleEntityAvatar } from '../fields';
 import records from '../records/records.module.css';
-import { useRowsInTurn } from '../records/StoryListTab';
+import { useProgressiveRows } from '../records/StoryListTab';
 import styles from './timeline.module.css';
 
 interface TimelineListProps {
   events: readonly TimelineEventRecord[];
-  /** undefined until they have been read. */
+  /** undefined while the images are loading. */
   mediaAssets: readonly MediaAssetRecord[] | undefined;
   selectedId: string | null;
   onSelect(id: string): void;
-  /** Puts an event right before another. */
+  /** Moves an event right before another one. */
   onReorder(id: string, beforeId: string): void;
 }
 
 const idOf = ({ target }: { target: EventTarget }) =>
   target instanceof Element ? target.closest<HTMLElement>('[data-id]')?.dataset.id : undefined;
 
-/** The events in their order, which the author changes by dragging, or with Alt and an arrow key. */
+/** The events in the author's order, which drag and drop changes, or Alt with an arrow key. */
 export function TimelineList({ events, mediaAssets, selectedId, onSelect, onReorder }: TimelineListProps) {
-  const { overId, handlers } = useReordering(events, onReorder);
+  const { overId, handlers } = useRowDragging(events, onReorder);
   return (
     <div className={styles.list} {...handlers}>
       <List className={classes(records.rows, styles.rows)}>
-        {useRowsInTurn(events).map(({ id, title, eventDate, color, imageMediaId }) => (
+        {useProgressiveRows(events).map(({ id, title, eventDate, color, imageMediaId }) => (
           <EventRow
             key={id}
             {...{ id, title, eventDate, color, onSelect }}
@@ -41,7 +41,7 @@ export function TimelineList({ events, mediaAssets, selectedId, onSelect, onReor
   );
 }
 
-function useReordering(events: readonly TimelineEventRecord[], onReorder: TimelineListProps['onReorder']) {
+function useRowDragging(events: readonly TimelineEventRecord[], onReorder: TimelineListProps['onReorder']) {
   const dragged = useRef<string | null>(null);
   const [overId, setOverId] = useState<string | null>(null);
   const end = () => {
@@ -49,7 +49,7 @@ function useReordering(events: readonly TimelineEventRecord[], onReorder: Timeli
     setOverId(null);
   };
   return {
-    /** The row before which the dragged event would come to stand. */
+    /** The row under the pointer: the dragged event would land right before it. */
     overId,
     handlers: {
       onDragStart(event: DragEvent) {
@@ -77,7 +77,7 @@ function useReordering(events: readonly TimelineEventRecord[], onReorder: Timeli
         if (!moved || !neighbour) return;
         if (step < 0) onReorder(moved.id, neighbour.id);
         else onReorder(neighbour.id, moved.id);
-        // A row that changes its place in the page loses the focus.
+        // The row loses the focus when React moves its element.
         const row = event.target as HTMLElement;
         requestAnimationFrame(() => row.focus());
       },
@@ -85,7 +85,7 @@ function useReordering(events: readonly TimelineEventRecord[], onReorder: Timeli
   };
 }
 
-/** Drawn again only when something in it changes: there may be thousands. */
+/** Memoized, because there may be thousands of rows. */
 const EventRow = memo(function EventRow({
   id,
   title,

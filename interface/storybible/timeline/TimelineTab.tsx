@@ -23,7 +23,7 @@ export interface TimelineTabProperties
   entityLinksEnabled: boolean;
 }
 
-/** The events of a story in the author's order, and the chosen one in a form. */
+/** The timeline page: the list of events, and the selected one in a form. */
 export function TimelineTab(properties: TimelineTabProperties) {
   const { projectId, manuscriptId, documents, focusEntityId } = properties;
   const t = useTranslation();
@@ -36,7 +36,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
 
   const requested = events.find(({ id }) => id === focusEntityId) ?? null;
   const [filter, setFilter] = useTimelineFilter(manuscriptId, requested);
-  // A letter in the search field appears at once, the list a moment later.
+  // Deferred, so that typing into the search field stays fast while the list re-renders.
   const drawn = useDeferredValue(filter);
   const visible = useMemo(() => visibleEvents(events, drawn), [events, drawn]);
 
@@ -52,7 +52,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
   const { selected, editing } = screen;
   const add = useOnce(() =>
     screen.add(() => {
-      // The new event matches neither. Whoever searches on meanwhile keeps his words.
+      // Search and importance would hide the new event. If the author has changed the filter meanwhile, it stays.
       setFilter((now) => (now === filter ? { ...filter, search: '', importance: '' } : now));
       const bookId = ['all', 'series'].includes(filter.book) ? null : filter.book;
       return createEvent({ projectId, manuscriptId: bookId }, text('untitled'), events.length);
@@ -67,7 +67,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
       () => showToast(t('common.error'), 'error'),
     );
 
-  const keepInSight = (manuscriptId: string | null) => {
+  const keepVisible = (manuscriptId: string | null) => {
     if (selected && visibleEvents([{ ...selected, manuscriptId }], filter).length === 0)
       setFilter({ ...filter, book: 'all' });
   };
@@ -116,7 +116,7 @@ export function TimelineTab(properties: TimelineTabProperties) {
           {...properties}
           {...{ editing, screen }}
           event={selected}
-          onGive={keepInSight}
+          onBookChange={keepVisible}
           onDelete={() => void screen.remove((eventId) => window.lorewick.timeline.delete({ eventId }))}
         />
       ) : (

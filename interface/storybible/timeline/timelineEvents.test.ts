@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import type { TimelineEventRecord } from '../../../shared/records';
 import { importanceOptions, reorderEvents, timelineKind, visibleEvents } from './timelineEvents';
 
-/** "id@book !importance", in this order. */
+/** Creates events from texts such as "id@book !importance", in the given order. */
 const events = (...written: string[]) =>
   written.map((text, sortOrder) => {
     const [, id = '', book = null, importance = ''] = /^(\w+)(?:@(\w+))?(?: !(\w+))?$/.exec(text) ?? [];

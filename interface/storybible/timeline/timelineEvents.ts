@@ -3,7 +3,7 @@ import { storyBibleColorAt } from '../../../shared/storybible/storyBibleColors';
 import { foldText } from '../../../shared/text/fold';
 import { storyList } from '../../session/storyLists';
 import { compareTexts } from '../fields';
-import { onceFor } from '../locations/tree';
+import { memoize } from '../locations/tree';
 import type { RecordKind } from '../records/recordEditing';
 
 const TEXTS = [
@@ -23,7 +23,7 @@ const TEXTS = [
 
 type EventTexts = Record<(typeof TEXTS)[number], string>;
 
-/** "" where there is no image or no book. */
+/** An event as the author edits it; "" stands for no image and no book. */
 export type TimelineEventForm = EventTexts & { imageMediaId: string; manuscriptId: string };
 
 export const DESCRIPTION = { entityType: 'timeline_event', fieldKey: 'description' } as const;
@@ -44,14 +44,17 @@ export const timelineKind: RecordKind<TimelineEventRecord, TimelineEventForm> = 
   save: async (event, form, richField) => {
     const { id, projectId } = event;
     const manuscriptId = form.manuscriptId || null;
-    const primaryLocationId = await placeWithin(manuscriptId, event);
+    const primaryLocationId = await locationInBook(manuscriptId, event);
     const imageMediaId = form.imageMediaId || null;
     return saveEvent({ ...form, imageMediaId, manuscriptId, id, projectId, primaryLocationId, richField });
   },
 };
 
-/** An event that goes to another book leaves a place behind that is not there. */
-async function placeWithin(manuscriptId: string | null, event: TimelineEventRecord): Promise<string | null> {
+/** The event's location, or null if the event moves to another book that can't use it. */
+async function locationInBook(
+  manuscriptId: string | null,
+  event: TimelineEventRecord,
+): Promise<string | null> {
   const { primaryLocationId, projectId } = event;
   if (primaryLocationId === null || manuscriptId === event.manuscriptId) return primaryLocationId;
   const places = await window.lorewick.locations.list(projectId);
@@ -70,7 +73,7 @@ export const createEvent = (
   eventCount: number,
 ) => saveEvent({ ...textsOf(() => ''), ...scope, title, color: storyBibleColorAt(eventCount) });
 
-/** Whether a record of this book, or of all books, is shown where those of the scope are. */
+/** Whether a record is shown in the scope of a book: it belongs to that book or to none. The scope null shows all. */
 export const matchesManuscriptScope = (manuscriptId: string | null, scopeId: string | null): boolean =>
   scopeId === null || manuscriptId === null || manuscriptId === scopeId;
 
@@ -79,16 +82,16 @@ type BookFilter = string;
 
 interface TimelineFilter {
   book: BookFilter;
-  /** Exactly as the author wrote it; "" for all. */
+  /** Must match the event's importance exactly; "" for all events. */
   importance: string;
   search: string;
 }
 
-const searchText = onceFor(({ title, eventDate, era, tags, description }: TimelineEventRecord) =>
+const searchText = memoize(({ title, eventDate, era, tags, description }: TimelineEventRecord) =>
   foldText([title, eventDate, era, tags, description].join('\n')),
 );
 
-/** In the author's order. */
+/** The events that match the filter, in the author's order. */
 export function visibleEvents(
   events: readonly TimelineEventRecord[],
   { book, importance, search }: TimelineFilter,
@@ -111,14 +114,14 @@ export function visibleEvents(
 export const importanceOptions = (events: readonly TimelineEventRecord[]): string[] =>
   [...new Set(events.map(({ importance }) => importance))].filter(Boolean).sort();
 
-/** The dragged event goes right before the target. */
+/** Moves the dragged event right before the target. */
 function reorderEventIds(ids: readonly string[], draggedId: string, targetId: string): readonly string[] {
   const rest = ids.filter((id) => id !== draggedId);
   const place = rest.indexOf(targetId);
   return place < 0 ? ids : rest.toSpliced(place, 0, draggedId);
 }
 
-/** All events of the project with one of them moved, numbered as the host will number them. */
+/** Returns all events after moving one, with the same `sortOrder` that the host will give them. */
 export function reorderEvents(
   events: readonly TimelineEventRecord[],
   draggedId: string,

@@ -5,21 +5,21 @@ import type { ShownList } from '../../session/storyLists';
 import { useToast } from '../../ui/toasts';
 import { reorderEvents } from './timelineEvents';
 
-/** Moves an event in front of another. It is shown before the host has it: the next step starts from here. */
+/** Optimistic update: moves an event right before another one, and shows the new order before the host has saved it. */
 export function useReordering(projectId: string, loaded: ShownList<TimelineEventRecord>) {
   const t = useTranslation();
   const { showToast } = useToast();
-  const orders = useRef(0);
+  const requests = useRef(0);
   return async (id: string, beforeId: string) => {
     if (!loaded.isFresh) return;
     const changed = reorderEvents(loaded.value ?? [], id, beforeId);
     loaded.replace(changed);
-    orders.current += 1;
-    const order = orders.current;
+    requests.current += 1;
+    const request = requests.current;
     try {
       const orderedIds = changed.map((event) => event.id);
       const answer = await window.lorewick.timeline.reorder({ projectId, orderedIds });
-      if (order === orders.current) loaded.replace(answer);
+      if (request === requests.current) loaded.replace(answer);
     } catch {
       showToast(t('common.saveFailed'), 'error');
       void loaded.reload();

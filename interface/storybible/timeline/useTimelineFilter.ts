@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { TimelineEventRecord } from '../../../shared/records';
 import { matchesManuscriptScope } from './timelineEvents';
 
-/** What the list of events is narrowed down to, until the author goes to another book. */
+/** The filter of the event list. When the author opens another book, the list shows that book's events. */
 export function useTimelineFilter(manuscriptId: string | null, requested: TimelineEventRecord | null) {
   const ofBook = { search: '', importance: '', book: manuscriptId ?? 'all' };
   const [filter, setFilter] = useState(ofBook);
@@ -11,7 +11,7 @@ export function useTimelineFilter(manuscriptId: string | null, requested: Timeli
     setLastBook(manuscriptId);
     if (manuscriptId !== null) setFilter({ ...filter, book: manuscriptId });
   }
-  // Who asks for an event sees it, whatever the list was narrowed down to.
+  // When another page opens an event, filters that would hide it are reset.
   const [lastRequested, setLastRequested] = useState<string | null>(null);
   const requestedId = requested?.id ?? null;
   if (requestedId !== lastRequested) {

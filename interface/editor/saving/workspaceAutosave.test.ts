@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentRecord } from '../../../shared/records';
 import { newDocument } from '../../standIn/sample';
 import type { TextEditor } from './saveSession';
-import { workspaceSession } from './workspaceSession';
+import { workspaceAutosave } from './workspaceAutosave';
 
 class Page implements TextEditor {
   text = { html: '' };
@@ -20,17 +20,17 @@ let requests: string[];
 let isFailing: boolean;
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
-function open(place: 'page' | 'rail') {
-  const session = workspaceSession('/workspace/lorewick.db', place);
+function open(pane: 'page' | 'rail') {
+  const autosave = workspaceAutosave('/workspace/lorewick.db', pane);
   const page = new Page();
-  session.open(page, { onSaved: (saved) => (note = saved), onFailed() {} });
-  session.saving.show(note);
+  autosave.open(page, { onSaved: (saved) => (note = saved), onFailed() {} });
+  autosave.saving.show(note);
   return {
-    session,
+    autosave,
     page,
     write(html: string) {
       page.text = { html };
-      session.saving.edited();
+      autosave.saving.edited();
     },
   };
 }
@@ -60,7 +60,7 @@ test.each([
     first.write('old new');
     await vi.advanceTimersByTimeAsync(1000);
     expect(requests).toEqual(['old new', 'old new']);
-    void first.session.close();
+    void first.autosave.close();
     const second = open(to);
     expect(second.page.html()).toBe('old new');
     second.write('old newer');
@@ -69,7 +69,7 @@ test.each([
     requests = [];
     await vi.advanceTimersByTimeAsync(60_000);
     expect([note.content, requests]).toEqual(['old newer', ['old newer']]);
-    void second.session.close();
+    void second.autosave.close();
     await settle();
     expect(window).not.toHaveProperty('__lorewickHasPendingSave');
   },
@@ -81,8 +81,8 @@ test('a note that goes to the rail before the page has left it is not saved from
   page.write('old new');
   const rail = open('rail');
   rail.write('old newer');
-  page.session.saving.show(null);
+  page.autosave.saving.show(null);
   await vi.advanceTimersByTimeAsync(60_000);
   expect([note.content, requests.at(-1)]).toEqual(['old newer', 'old newer']);
-  for (const place of [page, rail]) void place.session.close();
+  for (const { autosave } of [page, rail]) void autosave.close();
 });

@@ -2,7 +2,7 @@ import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 
 /** Where in a book a note can hang: the book, then its chapters. */
-export function useNotePlaces(
+export function useNoteParentOptions(
   book: DocumentRecord,
   current: DocumentRecord | null,
   chapters: readonly DocumentRecord[],

@@ -1,7 +1,7 @@
 import type { CharacterRecord } from '../../../shared/records';
 import type { EntityRichField } from '../../editor/richField/useEntityRichField';
 import type { Translator } from '../../i18n';
-import { HeldDraft } from '../../session/navigation/heldDraft';
+import { GuardedDraft } from '../../session/navigation/guardedDraft';
 import { createStore } from '../../session/observable';
 import { isFieldWriting } from '../../session/unsavedWork';
 import {
@@ -25,12 +25,12 @@ interface DraftState {
   pending: (() => void) | null;
 }
 
-/** What the draft finds around it at the moment when it acts. */
+/** The current state of the page, read anew for each action. */
 export interface DraftSurroundings {
-  /** The character that the page shows. */
+  /** The character whose profile is shown. */
   character: CharacterRecord | null;
   projectId: string;
-  /** Of the whole project. */
+  /** All characters of the project. */
   characters: readonly CharacterRecord[];
   biography: Pick<EntityRichField, 'disabled' | 'edited' | 'update' | 'project' | 'save'>;
   onSaved(record: CharacterRecord): void;
@@ -38,10 +38,10 @@ export interface DraftSurroundings {
 }
 
 /**
- * Edits one character where it is read. What was typed stays until it is saved or the author gives it up: neither a
- * failed save nor a way out of the page drops it.
+ * Edits one character in its profile. The draft is kept until it is saved or discarded, also after a failed save or an
+ * attempt to leave the page.
  */
-export class CharacterDraftSession extends HeldDraft {
+export class CharacterDraftController extends GuardedDraft {
   readonly store = createStore<DraftState>({
     draft: null,
     saving: false,
@@ -66,7 +66,7 @@ export class CharacterDraftSession extends HeldDraft {
     return this.store.getState().saving;
   }
 
-  /** The draft, when it is the one of the character that is shown. */
+  /** The draft, if it belongs to the character that is shown. */
   private editable(): CharacterWorkspaceDraft | null {
     const { draft } = this.store.getState();
     return draft && belongsToShown(draft, this.around()) ? draft : null;

@@ -10,7 +10,7 @@ import type { MentionedEntity } from '../schema/entityMention';
 import { type MentionChoice, mentionOf, resolveStoryEntityMentionItem } from './linkMention';
 import { type MentionRange, type MentionState, mapDismissedMentionFrom, readMentionState } from './trigger';
 
-/** What a menu works on. With another document or book it begins anew. */
+/** What the menu belongs to. For another document or book, `useEntityMentionMenu` creates a new instance. */
 interface MentionScope {
   editor: Editor;
   projectId: string | null;
@@ -28,12 +28,12 @@ export interface MentionSources {
   onMentionError?: (message: string) => void;
 }
 
-/** A record that the author chose to make; a dialog asks where it belongs. */
+/** A new record that the author has chosen in the menu. A dialog asks for its book before it is created. */
 interface PendingCreation {
   item: StoryEntityMentionItem;
   range: MentionRange;
   documentId: string;
-  /** What an earlier try left behind. */
+  /** The character that an earlier attempt has created but couldn't link. */
   created?: CharacterRecord;
 }
 
@@ -55,38 +55,38 @@ export const ADD_FAILED = 'Could not add entity mention.';
 export const CREATE_FAILED = 'Could not create or link this entity.';
 export const TEXT_CHANGED = 'Mention text changed before it could be linked.';
 
-/** The menu under a name that is being typed after "@", from the first letter until the mention stands in the text. */
-export class MentionSession {
+/** Autocomplete for a name that is typed after "@": its menu, and the insertion of the chosen mention. */
+export class MentionAutocomplete {
   readonly store = createStore(CLOSED);
-  /** The "@" whose menu the author closed: it stays closed until another one is typed, or the caret was elsewhere. */
+  /** The position of the "@" whose menu the author closed. It stays closed until the caret has been elsewhere. */
   private dismissedFrom: number | null = null;
-  /** The text that will be replaced. It may move while the host is at work. */
+  /** The typed "@" and name that the mention will replace. Edits may move it while the host's response is awaited. */
   private replaced: MentionRange | null = null;
-  private isFollowing = false;
+  private isListening = false;
 
   constructor(
     private readonly scope: MentionScope,
     private readonly sources: () => MentionSources,
   ) {}
 
-  /** The answer stops it. */
-  follow = (): (() => void) => {
+  /** Adds the event listeners. Returns a function that removes them. */
+  listen = (): (() => void) => {
     const { editor } = this.scope;
     const surface = editor.view.dom;
-    this.isFollowing = true;
+    this.isListening = true;
     editor.on('transaction', this.onTransaction);
-    // Before the editor, which would otherwise begin a new paragraph with Enter.
+    // In the capture phase, or the editor would first begin a new paragraph with Enter.
     surface.addEventListener('keydown', this.onKey, true);
     document.addEventListener('pointerdown', this.onPress, true);
-    window.addEventListener('scroll', this.onMove, true);
-    window.addEventListener('resize', this.onMove);
+    window.addEventListener('scroll', this.reposition, true);
+    window.addEventListener('resize', this.reposition);
     return () => {
-      this.isFollowing = false;
+      this.isListening = false;
       editor.off('transaction', this.onTransaction);
       surface.removeEventListener('keydown', this.onKey, true);
       document.removeEventListener('pointerdown', this.onPress, true);
-      window.removeEventListener('scroll', this.onMove, true);
-      window.removeEventListener('resize', this.onMove);
+      window.removeEventListener('scroll', this.reposition, true);
+      window.removeEventListener('resize', this.reposition);
     };
   };
 
@@ -109,7 +109,7 @@ export class MentionSession {
     const { projectId, documentId } = this.scope;
     const { onPickExisting } = this.sources();
     if (!menu || busy) return;
-    const range = this.hold(menu);
+    const range = this.trackRange(menu);
     if (onPickExisting) {
       await this.attempt(ADD_FAILED, async () => {
         await onPickExisting(item, range);
@@ -119,19 +119,19 @@ export class MentionSession {
       this.store.setState({ pendingCreate: { item, range, documentId } });
       this.close();
     } else if (projectId && documentId) {
-      // The author types on: the name stands at once, and only its link waits for the host.
-      this.write(range, mentionOf(item));
-      await this.link({ ...this.scope, projectId, documentId, item }).catch(this.tell(CREATE_FAILED));
+      // An optimistic update: the author types on at once, and only the link waits for the host.
+      this.insert(range, mentionOf(item));
+      await this.link({ ...this.scope, projectId, documentId, item }).catch(this.reportError(CREATE_FAILED));
     }
   };
 
-  /** Whether the mention was written. After a failure the question stays, for another try. */
+  /** Returns whether the mention was inserted. After a failure the dialog stays open for a retry. */
   createPending = async ({ manuscriptId, parentLocationId }: CreationScope): Promise<boolean> => {
     const { pendingCreate, busy } = this.store.getState();
     const { projectId, documentId } = this.scope;
     if (!pendingCreate || busy || !projectId || pendingCreate.documentId !== documentId) return false;
     const { item, range, created } = pendingCreate;
-    if (!this.holds(range)) {
+    if (!this.isUnchanged(range)) {
       this.sources().onMentionError?.(TEXT_CHANGED);
       this.cancelCreate();
       return false;
@@ -147,7 +147,7 @@ export class MentionSession {
         onCreated: (character) =>
           this.store.setState({ pendingCreate: { ...pendingCreate, created: character } }),
       });
-      this.write(range, mention);
+      this.insert(range, mention);
       this.cancelCreate();
     });
   };
@@ -160,12 +160,12 @@ export class MentionSession {
     if (!isSame) this.store.setState({ menu, activeIndex: 0 });
   }
 
-  private hold({ query, from, to }: MentionRange): MentionRange {
+  private trackRange({ query, from, to }: MentionRange): MentionRange {
     this.replaced = { query, from, to };
     return this.replaced;
   }
 
-  private holds({ from, to, query }: MentionRange): boolean {
+  private isUnchanged({ from, to, query }: MentionRange): boolean {
     const { doc } = this.scope.editor.state;
     const isInside = from >= 0 && from <= to && to <= doc.content.size;
     return isInside && doc.textBetween(from, to, '\n', '\uFFFC').trimEnd() === `@${query}`;
@@ -184,35 +184,35 @@ export class MentionSession {
     return mention;
   }
 
-  private write(range: MentionRange, mention: MentionedEntity): void {
-    // Another document may stand in the same editor by now.
-    if (!this.isFollowing || !this.holds(range)) throw new Error(TEXT_CHANGED);
+  private insert(range: MentionRange, mention: MentionedEntity): void {
+    // The editor may have loaded another document meanwhile.
+    if (!this.isListening || !this.isUnchanged(range)) throw new Error(TEXT_CHANGED);
     const { editor } = this.scope;
     editor
       .chain()
-      // Undo brings back the name as it was typed, not the text before the whole sentence.
+      // A separate undo step: it restores the typed name, without removing the whole sentence.
       .command(({ tr }) => Boolean(closeHistory(tr)))
       .insertEntityMention(mention, range)
       .scrollIntoView()
       .run();
-    // At once: the next letter would stand where the caret was before.
+    // Not `commands.focus`: it waits for an animation frame, and the next letter would go to the old caret.
     editor.view.focus();
   }
 
-  private async attempt(failure: string, work: () => Promise<void>): Promise<boolean> {
+  private async attempt(failure: string, task: () => Promise<void>): Promise<boolean> {
     this.store.setState({ busy: true });
     try {
-      await work();
+      await task();
       return true;
     } catch (error) {
-      this.tell(failure)(error);
+      this.reportError(failure)(error);
       return false;
     } finally {
       this.store.setState({ busy: false });
     }
   }
 
-  private tell = (failure: string) => (error: unknown) =>
+  private reportError = (failure: string) => (error: unknown) =>
     this.sources().onMentionError?.(hostSentence(error, failure));
 
   private onTransaction = ({
@@ -228,7 +228,7 @@ export class MentionSession {
       this.replaced.from = step.mapping.map(this.replaced.from, 1);
       this.replaced.to = step.mapping.map(this.replaced.to, -1);
     }
-    // The framework tells of the focus in this way too: leaving the text behind an "@" is no wish to mention.
+    // Tiptap also dispatches a transaction for focus and blur. These must not open the menu at an older "@".
     if (!transaction.getMeta('focus') && !transaction.getMeta('blur')) this.refresh();
   };
 
@@ -249,7 +249,7 @@ export class MentionSession {
     } else {
       return;
     }
-    // Neither the editor nor a layer around it takes the key as well.
+    // Neither the editor nor a dialog around it may handle the key as well.
     event.preventDefault();
     event.stopPropagation();
   };
@@ -261,10 +261,10 @@ export class MentionSession {
     if (!element?.closest('[data-entity-mention-menu]')) this.close();
   };
 
-  /** The text moves under the menu. */
-  private onMove = (): void => {
+  /** Moves the menu with the text, after a scroll or a resize of the window. */
+  private reposition = (): void => {
     const { menu } = this.store.getState();
-    const place = menu && readMentionState(this.scope.editor);
-    if (place && (place.top !== menu.top || place.left !== menu.left)) this.store.setState({ menu: place });
+    const moved = menu && readMentionState(this.scope.editor);
+    if (moved && (moved.top !== menu.top || moved.left !== menu.left)) this.store.setState({ menu: moved });
   };
 }

@@ -2,8 +2,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { CharacterRecord, CharacterSaveInput } from '../../../shared/records';
 import { createTranslator } from '../../i18n';
-import { enterUnsavedWork } from '../../session/unsavedWork';
-import { CharacterDraftSession, type DraftSurroundings } from './characterDraftSession';
+import { registerForm } from '../../session/unsavedWork';
+import { CharacterDraftController, type DraftSurroundings } from './characterDraftController';
 import { person } from './testCharacter';
 
 const YSA = person('Ysa', { manuscriptId: 'tide', customFields: { element: 'sea' } });
@@ -33,7 +33,7 @@ function edit() {
     onSaved,
     t: createTranslator('en'),
   };
-  const session = new CharacterDraftSession(() => around);
+  const session = new CharacterDraftController(() => around);
   session.begin();
   const leave = vi.fn();
   return { session, around, leave, state: () => session.store.getState() };
@@ -110,15 +110,15 @@ test.each<[string, (edited: ReturnType<typeof edit>) => void, boolean]>([
   session.requestLeave(leave);
   expect(leave).toHaveBeenCalledTimes(asks ? 0 : 1);
   expect(state().draft === null).toBe(!asks);
-  onTestFinished(enterUnsavedWork(session));
+  onTestFinished(registerForm(session));
   expect(dispatchEvent(new Event('beforeunload', { cancelable: true }))).toBe(!asks);
   expect(state().error).toBe(asks ? 'Save or cancel Character changes before closing.' : '');
 });
 
-test('The first way out waits, and finds a clean draft when it opens', async () => {
+test('The first navigation that was held back goes on after a successful save, and finds no draft', async () => {
   const { session, leave, state } = edit();
   session.update('goals', 'x');
-  // A navigation asks again from its first step.
+  // A navigation that goes on asks again whether it may leave.
   const go = vi.fn(() => session.requestLeave(leave));
   const second = vi.fn();
   session.requestLeave(go);
@@ -137,7 +137,7 @@ test('Discarding waits for the tags', () => {
   const { session, leave, state } = edit();
   session.update('goals', 'x');
   session.requestLeave(leave);
-  const endWriting = enterUnsavedWork({ isWriting: true, isUnsaved: () => true });
+  const endWriting = registerForm({ isWriting: true, isUnsaved: () => true });
   session.discardAndLeave();
   expect(leave).not.toHaveBeenCalled();
   endWriting();

@@ -14,7 +14,7 @@ import type { AIEditorScope } from '../prompts';
 
 export type AIAssistantMode = 'editor' | 'stats-journey' | 'home';
 
-export interface PlaceInput {
+export interface RequestContextInput {
   mode: AIAssistantMode;
   document: DocumentRecord | null;
   documents: readonly DocumentRecord[];
@@ -24,7 +24,7 @@ export interface PlaceInput {
   styleProfile: StyleProfileRecord | null;
 }
 
-export interface Place extends PlaceInput {
+export interface RequestContext extends RequestContextInput {
   /** Null when no book may go along with a request. */
   bookScope: AIBookScope | null;
   origin: AIRequestOrigin;
@@ -37,7 +37,7 @@ export interface Place extends PlaceInput {
 }
 
 /** Looks at every document of the project: not to be done at each key. */
-export function readPlace(input: PlaceInput): Omit<Place, 'sceneText'> {
+export function resolveRequestContext(input: RequestContextInput): Omit<RequestContext, 'sceneText'> {
   const { mode, document, documents, project, activeBookId, terms } = input;
   const written = mode === 'editor' ? document : null;
   const bookScope =
@@ -63,29 +63,29 @@ export function readPlace(input: PlaceInput): Omit<Place, 'sceneText'> {
 export const readSceneText = (document: DocumentRecord | null, editorPlainText: string): string =>
   editorPlainText.trim() || (document ? htmlToText(document.content) : '');
 
-export const isSamePlace = (one: Place, next: Place): boolean =>
+export const isSameRequestContext = (one: RequestContext, next: RequestContext): boolean =>
   one.mode === next.mode && isSameAIRequestOrigin(one.origin, next.origin);
 
 /** A book and a part hold no text of their own: what is asked there is about the book. */
 const HOLDS_PAGES: readonly string[] = ['manuscript', 'part'];
-const holdsPages = ({ document }: Place) => HOLDS_PAGES.includes(document?.type ?? '');
+const holdsPages = ({ document }: RequestContext) => HOLDS_PAGES.includes(document?.type ?? '');
 
 /** Whether the document has an editor that could take an answer. */
-export const takesText = (place: Place): boolean =>
-  place.mode === 'editor' && place.document !== null && !holdsPages(place);
+export const takesText = (context: RequestContext): boolean =>
+  context.mode === 'editor' && context.document !== null && !holdsPages(context);
 
-export const offersBookScope = (place: Place): boolean =>
-  takesText(place) && place.canUseBook && !place.isPost;
+export const offersBookScope = (context: RequestContext): boolean =>
+  takesText(context) && context.canUseBook && !context.isPost;
 
-export const effectiveScope = (place: Place, chosen: AIEditorScope): AIEditorScope =>
-  holdsPages(place) ? 'book' : chosen;
+export const effectiveScope = (context: RequestContext, chosen: AIEditorScope): AIEditorScope =>
+  holdsPages(context) ? 'book' : chosen;
 
-export const usesBookContext = (place: Place, chosen: AIEditorScope): boolean =>
-  place.mode === 'editor' &&
-  !place.isPost &&
-  place.bookScope !== null &&
-  effectiveScope(place, chosen) === 'book' &&
-  (holdsPages(place) || offersBookScope(place));
+export const usesBookContext = (context: RequestContext, chosen: AIEditorScope): boolean =>
+  context.mode === 'editor' &&
+  !context.isPost &&
+  context.bookScope !== null &&
+  effectiveScope(context, chosen) === 'book' &&
+  (holdsPages(context) || offersBookScope(context));
 
-export const canContinueScene = (place: Place): boolean =>
-  takesText(place) && !place.isPost && place.isInBook && place.sceneText !== '';
+export const canContinueScene = (context: RequestContext): boolean =>
+  takesText(context) && !context.isPost && context.isInBook && context.sceneText !== '';

@@ -1,6 +1,6 @@
-import type { PageAnswer, PageQuestion } from './shell';
+import type { HostDialog, HostDialogResult } from './shell';
 
-// The bridge script has no stylesheet of the interface to rely on: a question must also show on an empty page.
+// Has its own styles: dialogs must also show before the interface's stylesheet is loaded.
 const styles = `
   ::backdrop { background: rgb(7 8 13 / .72); }
   dialog { box-sizing: border-box; width: min(440px, calc(100vw - 32px)); padding: 24px; border-radius: 14px;
@@ -28,51 +28,51 @@ function element<Name extends keyof HTMLElementTagNameMap>(
   return made;
 }
 
-/** Draws a question over the page and answers the button's number; Escape is the cancel button. */
-export function drawQuestion(question: PageQuestion): Promise<PageAnswer> {
+/** Shows a dialog of the host over the page. Escape counts as the cancel button. */
+export function showHostDialog(options: HostDialog): Promise<HostDialogResult> {
   return new Promise((resolve) => {
     const host = element('div');
     const root = host.attachShadow({ mode: 'open' });
     const dialog = element('dialog');
     dialog.role = 'alertdialog';
-    dialog.ariaLabel = question.title;
+    dialog.ariaLabel = options.title;
     const form = element('form');
     dialog.append(form);
-    form.append(element('h1', question.title));
-    if (question.message !== question.title) form.append(element('p', question.message));
-    if (question.detail) form.append(element('p', question.detail));
+    form.append(element('h1', options.title));
+    if (options.message !== options.title) form.append(element('p', options.message));
+    if (options.detail) form.append(element('p', options.detail));
 
     const path = element('input');
-    path.value = question.path ?? '';
-    path.ariaLabel = question.message;
-    if (question.path !== undefined) form.append(path);
+    path.value = options.path ?? '';
+    path.ariaLabel = options.message;
+    if (options.path !== undefined) form.append(path);
 
-    const answer = (button: number) => {
-      dialog.close(); // which puts the focus back
+    const close = (button: number) => {
+      dialog.close(); // this also returns the focus
       host.remove();
       resolve({ button, path: path.value });
     };
     const row = element('div');
-    const buttons = question.buttons.map((label, index) => {
+    const buttons = options.buttons.map((label, index) => {
       const button = element('button', label);
       button.type = 'button';
-      button.addEventListener('click', () => answer(index));
+      button.addEventListener('click', () => close(index));
       return button;
     });
     row.append(...buttons);
     form.append(row);
     form.addEventListener('submit', (event) => {
       event.preventDefault();
-      answer(question.defaultButton);
+      close(options.defaultButton);
     });
-    dialog.addEventListener('cancel', () => answer(question.cancelButton));
-    host.addEventListener('keydown', (event) => event.stopPropagation()); // the interface's shortcuts rest meanwhile
+    dialog.addEventListener('cancel', () => close(options.cancelButton));
+    host.addEventListener('keydown', (event) => event.stopPropagation()); // keeps the interface's shortcuts off
     const sheet = new CSSStyleSheet();
     sheet.replaceSync(styles);
     root.adoptedStyleSheets = [sheet];
     root.append(dialog);
     document.documentElement.append(host);
     dialog.showModal();
-    (question.path === undefined ? buttons[question.defaultButton] : path)?.focus();
+    (options.path === undefined ? buttons[options.defaultButton] : path)?.focus();
   });
 }

@@ -1,21 +1,21 @@
-import { isFieldWriting, mayLeave, type UnsavedWork } from '../unsavedWork';
+import { isFieldWriting, mayLeave, type UnsavedForm } from '../unsavedWork';
 
-/** The ways out of a screen with a draft. Unsaved changes hold the author back until they are saved or given up. */
-export abstract class HeldDraft implements UnsavedWork {
-  /** Where the author was going when the draft held them back. */
+/** A draft with a navigation guard: while it has unsaved changes, leaving its screen asks to save or discard them. */
+export abstract class GuardedDraft implements UnsavedForm {
+  /** The navigation that was refused. It runs once the author has saved or discarded. */
   abstract pending: (() => void) | null;
   abstract readonly dirty: boolean;
   abstract readonly saving: boolean;
   abstract cancel: () => void;
-  /** Answers whether nothing is left to save. */
+  /** Returns false if unsaved changes are left. */
   abstract save: () => Promise<boolean>;
   abstract sayUnsaved: () => void;
-  /** The screen is busy with another change. */
+  /** Whether the screen is busy with another change. */
   protected readonly blocked: () => boolean = () => false;
 
   isUnsaved = (): boolean => this.dirty || this.saving;
 
-  /** Refused, the way out is remembered and opens once the author has saved or discarded; the first one counts. */
+  /** Of several navigations that are refused, only the first runs after saving or discarding. */
   mayLeave = (resume: () => void): boolean => {
     if (this.saving || this.blocked() || isFieldWriting()) return false;
     if (this.dirty) {
@@ -26,7 +26,7 @@ export abstract class HeldDraft implements UnsavedWork {
     return true;
   };
 
-  /** For a way within the screen: the lines that are typed beside the draft would go too, and are asked first. */
+  /** For navigation within the screen: it also discards single fields beside the draft, so they are asked first. */
   requestLeave = (resume: () => void): void => {
     if (mayLeave(() => this.requestLeave(resume)) && this.mayLeave(resume)) resume();
   };
@@ -45,7 +45,7 @@ export abstract class HeldDraft implements UnsavedWork {
     if (await this.save()) this.goOn();
   };
 
-  /** The way out asks for unsaved work anew, so the draft must be gone before. */
+  /** Call it when the draft is saved or discarded: the navigation begins again and would be refused once more. */
   private goOn(): void {
     const { pending } = this;
     this.pending = null;

@@ -1,6 +1,6 @@
 import type { DocumentRecord, DocumentSaveInput } from '../../../shared/records';
 import { getTranslator, unlessEnglish } from '../../i18n';
-import { enterUnsavedWork } from '../../session/unsavedWork';
+import { registerAutosave } from '../../session/unsavedWork';
 import { authorJourney } from './authorJourney';
 import {
   EDITOR_AUTOSAVE_DELAY_MS,
@@ -10,44 +10,41 @@ import {
   type UnsavedDraft,
 } from './saveSession';
 
-/** Notes are also written beside a chapter. */
+/** The window has two editors: one on the page, and one for notes in the rail beside it. */
 const AUTOSAVE_DELAYS_MS = { page: EDITOR_AUTOSAVE_DELAY_MS, rail: 800 };
-type WritingPlace = keyof typeof AUTOSAVE_DELAYS_MS;
+type EditorPane = keyof typeof AUTOSAVE_DELAYS_MS;
 
-/** Whoever shows the editor hears of its saves, also of those that end after the editor has gone. */
+/** The callbacks of the component that shows the editor. Saves that end after it was unmounted call them too. */
 interface SaveListeners {
   onSaved(document: DocumentRecord): void;
   onFailed(failure: SaveFailure): void;
   onSaving?(documentId: string): void;
-  /** Everything unsaved has been tried. */
+  /** Called after each attempt to save all drafts, whether it succeeded or not. */
   onSettled?(): void;
 }
 
-const sessions = { page: new Map<string, WorkspaceSession>(), rail: new Map<string, WorkspaceSession>() };
+const instances = { page: new Map<string, WorkspaceAutosave>(), rail: new Map<string, WorkspaceAutosave>() };
 
-/**
- * One for each workspace and place: text that could not be saved is still there when its document is opened again,
- * wherever that is.
- */
-export function workspaceSession(databasePath: string, place: WritingPlace = 'page'): WorkspaceSession {
-  const session = sessions[place].get(databasePath) ?? new WorkspaceSession(databasePath, place);
-  sessions[place].set(databasePath, session);
-  return session;
+/** One for each workspace and pane. It outlives the editor, and so do drafts that couldn't be saved. */
+export function workspaceAutosave(databasePath: string, pane: EditorPane = 'page'): WorkspaceAutosave {
+  const autosave = instances[pane].get(databasePath) ?? new WorkspaceAutosave(databasePath, pane);
+  instances[pane].set(databasePath, autosave);
+  return autosave;
 }
 
-/** Reaches the texts that could not be saved yet, of documents that are not open. */
+/** Changes the HTML of all drafts that a workspace hasn't saved yet. */
 export function changeUnsavedTexts(databasePath: string, change: (html: string) => string): void {
-  for (const place of Object.values(sessions)) place.get(databasePath)?.saving.changeDrafts(change);
+  for (const map of Object.values(instances)) map.get(databasePath)?.saving.changeDrafts(change);
 }
 
-class WorkspaceSession {
+class WorkspaceAutosave {
   readonly saving: SaveSession;
   private listeners: SaveListeners | null = null;
-  private leaveList: (() => void) | null = null;
+  private unregister: (() => void) | null = null;
 
   constructor(
     databasePath: string,
-    private readonly place: WritingPlace,
+    private readonly pane: EditorPane,
   ) {
     const ports = {
       save: async (input: DocumentSaveInput) => {
@@ -59,57 +56,57 @@ class WorkspaceSession {
           title: input.title?.trim() || untitled || '',
         });
       },
-      startTimer(work: () => void, delayMs: number) {
-        const timer = setTimeout(work, delayMs);
+      startTimer(callback: () => void, delayMs: number) {
+        const timer = setTimeout(callback, delayMs);
         return () => clearTimeout(timer);
       },
       onSaved: (document: DocumentRecord, wordCount: number) => {
-        // First, while the list still holds the count before.
-        if (place === 'page') authorJourney.notifyDocumentWordsSaved?.(document.id, wordCount, databasePath);
+        // Before `onSaved` updates the list of documents: the journey compares with the old word count in it.
+        if (pane === 'page') authorJourney.notifyDocumentWordsSaved?.(document.id, wordCount, databasePath);
         this.listeners?.onSaved(document);
-        this.leaveWhenSaved();
+        this.unregisterWhenSaved();
       },
       onFailed: (failure: SaveFailure) => this.listeners?.onFailed(failure),
       onSettled: () => this.listeners?.onSettled?.(),
-      takeDraft: (id: string) => sessions[place === 'page' ? 'rail' : 'page'].get(databasePath)?.handOver(id),
+      takeDraft: (id: string) => instances[pane === 'page' ? 'rail' : 'page'].get(databasePath)?.handOver(id),
     };
-    this.saving = new SaveSession(ports, AUTOSAVE_DELAYS_MS[place]);
+    this.saving = new SaveSession(ports, AUTOSAVE_DELAYS_MS[pane]);
   }
 
   open(editor: TextEditor, listeners: SaveListeners): void {
     this.listeners = listeners;
     this.saving.attach(editor);
-    this.leaveList ??= enterUnsavedWork({
-      hasOwnPace: true,
+    this.unregister ??= registerAutosave({
+      hasOwnDebounce: true,
       isUnsaved: () => this.saving.hasPendingSave(),
       texts: () => this.saving.unsavedTexts(),
       autosave: () => this.saving.flush(),
       saveAtOnce: () => this.saving.saveAtOnce(),
-      // The text being written is the one on the page.
-      html: () => (this.place === 'page' ? this.saving.html() : null),
+      // Asked for the open document, which is never the note in the rail.
+      html: () => (this.pane === 'page' ? this.saving.html() : null),
       prepareDelete: (id) => this.saving.prepareDelete(id),
     });
   }
 
   async close(): Promise<void> {
     await this.saving.close();
-    this.leaveWhenSaved();
+    this.unregisterWhenSaved();
   }
 
   private handOver(documentId: string): UnsavedDraft | undefined {
     const draft = this.saving.handOver(documentId);
-    this.leaveWhenSaved();
+    this.unregisterWhenSaved();
     return draft;
   }
 
-  private leaveWhenSaved(): void {
+  private unregisterWhenSaved(): void {
     if (this.saving.hasEditor || this.saving.hasPendingSave()) return;
-    this.leaveList?.();
-    this.leaveList = null;
+    this.unregister?.();
+    this.unregister = null;
   }
 }
 
-/** Another workspace may hold a copy of the document, which a late save would overwrite. */
+/** Throws if another workspace is open by now: a late save could overwrite a copy of the document in it. */
 async function requireOpenWorkspace(databasePath: string): Promise<void> {
   const { activePath } = await window.lorewick.workspace.listDirectories();
   if (!databasePath.startsWith(activePath) || !/^[\\/][^\\/]+$/.test(databasePath.slice(activePath.length)))

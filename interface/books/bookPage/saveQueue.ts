@@ -1,25 +1,25 @@
 import type { DocumentRecord } from '../../../shared/records';
 
 /** For each record with a save that runs or waits: the record as the last of them will leave it. */
-const waiting = new Map<string, Promise<DocumentRecord>>();
+const pendingSaves = new Map<string, Promise<DocumentRecord>>();
 
 /**
  * A save sends fields along that it doesn't change. So the saves of one record go one after another, and each is built
  * from what the one before answered: otherwise two fields saved at the same moment would undo each other.
  */
-export function saveInTurn<Answer extends { document: DocumentRecord }>(
+export function queueSave<Response extends { document: DocumentRecord }>(
   record: DocumentRecord,
-  request: (newest: DocumentRecord) => Promise<Answer>,
-): Promise<Answer> {
-  const before = waiting.get(record.id) ?? Promise.resolve(record);
-  const answer = before.then(request);
-  const newest = answer.then(
+  request: (newest: DocumentRecord) => Promise<Response>,
+): Promise<Response> {
+  const before = pendingSaves.get(record.id) ?? Promise.resolve(record);
+  const response = before.then(request);
+  const newest = response.then(
     ({ document }) => document,
     () => before,
   );
-  waiting.set(record.id, newest);
+  pendingSaves.set(record.id, newest);
   void newest.then(() => {
-    if (waiting.get(record.id) === newest) waiting.delete(record.id);
+    if (pendingSaves.get(record.id) === newest) pendingSaves.delete(record.id);
   });
-  return answer;
+  return response;
 }
