@@ -10,7 +10,7 @@ const paragraph = (name: string, content: string): string => `<p><strong>${name}
 
 export const hasWriting = (row: PortableRow): boolean => htmlToText(String(row.content ?? '')).trim() !== '';
 
-/** What a deleted document leaves in the activity log, as a note to read. `file` is where that note will lie. */
+/** Makes a note of a deleted document that the activity log still has. `file` is the path that the note will get. */
 export async function archiveActivity(
   activity: PortableRow,
   file: string,

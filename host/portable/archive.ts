@@ -3,7 +3,7 @@ import { type PortableData, rowsOf } from './data';
 import { isRecord, type PortableRow, titleFor } from './format';
 import { archivedActivities, validateData } from './validate';
 
-/** What an archive note tells of the revision that it holds. */
+/** The facts about archived revisions, by the ids of the notes that contain them. */
 export type ArchiveMap = Map<string, Record<string, unknown>>;
 
 interface ArchiveNote {
@@ -15,7 +15,7 @@ interface ArchiveNote {
   layoutSettings?: object;
 }
 
-/** A note for what has no live place in a folder. It has the columns that every document needs. */
+/** Makes a note for archived content, with the columns that every document needs. */
 export const archiveNote = ({
   id,
   projectId,
@@ -72,7 +72,7 @@ export function archiveDeletedRevisions(data: PortableData, db: Database): Archi
   return archive;
 }
 
-/** By project and document: what the log still knows of a deleted document. */
+/** What the activity log knows of deleted documents, by "project id:document id". */
 function deletionsIn(db: Database): Map<string, { document: object; deletion: object }> {
   const deletions = new Map<string, { document: object; deletion: object }>();
   for (const { id, kind, project_id, document_id, created_at, restore_payload } of archivedActivities(db)) {

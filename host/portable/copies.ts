@@ -14,13 +14,13 @@ import { missingFileNotice, missingSourceNotice } from './texts';
 
 type Bucket = 'Media' | 'Attachments';
 
-/** A file that was copied into the folder, or that should have been. */
+/** A picture or attachment that was copied into the portable folder, or is missing there. */
 export interface Asset {
   file: string;
   originalName: string;
   missing?: true;
   notice?: string;
-  /** The copy that the workspace keeps of an imported article. */
+  /** Set for the original file of an imported article. */
   kind?: 'source';
 }
 
@@ -30,7 +30,7 @@ export function incompleteness(assets: readonly Asset[]): 'missing-originals' | 
   return assets.some(({ missing }) => missing) ? 'missing-media' : undefined;
 }
 
-/** For an article that came from a file: the extension of the copy that the workspace keeps. */
+/** The extension of the original file that the workspace keeps of an imported article. */
 export const portableArticleSourceExtension = (row: PortableRow): string | undefined =>
   row.type === 'article' && row.source_path ? IMPORT_EXTENSIONS[String(row.source_type)] : undefined;
 
@@ -41,15 +41,15 @@ const isLost = (error: unknown): boolean => ['ENOENT', 'EACCES', 'EPERM'].includ
 
 const missingSource = (message: string): Error => Object.assign(new Error(message), { code: 'ENOENT' });
 
-/** Brings the pictures and attachments of a workspace into a folder, each of them once. */
+/** Copies the pictures and attachments of a workspace into a portable folder, each of them once. */
 export class FileCopies {
   readonly assets: Asset[] = [];
-  /** The notices that stand in for what could not be read. */
+  /** The paths of files that could not be copied, each with the notice that was written instead. */
   readonly missing = new Map<string, string>();
   readonly warnings: string[] = [];
   readonly sourceWarnings: string[] = [];
   readonly #folder: PortableFolder;
-  /** As the records name it. */
+  /** The workspace's path as records contain it, perhaps with symbolic links. */
   readonly #workspace: string;
   readonly #realWorkspace: string;
   readonly #progress: { stage: PortableExportStage };
@@ -66,7 +66,7 @@ export class FileCopies {
   async #during<T>(bucket: Bucket, work: () => Promise<T>): Promise<T> {
     const { stage } = this.#progress;
     this.#progress.stage = bucket === 'Media' ? 'media' : 'attachments';
-    const result = await work(); // after a failure the stage stays, to be told
+    const result = await work(); // after a failure the stage stays as it is, for the error message
     this.#progress.stage = stage;
     return result;
   }
@@ -86,12 +86,12 @@ export class FileCopies {
       const path = join(folder, entry.name);
       if (entry.isDirectory()) await this.#walk(path, bucket, depth + 1);
       else if (!entry.isFile()) fail();
-      // Systems would change their own files in the copy too, which would end its use.
+      // A system changes its own files, as `.DS_Store`, also in the copy, whose checksums would then be wrong.
       else if (!isSystemFile(entry.name)) await this.#copy(path, bucket);
     }
   }
 
-  /** Copies a file of the workspace, once, and answers the path of the copy: also of one that cannot be read. */
+  /** Copies a file of the workspace once, or writes a notice if a picture can't be read. Returns the copy's path. */
   async #copy(path: string, bucket: Bucket): Promise<string> {
     const known = this.#copies.get(path);
     if (known) return known;
@@ -113,7 +113,7 @@ export class FileCopies {
 
   #allocate(name: string, bucket: Bucket): string {
     const { title, suffix } = splitFileName(name);
-    // Room for the notice, should the file turn out to be gone.
+    // Leaves space for the longer name of a notice, in case the file is missing.
     return this.#folder.names.allocate(bucket, title, { suffix, reserve: NOTICE.length });
   }
 
@@ -126,15 +126,15 @@ export class FileCopies {
   }
 
   /**
-   * A picture that a text or a record names. One that is lost, lies on the web or is no picture of the workspace stays
-   * away, with a notice in its place.
+   * Copies a picture that a text or record refers to. If it is missing, on the web or outside the workspace, a notice
+   * is written instead. Returns the copy's path.
    */
   copyPicture(source: string): Promise<string> {
     return this.#during('Media', async () => {
       const path = filePathOf(source);
       const isFile = isAbsolute(path);
       const own = isFile && findInWorkspace(this.#workspace, path);
-      // Whatever lies in the folders of the workspace was copied already.
+      // `copyWorkspaceFolder` has already copied what is in the workspace's own folders.
       if (own && (this.#copies.has(own) || findPicture(this.#workspace, own)))
         return this.#copy(own, 'Media');
       const known = this.#copies.get(path);
@@ -153,7 +153,7 @@ export class FileCopies {
     });
   }
 
-  /** A picture that a text holds in itself. */
+  /** Writes a picture that a text contains as a data URL. */
   async embedPicture(bytes: Buffer, extension: string): Promise<string> {
     const originalName = `Embedded-${hash(bytes).slice(0, 16)}.${extension}`;
     const file = `Media/${originalName}`;
@@ -164,7 +164,7 @@ export class FileCopies {
     return file;
   }
 
-  /** The file that a document came from: the copy that the workspace keeps of it, or the file itself if it lies there. */
+  /** Copies the file that a document was imported from: the workspace's own copy of it, or else the original. */
   copySource(row: PortableRow, hasWriting: boolean): Promise<string> {
     return this.#during('Attachments', async () => {
       const source = String(row.source_path);

@@ -1,7 +1,7 @@
 import type { Database } from '../database/engine';
 import { excludedTables, fail, type PortableRow, spec } from './format';
 
-/** The rows of every table that becomes files, and of the tags. */
+/** The rows of all exported tables, by the table's name. */
 export type PortableData = Record<string, PortableRow[]>;
 
 const TAG_TABLES: Readonly<Record<string, string>> = {
@@ -27,7 +27,7 @@ export function portableData(db: Database): PortableData {
 
 export const rowsOf = (data: PortableData, table: string): PortableRow[] => data[table] ?? [];
 
-/** The records of one set of rows by their ids. Make it once: each table is read when it is first asked for. */
+/** Finds records by id. Share one instance: it builds an index of each table at the first search there. */
 export class RecordIndex {
   readonly #data: PortableData;
   readonly #tables = new Map<string, Map<unknown, PortableRow>>();
@@ -46,12 +46,12 @@ export class RecordIndex {
     return records.get(id);
   }
 
-  /** The book that a document lies in or is; undefined when there is none. */
+  /** The book that contains a document, or the document itself if it is a book. */
   bookOf(document: PortableRow | undefined): PortableRow | undefined {
-    const met = new Set<unknown>();
+    const seen = new Set<unknown>();
     let current = document;
-    while (current && current.type !== 'manuscript' && !met.has(current.id)) {
-      met.add(current.id);
+    while (current && current.type !== 'manuscript' && !seen.has(current.id)) {
+      seen.add(current.id);
       current = this.find('documents', current.parent_id);
     }
     return current?.type === 'manuscript' ? current : undefined;

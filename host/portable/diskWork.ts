@@ -2,12 +2,12 @@ import { setImmediate } from 'node:timers/promises';
 
 const AT_ONCE = 16;
 
-/** Reads and writes that go on while the next ones are prepared: the disk answers many questions as fast as one. */
+/** Runs up to 16 reads or writes in parallel, while the caller prepares the next ones. */
 export class DiskWork {
   readonly #running = new Set<Promise<void>>();
   #failure: { error: unknown } | null = null;
 
-  /** Fails for earlier work. */
+  /** Waits only if too many are running. Throws if an earlier one has failed. */
   async start(work: () => Promise<void>): Promise<void> {
     this.#report();
     const running = work()
@@ -31,7 +31,7 @@ export class DiskWork {
 
 const LONGEST_STRETCH_MS = 12;
 
-/** Lets the host answer others in the middle of long work that never waits for the disk. */
+/** Makes a long computation yield to the event loop every 12 ms, so that the host stays responsive. */
 export class Pauses {
   #since = performance.now();
 

@@ -8,7 +8,7 @@ import {
 } from '../../shared/portableFailures';
 import { hash } from './format';
 
-/** Names a record or file in a message without saying what it is called. */
+/** Identifies a record or file in an error message by a hash, which doesn't reveal its title. */
 export const referenceTo = (subject: unknown): string => hash(String(subject)).slice(0, 12);
 
 export class PortableValidationError extends Error {
@@ -38,7 +38,7 @@ export class PortableImportError extends Error {
     readonly stage: PortableImportStage,
     readonly code: PortableImportCode,
     cause?: unknown,
-    /** 12 hexadecimal digits that name a file of the folder. */
+    /** What `referenceTo` returned for the file that caused the failure. */
     readonly reference?: string,
   ) {
     const file = reference && /^[\da-f]{12}$/.test(reference) ? `:${reference}` : '';
@@ -88,7 +88,7 @@ function importCodeOf(stage: PortableImportStage, cause: unknown): PortableImpor
   return stage === 'validation' || stage === 'reconstruction' ? 'invalid-content' : 'io';
 }
 
-/** For developers, who see it on the console of a source run. */
+/** Details for developers. They are printed only if the program isn't packaged. */
 interface PortableExportDiagnostic extends Partial<PortableValidationDetails> {
   stage: PortableExportStage;
   code: PortableExportCode;

@@ -11,7 +11,7 @@ export interface ListedFile {
 
 const LARGE = 2 ** 20;
 
-/** A portable folder that is being written: what lies in it, and the names that are taken. */
+/** Writes the files of a portable folder, and collects their sizes and hashes for the manifest. */
 export class PortableFolder {
   readonly names = new Names();
   readonly files: Record<string, ListedFile> = {};
@@ -37,7 +37,7 @@ export class PortableFolder {
     if (this.isWritten(path) || this.#total > LIMIT.total || this.#count > LIMIT.files) fail();
     this.files[path] = { bytes: bytes.length, sha256: hash(bytes) };
     await this.#writing.start(() => this.#writeNew(path, bytes));
-    if (bytes.length > LARGE) await this.#writing.finish(); // several of them could fill the memory
+    if (bytes.length > LARGE) await this.#writing.finish(); // several large files could fill the memory
   }
 
   /** Waits until everything is written. Nothing may be removed or moved before. */
@@ -45,10 +45,10 @@ export class PortableFolder {
     return this.#writing.finish();
   }
 
-  /** Writes the list of all others: with it, and not before, the folder is whole. */
-  async complete(path: string, list: string): Promise<void> {
+  /** Writes the manifest, after all other files: it marks the folder as complete. */
+  async complete(path: string, manifest: string): Promise<void> {
     await this.finish();
-    await this.#writeNew(path, list);
+    await this.#writeNew(path, manifest);
   }
 
   async #writeNew(path: string, content: string | Uint8Array): Promise<void> {

@@ -6,11 +6,11 @@ export type PortableRow = Row;
 
 interface TableSpecification {
   table: string;
-  /** Begins the portable id of its records. */
+  /** The first part of its records' portable ids, as in "character:1". */
   type: string;
-  /** Where their files lie; projects and documents have places of their own. */
+  /** The folder for its records. `layout.ts` chooses those of projects and documents. */
   folder: string;
-  /** Columns that are written as text to read, under headings. */
+  /** Columns that are written as readable text, each under a heading. */
   prose: readonly string[];
 }
 
@@ -21,7 +21,7 @@ const table = (name: string, type: string, folder: string, prose = ''): TableSpe
   prose: prose.split(' ').filter(Boolean),
 });
 
-/** All that becomes files. Checks, record files and the lists of links follow this order. */
+/** The tables whose records become files, in the order in which they are checked and written. */
 export const spec: readonly TableSpecification[] = [
   table('projects', 'project', '', 'description'),
   table('documents', 'document', '', 'content'),
@@ -54,7 +54,7 @@ export const spec: readonly TableSpecification[] = [
   table('reference_books', 'membership', 'Connections/References'),
 ];
 
-/** What of these is kept travels in other forms. */
+/** Tables whose rows get no files. Some of their content is exported in other ways, as deleted texts in notes. */
 export const excludedTables: readonly string[] = [
   'style_profiles',
   'ai_providers',
@@ -66,9 +66,9 @@ export const excludedTables: readonly string[] = [
 const MIB = 2 ** 20;
 
 export const LIMIT = {
-  /** Of one file that people or this program wrote, in bytes. */
+  /** The maximum size of a text file, in bytes. */
   text: 16 * MIB,
-  /** Of one picture or attachment, in bytes. */
+  /** The maximum size of a picture or attachment, in bytes. */
   file: 512 * MIB,
   total: 8192 * MIB,
   files: 50_000,
@@ -78,7 +78,7 @@ export const FORMAT = 'the-lorewick-portable';
 export const MANIFEST_PATH = '.lorewick/manifest.yaml';
 export const PORTABLE_TAGS_PATH = '.lorewick/tags.json';
 export const SOURCE_PROVENANCE_KEY = 'portable_source_provenance_v1';
-/** The columns that name a file, in the order in which files are copied and linked. */
+/** The columns with paths of files, in the order in which the files are copied and linked. */
 export const FILE_COLUMNS = ['file_path', 'cover_image_path', 'source_path'] as const;
 
 export function fail(
@@ -142,10 +142,10 @@ export const encodePortableComponent = (text: string): string =>
 // Names and paths
 
 const RESERVED = /^(?:con|prn|aux|nul|com\d|lpt\d)(?:\.|$)/i;
-// A path that holds one of these is refused: a reader might take it for another path.
+// URL-encoded ".", "/", "\" and NUL. `safePath` refuses them: a reader might decode them into another path.
 const ENCODED = /%(?=2e|2f|5c|00)/gi;
 
-/** A title as a name that every file system takes. */
+/** Turns a title into a file name that every system accepts. */
 export function portableName(value: string, limit = 200): string {
   const name = value
     .normalize('NFC')
@@ -164,7 +164,7 @@ export function portableName(value: string, limit = 200): string {
 
 const LONGEST_NAME_BYTES = 240;
 
-/** As `portableName`, and so short that file systems take it with what follows it. */
+/** As `portableName`, but shortened until name and `rest` together fit into the limit of file systems. */
 export function portableFileName(value: string, limit: number, rest: string): string {
   let name = portableName(value, limit);
   while (Buffer.byteLength(name + rest) > LONGEST_NAME_BYTES) name = portableName(value, name.length - 1);
@@ -195,7 +195,7 @@ export function sourceProvenance(value: unknown): Record<string, string> {
   return isValid ? (value as Record<string, string>) : fail('Imported source provenance is malformed.');
 }
 
-// Private metadata: one key a line, its value as JSON. That is YAML too, and leaves no room for aliases or tags.
+// Private metadata has one key a line, with its value as JSON. This is valid YAML, but without its aliases and tags.
 
 const toJson = (value: unknown): string =>
   JSON.stringify(value).replaceAll('\u2028', '\\u2028').replaceAll('\u2029', '\\u2029');

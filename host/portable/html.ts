@@ -26,10 +26,10 @@ const ATTRIBUTES = new Set(
   ).split(' '),
 );
 
-/** Older versions of the editor kept these: the colour of a marked text, and how a list pasted from Word is numbered. */
+/** Attributes from older versions of the editor: the colour of highlighted text, and the numbering of pasted lists. */
 const OLD_ATTRIBUTES: Readonly<Record<string, string>> = { mark: 'data-color', ol: 'type' };
 
-/** The editor writes these beside the attributes that count. */
+/** Attributes of the editor that repeat others, and are left out. */
 const ALIASES: Readonly<Record<string, string>> = {
   entitytype: 'data-entity-type',
   entityid: 'data-entity-id',
@@ -59,7 +59,7 @@ function* elementsIn(parent: Parent): Generator<Element> {
   }
 }
 
-/** Browsers nest no deeper either: the work on a text grows with the square of its levels. */
+/** How deep elements may be nested, as in browsers. Processing time grows with the square of this. */
 const DEEPEST = 512;
 
 function parseShallow(html: string): Tree.DocumentFragment {
@@ -76,7 +76,7 @@ function parseShallow(html: string): Tree.DocumentFragment {
   return parseFragment(html, { treeAdapter });
 }
 
-/** The text as a tree. Fails for anything that could act, or that a portable folder cannot carry. */
+/** Parses a text. Fails if it has scripts, or any element or attribute that isn't on the lists above. */
 function readHarmless(html: string): Tree.DocumentFragment {
   const fragment = parseShallow(html);
   for (const element of elementsIn(fragment)) requireHarmless(element);
@@ -94,14 +94,14 @@ const REFERENCES: Readonly<Record<string, string>> = {
 const withoutReferences = (html: string): string =>
   html.replace(/&(?:amp|lt|gt|quot|#39|nbsp);/g, (reference) => REFERENCES[reference] ?? reference);
 
-/** The tree as text: `original` to the letter, where that only spells characters in another way. */
+/** Serializes a tree. Returns `original` instead if the two differ only in how characters are escaped. */
 function write(fragment: Tree.DocumentFragment, original: string): string {
   for (const element of elementsIn(fragment)) keepFirstLine(element);
   const html = serialize(fragment);
   return withoutReferences(html) === withoutReferences(original) ? original : html;
 }
 
-/** Checks a text as above; `change` answers the value that each attribute keeps. */
+/** Checks a text as `readHarmless` does, and replaces each attribute's value by what `change` returns. */
 export function transformHtml(
   html: string,
   change: (name: string, value: string, element: Element) => string,
@@ -148,7 +148,7 @@ const isPlainLink = (href: string): boolean => {
   return !/[\u0000-\u001f]/.test(href) && (!SCHEME.test(address) || WEB.test(address));
 };
 
-/** Parsers skip a line feed that follows <pre>: with each pass the text would lose an empty line. */
+/** Parsers skip a line feed after <pre>. Without this, a text would lose an empty line with each parsing. */
 function keepFirstLine(element: Element): void {
   const [first] = element.childNodes;
   if (element.tagName === 'pre' && first?.nodeName === '#text' && 'value' in first && first.value[0] === '\n')
@@ -159,7 +159,7 @@ function keepFirstLine(element: Element): void {
 
 export const isWebOrFragment = (address: string): boolean => /^(?:#|https?:|mailto:)/i.test(address);
 
-/** The path to which a link in `file` leads, as a path of the folder. Fails when it leads out. */
+/** Resolves a relative link in `file` to a path in the portable folder. Fails if it leads out of that. */
 export function resolveLink(file: string, address: string): string {
   if (SCHEME.test(address) || address.startsWith('//') || address.includes('\\')) fail();
   return resolveFrom(file, decode(address.replace(/[?#].*$/s, '')));
@@ -186,7 +186,7 @@ export const encodedPath = (path: string): string => path.split('/').map(encodeP
 
 export const encodedPathFrom = (file: string, target: string): string => encodedPath(pathFrom(file, target));
 
-/** Every address in a text: of links, and of pictures. */
+/** The addresses of all links and pictures in a text. */
 export const addressesIn = (html: string, names = ['href', 'src', 'data-file-path']): string[] => {
   const found: string[] = [];
   for (const { attrs } of elementsIn(parseFragment(html)))
@@ -201,15 +201,15 @@ export interface ResolvedLink {
   target: string;
 }
 
-/** What the writer knows and does for the formatted texts of one export. */
+/** What `PortableHtml` needs of the writer. */
 interface FormattedTextFiles {
   /** The file of the record with this portable id. */
   fileOf(portableId: string): string | undefined;
   isWritten(path: string): boolean;
-  /** Puts a picture into the folder and answers its path there. */
+  /** Copies a picture into the folder and returns its path there. */
   copyPicture(source: string): Promise<string>;
   embedPicture(bytes: Buffer, extension: string): Promise<string>;
-  /** Answers the notice that tells of a link without a target. */
+  /** Writes a notice about a link whose target isn't in the folder, and returns the notice's path. */
   writeLinkNotice(href: string): Promise<string>;
 }
 
@@ -220,7 +220,7 @@ interface FileLinks {
 
 const DATA_PICTURE = /^data:image\/(png|jpeg|gif|webp);base64,([a-z\d+/=]+)$/i;
 
-/** Takes the formatted texts of one export into the folder, and remembers the links of each record file. */
+/** Converts the formatted texts of one export, and collects the links in each record's file for the manifest. */
 export class PortableHtml {
   readonly #files: FormattedTextFiles;
   readonly #links = new Map<string, FileLinks>();
@@ -237,8 +237,8 @@ export class PortableHtml {
   }
 
   /**
-   * A field of the record in `file` in its two forms: the exact text, with its pictures as paths within the folder, and
-   * the one that people read.
+   * Converts a formatted field of the record in `file` to Markdown. The `companion` is the exact HTML for an import,
+   * with paths in the folder for its pictures.
    */
   async write(html: string, file: string): Promise<{ companion: string; markdown: string }> {
     const fragment = readHarmless(html);
@@ -285,7 +285,7 @@ export class PortableHtml {
     return type && id ? this.#files.fileOf(`${type === 'timeline_event' ? 'event' : type}:${id}`) : undefined;
   }
 
-  /** The file of the record that a link consists of, so that the mention itself can carry the link. */
+  /** If a link contains only a mention, the file of the mentioned record. The mention itself then becomes the link. */
   #wrappedRecord(element: Element): string | undefined {
     if (element.tagName !== 'a') return undefined;
     const content = element.childNodes.filter((node) => !('value' in node && !node.value.trim()));
@@ -302,7 +302,7 @@ export class PortableHtml {
   #toMarkdown(fragment: Tree.DocumentFragment, file: string): string {
     this.#unwrapMentions(fragment);
     const { unavailable } = this.linksOf(file);
-    // The converter knows addresses of the web only: everything else goes through it under such a name.
+    // `htmlToMarkdown` accepts only web addresses. The others are kept here, with placeholders in the text.
     const carried: string[] = [];
     const carry = (address: string) => `https://link-${carried.push(address) - 1}.lorewick.invalid/`;
     for (const element of elementsIn(fragment)) {
@@ -336,8 +336,8 @@ export class PortableHtml {
 }
 
 /**
- * An address without a scheme may have no place in a folder ("/about", "//site.org"). The editor opens it as an address
- * of the web, so it is written out as one.
+ * Returns the address under which a link is exported. If it can't be a path in the folder, as "/about" or "//site.org",
+ * it becomes a web address, because the editor opens it as one.
  */
 function addressToCarry(href: string, file: string): string {
   if (href.startsWith('#') || SCHEME.test(href)) return href;

@@ -6,7 +6,7 @@ import type { Names } from './names';
 import { childrenByParent } from './records';
 
 const DEEPEST = 10;
-/** Code units that each level of documents below a folder may need. */
+/** How many characters each level of nested documents may add to a path. */
 const LEVEL = 28;
 
 const LOOSE_FOLDERS: Readonly<Record<string, string>> = {
@@ -16,8 +16,8 @@ const LOOSE_FOLDERS: Readonly<Record<string, string>> = {
 };
 
 /**
- * Gives every record its file, so that links can be written before what they lead to. Records take their names in the
- * order of their ids: the same workspace gets the same names each time.
+ * Assigns a file to every record before any is written, because records link to each other. Names are assigned in the
+ * order of ids, so that every export of a workspace has the same.
  */
 export function layOut(data: PortableData, archive: ArchiveMap, names: Names): Map<string, string> {
   return new Layout(data, names).run(archive);
@@ -40,7 +40,7 @@ class Layout {
   }
 
   run(archive: ArchiveMap): Map<string, string> {
-    this.#names.allocate('References', 'Index'); // a reference may be called so too
+    this.#names.allocate('References', 'Index'); // reserved: a reference may have the title "Index"
     const isArchived = ({ id }: PortableRow) => archive.has(String(id));
     this.#layOutProjects();
     for (const { table, folder } of spec)
@@ -48,7 +48,7 @@ class Layout {
         table,
         rowsOf(this.#data, table).filter((row) => !isArchived(row)),
       ))
-        this.#files.set(idFor(table, row), this.#place(table, folder, row));
+        this.#files.set(idFor(table, row), this.#pathOf(table, folder, row));
     for (const note of rowsOf(this.#data, 'documents').filter(isArchived))
       this.#files.set(idFor('documents', note), this.#names.allocate('Archive/Revisions', titleFor(note)));
     return this.#files;
@@ -69,7 +69,7 @@ class Layout {
     }
   }
 
-  /** How many levels of documents lie below. */
+  /** How many levels of documents are nested in a document. */
   #heightOf(document: PortableRow, level = 0): number {
     const known = this.#heights.get(document.id);
     if (known !== undefined) return known;
@@ -82,7 +82,7 @@ class Layout {
     return height;
   }
 
-  #place(table: string, folder: string, row: PortableRow): string {
+  #pathOf(table: string, folder: string, row: PortableRow): string {
     if (table === 'projects') return `${this.#projects.get(row.id)}/Project.md`;
     if (table === 'documents') return this.#document(row);
     const project = this.#projects.get(row.project_id);
@@ -119,7 +119,7 @@ class Layout {
     return this.#names.allocate(folder, title, { reserve: LEVEL * height, repeat: height > 0 ? 2 : 1 });
   }
 
-  /** Where the parts of a book, the chapters of a part and the scenes of a chapter lie. */
+  /** The folder for the parts of a book, the chapters of a part or the scenes of a chapter. */
   #folderBelow(parent: PortableRow, child: PortableRow, level: number): string {
     const file = this.#document(parent, level + 1);
     const folder = posix.dirname(file);

@@ -3,10 +3,10 @@ import type { Asset } from './copies';
 import type { ListedFile } from './folder';
 import type { RecordEntry } from './records';
 
-/** The list of all that a portable folder holds, as its last file tells it. */
+/** The manifest of a portable folder, which lists its records and files. */
 export interface PortableManifest {
   format: string;
-  /** 2 with the file of tags. */
+  /** 2 if the folder has a file with tags. */
   format_version: 1 | 2;
   metadata_layout?: 'sidecar-v1';
   name: string;
@@ -15,7 +15,7 @@ export interface PortableManifest {
   preferences: PortableAuthorPreferences;
   warnings: string[];
   assets: Asset[];
-  /** By document: where the file of an imported article once lay. */
+  /** The original paths of imported articles, by document id. */
   sourceProvenance?: Record<string, string>;
   incomplete?: 'missing-originals' | 'missing-media';
   canonical_tags?: string;

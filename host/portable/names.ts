@@ -1,20 +1,20 @@
 import { fail, LONGEST_PATH, pathKey, portableFileName, portableName, safePath } from './format';
 
 interface Room {
-  /** What follows the name, ".md" unless given. */
+  /** The extension, by default ".md". */
   suffix?: string;
-  /** Code units kept free for the paths below a folder. */
+  /** How many characters to keep free for the paths in a folder. */
   reserve?: number;
-  /** How often the name stands in the longest path below. */
+  /** How often the name occurs in the longest of these paths. */
   repeat?: number;
 }
 
 const SHORTEST_NAME = 8;
 
-/** The names given away in one export. No two of them differ only by letter case, which some systems ignore. */
+/** Assigns the file names of one export. No two of them differ only in letter case, which some systems ignore. */
 export class Names {
   readonly #taken = new Set<string>();
-  /** The last number tried for a title: thousands of links are all called "related". */
+  /** The last number tried for each title. Without it, thousands of links titled "related" would all begin with 1. */
   readonly #tried = new Map<string, number>();
 
   allocate(folder: string, title: string, { suffix = '.md', reserve = 0, repeat = 1 }: Room = {}): string {
@@ -33,7 +33,7 @@ export class Names {
     }
   }
 
-  /** Takes back a name that came to nothing. */
+  /** Makes a name available again whose file was not written. */
   release(path: string): void {
     this.#taken.delete(pathKey(path));
     this.#tried.clear();
@@ -42,7 +42,7 @@ export class Names {
 
 const LONGEST_EXTENSION = 12;
 
-/** A copied file keeps its name as far as every system takes it. */
+/** Splits a file name into title and extension. Of the extension, only what every system accepts is kept. */
 export function splitFileName(name: string): { title: string; suffix: string } {
   const dot = name.lastIndexOf('.');
   const extension = dot > 0 ? name.slice(dot) : '';
@@ -53,6 +53,6 @@ export function splitFileName(name: string): { title: string; suffix: string } {
   return { title: dot > 0 ? name.slice(0, dot) : name, suffix };
 }
 
-/** The name of the published folder before a number is added. */
+/** The name of an exported folder. If it is taken, a number follows. */
 export const folderName = (workspace: string, date: string): string =>
   `${portableFileName(portableName(workspace), 200, ` - ${date} - 999`)} - ${date}`;

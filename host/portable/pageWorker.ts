@@ -1,4 +1,4 @@
-/** Started for one long page of a portable folder. */
+/** The worker thread that finds the links on one long page. */
 import { parentPort, workerData } from 'node:worker_threads';
 import { addressesOnPage } from './pageLinks';
 

@@ -78,7 +78,7 @@ const areKinds = (kinds: unknown): boolean =>
   ) &&
   areDistinct(kinds.map(({ id }) => id));
 
-/** What is wrong with an author's preferences, as exactly as it can be told. */
+/** All issues in the author's preferences, or a general one if only the overall check fails. */
 export function preferenceIssues(value: unknown, data: PortableData): PortableValidationDetails[] {
   try {
     validatePreferences(value, data);

@@ -6,12 +6,12 @@ import { isRecord } from './format';
 import { keepsToBook } from './validate';
 
 /**
- * What is deleted leaves its id behind in records that outlive it, for the day it is restored. The copy that is being
- * exported must not name what it does not hold. What is missing where it is needed stays for the validation to report.
+ * Removes references to deleted records from the copy that is exported. The workspace itself keeps them, in case a
+ * record is restored. References that a record can't do without remain, and the validation reports them.
  */
 export function pruneLostReferences(db: Database): void {
   forgetLostReferences(db);
-  // A scene outlives its chapter too, and is writing: without a place in a book it comes along as a note.
+  // A scene must have a parent. Those whose chapter was deleted are exported as notes.
   db.run(`UPDATE documents SET type = 'note' WHERE type = 'scene' AND ${isLost('parent_id', 'documents')}`);
   db.run(
     `UPDATE documents SET parent_id = NULL
@@ -30,7 +30,7 @@ export function pruneLostReferences(db: Database): void {
   });
 }
 
-/** A record that went to another book keeps its links to items. The application shows them no longer. */
+/** Removes links between an item and a record that was moved to another book. The application doesn't show them. */
 export function pruneItemLinks(data: PortableData): void {
   const index = new RecordIndex(data);
   data.links = rowsOf(data, 'links').filter((link) => keepsToBook(link, index));
@@ -61,7 +61,7 @@ function pruneJson(
   }
 }
 
-/** The same for what the interface keeps by the ids of projects, characters and locations. */
+/** Removes deleted projects, characters and locations from the author's preferences. */
 export function prunePreferences(
   preferences: PortableAuthorPreferences,
   db: Database,

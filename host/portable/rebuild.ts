@@ -43,7 +43,7 @@ import { type PortableRichField, type PortableScan, refuseIncomplete } from './s
 import { type PortableSchema, readSchema, requireColumns } from './schema';
 import { validateData } from './validate';
 
-/** What names another record in formatted texts. */
+/** The attributes in formatted texts that have the id of another record, and the table of that. */
 const HTML_REFERENCES: Readonly<Record<string, string>> = {
   'data-media-id': 'media_assets',
   'data-comment-id': 'document_comments',
@@ -56,7 +56,7 @@ const tableOf = (type: unknown): string | undefined =>
     ? TAG_ENTITY_TABLES[type as keyof typeof TAG_ENTITY_TABLES]
     : undefined;
 
-/** A new id for every old one. Within a table both have the same order, so lists sorted by id stay as they were. */
+/** A new id for every imported record. The order of ids in a table stays the same, and so do lists sorted by them. */
 class NewIds {
   readonly #tables: Map<string, Map<unknown, string>>;
 
@@ -73,7 +73,7 @@ class NewIds {
     return this.find(table, id) ?? fail();
   }
 
-  /** For names within a text, which may have outlived what they name. */
+  /** Marks an unknown id as unavailable instead of failing, because a text may mention deleted records. */
   orLost(table: string | undefined, id: string): string {
     return this.find(table, id) ?? lost(id);
   }
@@ -88,8 +88,8 @@ function pairIds(rows: readonly PortableRow[]): Map<unknown, string> {
 }
 
 /**
- * Fills a new workspace with what a scan found. `stage` is where its files are written, `publishedPath` where they will
- * lie in the end. After a failure the database holds none of the rows.
+ * Fills a new workspace with the records and files of a scanned folder. Files are written into the folder `stage`,
+ * which will be renamed to `publishedPath`. After a failure, the database has none of the rows.
  */
 export async function reconstructPortableMarkdown(
   scan: PortableScan,
@@ -105,23 +105,23 @@ export async function reconstructPortableMarkdown(
   return db.savepoint(() => rebuilder.insert(rows));
 }
 
-/** Answers the new place of each file. */
+/** Copies all pictures and attachments. Returns the path that each will have in the new workspace. */
 async function copyAssets(
   { manifest, root }: PortableScan,
   stage: string,
   publishedPath: string,
 ): Promise<Map<string, string>> {
-  const places = new Map<string, string>();
+  const paths = new Map<string, string>();
   for (const { file } of manifest.assets) {
     const content = await safeRead(root, file, LIMIT.file);
     if (hash(content) !== manifest.files[file]?.sha256) fail();
     const folder = file.startsWith('Media/') ? 'media' : 'attachments';
-    const place = join(folder, posix.basename(file));
+    const name = join(folder, posix.basename(file));
     await mkdir(join(stage, folder), { recursive: true });
-    await writeFile(join(stage, place), content, { flag: 'wx', flush: true });
-    places.set(file, join(publishedPath, place));
+    await writeFile(join(stage, name), content, { flag: 'wx', flush: true });
+    paths.set(file, join(publishedPath, name));
   }
-  return places;
+  return paths;
 }
 
 type PreparedRow = [table: string, row: PortableRow];
@@ -145,7 +145,7 @@ class Rebuilder {
     this.#schema = readSchema(db);
   }
 
-  /** Everything that takes long, before the one step in which the database is filled. */
+  /** Does all slow work, so that `insert` can then fill the database in one transaction. */
   async prepare(): Promise<PreparedRow[]> {
     const prepared: PreparedRow[] = [];
     const pauses = new Pauses();
@@ -162,7 +162,7 @@ class Rebuilder {
     return prepared;
   }
 
-  /** Backups of the workspace expect the original of an imported article here, whatever its path says. */
+  /** Copies the original file of an imported article into "imports" as well, where backups expect it. */
   async #keepImport(row: PortableRow, { id }: PortableRow): Promise<void> {
     const extension = portableArticleSourceExtension(row);
     if (!extension) return;
@@ -171,7 +171,7 @@ class Rebuilder {
     await writeFile(join(this.#stage, 'imports', `${id}${extension}`), content, { flag: 'wx', flush: true });
   }
 
-  #place(file: string): string {
+  #newPathOf(file: string): string {
     return this.#files.get(file) ?? fail();
   }
 
@@ -186,7 +186,8 @@ class Rebuilder {
     }
     if (row.timeline_event_ids) renewed.timeline_event_ids = this.#renewEvents(row.timeline_event_ids);
     if (row.layout_settings) renewed.layout_settings = this.#renewSettings(row.layout_settings);
-    for (const column of FILE_COLUMNS) if (row[column]) renewed[column] = this.#place(String(row[column]));
+    for (const column of FILE_COLUMNS)
+      if (row[column]) renewed[column] = this.#newPathOf(String(row[column]));
     this.#renewTexts(table, row, renewed);
     if (table === 'documents' || table === 'document_revisions')
       renewed.word_count = countWordsOfHtml(String(renewed.content ?? ''));
@@ -229,7 +230,7 @@ class Rebuilder {
   ): string {
     return transformHtml(html, (name, value, element) => {
       if (!value) return value;
-      if (name === 'src' || name === 'data-file-path') return this.#place(resolveFrom(file, value));
+      if (name === 'src' || name === 'data-file-path') return this.#newPathOf(resolveFrom(file, value));
       const table = HTML_REFERENCES[name];
       if (table) return this.#ids.orLost(table, value);
       if (name !== 'data-entity-id') return value;
@@ -297,7 +298,7 @@ class Rebuilder {
         label: attributes['data-label'] ?? '',
         projectId: target.projectId,
       };
-      // A record may have moved out of reach since it was mentioned. The store takes no new mention of such a one.
+      // A record may have moved to another book since it was mentioned. The store would refuse to save that mention.
       return store.resolveMention(target, mention).status === 'resolved' ? newId : lost(newId);
     });
     store.applySave({ ...target, html: renewed, expected: store.resolve(target).expected });
@@ -349,7 +350,7 @@ class Rebuilder {
       );
   }
 
-  /** A new workspace shows neither posts, newsletters nor images: with the usual features alone these would seem lost. */
+  /** Enables the features for imported posts, newsletters and images, which by default are not shown. */
   #enableFeatures(): void {
     const documents = rowsOf(this.#scan.rows, 'documents');
     const newsletters = documents.filter((row) => row.manuscript_kind === 'newsletter').map(({ id }) => id);
@@ -391,7 +392,7 @@ function insertRow(db: Database, table: string, row: PortableRow): void {
   );
 }
 
-/** Tells the author which location keeps a workspace from being exported. */
+/** Finds the location that prevents an export, so that the interface can show it to the author. */
 export function locationHierarchyDiagnostic(
   db: Database,
   { entity, reference, rule, state }: PortableValidationDetails,

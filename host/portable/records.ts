@@ -1,4 +1,4 @@
-/** One record as files: the Markdown that people read, and the private metadata that the exact row comes back from. */
+/** Writes and reads a record's two files: Markdown for people, and private metadata to restore the exact row from. */
 import { posix } from 'node:path';
 import { isLinkEntityType } from '../../shared/records';
 import type { Value } from '../database/engine';
@@ -35,7 +35,7 @@ export interface FieldDescriptor {
   html?: string;
 }
 
-/** What the manifest says of a record. */
+/** A record's entry in the manifest. */
 export interface RecordEntry {
   type: string;
   id: string;
@@ -50,16 +50,16 @@ export const sidecarPath = (id: string): string => `.lorewick/records/${hash(id)
 export const companionPath = (id: string, field: string): string =>
   `.lorewick/formatting/${hash(`${id}:${field}`).slice(0, 24)}.html`;
 
-/** Whether a field is stored as HTML, and so travels with the exact text beside the one that people read. */
+/** Whether a field is stored as HTML. Such a field is exported as Markdown and, in another file, as exact HTML. */
 export const isHtmlField = (table: string, field: string, row: PortableRow): boolean =>
   table === 'reference_entries'
     ? field === 'content' && row.content_format === 'html'
     : ['documents', 'document_revisions'].includes(table);
 
-/** They are worked out from the rest of the row wherever a folder comes in. */
+/** Columns that aren't exported, because an import calculates them from the rest of the row. */
 export const DERIVED_COLUMNS: readonly string[] = ['word_count', 'search_text', 'display_sort'];
 
-/** The exact values of a row; its prose stands in the Markdown file, where null and "" look alike. */
+/** A row's values without its prose. For that it says which fields are null: in the Markdown file they look like "". */
 export function privateMetadata(table: string, row: PortableRow): Record<string, unknown> {
   const { type, prose } = specOf(table);
   const columns = Object.entries(row).filter(
@@ -77,7 +77,7 @@ export function privateMetadata(table: string, row: PortableRow): Record<string,
   };
 }
 
-/** What is worth reading at the top of a file, by record type or document type. */
+/** The columns to show in the front matter of the Markdown file, by record type or document type. */
 const SHOWN: Readonly<Record<string, string>> = {
   project: 'project_type',
   character: 'role age gender occupation pronouns',
@@ -101,10 +101,10 @@ const SHOWN: Readonly<Record<string, string>> = {
 
 const SHOWN_FILES = ['file_path', 'source_path', 'cover_image_path'] as const;
 
-/** Copied files that could not be read, with the notice that stands in for each. */
+/** The paths of files that could not be copied, each with the notice that was written instead. */
 type MissingFiles = ReadonlyMap<string, string>;
 
-/** Writes the records of one export; it knows where each of them lies. */
+/** Creates the front matter of each record's Markdown file, and its links to other records. */
 export class RecordWriter {
   readonly #data: PortableData;
   readonly #index: RecordIndex;
@@ -127,7 +127,7 @@ export class RecordWriter {
     this.#named = named;
   }
 
-  /** What people see at the top of the file; `row` names its files as they lie in the folder. */
+  /** The metadata that people see at the top of a record's file. File paths in `row` are those in the folder. */
   frontMatter(table: string, row: PortableRow, file: string): Record<string, unknown> {
     const type = table === 'documents' ? String(row.type) : specOf(table).type;
     const shown =
@@ -143,12 +143,12 @@ export class RecordWriter {
           .filter((column) => column && (shown[column] ?? '') !== '')
           .map((column) => [camel(column), shown[column]]),
       ),
-      ...this.#place(table, row),
+      ...this.#tagsAndParents(table, row),
       ...this.#fileLinks(row, file),
     };
   }
 
-  #place(table: string, row: PortableRow): Record<string, unknown> {
+  #tagsAndParents(table: string, row: PortableRow): Record<string, unknown> {
     const tags = portableTagNames(table, row, this.#data);
     const parent = this.#index.find('documents', row.parent_id);
     const book = row.manuscript_id
@@ -181,7 +181,7 @@ export class RecordWriter {
     return links;
   }
 
-  /** The section that leads from a record to those it belongs with. */
+  /** The "Connections" section of a record's file, with links to related records and copied files. */
   connections(table: string, row: PortableRow, file: string): string {
     const lines = [...this.#recordLines(table, row, file), ...this.#copiedFileLines(row, file)];
     return lines.length ? `\n## Connections\n\n${lines.join('\n')}\n` : '';
@@ -252,7 +252,7 @@ const partsOf = (value: Value | undefined): string[] =>
 
 const tableOf = (type: unknown): string => (isLinkEntityType(type) ? TAG_ENTITY_TABLES[type] : fail());
 
-/** In the order in which the author has them. */
+/** The documents in each parent, by its id, in the author's order. */
 export function childrenByParent(documents: readonly PortableRow[]): Map<unknown, PortableRow[]> {
   const children = new Map<unknown, PortableRow[]>();
   for (const document of documents) {
@@ -277,14 +277,14 @@ export const fieldHead = (field: string): string => `\n## ${label(field)}\n\n`;
 
 // Reading
 
-/** The visible part at the top of a file, and where the rest begins. */
+/** Reads the front matter at the top of a file. `end` is the position after it. */
 export function readFrontMatter(text: string): { values: Record<string, unknown>; end: number } {
   const close = text.startsWith('---\n') ? text.indexOf('\n---\n', 4) : -1;
   if (close < 0) fail();
   return { values: parsePortableYaml(text.slice(4, close)), end: close + 5 };
 }
 
-/** The row that private metadata stands for, without its prose. */
+/** Restores a row from its private metadata, without its prose. */
 export function rowFromMetadata(entry: RecordEntry, metadata: Record<string, unknown>): PortableRow {
   const { type, lorewick_id: id, ...rest } = metadata;
   if (type !== entry.type || id !== entry.id) fail();
@@ -297,7 +297,7 @@ export function rowFromMetadata(entry: RecordEntry, metadata: Record<string, unk
   return row;
 }
 
-/** The text of a field as it stands in the file, or null where the row held none. */
+/** Reads a field's text from the Markdown file. Null if it was null in the exported row. */
 export function readField(
   text: string,
   bodyStart: number,
@@ -307,13 +307,13 @@ export function readField(
 ): string | null {
   if (!isRecord(descriptor)) fail();
   const { start, length } = descriptor;
-  const lies =
+  const isInText =
     Number.isSafeInteger(start) &&
     Number.isSafeInteger(length) &&
     Number(start) >= bodyStart &&
     Number(length) >= 0 &&
     Number(start) + Number(length) <= text.length;
-  if (!lies) fail();
+  if (!isInText) fail();
   if (metadata[`${camel(field)}IsNull`] === true) return null;
   return unescapeText(text.slice(Number(start), Number(start) + Number(length)));
 }

@@ -11,31 +11,31 @@ export async function safeRead(root: string, path: string, max: number = LIMIT.t
 }
 
 /**
- * Reads a file that must really lie in `root`: neither it nor a folder on the way may be a link, which could lead to
- * anything on the author's disk, and it may have no second name through which it changes unseen.
+ * Reads a file that must really be in `root`. Neither it nor a folder in its path may be a symbolic link, which could
+ * lead to any file on the author's disk, and it may not have a second hard link.
  */
 export async function readInside(root: string, steps: readonly string[], max: number): Promise<Buffer> {
-  const place = await realPlace(root, steps);
-  // Opening a pipe would wait for ever.
+  const path = await realPathInside(root, steps);
+  // `O_NONBLOCK`, because opening a pipe would otherwise never end.
   const { O_RDONLY, O_NOFOLLOW = 0, O_NONBLOCK = 0 } = constants;
-  const file = await open(place, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
+  const file = await open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK);
   try {
     const stat = await file.stat();
     if (!stat.isFile() || stat.nlink !== 1 || stat.size > max) fail();
     const content = await file.readFile();
     if (content.length !== stat.size) fail();
-    if ((await realpath(place)) !== place) fail(); // moved meanwhile
+    if ((await realpath(path)) !== path) fail(); // moved meanwhile
     return content;
   } finally {
     await file.close();
   }
 }
 
-async function realPlace(root: string, steps: readonly string[]): Promise<string> {
+async function realPathInside(root: string, steps: readonly string[]): Promise<string> {
   const path = join(root, ...steps);
   const real = await realpath(path);
   if (real === path) return real; // the usual case, in which no step can be a link
-  // The folder may lie below a link, and some systems answer names in another spelling.
+  // `root` itself may be reached through a link, and some systems return names in another spelling.
   for (let i = 0; i <= steps.length; i++)
     if ((await lstat(join(root, ...steps.slice(0, i)))).isSymbolicLink()) fail();
   return isWrittenInside(real, await realpath(root)) ? real : fail();

@@ -56,7 +56,7 @@ const changeManifest = (edit: (manifest: PortableManifest) => void) => {
   writeFileSync(join(copy, MANIFEST_PATH), portableYaml(manifest));
 };
 
-/** Changes a file as somebody would who knows the format, with a checksum that fits. */
+/** Changes a file and, as an attacker would, its checksum in the manifest. */
 const forge = (path: string, edit: (text: string) => string) => {
   change(path, edit);
   const content = readFileSync(join(copy, path));
@@ -73,7 +73,7 @@ const entryOf = (id: string) => {
 const chapter = () => entryOf('document:chapter');
 const chapterHtml = () => chapter().fields.content?.html ?? '';
 
-/** Leaves a chapter with the text that people read, and with what `metadata` adds. */
+/** Removes the exact HTML of a chapter, so that only the Markdown is left, and appends `metadata` to its metadata. */
 const dropCompanion = (metadata: string) => {
   forge(chapter().metadata ?? '', (text) => text + metadata);
   changeManifest(({ files, records }) => {

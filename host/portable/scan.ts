@@ -47,7 +47,7 @@ import { type PortableSchema, requireFit } from './schema';
 import { portableTagNames, validatePortableLegacyUpgrade } from './tags';
 import { validateData } from './validate';
 
-/** A formatted field of a story record, to be saved once its record stands. */
+/** A formatted field of a story record, which is saved after the record was inserted. */
 export interface PortableRichField {
   type: RichEntityType;
   id: string;
@@ -57,7 +57,7 @@ export interface PortableRichField {
 
 export interface PortableScan {
   manifest: PortableManifest;
-  /** With the ids of the exported workspace, and files as paths of the folder. */
+  /** The rows have the ids of the exported workspace, and file paths in the portable folder. */
   rows: PortableData;
   rich: PortableRichField[];
   root: string;
@@ -66,8 +66,8 @@ export interface PortableScan {
 }
 
 /**
- * Reads a portable folder and trusts nothing in it: it gives back every record ready to be inserted, or fails. Only the
- * writer, which checks its own work with it, lets originals be missing.
+ * Reads a portable folder and checks everything in it. Returns all records, ready to be inserted, or fails. An export
+ * checks its own result with `allowUnavailableExport`, which accepts missing pictures and attachments.
  */
 export async function scanPortableMarkdown(
   root: string,
@@ -108,11 +108,11 @@ function readManifest(text: string): PortableManifest {
   return isWhole ? (manifest as unknown as PortableManifest) : fail();
 }
 
-/** Texts are read once, as far as they fit into this many bytes together. */
+/** The maximum size of the cache for texts, in bytes. The others are read again when they are needed. */
 const MOST_KEPT = 256 * 2 ** 20;
 
 class Scanner {
-  /** The notices of the originals that the folder lacks. */
+  /** The paths of missing pictures and attachments, each with the notice that replaces it. */
   readonly missing = new Map<string, string>();
   readonly #root: string;
   readonly #manifest: PortableManifest;
@@ -179,7 +179,7 @@ class Scanner {
   async #readListedFiles(): Promise<void> {
     const files = Object.entries<unknown>(this.#manifest.files);
     if (files.length > LIMIT.files || this.#manifest.records.length > LIMIT.files) fail();
-    const met = new Set<string>();
+    const seen = new Set<string>();
     const reading = new DiskWork();
     let total = 0;
     for (const [path, listed] of files) {
@@ -187,12 +187,12 @@ class Scanner {
       const key = pathKey(path);
       const { bytes, sha256 } = isRecord(listed) ? listed : fail();
       const isSound =
-        !met.has(key) &&
+        !seen.has(key) &&
         Number.isSafeInteger(bytes) &&
         Number(bytes) >= 0 &&
         typeof sha256 === 'string' &&
         /^[\da-f]{64}$/.test(sha256);
-      met.add(key);
+      seen.add(key);
       total += Number(bytes);
       if (!isSound || total > LIMIT.total) return fail();
       await reading.start(() => this.#readListed(path, Number(bytes), sha256));
@@ -210,7 +210,7 @@ class Scanner {
     this.#texts.set(path, content);
   }
 
-  /** The text of a listed file as it was when its checksum was found right. */
+  /** Returns a text whose checksum is right, from the cache or from the disk. */
   async #readText(path: unknown): Promise<string> {
     if (!isFilled(path) || !this.#isListed(path)) fail();
     const kept = this.#texts.get(path);
@@ -219,7 +219,7 @@ class Scanner {
     return hash(content) === this.#manifest.files[path]?.sha256 ? content.toString() : fail();
   }
 
-  /** Disks of older Macs answer names with every accent apart from its letter. */
+  /** Refuses files that aren't in the manifest. `normalize`: disks of older Macs separate accents from letters. */
   async #requireNothingElse(folder: string, depth: number): Promise<void> {
     if (depth > 16) fail();
     for (const entry of await readdir(posix.join(this.#root, folder), { withFileTypes: true })) {
@@ -238,7 +238,7 @@ class Scanner {
     }
   }
 
-  /** Answers what the tags' upgrade has left to do, unchecked. */
+  /** Reads the tags. Returns the state of the upgrade from legacy tags, which is validated later. */
   async #readTags(): Promise<unknown> {
     if (!this.#manifest.canonical_tags) return this.#isListed(PORTABLE_TAGS_PATH) ? fail() : undefined;
     const content = parseJson(await this.#readText(PORTABLE_TAGS_PATH));
@@ -259,18 +259,18 @@ class Scanner {
   }
 
   async #readRecords(): Promise<void> {
-    const met = new Set<string>();
-    const meetOnce = (kind: string, name: string) => {
-      if (met.has(`${kind}:${name}`)) fail();
-      met.add(`${kind}:${name}`);
+    const seen = new Set<string>();
+    const requireUnique = (kind: string, name: string) => {
+      if (seen.has(`${kind}:${name}`)) fail();
+      seen.add(`${kind}:${name}`);
     };
     for (const value of this.#manifest.records as unknown[]) {
       const entry = requireEntry(value);
-      meetOnce('id', entry.id);
-      meetOnce('file', entry.file);
+      requireUnique('id', entry.id);
+      requireUnique('file', entry.file);
       if (entry.metadata !== undefined) {
         if (!/^\.lorewick\/records\/[\da-f]{24}\.yaml$/.test(String(entry.metadata))) fail();
-        meetOnce('metadata', entry.metadata);
+        requireUnique('metadata', entry.metadata);
       } else if (this.#manifest.metadata_layout) fail();
       this.#records.push(await this.#readRecord(entry));
       await this.#pauses.take();
@@ -292,7 +292,7 @@ class Scanner {
         record.plain.push(descriptor);
       } else row[field] = await this.#readFormatted(record, field, descriptor.html, value === null);
     }
-    // Only what stands in a companion was looked through: any other HTML could name the author's own files.
+    // HTML is accepted only from a companion file, where it was checked. Other HTML could refer to the author's files.
     const isUnchecked = (field: string) =>
       row[field] && isHtmlField(table, field, row) && entry.fields[field]?.html === undefined;
     if (idFor(table, row) !== entry.id || specOf(table).prose.some(isUnchecked)) fail();
@@ -323,7 +323,7 @@ class Scanner {
     return entityRichPlainText(html);
   }
 
-  /** Whether a path names a file of the folder, or an original that a notice stands in for. */
+  /** Whether a path leads to a file in the folder, or to a missing one that has a notice. */
   #isKnown(path: string): boolean {
     return this.#isListed(path) || this.missing.has(path);
   }
@@ -354,7 +354,7 @@ class Scanner {
     }
   }
 
-  /** The part of a page in which links count: titles and plain fields are data, and may look like some. */
+  /** Returns a page without its title and plain-text fields, where something may look like a link but isn't. */
   async #readPage(path: string, plain: readonly { start: number; length: number }[]): Promise<string> {
     const text = await this.#readText(path);
     const top = text.startsWith('---\n') ? readFrontMatter(text) : { values: {}, end: 0 };
@@ -398,21 +398,21 @@ class Scanner {
   }
 
   #checkAssets(): void {
-    const met = new Set<string>();
+    const seen = new Set<string>();
     for (const asset of this.#manifest.assets as unknown[]) {
       const { file, originalName } = isRecord(asset) ? asset : fail();
       const isSound =
         isFilled(file) &&
-        !met.has(file) &&
+        !seen.has(file) &&
         this.#isKnown(file) &&
         typeof originalName === 'string' &&
         /^(?:Media|Attachments)\//.test(file);
       if (!isSound) fail();
-      met.add(file);
+      seen.add(file);
     }
     for (const { table } of spec)
       for (const row of rowsOf(this.#data, table))
-        for (const column of FILE_COLUMNS) if (row[column] && !met.has(String(row[column]))) fail();
+        for (const column of FILE_COLUMNS) if (row[column] && !seen.has(String(row[column]))) fail();
   }
 
   #count(): Record<string, number> {
@@ -438,7 +438,7 @@ interface ReadRecord {
   table: string;
   row: PortableRow;
   visible: Record<string, unknown>;
-  /** Where the fields lie that are plain text. */
+  /** The positions of plain-text fields in the Markdown file. */
   plain: { start: number; length: number }[];
   /** The links of the formatted fields. */
   links: string[];
@@ -454,7 +454,7 @@ function isArchivedRevision({ type, layout_settings: settings }: PortableRow): b
   return isRecord(parsed) && isRecord(parsed.portableRevision);
 }
 
-/** The macOS Finder leaves one in every folder that it shows. */
+/** Whether a file is a real `.DS_Store`, which the macOS Finder creates in every folder that it shows. */
 function isFinderStore(content: Buffer): boolean {
   if (
     content.length < 32 ||

@@ -10,7 +10,7 @@ interface Column {
   hasDefault: boolean;
 }
 
-/** What the tables that rows are to go into can hold. */
+/** The columns of each table into which rows will be inserted. */
 export type PortableSchema = ReadonlyMap<string, ReadonlyMap<string, Column>>;
 
 export const readSchema = (db: Database): PortableSchema =>
@@ -52,7 +52,7 @@ export function requireFit(data: PortableData, schema: PortableSchema): void {
 const holds = ({ isText, isRequired }: Column, value: Value): boolean =>
   value === null ? !isRequired : isText ? typeof value === 'string' : Number.isSafeInteger(value);
 
-/** Fails unless a row, with all that was worked out for it, can be inserted. */
+/** Fails unless a row can be inserted, now with its derived columns. */
 export function requireColumns(row: PortableRow, columns: ReadonlyMap<string, Column> = new Map()): void {
   if (!Object.keys(row).every((name) => columns.has(name)))
     fail('This backup contains unsupported content fields.');

@@ -25,7 +25,7 @@ interface Services {
   manager(): WorkspaceManager;
 }
 
-/** Answers null when the author chose no folder. */
+/** Asks the author for a folder. Returns null if the dialog was cancelled. */
 type PickFolder = () => Promise<string | null>;
 
 interface Source {
@@ -39,8 +39,8 @@ interface Preview extends Source {
 }
 
 /**
- * The steps of exporting and importing for each page that asks, by the id of its window. Every step hands out a ticket
- * that the next one needs, so that nothing is exported or imported but what the author was just shown.
+ * Exports and imports portable folders, in steps and separately for each window. The first step returns a ticket that
+ * the next one requires, so that only what the author was just shown is exported or imported.
  */
 export class PortableBackupService {
   readonly #services: Services;
@@ -113,7 +113,7 @@ export class PortableBackupService {
   ): Promise<PortableExportResult> {
     const workspace = database.getWorkspacePath();
     const name = await this.#nameOf(workspace);
-    // A slow disk may take minutes, in which the author's changes must not have to wait.
+    // Exports a copy, because on a slow disk this may take minutes, and the author's changes must not wait for it.
     const db = await database.coordinateWorkspaceMutation(async () => database.copyDatabase());
     try {
       return await exportPortableMarkdown({ db, workspace, destination, name, preferences });
@@ -134,7 +134,7 @@ export class PortableBackupService {
     return shortened(entry?.name || basename(workspace), LONGEST_NAME);
   }
 
-  /** What the author can do about the last export, when a location stood in its way. */
+  /** Describes the location that made the last export fail, if there was one. */
   async locationProblem(window: number): Promise<PortableLocationProblem | null> {
     const failure = this.#locationFailures.get(window);
     if (!failure || failure.database !== this.#services.current()) return null;
@@ -216,20 +216,20 @@ export class PortableBackupService {
     }
   }
 
-  /** The folder of the last success; null before the first. */
+  /** The folder of the last successful export or import. */
   resultPath(window: number): string | null {
     return this.#results.get(window) ?? null;
   }
 }
 
-/** Neither a folder nor a new workspace takes a longer one. */
+/** Longer names are refused, both in a portable folder and for a new workspace. */
 const LONGEST_NAME = 200;
 
-/** Never half a character at the end. */
+/** Shortens a name without cutting a surrogate pair in half. */
 const shortened = (name: string, length: number): string =>
   name.slice(0, length).replace(/[\ud800-\udbff]$/, '');
 
-/** Of everything done so far, saved or not. */
+/** Reads from a private copy of the database, which includes unsaved changes. */
 const onSnapshot = async <T>(database: LorewickDatabase, read: (db: Database) => T): Promise<T> =>
   (await database.withPortableSnapshot(read)) as T;
 
@@ -242,7 +242,7 @@ async function scanFor(database: LorewickDatabase, root: string): Promise<Portab
   }
 }
 
-/** Reads the file as the next start will, since only that is what the author will have. */
+/** Checks the imported workspace by its file, because that is what the author will open. */
 async function verifyWritten(path: string, expected: string): Promise<void> {
   const written = MemoryDatabase.openForReading(await readFile(path));
   try {
@@ -253,7 +253,7 @@ async function verifyWritten(path: string, expected: string): Promise<void> {
   }
 }
 
-/** Equal for two databases that hold the same tables, columns and values. */
+/** A hash that is equal for databases with the same tables, columns and values. */
 function inventory(db: Database): string {
   const digest = createHash('sha256');
   const tables = db.rows(

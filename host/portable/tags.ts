@@ -35,7 +35,7 @@ const isValid = (check: () => boolean): boolean => {
   }
 };
 
-/** The first tag or assignment that could not come back as it is. */
+/** Finds the first tag or tag assignment that an import would refuse. */
 export function findTagIssue(data: PortableData): PortableValidationDetails | null {
   const { tags = [], tag_assignments: assignments = [] } = data as Record<string, unknown>;
   if (!Array.isArray(tags) || !Array.isArray(assignments)) return issue('tags', 'canonical-tags');
@@ -55,13 +55,13 @@ export function findTagIssue(data: PortableData): PortableValidationDetails | nu
       new Set(rowsOf(data, TAG_ENTITY_TABLES[type]).map((row) => row?.id)),
     ]),
   );
-  const met = new Set<string>();
+  const seen = new Set<string>();
   for (const assignment of assignments) {
     const isSound = () => {
       const { tag_id: tag, entity_type: type, entity_id: entity, created_at: createdAt } = assignment;
       const key = JSON.stringify([tag, type, entity]);
-      const isNew = !met.has(key);
-      met.add(key);
+      const isNew = !seen.has(key);
+      seen.add(key);
       return (
         hasExactly(assignment, ['created_at', 'entity_id', 'entity_type', 'tag_id']) &&
         tagId(tag) === tag &&
@@ -91,7 +91,7 @@ function isTag(tag: unknown): boolean {
   );
 }
 
-// The scanner compares what the writer wrote: both must sort alike.
+// Not the system's language: an import compares the tag names with those that the export has sorted.
 const { compare } = new Intl.Collator('en');
 const names = new WeakMap<PortableData, Map<string, string[]>>();
 
@@ -118,7 +118,7 @@ function collectTagNames(data: PortableData): Map<string, string[]> {
 
 // Free text tags of older versions that the author has not settled yet
 
-/** The keys of the names in a record's old tag text; null when there is no such record. */
+/** The normalized names in a record's legacy tag text. Null if there is no such record. */
 function legacyNames(data: PortableData, type: LegacySourceType, id: string): Set<string> | null {
   const owner = rowsOf(data, TAG_ENTITY_TABLES[type]).find((row) => row.id === id);
   if (!owner) return null;
@@ -126,7 +126,7 @@ function legacyNames(data: PortableData, type: LegacySourceType, id: string): Se
   return new Set(tokens.flatMap(({ normalizedName }) => normalizedName ?? []));
 }
 
-/** The state of the upgrade as far as it concerns records that exist; null before the first upgrade. */
+/** The state of the upgrade from legacy tags, without deleted records. Null if no upgrade has begun. */
 export function portableLegacyUpgrade(db: Database, data: PortableData): LegacyUpgradeState | null {
   const state = readLegacyUpgradeState(db);
   if (!state) return null;
@@ -150,6 +150,6 @@ export function validatePortableLegacyUpgrade(value: unknown, data: PortableData
       return known && processedNames.every((name) => known.has(name));
     });
     if (isKnown) return state;
-  } catch {} // it is reported like any other fault
+  } catch {} // reported below
   throw new PortableValidationError(issue('legacy-upgrade', 'legacy-upgrade'));
 }

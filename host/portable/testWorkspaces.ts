@@ -18,7 +18,7 @@ const T = "'2026-01-02T03:04:05.678Z'";
 const mention = (type: string, id: string, label: string, more = '') =>
   `<span data-entity-mention="true" data-entity-type="${type}" data-entity-id="${id}" data-label="${label}"${more}>${label}</span>`;
 
-/** Writing of every kind, with all that a format could trip over: marks, other alphabets, nothing, and too much. */
+/** SQL for records of every kind, with values that are difficult to export: markup, other alphabets, empty texts. */
 const library = (picture: string) => `
   INSERT INTO projects (id, name, description, created_at, updated_at) VALUES
     ('p', 'Αλάτι: "Salt"/1', 'a < b & c &lt;', ${T}, ${T}), ('q', 'αλάτι- "salt"-1', NULL, ${T}, ${T});
@@ -71,7 +71,7 @@ const library = (picture: string) => `
 
 export const PICTURE = '\x89PNG a map';
 
-/** Fills a workspace with one of everything. */
+/** Fills a workspace with records of every kind. */
 export async function fillWorkspace(ws: LorewickDatabase): Promise<void> {
   const folder = join(ws.workspacePath, 'media');
   mkdirSync(folder, { recursive: true });
@@ -98,7 +98,7 @@ export async function fillWorkspace(ws: LorewickDatabase): Promise<void> {
   });
 }
 
-/** Deletes a chapter and a book, whose ids stay behind in what they belonged to, also in a link to an item. */
+/** Deletes a chapter and a book whose ids remain in other records. */
 export async function deleteSome(ws: LorewickDatabase): Promise<void> {
   await tamper(
     ws,
@@ -128,7 +128,7 @@ interface Portable {
   importFrom(root: string): Promise<LorewickDatabase>;
 }
 
-/** For tests that need a library: `filled` is `ws` with one of everything, `portable` the steps for it. */
+/** `filled` is the workspace `ws` with records of every kind. `portable` exports it, and imports folders. */
 export const test = workspaceTest.extend<{ filled: LorewickDatabase; portable: Portable }>({
   filled: async ({ ws }, use) => {
     await fillWorkspace(ws);

@@ -1,4 +1,4 @@
-/** The files of a portable folder that are there for people alone. */
+/** The texts of those files in a portable folder that aren't records: README, notices and lists. */
 import { posix } from 'node:path';
 import { escapeText } from '../../shared/text/htmlFragment';
 import { markdownLabel, type PortableRow, portableYaml, titleFor } from './format';

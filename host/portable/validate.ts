@@ -20,7 +20,7 @@ type State = Issue['state'];
 
 const DOCUMENT_TYPES = ['manuscript', 'part', 'chapter', 'scene', 'section', 'note', 'research', 'article'];
 
-/** What each kind of document may lie in. */
+/** The types of documents that may be the parent of each type. */
 const PARENTS: Readonly<Record<string, readonly string[]>> = {
   part: ['manuscript'],
   chapter: ['manuscript', 'part'],
@@ -46,7 +46,7 @@ const parse = (text: unknown): unknown => {
   }
 };
 
-/** Whether a link leads an item to its own book only, or to a note, which may have been linked before it had a book. */
+/** Whether the books of both ends allow a link: one of an item must stay in its book, unless it leads to a note. */
 export function keepsToBook(link: PortableRow, index: RecordIndex): boolean {
   const ends = [
     { type: link.source_type, id: link.source_id },
@@ -61,7 +61,7 @@ export function keepsToBook(link: PortableRow, index: RecordIndex): boolean {
   return books.includes(undefined) || books[0] === books[1];
 }
 
-/** Looks through rows for all that would keep them from coming back as the same workspace. */
+/** Finds everything in the rows that would prevent an import. */
 class RecordRules {
   readonly issues: Issue[] = [];
   readonly #reported = new Set<string>();
@@ -100,14 +100,14 @@ class RecordRules {
     this.issues.push(issue);
   }
 
-  /** The rows of a table that are records at all. */
+  /** Reports malformed rows of a table, and returns those that can be checked further. */
   #shapeOf(table: string): PortableRow[] {
     const rows: unknown = this.#data[table];
     if (!Array.isArray(rows)) {
       this.#add(null, {}, 'records', 'record-shape', 'malformed');
       return [];
     }
-    const met = new Set<string>();
+    const seen = new Set<string>();
     return rows.filter((row): row is PortableRow => {
       if (!isRecord(row)) {
         this.#add(null, {}, 'record', 'record-shape', 'malformed');
@@ -115,8 +115,8 @@ class RecordRules {
       }
       const record = row as PortableRow;
       const id = idFor(table, record);
-      if (met.has(id)) this.#add(table, record, 'id', 'duplicate-id', 'duplicate');
-      met.add(id);
+      if (seen.has(id)) this.#add(table, record, 'id', 'duplicate-id', 'duplicate');
+      seen.add(id);
       if ('id' in record && !isFilled(record.id)) this.#add(table, record, 'id', 'required-id', 'missing');
       const isPlain = Object.entries(record).every(
         ([column, value]) => /^[a-z][a-z\d_]*$/.test(column) && isScalar(value),
@@ -126,7 +126,7 @@ class RecordRules {
     });
   }
 
-  /** Reports when `id` names nothing in `target`, or something of another project. */
+  /** Reports an `id` that isn't in the table `target`, or belongs to another project. */
   #mustName(
     table: string,
     row: PortableRow,
@@ -189,15 +189,16 @@ class RecordRules {
   }
 
   #documentChain(row: PortableRow) {
-    const met = new Set([row.id]);
+    const seen = new Set([row.id]);
     let current = row;
     while (current.type !== 'manuscript' && current.parent_id) {
       const parent = this.#index.find('documents', current.parent_id);
       if (!parent) return this.#add('documents', row, 'parent_id', 'required-reference', 'dangling');
       if (parent.project_id !== current.project_id)
         this.#add('documents', row, 'parent_id', 'required-reference', 'wrong-scope');
-      if (met.has(parent.id)) return this.#add('documents', row, 'parent_id', 'hierarchy-cycle', 'malformed');
-      met.add(parent.id);
+      if (seen.has(parent.id))
+        return this.#add('documents', row, 'parent_id', 'hierarchy-cycle', 'malformed');
+      seen.add(parent.id);
       current = parent;
     }
   }
@@ -211,7 +212,7 @@ class RecordRules {
   }
 
   #location(row: PortableRow) {
-    const met = new Set([row.id]);
+    const seen = new Set([row.id]);
     for (let current = row; current.parent_location_id; ) {
       const parent = this.#index.find('locations', current.parent_location_id);
       if (!parent) {
@@ -222,11 +223,11 @@ class RecordRules {
         this.#add('locations', row, 'parent_location_id', 'required-reference', 'wrong-scope');
       if ((parent.manuscript_id || null) !== (row.manuscript_id || null))
         this.#add('locations', row, 'parent_location_id', 'location-scope', 'wrong-scope');
-      if (met.has(parent.id)) {
+      if (seen.has(parent.id)) {
         this.#add('locations', row, 'parent_location_id', 'hierarchy-cycle', 'malformed');
         break;
       }
-      met.add(parent.id);
+      seen.add(parent.id);
       current = parent;
     }
     if (!row.timeline_event_ids) return;
@@ -293,7 +294,7 @@ export function validateData(data: PortableData, allowDeletedRevisions = false):
   if (first) throw new PortableValidationError(first);
 }
 
-/** Everything that stands in the way of an export, in the order in which it is looked for. */
+/** All issues that prevent an export. */
 export function validatePortableSnapshot(
   db: Database,
   preferences: PortableAuthorPreferences,
@@ -316,7 +317,7 @@ const snapshotIssue = (subject: unknown, field: string, rule: Rule, state: State
   state,
 });
 
-/** The record and the field that a setting of formatted text belongs to; null when its key names none. */
+/** The record to which the key of a setting with formatted text belongs. Null if the key is invalid. */
 export function richOwnerOf(
   key: string,
 ): { type: keyof typeof ENTITY_RICH_FIELDS; id: string; parts: number } | null {

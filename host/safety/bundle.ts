@@ -7,25 +7,25 @@ import { openLibraryFile } from '../database/file/openLibrary';
 import { assertAssets, assertDatabase, inferNativeRoot } from './bundleDatabase';
 import { allowed, NATIVE_MANIFEST_FILE, NATIVE_STATE_FILE, rulesOf, safe } from './bundleRules';
 import { bytes, type NativeFileInventory, nativeFiles, sameInventory } from './files';
-import { DB_NAME } from './places';
+import { DB_NAME } from './paths';
 
-/** What a bundle says of itself, sealed when it is made. */
+/** The manifest of a backup folder, written when the backup is complete. The code calls such a folder a bundle. */
 export interface NativeBackupManifest {
   version: 1;
-  /** The workspace that the database's absolute paths were written for. */
+  /** The folder of the workspace that was backed up. The database's absolute paths lead there. */
   sourceRoot: string;
-  /** "recovery" is the exact copy from before a restore; it may lack a database. */
+  /** "recovery" is the safety copy from before a restore. It may have a damaged database, or none. */
   kind: 'backup' | 'recovery';
   projects: string[];
   files: NativeFileInventory;
   databaseAbsent?: true;
-  /** Files that the database names and that were gone already. */
+  /** Files that the database refers to, but that were missing when the backup was made. */
   missing?: string[];
 }
 
 /**
- * Null for an older bundle, which has none. With `forgivesDamage` also for one whose manifest can't be read any more, but
- * not where it says what no manifest of ours ever said.
+ * Returns null for an older bundle, which has no manifest. With `forgivesDamage` also if the manifest is damaged, but
+ * not if it has another version, or file names that lead out of the bundle.
  */
 export async function readNativeManifest(
   root: string,
@@ -63,8 +63,8 @@ function isSupported(manifest: NativeBackupManifest): boolean {
 }
 
 /**
- * Fails unless a bundle's folder is complete and everything in it can be read. With `allowCorrupt` the copy from before
- * a restore may hold a database as damaged as the workspace's was.
+ * Fails unless a bundle is complete and everything in it can be read. With `allowCorrupt`, the safety copy from before
+ * a restore may have a damaged database, as the workspace had.
  */
 export async function verifyNativeDirectory(
   root: string,
@@ -83,7 +83,7 @@ export async function verifyNativeDirectory(
   }
 }
 
-/** For a folder whose `files` have just been read. Answers the ids of its projects. */
+/** Checks database and settings in a folder whose `files` have just been hashed. Returns its project ids. */
 export async function verifyContents(
   root: string,
   files: NativeFileInventory,
@@ -94,7 +94,7 @@ export async function verifyContents(
   return projects;
 }
 
-/** In the order in which a manifest lists them. */
+/** The ids of all projects, in the order that manifests use. */
 export const projectIds = (db: Database): string[] =>
   db.rows('SELECT id FROM projects ORDER BY id').map(({ id }) => String(id));
 

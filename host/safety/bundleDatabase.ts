@@ -8,7 +8,7 @@ import { imageColumns, isLost } from '../database/schema/references';
 import { validateTagIntegrity } from '../database/tags/integrity';
 import { NATIVE_FOLDERS, ownedRelative, rulesOf, safe } from './bundleRules';
 import { fingerprint } from './files';
-import { isOccupied } from './places';
+import { isOccupied } from './paths';
 
 const hasTable = (db: Database, table: string): boolean =>
   db.number("SELECT COUNT(*) FROM sqlite_master WHERE type = 'table' AND name = :table", {
@@ -31,7 +31,7 @@ export function assertDatabase(db: Database): void {
   validateTagIntegrity(db);
 }
 
-/** Every file that the database names, as it names it. */
+/** All file paths and picture addresses in a database, as they are stored. */
 function assetReferences(db: Database): string[] {
   assertImagesExist(db);
   return [
@@ -53,7 +53,7 @@ function assertImagesExist(db: Database): void {
   }
 }
 
-/** Most chapters show no picture, and need not leave the database. */
+/** Selects texts that may contain pictures. Most chapters don't, and needn't be parsed. */
 const WITH_FILES = "text LIKE '%src%' OR text LIKE '%data-file-path%'";
 
 const textsOf = (db: Database, table: string, column: string, condition = "text <> ''"): string[] =>
@@ -63,7 +63,7 @@ const textsOf = (db: Database, table: string, column: string, condition = "text 
         .map(({ text }) => String(text))
     : [];
 
-/** Of the originals that the workspace keeps of imported library articles, by source type. */
+/** The extensions under which the workspace keeps the original files of imported articles, by source type. */
 export const IMPORT_EXTENSIONS: Readonly<Record<string, string>> = {
   markdown: '.md',
   text: '.txt',
@@ -72,7 +72,7 @@ export const IMPORT_EXTENSIONS: Readonly<Record<string, string>> = {
 };
 
 const IMPORT_TYPES = Object.keys(IMPORT_EXTENSIONS).map((type) => `'${type}'`);
-/** An imported library article has its original beside it, whatever path it once came from. */
+/** SQL: whether a document is an imported article. The workspace keeps its original, wherever `source_path` leads. */
 export const IS_LIBRARY_IMPORT = `coalesce(type = 'article' AND source_type IN (${IMPORT_TYPES}), 0)`;
 
 function importSources(db: Database): string[] {
@@ -90,7 +90,7 @@ function importSources(db: Database): string[] {
     .filter(Boolean);
 }
 
-/** A setting that is damaged names no files; it is carried along as it is. */
+/** The formatted texts of characters and the like, which are stored as settings. Damaged ones are skipped. */
 function richTexts(db: Database): string[] {
   return db
     .rows("SELECT value FROM workspace_settings WHERE key LIKE 'entity_rich_text:%'")
@@ -106,7 +106,7 @@ function richTexts(db: Database): string[] {
 
 type Node = DefaultTreeAdapterMap['node'];
 
-/** The attributes of every element of a parsed text; changing one changes the text. */
+/** The attributes of all elements in a parsed text. They aren't copies: changing one changes the text. */
 export function attributesOf(fragment: Node): { name: string; value: string }[] {
   const found: { name: string; value: string }[] = [];
   const nodes = [fragment];
@@ -126,15 +126,15 @@ const embeddedFiles = (html: string): string[] =>
 export function filePathOf(address: string): string {
   const path = parseAuthorMediaFilePath(address);
   try {
-    // A drive or a computer follows in the address of a file on Windows.
+    // In a Windows address, "file://" is followed by "/C:" or by the name of another computer.
     const windows = /^file:\/\/(\/[a-z]:|[^/])/i.test(path);
     return path.startsWith('file://') ? fileURLToPath(path, { windows }) : path;
   } catch {
-    return path; // pasted from a document that shows pictures of another computer
+    return path; // no valid address, as with "%2F" in a file's name
   }
 }
 
-/** The entry names of the files that a workspace at `sourceRoot` owns and its database names. */
+/** The entry names of the files in the workspace at `sourceRoot` that its database refers to. */
 function ownedAssets(db: Database, sourceRoot: string): string[] {
   const names = assetReferences(db).map((reference) =>
     reference.startsWith('imports/') && safe(reference) ? reference : ownedRelative(reference, sourceRoot),
@@ -143,8 +143,8 @@ function ownedAssets(db: Database, sourceRoot: string): string[] {
 }
 
 /**
- * Fails at the first file of the workspace at `sourceRoot` that the database names and `directory` lacks. `settled`
- * lists the entries that need no look: those just read, and those that were gone already when the backup was made.
+ * Fails if `directory` lacks a file of the workspace at `sourceRoot` that the database refers to. `settled` lists files
+ * that need no check: they have just been read, or were missing already when the backup was made.
  */
 export async function assertAssets(
   db: Database,
@@ -158,11 +158,11 @@ export async function assertAssets(
   }
 }
 
-/** What of it `directory` lacks. A picture lost outside the application must not end all backups for good. */
+/** As `assertAssets`, but returns the missing files: backups must stay possible after a picture was lost. */
 export const missingAssets = (db: Database, directory: string, sourceRoot: string): string[] =>
   ownedAssets(db, sourceRoot).filter((name) => !isOccupied(join(directory, name)));
 
-/** The workspace in whose data folders a file lies, as its absolute path tells; null when it lies in none. */
+/** The folder above "media", "covers" or the like in a file's path, probably that of a workspace. Otherwise null. */
 export function workspaceOf(path: string): string | null {
   const rules = rulesOf(path);
   const segments = path.split(rules.sep);
@@ -173,8 +173,8 @@ export function workspaceOf(path: string): string | null {
 }
 
 /**
- * The workspace that an old backup without a manifest came from. A text that was once imported from a folder "exports"
- * names one more, which must not keep the library away.
+ * Finds out from the paths in an old backup without a manifest which workspace it was made of: the folder that most of
+ * them lead to. A text that was once imported from any folder named "exports" also seems to name a workspace.
  */
 export function inferNativeRoot(db: Database, ownRoot: string): string {
   const counts = new Map<string, number>();
@@ -184,10 +184,10 @@ export function inferNativeRoot(db: Database, ownRoot: string): string {
   return [...counts].sort(([, one], [, other]) => other - one)[0]?.[0] ?? ownRoot;
 }
 
-/** Takes the keys that older versions kept in workspaces out of a copy, and off every page of its file. */
+/** Deletes the API keys of older versions from a copy of the database, so that no page of its file still has them. */
 export function stripLegacyCredentials(db: Database): void {
   db.run('PRAGMA secure_delete = ON');
   if (hasTable(db, 'ai_providers')) db.run('UPDATE ai_providers SET api_key_ref = NULL');
-  // With a journal, a third copy of the database would have to fit into memory: large ones could not be backed up.
+  // A journal would be a third copy of the database in memory, for which large ones leave no room.
   db.run('PRAGMA journal_mode = OFF; VACUUM; PRAGMA journal_mode = MEMORY');
 }

@@ -1,12 +1,12 @@
 import { isAbsolute, type PlatformPath, posix, win32 } from 'node:path';
-import { DB_NAME } from './places';
+import { DB_NAME } from './paths';
 
 /** The data folders of a workspace, which a backup carries and a restore replaces, in this order. */
 export const NATIVE_FOLDERS = ['imports', 'exports', 'attachments', 'media', 'covers'] as const;
 export const NATIVE_STATE_FILE = 'native-author-state.json';
 export const NATIVE_MANIFEST_FILE = 'native-backup.json';
 
-/** Everything else in a bundle's folder is neither copied nor looked at. */
+/** The files and folders that belong to a backup. Others in its folder are ignored. */
 export const NATIVE_ENTRIES: readonly string[] = [DB_NAME, NATIVE_STATE_FILE, ...NATIVE_FOLDERS];
 
 const isInDataFolder = (name: string): boolean =>
@@ -15,20 +15,20 @@ const isInDataFolder = (name: string): boolean =>
 /** Whether a bundle may hold an entry of this name. */
 export const allowed = (name: string): boolean => NATIVE_ENTRIES.includes(name) || isInDataFolder(name);
 
-/** What systems put into folders by themselves: one look at a backup on a stick is enough. */
+/** Whether the system has made a file, as macOS and Windows do in every folder that somebody opens. */
 export const isSystemFile = (name: string): boolean =>
   /^(\._.*|\.DS_Store|Thumbs\.db|desktop\.ini)$/i.test(name.slice(name.lastIndexOf('/') + 1));
 
-/** Whether a name stays below the folder that it is joined to. */
+/** Whether an entry name can't lead out of its folder, as "../" or an absolute path would. */
 export const safe = (name: string): boolean =>
   !isAbsolute(name) &&
   !name.includes('\\') &&
   name.split('/').every((segment) => segment !== '' && segment !== '.' && segment !== '..');
 
-/** The rules by which an absolute path was written: a library may come from Windows, or go there. */
+/** The `path` module for an absolute path from any system: a library may have been written on Windows. */
 export const rulesOf = (path: string): PlatformPath => (/^([a-z]:[\\/]|\\\\)/i.test(path) ? win32 : posix);
 
-/** The entry name of an absolute path in one of the data folders of the workspace at `root`. */
+/** The entry name of a file by its absolute path. Null if it isn't in a data folder of the workspace at `root`. */
 export function ownedRelative(path: string, root: string): string | null {
   const rules = rulesOf(path);
   if (!rules.isAbsolute(path) || rules !== rulesOf(root)) return null;
@@ -49,7 +49,7 @@ export class NativeBackupInputError extends Error {
   }
 }
 
-/** A backup that gives back only a part, where the author has not agreed to that yet. */
+/** Thrown for a backup that has lost files or texts, until the author has agreed to restore the rest. */
 export class DamagedBackupError extends Error {
   constructor(readonly lost: string[]) {
     super('The backup is damaged.');

@@ -2,9 +2,9 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DiscoveryDiagnostics } from '../../shared/records';
 import type { LibrarySafetyGateResult } from './gate';
-import { DIAGNOSTICS_FILE } from './places';
+import { DIAGNOSTICS_FILE } from './paths';
 
-/** Leaves the reasoning of this start for Recovery. A full disk must not keep the window from opening. */
+/** Saves why this start chose its library, for Recovery. Errors are ignored: on a full disk the window still opens. */
 export function persistDiscoveryDiagnostics(userDataPath: string, diagnostics: DiscoveryDiagnostics): void {
   try {
     mkdirSync(userDataPath, { recursive: true });

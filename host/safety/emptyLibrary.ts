@@ -6,8 +6,8 @@ interface EmptyLibraryGuardResult {
 }
 
 /**
- * What speaks against starting an empty library: one that can be opened, or restored from one of its `backups`. A
- * damaged library without any is none: the empty one gets a folder of its own, and the author can write again.
+ * Whether Recovery may start an empty library. Any library that can be opened, or restored from a backup, blocks it. A
+ * damaged one without backups doesn't, because the empty library gets its own folder.
  */
 export function evaluateEmptyLibraryGuard(
   candidates: readonly Pick<RecoveryCandidate, 'id' | 'state' | 'backups'>[],

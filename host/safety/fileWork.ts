@@ -1,15 +1,15 @@
 import { verifyNativeDirectory } from './bundle';
 import { createNativeBundle, exportNativeBundle } from './bundleBuilding';
-import { readTexts } from './remains';
+import { readTextVersions } from './salvagedBackup';
 import { evaluateWorkspaceDataSignals } from './signals';
 import { verifyLorewickBackupBundle } from './verification';
 
-/** What backups and the search for libraries do to files alone. In a large library each takes seconds. */
+/** The operations that run in a worker thread, because each takes seconds for a large library. */
 const fileWork = {
   createNativeBundle,
   evaluateWorkspaceDataSignals,
   exportNativeBundle,
-  readTexts,
+  readTextVersions,
   verifyLorewickBackupBundle,
   verifyNativeDirectory,
 };

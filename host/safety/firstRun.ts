@@ -2,14 +2,13 @@ import type { WorkspaceDataEvaluation } from './signals';
 
 type Environment = Record<string, string | undefined>;
 
-/** A Snap package has settings of its own, so an author's library may exist where it cannot be discovered. */
+/** A Snap package has its own data folder, so it can't discover a library that another installation has made. */
 export const isSnapPackage = (platform: string, env: Environment): boolean =>
   platform === 'linux' && Boolean(env.SNAP);
 
 export interface FirstRunChoice {
   platform: string;
   env: Environment;
-  /** The safety gate's verdict. */
   firstInstallAllowed: boolean;
   defaultPath: string;
   chooseAction(): Promise<'reconnect' | 'fresh' | 'cancel'>;
@@ -18,7 +17,7 @@ export interface FirstRunChoice {
   showInvalidLibrary(): Promise<unknown>;
 }
 
-/** Where the first library is: the default folder, except that a Snap package asks for an existing one. */
+/** Returns the folder of the first library: the default one, or under Snap one that the author may choose. */
 export async function chooseSnapFirstRunWorkspace(
   input: FirstRunChoice,
 ): Promise<{ path: string; create: boolean }> {

@@ -1,6 +1,6 @@
 import type { WorkspaceDataState } from '../../shared/records';
 import type { WorkspaceCandidate, WorkspaceDiscoveryDecision } from './discovery';
-import { isOccupied } from './places';
+import { isOccupied } from './paths';
 import { getAcknowledgeEmptyLibrary, recordLibrarySafetyVerdict } from './state';
 
 export interface LibrarySafetyGateResult {
@@ -12,7 +12,7 @@ export interface LibrarySafetyGateResult {
 interface GateInput {
   decision: WorkspaceDiscoveryDecision;
   candidates: readonly WorkspaceCandidate[];
-  /** Of the library about to be used. */
+  /** The state of the library that is about to be shown. */
   activeState: WorkspaceDataState;
   diagnosticsPresent: boolean;
   packaged: boolean;
@@ -27,7 +27,7 @@ const isTrace = (candidate: WorkspaceCandidate): boolean =>
   holdsAnything(candidate) ||
   isOccupied(candidate.path);
 
-/** The last question before a library is shown: is an empty one about to hide an author's writing? */
+/** Reasons not to show a library. Most of them say that an empty one might hide the author's writing. */
 const CHECKS: Record<string, (input: GateInput) => boolean> = {
   G1: ({ decision }) => decision.kind === 'NeedsRecovery',
   G2: ({ activeState }) => activeState === 'corrupted',
@@ -44,7 +44,7 @@ const CHECKS: Record<string, (input: GateInput) => boolean> = {
   G6: ({ packaged, diagnosticsPresent }) => packaged && !diagnosticsPresent,
 };
 
-/** What an author's own word cannot set aside. */
+/** The checks that still block after the author has confirmed an empty library. */
 const NEVER_ACKNOWLEDGED = ['G2', 'G5', 'G6'];
 
 export function assertLibrarySafety(input: GateInput): LibrarySafetyGateResult {

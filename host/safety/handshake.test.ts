@@ -5,7 +5,7 @@ import { authorState } from './testBackups';
 const KEY = '/library/lorewick.db';
 type Answers = Partial<Record<'prepare' | 'capture' | 'confirm', (...args: unknown[]) => unknown>>;
 
-/** A page that holds still, except in what `answers` says. */
+/** A window whose interface agrees to a backup, unless `answers` replace some of its answers. */
 function openPage(answers: Answers = {}) {
   const calls: string[] = [];
   const all: Answers = {
@@ -26,7 +26,7 @@ const saying = (text: string) => () => {
   throw new Error(`Error: ${text}\n    at prepare`);
 };
 
-test('the page is held while the copy is made, and let go afterwards', async () => {
+test('the interface is locked during a backup, and unlocked afterwards', async () => {
   const page = openPage();
   const answer = withRendererBackup(page, KEY, async (capture) => {
     page.calls.push('copy');

@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { validateNativeAuthorState } from '../../shared/nativeAuthorState';
 import type { NativeAuthorState } from '../../shared/records';
 
-/** What the backup needs of the application's window. */
+/** The application's window, as far as a backup needs it. */
 export interface BackupPage {
   readonly alive: boolean;
   call(hook: string, args: unknown[], options?: { timeoutMs?: number }): Promise<unknown>;
@@ -16,7 +16,7 @@ export const BACKUP_PREPARATION_FAILED =
 
 type Stage = 'prepare' | 'capture' | 'confirm' | 'release';
 
-/** The interface could not hold still for a backup. The reason is for support; the author reads the message. */
+/** The interface could not save and lock itself for a backup. The author reads the message; `reason` is for support. */
 export class RendererBackupError extends Error {
   constructor(
     readonly stage: Stage,
@@ -28,7 +28,7 @@ export class RendererBackupError extends Error {
   }
 }
 
-/** What the page says when it refuses. */
+/** The error messages with which the interface refuses, and the reasons that they stand for. */
 const REFUSALS: [text: string, reason: string][] = [
   ['Save open edits before preparing a backup.', 'renderer-not-ready'],
   ['Backup preparation expired.', 'request-expired'],
@@ -55,7 +55,7 @@ async function boundedRendererCall(
 }
 
 /**
- * Runs `operation` while the interface has everything saved and takes no input. `operation` gets a way to ask for the
+ * Runs a backup while the interface has saved everything and is locked against input. The backup can `capture` the
  * author's settings, which only the interface has.
  */
 export async function withRendererBackup<T>(

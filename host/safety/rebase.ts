@@ -9,7 +9,7 @@ import { NATIVE_FOLDERS, ownedRelative } from './bundleRules';
 
 type Rewrite = (text: string) => string;
 
-/** Where a workspace keeps paths. Those of library imports are where the author's own files lay, and stay. */
+/** The columns with paths of workspace files. A library import's `source_path` is the author's own file, and stays. */
 const COLUMNS: [table: string, column: string, kind: 'path' | 'html' | 'json', condition?: string][] = [
   ['documents', 'cover_image_path', 'path'],
   ['documents', 'source_path', 'path', `NOT (${IS_LIBRARY_IMPORT})`],
@@ -22,7 +22,7 @@ const COLUMNS: [table: string, column: string, kind: 'path' | 'html' | 'json', c
   ['workspace_settings', 'value', 'json', "key = 'portable_author_preferences_v1'"],
 ];
 
-/** Moves every path into the workspace at `oldRoot` to the same file of the workspace at `newRoot`. */
+/** Changes the paths of all files in the workspace at `oldRoot` to those of the same files at `newRoot`. */
 export function rebaseNativeDatabase(db: Database, oldRoot: string, newRoot: string): void {
   const path: Rewrite = (value) => {
     const name = ownedRelative(filePathOf(value), oldRoot);
@@ -33,7 +33,7 @@ export function rebaseNativeDatabase(db: Database, oldRoot: string, newRoot: str
   };
   const rewrites = { path, html: inHtml(path), json: inJson(path) };
   for (const [table, column, kind, condition = 'true'] of COLUMNS) {
-    // Every such path names a data folder, however it is written; most chapters never leave the database.
+    // Every such path contains the name of a data folder. Most chapters don't, and needn't be read or parsed.
     const hasPath = NATIVE_FOLDERS.map((folder) => `instr(${column}, '${folder}')`).join(' OR ');
     const rows = db.rows(
       `SELECT rowid AS row, ${column} AS text FROM ${table} WHERE (${condition}) AND (${hasPath})`,
@@ -47,12 +47,12 @@ export function rebaseNativeDatabase(db: Database, oldRoot: string, newRoot: str
 }
 
 /**
- * Pictures are stored with the full path of their file. Once the author has moved the workspace, or opens a copy of it,
- * those paths lead out of it, where no picture is shown, while the files lie in the folder as before.
+ * Corrects the full paths under which pictures are stored, after the author has moved or copied the workspace. Pictures
+ * outside the workspace aren't shown.
  */
 export function followMovedWorkspace(db: Database, workspacePath: string): void {
   const named = db.rows(
-    // Only of what has covers: reading them of all would go through every text.
+    // Only these types have covers. For any other document, SQLite would read its whole text to get to this column.
     `SELECT file_path AS path FROM media_assets
      UNION SELECT cover_image_path FROM documents WHERE type IN ('manuscript', 'article')
      UNION SELECT restore_payload ->> '$.image.asset.filePath' FROM activity_events
@@ -68,14 +68,14 @@ export function followMovedWorkspace(db: Database, workspacePath: string): void 
 }
 
 /**
- * A sync program may bring the pictures after the library: up to then the folder of the other computer would go on being
- * named beside this one, and no copy could be restored. Windows greets another computer that it is asked about.
+ * Whether a former workspace folder is missing on this computer. Its paths are then corrected even if the pictures are
+ * missing too: a sync program may bring them later. Network paths aren't checked, for Windows would log in there.
  */
 const isNotHere = (root: string): boolean => root.startsWith('\\\\') || !existsSync(root);
 
 const PATH_ATTRIBUTES = ['src', 'data-file-path', 'href'];
 
-/** A text without such a path stays as it is, to the letter. */
+/** Returns a text without such paths unchanged: serializing it could change its spelling. */
 const inHtml =
   (rebase: Rewrite): Rewrite =>
   (html) => {
@@ -112,6 +112,6 @@ const inJson =
     try {
       return JSON.stringify(walk(JSON.parse(text), ''));
     } catch {
-      return text; // what is no JSON names no files
+      return text; // damaged JSON stays as it is
     }
   };

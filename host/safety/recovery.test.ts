@@ -14,7 +14,7 @@ import {
   restoreLatestBackup,
   startEmptyLibrary,
   tryAgain,
-  type WorkspaceDoor,
+  type WorkspaceOpener,
 } from '../workspace/recoveryOpening';
 import { assertWorkspaceBackup } from '../workspace/workspaceRestore';
 import { nativeFiles } from './files';
@@ -25,7 +25,7 @@ import { type DataFolder, databaseImage, SOME_WRITING, test } from './testLibrar
 import { fetchVersionManifest } from './update/versionManifest';
 import { verifyLorewickBackupBundle } from './verification';
 
-// On a busy machine a folder may take longer to answer than a drive that is on.
+// Without the time limits: on a busy computer, even a local folder may seem to be an unresponsive drive.
 vi.mock(import('../database/registry/silentFolders'), async (original) => ({
   ...(await original()),
   answers: async () => true,
@@ -189,7 +189,9 @@ describe('recovery', () => {
     ]);
   });
 
-  test('makes no healthy library older, and knows a backup by the day in its name', async ({ data }) => {
+  test('offers no older backup of a healthy library, and reads the day of a backup from its name', async ({
+    data,
+  }) => {
     data.library('novels', 'damaged');
     data.library('workspaces/second', 'writing');
     data.register('novels');
@@ -197,7 +199,7 @@ describe('recovery', () => {
     const status = () => getRecoveryStatus(data.path, desktop(NO_FEED));
     expect(await status()).toMatchObject({ backupCount: 1, latestBackupPath: null });
 
-    // Copied to this disk in another order than they were made in.
+    // The times of these files contradict their names, as after a copy from another disk.
     const nameOf = (day: string) =>
       data.at(`novels/backups/the-lorewick-backup-${day}T10-20-30-400Z.lorewick-backup`);
     await makeBackup(nameOf('2026-12-20'), 86_400);
@@ -208,7 +210,7 @@ describe('recovery', () => {
     });
   });
 
-  /** Chapters of one length, by the days of their last change. */
+  /** A database with chapters of equal length. `days` says when each was last changed. */
   function chapters(days: Record<string, number>): Uint8Array {
     const db = MemoryDatabase.empty();
     applySchema(db);
@@ -248,7 +250,7 @@ describe('recovery', () => {
     });
     const sound = await makeBackup(data.at('novels/backups/sound.lorewick-backup'), 0);
     expect(await getRecoveryStatus(data.path, desktop(NO_FEED))).toMatchObject({
-      backupCount: 2, // beside it the best damaged one that is newer
+      backupCount: 2, // the sound one and the best damaged one, which is newer
       latestBackupPath: sound,
       latestBackupLost: null,
     });
@@ -265,7 +267,7 @@ describe('recovery', () => {
       files: { ...(await nativeFiles(own)), 'media/map.png': { bytes: 1, sha256: '0'.repeat(64) } },
     });
     const latest = async () => (await getRecoveryStatus(data.path, desktop(NO_FEED))).latestBackupPath;
-    expect(await latest()).toBe(foreign); // it may as well be the library's own, from another computer
+    expect(await latest()).toBe(foreign); // imported, but perhaps the library's own from another computer
     writeFileSync(join(foreign, 'lorewick.db'), databaseImage(SOME_WRITING.replace('novel', 'poems')));
     await seal(foreign, { projects: ['poems'] });
     expect(await latest()).toBe(own);
@@ -313,7 +315,7 @@ describe('recovery', () => {
       ),
     );
     await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready));
-    // It answers, however long that takes.
+    // Without a time limit, because a busy computer may answer late.
     const limit = vi.spyOn(AbortSignal, 'timeout').mockReturnValue(new AbortController().signal);
     const system = desktop(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`);
     expect(await getRecoveryStatus(data.path, system)).toMatchObject({ previousAppVersion: '1.9.0' });
@@ -342,24 +344,24 @@ describe('recovery', () => {
   });
 });
 
-describe('out of recovery', () => {
-  const doorOf = (data: DataFolder) => ({
+describe('leaving Recovery', () => {
+  const openerOf = (data: DataFolder) => ({
     userDataPath: data.path,
-    open: vi.fn<WorkspaceDoor['open']>(async () => {}),
+    open: vi.fn<WorkspaceOpener['open']>(async () => {}),
     activate: vi.fn(async () => {}),
     snapshot: async () => ({ workspacePath: 'the open one' }) as WorkspaceSnapshot,
-    tellAuthor: vi.fn<WorkspaceDoor['tellAuthor']>(),
+    addNotice: vi.fn<WorkspaceOpener['addNotice']>(),
   });
 
-  test('leads a library that opens', async ({ data }) => {
-    const door = doorOf(data);
+  test('opens a healthy library', async ({ data }) => {
+    const opener = openerOf(data);
     const path = data.library('novels', 'writing');
-    expect(await openFoundLibrary(door, ` ${path} `)).toMatchObject({ ok: true });
-    expect(door.open).toHaveBeenCalledWith(path, false, false);
+    expect(await openFoundLibrary(opener, ` ${path} `)).toMatchObject({ ok: true });
+    expect(opener.open).toHaveBeenCalledWith(path, false, false);
     expect(state.isLibrarySafetyBlocked() || state.getStartupFailure().failed).toBe(false);
   });
 
-  test('leads a library that was still on its way when the author is about to restore a backup', async ({
+  test('opens a library instead of restoring its backup, if its file has been completed meanwhile', async ({
     data,
   }) => {
     const whole = databaseImage(SOME_WRITING);
@@ -369,26 +371,26 @@ describe('out of recovery', () => {
     const { candidates, latestBackupPath } = await getRecoveryStatus(data.path, desktop(NO_FEED));
     expect(candidates[0]).toMatchObject({ id: 'config-active', state: 'corrupted', isArriving: true });
     expect(latestBackupPath).toBe(backup);
-    const door = doorOf(data);
-    expect(await tryAgain(door)).toMatchObject({ ok: false });
+    const opener = openerOf(data);
+    expect(await tryAgain(opener)).toMatchObject({ ok: false });
 
     data.write('novels/lorewick.db', whole);
-    expect(await restoreLatestBackup(door, null)).toMatchObject({ ok: true, isWhole: true });
-    expect(door.open).toHaveBeenCalledExactlyOnceWith(data.at('novels'), false, false);
+    expect(await restoreLatestBackup(opener, null)).toMatchObject({ ok: true, isWhole: true });
+    expect(opener.open).toHaveBeenCalledExactlyOnceWith(data.at('novels'), false, false);
   });
 
   test.for<[name: string, spoil: (file: string) => void, kept: RegExp | undefined]>([
     ['that is damaged', (file) => writeFileSync(file, 'x'), /backups.pre-restore-[^/]*$/],
     ['that may not be read', forbid, /backups$/],
     ['that is gone', rmSync, undefined],
-  ])('leads a backup in the place of a library %s', async ([, spoil, kept], { data }) => {
+  ])('restores a backup in place of a library %s', async ([, spoil, kept], { data }) => {
     data.register('novels');
     const ws = new LorewickDatabase(data.at('novels'));
     await ws.initialize();
     await ws.createBackup();
     await ws.closeWhenIdle();
     spoil(ws.databasePath);
-    const answer = await restoreLatestBackup(doorOf(data), null);
+    const answer = await restoreLatestBackup(openerOf(data), null);
     expect(answer).toEqual({
       ok: true,
       restarted: false,
@@ -396,47 +398,47 @@ describe('out of recovery', () => {
     });
   });
 
-  test('leads nothing else', async ({ data }) => {
-    const door = doorOf(data);
-    expect(await openFoundLibrary(door, data.at('gone'))).toEqual({
+  test('opens nothing else', async ({ data }) => {
+    const opener = openerOf(data);
+    expect(await openFoundLibrary(opener, data.at('gone'))).toEqual({
       ok: false,
       error: 'Cannot open workspace in state missing.',
     });
-    expect(await openFoundLibrary(door, data.library('half', 'unfinishedRestore'))).toMatchObject({
+    expect(await openFoundLibrary(opener, data.library('half', 'unfinishedRestore'))).toMatchObject({
       ok: false,
     });
-    expect(await openFoundLibrary(door, undefined)).toMatchObject({ error: 'Workspace path is required.' });
-    expect(door.open).not.toHaveBeenCalled();
+    expect(await openFoundLibrary(opener, undefined)).toMatchObject({ error: 'Workspace path is required.' });
+    expect(opener.open).not.toHaveBeenCalled();
 
-    door.open.mockRejectedValue(new Error('disk image is malformed'));
-    expect(await openFoundLibrary(door, data.library('novels', 'writing'))).toEqual({
+    opener.open.mockRejectedValue(new Error('disk image is malformed'));
+    expect(await openFoundLibrary(opener, data.library('novels', 'writing'))).toEqual({
       ok: false,
       error: 'disk image is malformed',
     });
     expect(state.isLibrarySafetyBlocked() && state.getStartupFailure().failed).toBe(true);
   });
 
-  test('leads an empty library only when nothing can be opened or restored', async ({ data }) => {
-    const door = doorOf(data);
-    expect(await startEmptyLibrary(door)).toMatchObject({ ok: false, blockers: ['confirmation_required'] });
-    const start = () => startEmptyLibrary(door, { confirmed: true });
+  test('starts an empty library only if nothing can be opened or restored', async ({ data }) => {
+    const opener = openerOf(data);
+    expect(await startEmptyLibrary(opener)).toMatchObject({ ok: false, blockers: ['confirmation_required'] });
+    const start = () => startEmptyLibrary(opener, { confirmed: true });
     const other = data.library('the-lorewick-workspace', 'writing');
     expect(await start()).toMatchObject({ ok: false, blockers: ['legacy:nonempty'] });
     rmSync(other, { recursive: true });
     data.library('workspaces/default', 'damaged');
     const backup = await makeBackup(data.at('workspaces/default/backups/a.lorewick-backup'), 1);
     expect(await start()).toMatchObject({ ok: false, blockers: ['managed:default:backups'] });
-    expect(door.open).not.toHaveBeenCalled();
+    expect(opener.open).not.toHaveBeenCalled();
 
     writeFileSync(join(backup, 'lorewick.db'), 'x');
     expect(await start()).toMatchObject({ ok: true });
-    expect(door.open).toHaveBeenCalledWith(data.at('workspaces/default-2'), true, false);
+    expect(opener.open).toHaveBeenCalledWith(data.at('workspaces/default-2'), true, false);
   });
 
-  test('leads no library out of the list of workspaces', async ({ data }) => {
+  test('keeps other libraries in the list of workspaces', async ({ data }) => {
     const path = data.library('novels', 'writing');
     const other = data.library('workspaces/second', 'writing');
-    await openFoundLibrary(doorOf(data), path);
+    await openFoundLibrary(openerOf(data), path);
     expect(readConfigFile(data.path)).toMatchObject({ activePath: path, recentPaths: [path, other] });
   });
 });

@@ -9,7 +9,7 @@ const RICH_RECORDS: [table: string, entityType: RichEntityType][] = [
   ['organizations', 'organization'],
 ];
 
-/** What belongs to projects and books, each before what it refers to. */
+/** The tables with the content of projects and books, each before those that it has foreign keys to. */
 const TABLES = [
   'items',
   'links',
@@ -31,13 +31,12 @@ const TABLES = [
   'projects',
 ];
 
-/** Empties the workspace for an import that replaces its library. Whoever calls it has taken a copy. */
 export async function resetWorkspaceForImport(ws: WorkspaceDatabase): Promise<void> {
   emptyWorkspace(ws);
   await ws.persist();
 }
 
-/** The same without writing it: the file keeps the old library until the new one is complete. */
+/** Deletes all projects and books in memory. Until the caller saves, the workspace's file keeps them. */
 export function emptyWorkspace(ws: WorkspaceDatabase): void {
   const db = ws.database;
   db.savepoint(() => {

@@ -9,7 +9,7 @@ import { answers } from '../database/registry/silentFolders';
 import { validateTagIntegrity } from '../database/tags/integrity';
 import { isSystemFile } from './bundleRules';
 import { hasRestoreJournal, RESTORE_UNFINISHED } from './journal';
-import { BACKUP_EXT, databaseFilePath } from './places';
+import { BACKUP_EXT, databaseFilePath } from './paths';
 
 /** Written by the sample content and by saving, never by an author. */
 const SEED_SETTING_KEYS: readonly string[] = [
@@ -78,7 +78,7 @@ export interface WorkspaceDataEvaluation {
 const signalsIndicateUserData = (signals: Readonly<Partial<WorkspaceDataSignals>>): boolean =>
   Object.values(signals).some((count) => count > 0);
 
-/** Whether a folder holds an author's work. It reads a private copy of the database and changes nothing. */
+/** Whether a folder holds an author's work, judged by its files and a private copy of its database. */
 export async function evaluateWorkspaceDataSignals(workspacePath: string): Promise<WorkspaceDataEvaluation> {
   const path = (workspacePath ?? '').trim();
   const judge = (state: WorkspaceDataState, counted: Partial<WorkspaceDataSignals>, error?: string) => {
@@ -99,7 +99,7 @@ export async function evaluateWorkspaceDataSignals(workspacePath: string): Promi
 
   const files = collectFsSignals(path);
   try {
-    // Asked this way, a database that may not be looked at is an error rather than a missing one.
+    // In contrast to `existsSync`, this throws for a folder without permission, which would seem to have no database.
     const database = statSync(databaseFilePath(path), { throwIfNoEntry: false });
     if (hasRestoreJournal(path)) return judge('corrupted', files, RESTORE_UNFINISHED);
     if (!database) return judge('missing', files);
@@ -110,29 +110,29 @@ export async function evaluateWorkspaceDataSignals(workspacePath: string): Promi
   }
 }
 
-/** Of the open database of a library. Fails for one that is none of ours, or holds nothing that an author has made. */
+/** Evaluates an open database. Fails if it is damaged, not a library, or has nothing that an author has made. */
 export function requireUserData(db: MemoryDatabase): WorkspaceDataSignals {
   const signals = { ...EMPTY_SIGNALS, ...readCounts(db) };
   if (!signalsIndicateUserData(signals)) throw new Error('The library is empty.');
   return signals;
 }
 
-/** Whether there is more than what the first steps in an empty library leave. */
+/** Whether a library has more than settings, which the first steps in an empty one leave as well. */
 export const holdsMoreThanSettings = ({ signals }: Pick<WorkspaceDataEvaluation, 'signals'>): boolean =>
   signalsIndicateUserData({ ...signals, meaningfulSettings: 0 });
 
 const messageOf = (error: unknown): string => (error instanceof Error ? error.message : '');
 
-/** What was counted last in each database file, while the file is the same. */
-const counts = new Map<string, { file: string; signals: Partial<WorkspaceDataSignals> }>();
+/** Cache: the last counts of each database, with its `fileVersion`. */
+const counts = new Map<string, { version: string; signals: Partial<WorkspaceDataSignals> }>();
 
-/** A start looks at the same library several times, and reading a large one takes longer than the rest of it. */
+/** Counts only once while the file is the same, because reading a large library takes seconds. */
 async function countDatabase(path: string): Promise<Partial<WorkspaceDataSignals>> {
-  const file = await fileVersion(path);
+  const version = await fileVersion(path);
   const known = counts.get(path);
-  if (known?.file === file) return known.signals;
+  if (known?.version === version) return known.signals;
   const signals = await lookIntoDatabaseFile(path, readCounts);
-  counts.set(path, { file, signals });
+  counts.set(path, { version, signals });
   return signals;
 }
 
@@ -159,7 +159,7 @@ function integrityOk(db: MemoryDatabase): boolean {
   }
 }
 
-/** Older libraries lack some tables, and a damaged one may fail to answer: both count as nothing. */
+/** Returns 0 also for a table that is missing, as in older libraries, or damaged. */
 function countOrNothing(db: Database, sql: string): number {
   try {
     return db.number(sql) || 0;
@@ -192,7 +192,7 @@ const collectFsSignals = (workspacePath: string): FileSignals => ({
 
 const DEEPEST_LEVEL = 6;
 
-/** Files that hold something, in the folder and at most six levels below it. */
+/** Counts the non-empty files in a folder and at most six levels below it. */
 function countFilesRecursive(folder: string, depth = 0): number {
   if (depth > DEEPEST_LEVEL) return 0;
   return entriesOf(folder).reduce((count, name) => {
@@ -202,7 +202,7 @@ function countFilesRecursive(folder: string, depth = 0): number {
       if (entry.isDirectory()) return count + countFilesRecursive(path, depth + 1);
       return count + (entry.isFile() && entry.size > 0 ? 1 : 0);
     } catch {
-      return count; // a link to nowhere, or not ours to look at
+      return count; // a dangling link, or no permission
     }
   }, 0);
 }
@@ -213,7 +213,7 @@ export const isBackupName = (name: string): boolean =>
 const countBackupArtifacts = (workspacePath: string): number =>
   entriesOf(join(workspacePath, 'backups')).filter(isBackupName).length;
 
-/** Nothing for a folder that is absent or cannot be listed. */
+/** The names in a folder. None if it is missing or can't be listed. */
 export function entriesOf(folder: string): string[] {
   try {
     return readdirSync(folder);

@@ -1,4 +1,4 @@
-/** Whether the open library is safe to show. All of it starts anew with each process; "unknown" counts as blocked. */
+/** Whether the open library is safe to show. Until the first verdict it is "unknown", which counts as blocked. */
 let librarySafetyStatus: 'unknown' | 'passed' | 'blocked' = 'unknown';
 let lastFailedChecks: readonly string[] = [];
 let acknowledgeEmptyLibrary = false;

@@ -4,12 +4,12 @@ import type { NativeAuthorState } from '../../shared/records';
 import { toAuthorMediaUrl } from '../../shared/text/authorImage';
 import type { LorewickDatabase } from '../workspace/lorewickDatabase';
 
-/** The smallest picture that counts as one for the application. */
+/** A file that the application takes for a picture, because of its first bytes. */
 const picture = (text: string) => Buffer.from(`\x89PNG ${text}`, 'latin1');
 
 export const SECRET_KEY = 'sk-do-not-copy-me-0815';
 
-/** Fills a workspace with one of everything that a backup has to carry, each marked with `text`. */
+/** Adds a book, cover, picture, imported article and API key to a workspace. `text` is in all of them. */
 export async function writeLibrary(ws: LorewickDatabase, outside: string, text = 'first') {
   const image = join(outside, `${text}.png`);
   const notes = join(outside, `${text}.md`);
@@ -32,7 +32,7 @@ export async function writeLibrary(ws: LorewickDatabase, outside: string, text =
   return { projectId, bookId: book.id };
 }
 
-/** What an author would see of the workspace. Its files are looked up in it, since a test may have copied the folder. */
+/** The names and file contents in a workspace. Files are found by name, because a test may have copied the folder. */
 export function readLibrary({ database: db, workspacePath }: LorewickDatabase) {
   const file = (path: unknown) => {
     const [folder = '', name = ''] = String(path).split(/[\\/]/).slice(-2);

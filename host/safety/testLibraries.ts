@@ -9,7 +9,7 @@ const TABLES = `
   CREATE TABLE documents (id TEXT, type TEXT, content TEXT, word_count INTEGER, source_path TEXT, source_type TEXT);
   CREATE TABLE workspace_settings (key TEXT, value TEXT);`;
 
-/** The bytes of a database file, as the application would have written it. */
+/** The bytes of a database file with these tables and the rows that `sql` inserts. */
 export function databaseImage(sql = '', tables = TABLES): Uint8Array {
   const db = MemoryDatabase.empty();
   db.run(`${tables}${sql}`);
@@ -22,7 +22,7 @@ export const SOME_WRITING = `
   INSERT INTO projects VALUES ('novel');
   INSERT INTO documents (id, type, content, word_count) VALUES ('one', 'chapter', '<p>It was late.</p>', 3);`;
 
-/** What a test puts into a folder: a file's content, or a library in some condition. */
+/** The files of a library in each condition. */
 const CONDITIONS = {
   writing: { 'lorewick.db': databaseImage(SOME_WRITING) },
   empty: { 'lorewick.db': databaseImage() },
@@ -36,7 +36,7 @@ const CONDITIONS = {
 
 export type Condition = keyof typeof CONDITIONS;
 
-/** An application data folder of its own, with ways to fill it. */
+/** A temporary application data folder that a test can fill with libraries. */
 export class DataFolder {
   readonly path = mkdtempSync(join(tmpdir(), 'lorewick-data-'));
 
@@ -60,7 +60,7 @@ export class DataFolder {
     return this.at(name);
   }
 
-  /** The registry file; paths are given relative to the data folder. */
+  /** Writes the registry file. The paths are relative to the data folder. */
   register(active: string, recent: string[] = []): void {
     const inside = (name: string) => (name.trim() ? this.at(name) : name);
     this.write(

@@ -1,4 +1,4 @@
-/** Started for one piece of work on a backup; its memory is free again when it ends. */
+/** The worker thread of `runInWorker`. Each runs one operation, and frees its memory when it ends. */
 import { parentPort, workerData } from 'node:worker_threads';
 import { doFileWork } from './fileWork';
 

@@ -98,7 +98,7 @@ test('A backup of another workspace finds its pictures in the one that it is res
   expect(ws.database.rows("SELECT content, source_path FROM documents WHERE type = 'article'")).toEqual([
     { content: album, source_path: join(outside, 'first.md') },
   ]);
-  // The deleted page had the text of the book.
+  // The deleted page had the same text as the book, with the same picture.
   const [deletion] = ws.database.rows("SELECT id FROM activity_events WHERE kind = 'deleted'");
   await ws.restoreActivity({ activityId: String(deletion?.id) });
   const texts = "SELECT DISTINCT content FROM documents WHERE type IN ('manuscript', 'chapter')";
@@ -138,7 +138,7 @@ test('An older backup of the database alone is restored, although one of its pic
   const [picture] = ws.database.rows(
     "SELECT file_path AS path FROM media_assets WHERE file_path LIKE '%media%'",
   );
-  // A folder of the author's, which is called as one of a workspace.
+  // A folder of the author's own that has the name of a workspace folder.
   await tamper(
     ws,
     "UPDATE documents SET source_path = '/home/ann/exports/sea.docx' WHERE type = 'manuscript'",
@@ -150,7 +150,7 @@ test('An older backup of the database alone is restored, although one of its pic
 
   await ws.restoreBackup({ backupPath: old });
   expect(ws.listProjects()).toMatchObject([{ name: 'first' }]);
-  // From now on it is known to be missing, and stands in the way of nothing.
+  // New backups list the picture as missing, and can be restored and exported.
   const { backup } = await ws.createBackup();
   await ws.restoreBackup({ backupPath: backup.path });
   await ws.exportBackup({ backupPath: backup.path }, newFolder());
@@ -174,7 +174,7 @@ describe('refused, with nothing changed:', () => {
     spoil(path);
     return path;
   };
-  /** Changes the manifest, and the file that it describes along with it. */
+  /** Edits the manifest of the backup at `path`. */
   const manifest = (path: string, change: (text: string) => string) => {
     const file = join(path, 'native-backup.json');
     writeFileSync(file, change(readFileSync(file, 'utf8')));
@@ -418,7 +418,7 @@ describe('a damaged backup gives back all that is left of it, and says what it l
     await ws.restoreBackup({ backupPath: backup.path });
     expect(notices).toEqual(expected.map((notice) => ({ ...notice, path: backup.path })));
     expect(ws.database.number("SELECT count(*) FROM documents WHERE title = 'first'")).toBe(2);
-    // From now on all is as it should be.
+    // A backup of the restored library has no losses any more.
     const again = await openAgain(ws);
     await again.restoreBackup({ backupPath: (await again.createBackup()).backup.path });
     expect(notices).toHaveLength(expected.length);

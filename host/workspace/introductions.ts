@@ -28,7 +28,7 @@ function introduceFeatureOnce(ws: WorkspaceDatabase, feature: string, flag: stri
   writeWorkspaceSetting(ws, flag, 'true');
 }
 
-/** An author whose workspace holds work already is not asked the questions of a new one. */
+/** Marks the onboarding as complete in a workspace that has content, for its questions are meant for new authors. */
 export function ensureOnboardingBackfill(ws: WorkspaceDatabase): void {
   if (ws.writesArePending || getWorkspaceSetting(ws, 'onboarding_complete') === 'true') return;
   const established = ws.database.number(`

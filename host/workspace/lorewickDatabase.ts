@@ -39,7 +39,7 @@ import { snapshotOperations } from './snapshot';
 
 /**
  * The operations of every area: a new operation is one line in its area's table, a new area one line here.
- * `coordinated` ones take their turn among the changes, `direct` ones answer at once.
+ * `coordinated` operations run one at a time, in the queue of changes; `direct` ones run at once.
  */
 const AREAS = [
   lifeCycleOperations,
@@ -93,7 +93,7 @@ type AllOf<Union> = (Union extends unknown ? (one: Union) => void : never) exten
   : never;
 type Area = (typeof AREAS)[number];
 
-/** An open workspace with everything that can be asked of it. */
+/** A workspace with the operations of all areas as its methods. */
 export type LorewickDatabase = WorkspaceDatabase &
   Bound<AllOf<Area['coordinated']>> &
   Bound<AllOf<Area['direct']>>;

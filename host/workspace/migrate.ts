@@ -6,10 +6,10 @@ import {
   repairNewsletterManuscriptKinds,
 } from '../database/schema/repairs';
 
-/** Brings a database that `applySchema` completed to its final state. A second run changes nothing. */
+/** Migrates the rows of a database after `applySchema` has upgraded its tables. A second run changes nothing. */
 export function migrateSchema(db: Database): void {
   repairNewsletterManuscriptKinds(db);
   backfillDocumentSortOrders(db);
   joinEditsInARow(db);
-  forgetLostReferences(db, imageColumns); // an earlier rescue left them, and no backup could be made
+  forgetLostReferences(db, imageColumns); // some remain from files that were salvaged earlier, and prevent backups
 }

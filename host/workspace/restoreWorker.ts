@@ -1,4 +1,4 @@
-/** Started for one restore; its memory is free again when it ends. */
+/** The worker thread that prepares a restore. Its memory is freed when it ends. */
 import { parentPort, workerData } from 'node:worker_threads';
 import { prepareRestore } from './restorePreparation';
 

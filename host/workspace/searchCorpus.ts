@@ -4,7 +4,7 @@ import { listProjects } from '../database/projects';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { getCharacters, getItems, getLocations, getTimelineEvents } from '../storybible/lists';
 
-/** Everything that the search of the interface looks through, of all projects. */
+/** The records of all projects, for the search in the interface. */
 function getWorkspaceSearchCorpus(ws: WorkspaceDatabase): WorkspaceSearchCorpus {
   const projects = listProjects(ws);
   const ofAll = <T>(list: (ws: WorkspaceDatabase, projectId: string) => T[]): T[] =>

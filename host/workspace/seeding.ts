@@ -5,7 +5,7 @@ import { isPluginsConfigured, writePluginRow } from '../database/features';
 import { getWorkspaceSetting, writeWorkspaceSetting } from '../database/settings';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 
-/** What every workspace needs from its first opening on; part of opening, and only for tables that are empty. */
+/** Inserts the default rows into tables that are empty. Runs at every opening. */
 export function seedDefaultWorkspace(ws: WorkspaceDatabase): void {
   const isEmpty = (table: string) => ws.database.number(`SELECT count(*) FROM ${table}`) === 0;
   if (isEmpty('projects') && getWorkspaceSetting(ws, 'professional_demo_v1') !== 'skipped')

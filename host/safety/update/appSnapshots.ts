@@ -3,7 +3,7 @@ import { cp, mkdir, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { entriesOf } from '../signals';
 
-/** A copy of the application from before an update, kept to go back to. */
+/** Describes a copy of the application from before an update, which Recovery can return to. */
 interface AppSnapshotManifest {
   version: string;
   createdAt: string;
@@ -23,7 +23,7 @@ export function readLatestAppSnapshot(userDataPath: string): AppSnapshotManifest
   return null;
 }
 
-/** Null also when the copy itself is gone. */
+/** Returns null if the manifest is damaged or the copy is gone. */
 function readManifest(path: string): AppSnapshotManifest | null {
   try {
     const manifest = JSON.parse(readFileSync(path, 'utf8'));
@@ -33,7 +33,7 @@ function readManifest(path: string): AppSnapshotManifest | null {
   }
 }
 
-/** The application's own folder on macOS, found from its running program. */
+/** The ".app" folder around the running program on macOS. */
 function resolveMacAppBundlePath({ platform, programPath }: RunningApp): string | null {
   if (platform !== 'darwin') return null;
   let folder = dirname(programPath);
@@ -51,7 +51,7 @@ export interface RunningApp {
   programPath: string;
 }
 
-/** Keeps a copy of the running application. Answers its path, null where there is nothing to copy. */
+/** Copies the running application. Returns the copy's path, or null except for a packaged application on macOS. */
 export async function snapshotCurrentApp(userDataPath: string, app: RunningApp): Promise<string | null> {
   const source = app.packaged ? resolveMacAppBundlePath(app) : null;
   if (!source) return null;

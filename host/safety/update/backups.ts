@@ -3,12 +3,12 @@ import { lookIntoDatabaseFile } from '../../database/file/openLibrary';
 import { isHere } from '../../database/registry/silentFolders';
 import { normalizeWorkspacePath } from '../../database/registry/workspacePaths';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
-import { besideHost } from '../besideHost';
 import { projectIds } from '../bundle';
 import { scanWorkspaceCandidates, type WorkspaceCandidate } from '../discovery';
 import type { CaptureAuthorState } from '../handshake';
 import { BACKUP_DIR_PREFIX, bundleDirFor } from '../journal';
-import { databaseFilePath } from '../places';
+import { databaseFilePath } from '../paths';
+import { runInWorker } from '../runInWorker';
 import { evaluateWorkspaceDataSignals } from '../signals';
 
 interface LibraryBackup {
@@ -28,7 +28,7 @@ export interface PreUpdateBackupResult {
   error?: string;
 }
 
-/** The folders that may hold an author's work, each once. */
+/** The folders of all candidates that exist and answer, each once. */
 const selectProtectedCandidatePaths = (candidates: readonly WorkspaceCandidate[]): string[] => [
   ...new Set(
     candidates.filter(({ path }) => path && isHere(path)).map(({ path }) => normalizeWorkspacePath(path)),
@@ -37,7 +37,7 @@ const selectProtectedCandidatePaths = (candidates: readonly WorkspaceCandidate[]
 
 type Copy = { ok: true; backupPath: string } | { ok: false; skipped: boolean; error: string };
 
-/** Before the application is replaced, every library on this computer gets a backup that has been checked. */
+/** Makes a checked backup of every library on this computer, before an update replaces the application. */
 export async function backupAllWorkspaces(
   userDataPath: string,
   activeDatabase: LorewickDatabase,
@@ -76,18 +76,18 @@ async function backUpOpenLibrary(database: LorewickDatabase, capture?: CaptureAu
   return { ok: true, backupPath: backup.path };
 }
 
-/** Backs up a library that is not open, and never opens it for writing. */
+/** Backs up a library that isn't open. Its database is only read. */
 async function backUpLibrary(workspacePath: string, capture?: CaptureAuthorState): Promise<Copy> {
   const { state, hasUserData, error } = await evaluateWorkspaceDataSignals(workspacePath);
-  // A damaged library would hold back every update, perhaps the very one that can read it. Whatever mends it keeps the
-  // damaged file first.
+  // A damaged library must not prevent an update, perhaps the very one that can read it. Nothing is lost: before a
+  // damaged file is repaired, a copy of it is kept.
   if (state !== 'nonempty' && state !== 'empty')
     return { ok: false, skipped: true, error: error ?? 'Workspace has no lorewick.db.' };
   const backupPath = bundleDirFor(workspacePath, BACKUP_DIR_PREFIX);
   const databasePath = databaseFilePath(workspacePath);
   try {
     const authorState = await capture?.(databasePath, await lookIntoDatabaseFile(databasePath, projectIds));
-    await besideHost('createNativeBundle', workspacePath, backupPath, authorState);
+    await runInWorker('createNativeBundle', workspacePath, backupPath, authorState);
   } catch (cause) {
     console.error(cause);
     return {
@@ -96,7 +96,7 @@ async function backUpLibrary(workspacePath: string, capture?: CaptureAuthorState
       error: 'A workspace could not be safely backed up. The update was not installed.',
     };
   }
-  const verdict = await besideHost('verifyLorewickBackupBundle', {
+  const verdict = await runInWorker('verifyLorewickBackupBundle', {
     backupPath,
     sourceWorkspacePath: workspacePath,
     sourceHasUserData: hasUserData,

@@ -1,9 +1,9 @@
 /**
- * What updates a packaged Windows build from inside. An implementation checks the maker's signature of a download
- * before it reports it as complete: nobody looks at the file again before it runs.
+ * Updates a packaged Windows build. An implementation has to check the maker's signature before it reports a download
+ * as complete, because the updater itself checks nothing before it has the installer run.
  */
 export interface UpdateClient {
-  /** Begins to report. By itself it neither downloads anything nor installs anything when the application quits. */
+  /** Begins to report events. Without further calls, the client neither downloads nor installs anything. */
   start(reports: UpdateClientReports): void;
   /** Asks the maker's feed for the newest version. */
   checkForUpdates(): Promise<string | null>;

@@ -3,11 +3,11 @@ import type { ActionAnswer } from '../../../shared/records';
 
 export const MANUAL_UPDATE_ERROR = 'Could not open update download.';
 
-/** Where the maker keeps all installers. */
+/** The maker's download folder, with the installers of all versions. */
 export const INSTALLER_FOLDER = new URL('/the-lorewick/updates/', APP_VERSION_CHECK_URL).href;
 
 interface Installer {
-  /** Where the version document speaks of it. */
+  /** Its key in the "downloads" of the maker's version document. */
   entry: string;
   architecture: string;
   fileName(version: string): string;
@@ -38,8 +38,8 @@ const fieldsOf = (value: unknown): Record<string, unknown> =>
   typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
 
 /**
- * The newest installer for this machine, when the document names the very file that the maker's own host keeps in its
- * place. Whoever can change the document can still not send an author elsewhere.
+ * The address of the newest installer for this computer, from the maker's version document. Null unless it is the exact
+ * address expected for this version: somebody who tampers with the document can't send an author to another server.
  */
 export function resolveInstaller(document: unknown, platform: string, arch: string): string | null {
   const installer = installers[`${platform} ${arch}`];
@@ -50,14 +50,14 @@ export function resolveInstaller(document: unknown, platform: string, arch: stri
   try {
     const { href, pathname } = new URL(current);
     const isInPlace = decodeURIComponent(href) === `${INSTALLER_FOLDER}${installer.fileName(version)}`;
-    // A slash written as "%2F" would make the last two names one.
+    // A slash written as "%2F" passes the comparison above, but leads to another file.
     return isInPlace && pathname.split('/').length === 4 ? href : null;
   } catch {
     return null;
   }
 }
 
-/** Has the author's browser download the installer, or shows the download page. */
+/** Opens the installer's address in the author's browser, or the download page if there is none. */
 export async function openManualUpdate(
   platform: string,
   arch: string,

@@ -15,13 +15,13 @@ interface InstallerClientOptions {
   /** The maker's public key. */
   key: string;
   currentVersion: string;
-  /** Where a download waits for the end of the application; known only once that has begun. */
+  /** The folder for downloads. A function, because it isn't known yet when the client is created. */
   downloads(): string;
-  /** Starts the installer, which waits until the application has ended, and ends the application. */
+  /** Starts the installer, which waits until the application has quit, and quits the application. */
   install(path: string): Promise<void>;
 }
 
-/** Downloads the maker's installer and hands over to it. Nothing runs that is unsigned, changed or cut short. */
+/** Downloads and runs the maker's installer, but only if it is signed, complete and unchanged. */
 export class InstallerClient implements UpdateClient {
   private reports: UpdateClientReports | null = null;
   private ready: { path: string; release: Release } | null = null;
@@ -30,7 +30,7 @@ export class InstallerClient implements UpdateClient {
 
   start(reports: UpdateClientReports): void {
     this.reports = reports;
-    // An installer that has done its work, or was never used.
+    // Deletes the installer of an earlier update.
     rm(this.options.downloads(), { recursive: true, force: true }).catch(() => {});
   }
 
@@ -57,7 +57,7 @@ export class InstallerClient implements UpdateClient {
   async quitAndInstall(): Promise<void> {
     if (!this.ready) throw new Error('No update is ready to install.');
     const { path, release } = this.ready;
-    await requireWhole(path, release); // it may have lain there for days
+    await requireWhole(path, release); // again, since the file may have been changed since the download
     await this.options.install(path);
   }
 

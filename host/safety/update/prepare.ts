@@ -18,7 +18,7 @@ interface UpdateInstallInput {
   onReadyToInstall(): void;
 }
 
-/** Installs an update once every library on this computer is backed up; any failure leaves the version in place. */
+/** Backs up every library on this computer, then installs the update. After a failed backup nothing is installed. */
 export async function prepareAndInstallUpdate(input: UpdateInstallInput): Promise<ActionAnswer> {
   const { updater, window, activeDatabase } = input;
   if (!updater.isUpdateReadyToInstall()) return { ok: false, error: 'No update is ready to install.' };
@@ -47,7 +47,7 @@ const refusal = ({ error }: PreUpdateBackupResult): ActionAnswer => ({
   error: error ?? 'Could not verify workspace backups before installing the update.',
 });
 
-/** For whoever helps an author after an update that went wrong. */
+/** Records which backups were made, for support after a failed update. */
 async function writePreUpdateBackupManifest(
   userDataPath: string,
   version: string,

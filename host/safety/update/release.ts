@@ -1,25 +1,25 @@
 import { verify } from 'node:crypto';
 import { isReleaseVersion } from './installerAddress';
 
-/** What the maker publishes beside an installer for Windows. */
+/** The description that the maker publishes beside an installer for Windows. */
 export interface Release {
   version: string;
-  /** Of the installer, in bytes. */
+  /** The installer's size in bytes. */
   size: number;
-  /** Lower-case hexadecimal. */
+  /** The installer's hash, in lower-case hexadecimal. */
   sha512: string;
-  /** Ed25519, in base64, over `signedText`. */
+  /** The Ed25519 signature of `signedText`, in base64. */
   signature: string;
 }
 
 export const releaseFile = 'windows.json';
 export const installerName = (version: string): string => `The-Lorewick-${version}-windows-x64.exe`;
 
-/** Whoever packages signs this text, and whoever updates checks it. */
+/** The text that the release script signs and the updater verifies. */
 export const signedText = ({ version, size, sha512 }: Omit<Release, 'signature'>): Buffer =>
   Buffer.from(`The Lorewick for Windows\n${version}\n${size}\n${sha512}\n`);
 
-/** `key` is the maker's public one, as `UPDATE_KEY` has it. */
+/** Fails unless a release is signed with the maker's key. `key` is the public key, in base64 as in `UPDATE_KEY`. */
 export function requireSigned(value: unknown, key: string): Release {
   const release = value as Release | null;
   const isRelease =

@@ -12,24 +12,23 @@ import { fetchVersionManifest } from './versionManifest';
 
 const INITIAL_UPDATE_CHECK_DELAY_MS = 15_000;
 const UPDATE_CHECK_INTERVAL_MS = 4 * 60 * 60 * 1000;
-/** After this a silent network counts as none. */
 const FEED_LIMIT_MS = 15_000;
 
-/** What the updater needs to know of the running application, and to ask of the desktop. */
+/** What the updater needs of the running application and the desktop. */
 export interface UpdateDesktop {
   readonly platform: string;
   readonly arch: string;
   readonly packaged: boolean;
   readonly version: string;
-  /** Only packaged Windows builds can have one. Without it the browser downloads the installer. */
+  /** Only packaged Windows builds use one. Without a client, the author's browser downloads the installer. */
   readonly client: UpdateClient | null;
-  /** An address in place of the maker's. */
+  /** An address to use instead of `APP_VERSION_CHECK_URL`. */
   versionFeed(): string | null;
   openExternal(address: string): Promise<boolean>;
   mainWindow(): { readonly alive: boolean; send(event: string, payload: unknown): void } | null;
 }
 
-/** Finds newer releases and brings them onto the machine. There is one for as long as the application runs. */
+/** Finds newer releases, downloads and installs them. The application has one instance. */
 export class Updater {
   private progress: UpdateDownloadProgress = { state: 'idle', percent: 0, error: null };
   private pendingInstallOnQuit = false;
@@ -49,7 +48,7 @@ export class Updater {
     });
   }
 
-  /** On Linux only the interface asks. */
+  /** Not on Linux: there only the interface checks for updates. */
   scheduleBackgroundUpdateChecks(): void {
     if (this.desktop.platform === 'linux') return;
     const check = () => {
@@ -98,7 +97,7 @@ export class Updater {
 
   /** Reads the maker's version document. */
   async checkVersionJson(currentVersion: string): Promise<UpdateCheckResult> {
-    const answer = (found: Partial<UpdateCheckResult>): UpdateCheckResult => ({
+    const resultWith = (found: Partial<UpdateCheckResult>): UpdateCheckResult => ({
       currentVersion,
       latestVersion: null,
       updateAvailable: false,
@@ -110,17 +109,17 @@ export class Updater {
     });
     try {
       const response = await fetch(this.feedAddress(), { signal: AbortSignal.timeout(FEED_LIMIT_MS) });
-      if (!response.ok) return answer({ error: 'Could not reach update server.' });
+      if (!response.ok) return resultWith({ error: 'Could not reach update server.' });
       const document = await response.json();
       const latestVersion = document?.version;
-      if (!isReleaseVersion(latestVersion)) return answer({ error: 'Could not check for updates.' });
-      return answer({
+      if (!isReleaseVersion(latestVersion)) return resultWith({ error: 'Could not check for updates.' });
+      return resultWith({
         latestVersion,
         updateAvailable: compareVersions(latestVersion, currentVersion) > 0,
         downloadUrl: resolveInstaller(document, this.desktop.platform, this.desktop.arch) ?? APP_DOWNLOAD_URL,
       });
     } catch {
-      return answer({ error: 'Could not check for updates.' });
+      return resultWith({ error: 'Could not check for updates.' });
     }
   }
 

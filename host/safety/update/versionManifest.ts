@@ -6,7 +6,7 @@ export interface VersionManifest {
   downloads?: Record<string, { current?: string; architecture?: string; previous?: string } | undefined>;
 }
 
-/** An empty document when it cannot be had in time: nobody waits for a silent network. */
+/** Returns an empty document if the server can't be reached within `limitMs`. */
 export async function fetchVersionManifest(address: string, limitMs: number): Promise<VersionManifest> {
   try {
     const response = await fetch(address, { signal: AbortSignal.timeout(limitMs) });

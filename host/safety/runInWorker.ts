@@ -1,8 +1,8 @@
 import { inThread } from '../database/inThread';
 import { doFileWork, type FileJob, type FileWork } from './fileWork';
 
-/** Does a piece of work on files in a thread of its own, so that the host answers meanwhile. */
-export const besideHost = <Name extends keyof FileWork>(
+/** Runs an operation of `fileWork.ts` in a worker thread, so that the host stays responsive. */
+export const runInWorker = <Name extends keyof FileWork>(
   name: Name,
   ...args: Parameters<FileWork[Name]>
 ): ReturnType<FileWork[Name]> => {

@@ -9,7 +9,7 @@ export const BACKUP_STAGING_PREFIX = '.native-backup-';
 export const EXPORT_STAGING_PREFIX = '.native-export-';
 export const IMPORT_STAGING_PREFIX = '.native-import-';
 
-/** What an operation keeps beside its result until that is complete. */
+/** Begin the names of folders that operations fill or need only until their result is complete. */
 const PREFIXES = [
   BACKUP_STAGING_PREFIX,
   EXPORT_STAGING_PREFIX,
@@ -23,10 +23,10 @@ const PREFIXES = [
 const ONE_DAY_MS = 86_400_000;
 
 /**
- * Removes what killed operations left in a folder: each may be as large as the library, and readable to whoever gets
- * the disk. Younger ones may belong to an operation at work, and what a restore's journal names is still needed.
+ * Removes the staging folders that killed operations left in `folder`. Each may hold the whole library. Those younger
+ * than a day may belong to a running operation, and those that a restore's journal names are still needed.
  */
-export async function removeLeftOvers(folder: string): Promise<void> {
+export async function removeStaleStagingFolders(folder: string): Promise<void> {
   try {
     await removeLeftOverTemporaryFiles(restoreJournalPath(folder));
     const journal = await readRestoreJournal(folder);
@@ -37,5 +37,5 @@ export async function removeLeftOvers(folder: string): Promise<void> {
       const age = Date.now() - (await stat(path)).mtimeMs;
       if (age > ONE_DAY_MS) await rm(path, { recursive: true, force: true });
     }
-  } catch {} // it is tried again next time
+  } catch {} // the next opening or backup tries again
 }

@@ -1,11 +1,11 @@
 import { lstatSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 
-/** In a workspace folder. */
+/** The library's database file in a workspace folder. */
 export const DB_NAME = 'lorewick.db';
 export const BACKUP_EXT = '.lorewick-backup';
 
-/** In the application data folder: the one library of older versions. */
+/** Names in the application data folder. The first was the only workspace of older versions. */
 export const LEGACY_WORKSPACE_DIR = 'the-lorewick-workspace';
 export const MANAGED_WORKSPACES_DIR = 'workspaces';
 export const DIAGNOSTICS_FILE = 'workspace-discovery-diagnostics.json';
@@ -15,10 +15,10 @@ export const databaseFilePath = (workspacePath: string): string => join(workspac
 export const defaultWorkspacePath = (userDataPath: string): string =>
   resolve(userDataPath, MANAGED_WORKSPACES_DIR, 'default');
 
-/** An empty text is no path and stays empty: made absolute, it would name the working folder. */
+/** Makes a path absolute. An empty one stays empty: `resolve` alone would return the working directory for it. */
 export const normalizePath = (workspacePath: string): string => workspacePath && resolve(workspacePath);
 
-/** Whether anything lies at a path, a link to an unplugged drive included. */
+/** Whether anything exists at a path. In contrast to `existsSync`, a symbolic link to an unplugged drive counts. */
 export function isOccupied(path: string): boolean {
   try {
     return lstatSync(path) !== undefined;
