@@ -7,7 +7,7 @@ import { sharedApplication } from './application';
 
 declare const axe: { run(context: Document, options: object): Promise<AxeResults> };
 
-/** Where the way goes on, the button or tab that is pressed there, and a text that is there afterwards. */
+/** The screens in their order: where the button or tab that opens one is, its name, and a text that then appears. */
 const SCREENS = [
   ['nav', 'Home', 'Welcome back'],
   ['nav', 'Books', 'Your library'],
@@ -59,7 +59,7 @@ const SCREENS = [
   ['aside', 'Notes', 'Chapter Notes'],
 ] as const;
 
-/** One of each kind. */
+/** Creates one record of each kind. */
 const fillWorkspace = (page: Page) =>
   page.evaluate(async () => {
     const { workspace, documents, comments, tags, references, ...bridge } = window.lorewick;
@@ -70,20 +70,20 @@ const fillWorkspace = (page: Page) =>
     const book = snapshot.documents.find(({ type }) => type === 'manuscript');
     if (!book) throw new Error('The book is missing.');
     const { projectId } = book;
-    const place = { projectId, manuscriptId: book.id };
-    const { document } = await documents.createChapter({ ...place, title: 'Ebb' });
+    const ids = { projectId, manuscriptId: book.id };
+    const { document } = await documents.createChapter({ ...ids, title: 'Ebb' });
     await documents.saveDocument({ ...document, content: '<p>The tide went out.</p>', wordCount: 4 });
     await comments.create({ projectId, documentId: document.id, body: 'Which tide?', excerpt: 'tide' });
     await documents.createWorkspaceDocument({ projectId, type: 'note', title: 'Pilots eat late' });
     await documents.createWorkspaceDocument({ projectId, type: 'research', title: 'Tide tables' });
     const texts = { description: '', biography: '', personality: '', appearance: '', goals: '', fears: '' };
     const others = { flaws: '', arc: '', povNotes: '', aliases: '', tags: '', color: '' };
-    await bridge.characters.save({ ...place, ...texts, ...others, name: 'Ysa Marrec', role: 'protagonist' });
-    await bridge.locations.save({ ...place, name: 'Orrinmere' });
-    await bridge.organizations.save({ ...place, name: 'Pilots' });
-    await bridge.secrets.save({ ...place, title: 'Who answers', description: '' });
-    await bridge.timeline.save({ ...place, title: 'The bell rings', description: '', eventDate: 'Winter' });
-    await bridge.items.save({ ...place, name: 'Sextant' });
+    await bridge.characters.save({ ...ids, ...texts, ...others, name: 'Ysa Marrec', role: 'protagonist' });
+    await bridge.locations.save({ ...ids, name: 'Orrinmere' });
+    await bridge.organizations.save({ ...ids, name: 'Pilots' });
+    await bridge.secrets.save({ ...ids, title: 'Who answers', description: '' });
+    await bridge.timeline.save({ ...ids, title: 'The bell rings', description: '', eventDate: 'Winter' });
+    await bridge.items.save({ ...ids, name: 'Sextant' });
     await bridge.authors.save({ projectId, name: 'Odile Varnmoor' });
     await tags.create({ workspacePath, name: 'ferry', colorKey: 'blue' });
     const reference = { title: '', source: '', attribution: '', context: '', favorite: false, bookIds: [] };
@@ -91,11 +91,11 @@ const fillWorkspace = (page: Page) =>
     await references.save({ ...reference, workspacePath, type: 'phrase', content });
   });
 
-/** Presses the button or tab that has one of these names, or else the first that begins so. */
+/** Clicks the button or tab with one of these names, or else the first one whose name begins with one. */
 const press = (page: Page, within: string, ...names: string[]) =>
   page.waitForFunction(
-    (place, wanted) => {
-      const buttons = [...document.querySelectorAll<HTMLElement>(`${place} :is(button, a)`)]
+    (container, wanted) => {
+      const buttons = [...document.querySelectorAll<HTMLElement>(`${container} :is(button, a)`)]
         .filter((button) => button.checkVisibility())
         .map((button) => ({ button, label: button.ariaLabel ?? button.textContent.trim() }));
       const found =
@@ -109,7 +109,7 @@ const press = (page: Page, within: string, ...names: string[]) =>
     names,
   );
 
-/** Until the text can be read somewhere in the window. */
+/** Waits until the text is visible somewhere in the window. */
 const shows = (page: Page, text: string) =>
   page.waitForFunction(
     (wanted) =>
@@ -122,7 +122,7 @@ const shows = (page: Page, text: string) =>
     text,
   );
 
-/** What is wrong with the page as it stands, as "rule: element". */
+/** Returns the accessibility errors that axe finds on the page, as "rule: element". */
 const findViolations = (page: Page, options: object) =>
   page.evaluate(async (given) => {
     const { violations } = await axe.run(document, { resultTypes: ['violations'], ...given });
@@ -135,7 +135,7 @@ test('every screen can be used by everybody, in light and in dark', async () => 
   const showIn = async (value: 'light' | 'dark') => {
     await page.emulateMediaFeatures([
       { name: 'prefers-color-scheme', value },
-      { name: 'prefers-reduced-motion', value: 'reduce' }, // what is still fading has no contrast yet
+      { name: 'prefers-reduced-motion', value: 'reduce' }, // elements that still fade in have too little contrast
     ]);
     await page.waitForSelector(`[data-appearance="${value}"]`);
   };
@@ -157,7 +157,7 @@ test('every screen can be used by everybody, in light and in dark', async () => 
     await shows(page, text).catch(() => {
       throw new Error(`"${name}" does not lead to "${text}".`);
     });
-    // A card is named by its title alone; this rule wants all that stands on it in its name.
+    // This rule is off because cards are named only by their title, and not by all of their text.
     const inLight = await findViolations(page, {
       rules: { 'label-content-name-mismatch': { enabled: false } },
     });

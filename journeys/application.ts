@@ -1,19 +1,12 @@
 import { mkdirSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, afterEach, expect, inject, onTestFinished, type TestContext } from 'vitest';
-import {
-  Application,
-  browserQuestions,
-  type HostProcess,
-  launch,
-  type Running,
-  removeFolder,
-} from './launch';
+import { Application, browserDialogs, type HostProcess, launch, type Running, removeFolder } from './launch';
 
 let shared: Promise<Running> | null = null;
 let connected: Application | null = null;
 
-/** The application that the journeys of a file share: begin with `startWorkspace`, and leave no dialog open. */
+/** The application that all tests of a file share. Each begins with `startWorkspace`, and has to close its dialogs. */
 export async function sharedApplication(): Promise<Application> {
   shared ??= launch(builtFolder());
   connected = await Application.connect(await shared);
@@ -21,29 +14,29 @@ export async function sharedApplication(): Promise<Application> {
 }
 
 afterEach(async (context) => {
-  if (connected) await keepPicture(context, connected);
-  expect(browserQuestions.splice(0)).toEqual([]);
+  if (connected) await saveScreenshot(context, connected);
+  expect(browserDialogs.splice(0)).toEqual([]);
 });
 
-/** What the window showed when a journey failed. */
-async function keepPicture({ task }: TestContext, { page }: Application): Promise<void> {
+/** Saves a screenshot of the window if a test has failed. */
+async function saveScreenshot({ task }: TestContext, { page }: Application): Promise<void> {
   if (task.result?.state !== 'fail') return;
   const folder = join(import.meta.dirname, '../dist/failed');
   mkdirSync(folder, { recursive: true });
   const path = join(folder, `${task.name.replace(/\W+/g, '-')}.png`) as `${string}.png`;
   await page.screenshot({ path }).then(
     () => console.error(`The window when it failed: ${path}`),
-    () => {}, // it may be gone
+    () => {}, // the window may be closed
   );
 }
 
-/** Closes it as an author would. */
+/** Closes the shared application with its window's close button. */
 afterAll(async () => {
   if (!shared) return;
   const { host, ...address } = await shared;
   const application = await Application.connect(address);
   await application.pressClose();
-  // A journey that failed may have left a form that keeps the window.
+  // A failed test may have left an unsaved form, which keeps the window open.
   const timer = setTimeout(() => void application.end(host), 5000);
   const code = await host.ended;
   clearTimeout(timer);
@@ -53,15 +46,15 @@ afterAll(async () => {
 
 export const builtFolder = (): string => inject('builtFolder');
 
-/** An application of the journey's own, for journeys about starting and ending. */
+/** Starts an application for one test, as for those about starting and quitting. */
 export async function ownApplication(
   environment: NodeJS.ProcessEnv = {},
 ): Promise<{ application: Application; host: HostProcess }> {
   const running = await launch(builtFolder(), environment);
   const application = await Application.connect(running);
-  // A journey that failed half-way leaves nothing running.
+  // Also ends the application if the test fails.
   onTestFinished(async (context) => {
-    await keepPicture(context, application);
+    await saveScreenshot(context, application);
     await application.end(running.host);
   });
   return { application, host: running.host };

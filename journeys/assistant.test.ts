@@ -8,7 +8,7 @@ import { enterText, isOpen, openDocument, pressWithCtrl } from './writing';
 
 type Page = Application['page'];
 
-/** With the keyboard: toasts may lie over the lower end of the rail. */
+/** Presses a button by keyboard, because a toast may cover it. */
 async function press(page: Page, name: string): Promise<void> {
   const button = await page.waitForSelector(`::-p-aria(${name}[role="button"])`);
   await page.waitForFunction((element) => !(element as HTMLButtonElement).disabled, {}, button);
@@ -17,7 +17,7 @@ async function press(page: Page, name: string): Promise<void> {
 const saved = (page: Page) => page.evaluate(() => window.__lorewickFlushPendingSave?.());
 const KEY = 'sk-journey';
 
-/** A service that answers by what it is asked for. */
+/** The answers of the fake AI service, which depend on the prompt. */
 function answerOf({ body }: ModelRequest): string {
   const prompt: string = body.messages[0].content;
   if (prompt.includes('name a chapter')) return 'TITLE: The Bell\nDESCRIPTION: It rings at low water.';
@@ -38,7 +38,7 @@ test('an author sets up a service, drafts with it, and decides what comes into t
   await application.makeBook('Chapter 1', 'Flood');
   await page.reload({ waitUntil: 'load' });
 
-  // The service, with its key.
+  // Sets up the AI service and its API key.
   await press(page, 'Settings');
   await page.locator('::-p-aria([name="AI"][role="tab"])').click();
   await press(page, 'Cloud / API');
@@ -48,7 +48,7 @@ test('an author sets up a service, drafts with it, and decides what comes into t
   await press(page, 'Test Connection');
   await page.waitForSelector('::-p-text(Connection successful.)');
 
-  // A draft is read first, and then goes to the end of the text.
+  // A draft is shown beside the text, and inserted at its end only when the author wants it.
   await openDocument(page, 'Chapter 1');
   await enterText(page);
   await page.keyboard.type('The tide went out.');
@@ -60,7 +60,7 @@ test('an author sets up a service, drafts with it, and decides what comes into t
 
   await saved(page);
 
-  // A passage in other words, where they can be read.
+  // Rewriting is only offered while the assistant, which shows its result, is visible.
   const offersRewriting = async () => {
     await press(page, 'Edit tools');
     await page.waitForSelector('[role="menuitem"]::-p-text(Clean up text)');
@@ -108,7 +108,7 @@ test('an author sets up a service, drafts with it, and decides what comes into t
     { title: 'Flood', subtitle: null, content: '' },
   ]);
 
-  // What the assistant is to remember of the book, and one thing that it is to forget.
+  // Adds two memories about the book, and deletes one.
   for (const fact of ['The bell is cracked.', 'The bell is new.']) {
     await page.locator('[aria-label="Memory note"]').fill(fact);
     await press(page, 'Remember');
@@ -123,7 +123,7 @@ test('an author sets up a service, drafts with it, and decides what comes into t
     { content: 'The bell is cracked.' },
   ]);
 
-  // A question that its author does not wait for is answered to nobody.
+  // If the author goes to another chapter, the answer to an earlier question isn't shown.
   const asked = new Promise<ServerResponse>((resolve) => {
     service.answers['/v1/chat/completions'] = resolve;
   });

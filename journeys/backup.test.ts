@@ -25,7 +25,7 @@ test('a backup has the letters just typed, travels through a file, and brings ev
   await enterText(page);
   await page.keyboard.type('The tide went out.');
 
-  // Sooner than the pause after which the editor saves by itself.
+  // The backup is made before autosave has run.
   const { backup } = await page.evaluate(() => window.lorewick.workspace.createBackup());
   const chapter = (database: string) =>
     readDatabase(database, "SELECT content FROM documents WHERE title = 'Ebb'")[0]?.content;
@@ -44,7 +44,7 @@ test('a backup has the letters just typed, travels through a file, and brings ev
   );
   expect(left.backups).toEqual([]);
 
-  // The author goes on, and regrets it.
+  // Replaces the text and the settings, which the restore has to bring back.
   await enterText(page);
   await pressWithCtrl(page, 'a');
   await page.keyboard.type('Nothing.');
@@ -53,12 +53,12 @@ test('a backup has the letters just typed, travels through a file, and brings ev
   application.answerDialogs({ title: 'Restore workspace backup', answer: [exportedPath] });
   const imported = await page.evaluate(() => window.lorewick.workspace.importBackup());
   expect(imported.backup?.filename).toMatch(/^imported-.*\.lorewick-backup$/);
-  // A page that says that it could not hold still: what was to be kept may have changed in the middle of the copy.
+  // The page reports that something has changed during the backup, so the backup fails.
   await page.evaluate('__lorewickNativeBackup.confirm = () => false');
   await expect(page.evaluate(() => window.lorewick.workspace.createBackup())).rejects.toThrow(
     'NATIVE_BACKUP_PREPARATION',
   );
-  // The restored library is there all the same, and the page must not go on with the old one.
+  // A restore returns the restored library nevertheless, because the page must not go on with the old one.
   const restored = await page.evaluate(
     (backupPath) => window.lorewick.workspace.restoreBackup({ backupPath }),
     imported.backup?.path ?? '',

@@ -25,7 +25,7 @@ test('an author sets a book up on its page', async () => {
   await page.locator('[role="option"]::-p-text(Low Water)').click();
   await heading('Low Water');
 
-  // The click on "Save" leaves the title, so both fields are saved at the same moment.
+  // The click on "Save" also takes the focus from the title, so both fields are saved at the same time.
   await press('Edit description');
   await page.keyboard.type('Once a month the sea shows a road.');
   await press('Edit title');
@@ -66,8 +66,8 @@ test('an author arranges a book, and gives it covers and a kind of its own', asy
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Arranged book');
-  const place = await application.makeBook('Ebb', 'Flood');
-  await page.evaluate((book) => window.lorewick.locations.save({ ...book, name: 'Orrinmere' }), place);
+  const ids = await application.makeBook('Ebb', 'Flood');
+  await page.evaluate((book) => window.lorewick.locations.save({ ...book, name: 'Orrinmere' }), ids);
   await page.reload({ waitUntil: 'load' });
   const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
   const lists = (...rows: string[]) =>
@@ -87,7 +87,7 @@ test('an author arranges a book, and gives it covers and a kind of its own', asy
   await press('Books');
   await page.locator('main ::-p-text(Low Water)').click();
 
-  // The middle of a part takes a chapter in.
+  // A chapter that is dropped on the middle of a part is moved into it.
   await press('Add');
   await page.locator('[role="menuitem"]::-p-text(New part)').click();
   await lists('Ebb0 words', 'Flood0 words', 'Part I0 chapters');

@@ -27,7 +27,7 @@ function folder(): string {
 }
 afterEach(() => folders.splice(0).forEach(removeFolder));
 
-/** What an operation of `window.lorewick` answers, or the text with which it fails. */
+/** Calls an operation of `window.lorewick`. Returns its result, or its error message. */
 const askFrom = (asking: Application['page'], operation: string, sent: unknown[]): Promise<unknown> =>
   asking.evaluate(
     (name, args) => {
@@ -51,13 +51,13 @@ const openPaths = () =>
     return { workspacePath, databasePath };
   });
 
-/** A book with one chapter, and an editor that holds a sentence which only it knows. */
+/** Creates a book with one chapter, and simulates an editor with a sentence that isn't saved yet. */
 async function writeSentence(sentence: string): Promise<string> {
-  const place = await application.makeBook();
+  const ids = await application.makeBook();
   return page.evaluate(
-    async (text, place) => {
+    async (text, ids) => {
       const { documents } = window.lorewick;
-      const { id } = (await documents.createChapter({ ...place, title: 'Ebb' })).document;
+      const { id } = (await documents.createChapter({ ...ids, title: 'Ebb' })).document;
       let isSaved = false;
       Object.assign(window, {
         __lorewickFlushPendingSave: async () => {
@@ -69,7 +69,7 @@ async function writeSentence(sentence: string): Promise<string> {
       return id;
     },
     sentence,
-    place,
+    ids,
   );
 }
 
@@ -87,15 +87,15 @@ test('what every area is asked to keep is in the file of the workspace', async (
     const { workspacePath, project } = snapshot;
     const projectId = project?.id as string;
     const book = snapshot.documents.find(({ type }) => type === 'manuscript');
-    const place = { projectId, manuscriptId: book?.id as string };
-    const { document } = await bridge.documents.createChapter({ ...place, title: 'Ebb' });
+    const ids = { projectId, manuscriptId: book?.id as string };
+    const { document } = await bridge.documents.createChapter({ ...ids, title: 'Ebb' });
     await bridge.documents.saveDocument({ id: document.id, content: '<p>One.</p>', wordCount: 1 });
     await bridge.documents.saveDocument({ id: document.id, content: '<p>Two.</p>', wordCount: 1 });
     const [revision] = await bridge.documents.listRevisions({ documentId: document.id });
     await bridge.documents.restoreRevision({ revisionId: revision?.id as string });
     await bridge.comments.create({ projectId, documentId: document.id, body: 'Which tide?', excerpt: 'One' });
-    const { organization } = await bridge.organizations.save({ ...place, name: 'Pilots' });
-    const item = await bridge.items.save({ ...place, name: 'Sextant' });
+    const { organization } = await bridge.organizations.save({ ...ids, name: 'Pilots' });
+    const item = await bridge.items.save({ ...ids, name: 'Sextant' });
     await bridge.links.create({
       projectId,
       sourceType: 'organization',
@@ -118,7 +118,7 @@ test('what every area is asked to keep is in the file of the workspace', async (
     const imported = await bridge.documents.importDocuments({ projectId, filePaths: [] });
     await bridge.workspace.savePreferences({ navOrderMode: 'custom', locale: 'en' });
     return {
-      comments: await bridge.comments.countBook(place),
+      comments: await bridge.comments.countBook(ids),
       imported: imported.importedDocuments.map(({ title }) => title),
       found: (await bridge.search.getWorkspaceCorpus()).items.map(({ name }) => name),
     };
@@ -175,7 +175,7 @@ describe('the text that only the editor holds', () => {
     const refusal = 'Your last changes could not be saved. The workspace has been left open.';
     expect(await ask('workspace.create', { name: 'Elsewhere' })).toContain(refusal);
     expect(await ask('workspace.deleteDirectory', { workspacePath })).toContain(refusal);
-    // Typed while the new workspace was being made, whose folder then goes again.
+    // The text is typed only after the new workspace has been created, whose folder is then deleted again.
     await page.evaluate(() => {
       let asked = 0;
       Object.assign(window, { __lorewickHasPendingSave: () => ++asked > 2 });
@@ -284,7 +284,7 @@ test('a long text comes back whole, also where no file can be written', async ()
       },
       content.replace('stayed', word),
     );
-  /** What a page that opens reads in the moment in which its list arrives, before the texts do. */
+  /** Reloads the page. Returns the texts that it reads when the list of documents arrives, before the texts do. */
   const open = async () => {
     const script = await page.evaluateOnNewDocument(() => {
       let library: typeof globalThis.__lorewickLibrary;
@@ -305,7 +305,7 @@ test('a long text comes back whole, also where no file can be written', async ()
   };
   expect(await readBack('was')).toBe(true);
   expect(await open()).toContain(content.replace('stayed', 'was'));
-  // So many that the page then reads all of them together.
+  // After so many documents, the page reads all texts at once instead of one by one.
   for (let title = 1; title <= 20; title += 1)
     await ask('documents.createChapter', { projectId, manuscriptId, title: `${title}` });
   const answers = join(application.address.dataFolder, 'browser/answers');

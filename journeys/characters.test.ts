@@ -11,7 +11,7 @@ test('an author makes people, edits them without losing a word, and finds them a
   const choose = (label: string, option: string) =>
     page.locator(`main ::-p-aria(${label}[role="combobox"])`).fill(option);
   const openSection = (name: string) => page.locator(`aside ::-p-aria(${name}[role="button"])`).click();
-  /** The cards from the first to the last. */
+  /** Waits until the page shows these cards, in this order. */
   const lists = (...names: string[]) =>
     page.waitForFunction(
       (wanted) =>
@@ -31,7 +31,7 @@ test('an author makes people, edits them without losing a word, and finds them a
   await page.reload({ waitUntil: 'load' });
   await openSection('Characters');
 
-  // The first one by the page's own invitation, the second with the button above.
+  // Creates the first character with the button on the empty page, the second one with the button above the list.
   await press('Add your first character');
   await answer('Save');
   await page.waitForSelector('[role="dialog"] ::-p-text(Enter a character name.)');
@@ -43,7 +43,7 @@ test('an author makes people, edits them without losing a word, and finds them a
   await press('Characters');
   await press('Add character');
   await page.keyboard.type('Corvin Dace');
-  // Escape closes the open list, and the dialog around it stays.
+  // Escape closes only the open list, not the dialog around it.
   await page.locator('[role="dialog"] select').click();
   await page.waitForFunction(() => document.activeElement?.tagName === 'OPTION');
   await page.keyboard.press('Escape');
@@ -51,7 +51,7 @@ test('an author makes people, edits them without losing a word, and finds them a
   await answer('Save');
   await shows('Corvin Dace');
 
-  // Every way out asks first: the list, another section, closing the window.
+  // Leaving an unsaved form asks first: to the list, to another section, or by closing the window.
   await press('Edit');
   await fill('Goals', 'To own the tide.');
   await press('Characters');
@@ -76,7 +76,7 @@ test('an author makes people, edits them without losing a word, and finds them a
   await press('Characters');
   await lists('Ysa Marrec', 'Corvin Dace');
 
-  // A fact of a profile leads to those who share it.
+  // A click on a role in the profile lists the characters with that role.
   await press('Ysa Marrec');
   await press('Filter by role: Protagonist');
   await lists('Ysa Marrec');

@@ -9,19 +9,19 @@ type Page = Application['page'];
 
 const TEXT = 'The old road showed itself. Pilots knew it from above.';
 
-/** A book with one chapter, which mentions a character of the book. */
+/** Creates a book with one chapter, which mentions a character. */
 async function makeChapter(application: Application): Promise<void> {
   const { page } = application;
-  const place = await application.makeBook();
+  const ids = await application.makeBook();
   await page.evaluate(
-    async (text, place) => {
+    async (text, ids) => {
       const { lorewick } = window;
       const blank = { description: '', biography: '', personality: '', appearance: '', goals: '', fears: '' };
       const { character } = await lorewick.characters.save({
         ...{ ...blank, flaws: '', arc: '', povNotes: '', aliases: '', tags: '' },
-        ...{ ...place, name: 'Ysa Marrec', role: 'protagonist', color: '#a78bfa' },
+        ...{ ...ids, name: 'Ysa Marrec', role: 'protagonist', color: '#a78bfa' },
       });
-      const { document } = await lorewick.documents.createChapter({ ...place, title: 'Ebb' });
+      const { document } = await lorewick.documents.createChapter({ ...ids, title: 'Ebb' });
       const mention = `<span data-entity-mention="true" data-entity-type="character" data-entity-id="${character.id}">Ysa</span>`;
       await lorewick.documents.saveDocument({
         ...document,
@@ -30,7 +30,7 @@ async function makeChapter(application: Application): Promise<void> {
       });
     },
     TEXT,
-    place,
+    ids,
   );
   await page.reload({ waitUntil: 'load' });
 }
@@ -42,7 +42,7 @@ const highlighted = (page: Page) =>
     passages.map((passage) => passage.textContent),
   );
 
-/** On the first sentence, by keyboard alone. */
+/** Begins a comment on the first sentence, with the keyboard. */
 async function beginComment(page: Page, words: string): Promise<void> {
   await enterText(page);
   await pressWithCtrl(page, 'Home');
@@ -70,7 +70,7 @@ test('an author comments on a passage, finds it again from both sides, and loses
   expect(await comments()).toEqual(comment);
   expect(await highlighted(page)).toEqual(['The old road showed itself.']);
 
-  // The rail leads to the passage, and the passage to the rail; neither selects it for the next key to replace.
+  // A click on the comment leads to the passage, and back. The passage isn't selected: the next key would replace it.
   await press(page, '“The old road showed itself.”');
   await page.waitForFunction(() => document.activeElement?.matches('.editor-prose'));
   expect(await page.evaluate(() => getSelection()?.isCollapsed)).toBe(true);
@@ -78,7 +78,7 @@ test('an author comments on a passage, finds it again from both sides, and loses
   await page.waitForSelector('article[aria-current]::-p-text(Which road?)');
   expect(await page.evaluate(() => getSelection()?.isCollapsed)).toBe(true);
 
-  // Cut and saved, the comment is gone with its passage; pasted, it is back.
+  // If the passage is cut, its comment is deleted at the next save; if it is pasted again, the comment is restored.
   await pressWithCtrl(page, 'a');
   await pressWithCtrl(page, 'x');
   await saved(page);
@@ -88,7 +88,7 @@ test('an author comments on a passage, finds it again from both sides, and loses
   await page.waitForSelector('article::-p-text(Which road?)');
   expect(await comments()).toEqual(comment);
 
-  // A record mentioned in the text is shown beside it; Escape leads back to the comments.
+  // A click on a mention shows its record beside the text; Escape shows the comments again.
   await page.click('.entity-mention');
   await page.waitForSelector('h2::-p-text(Ysa Marrec)');
   await page.keyboard.press('Escape');

@@ -8,7 +8,7 @@ type Page = Application['page'];
 const press = (page: Page, name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
 const choose = (page: Page, label: string, option: string) =>
   page.locator(`::-p-aria(${label}[role="combobox"])`).fill(option);
-/** Reaches the next control by keyboard. */
+/** Moves the focus to the next control and types a text. */
 const tabTo = async (page: Page, text: string) => {
   await page.keyboard.press('Tab');
   await page.keyboard.type(text);
@@ -37,7 +37,7 @@ test('an author sets what stands beside a text, by pointer and by keyboard', asy
   const stored = (columns: string, title: string) =>
     application.rows(`SELECT ${columns} FROM documents d WHERE title = '${title}'`);
 
-  // A chapter, by keyboard alone; each Escape closes one layer.
+  // Edits the details of a chapter with the keyboard. Each Escape closes one popover.
   await openDocument(page, 'Ebb');
   await page.focus('::-p-aria(Chapter details[role="button"])');
   await page.keyboard.press('Enter');
@@ -48,14 +48,14 @@ test('an author sets what stands beside a text, by pointer and by keyboard', asy
   await page.keyboard.press('Tab');
   await page.keyboard.press('Enter');
   await page.keyboard.press('Tab');
-  await page.keyboard.press('Tab'); // round to the writing stage
+  await page.keyboard.press('Tab'); // the focus wraps around to the first control
   await page.keyboard.press('Space');
   await page.keyboard.press('Escape');
   expect(await dialogs(page)).toBe(1);
   await page.keyboard.press('Escape');
   expect(await dialogs(page)).toBe(0);
 
-  // Leaving at once takes everything along.
+  // Opens another document at once: everything must be saved.
   await openDocument(page, 'Ferries');
   expect(await stored('status, scene_type, paragraph_style, subtitle', 'Ebb')).toEqual([
     {
@@ -84,7 +84,7 @@ test('an author sets what stands beside a text, by pointer and by keyboard', asy
   await page.waitForSelector('p::-p-text(Low Water · Ebb)');
   await page.focus('::-p-aria(Add tag[role="button"])');
   for (const name of ['Sea', 'Weather']) {
-    // After a choice the focus is back on the button, for the next one.
+    // After a tag is chosen, the focus returns to the button.
     await page.waitForFunction(() => document.activeElement?.textContent?.includes('Add tag'));
     await page.keyboard.press('Enter');
     await page.waitForSelector('[aria-label="Search tags..."]');

@@ -29,7 +29,7 @@ test('an author exports a book from its page', async () => {
   await press('Export');
   await page.waitForSelector('[role="dialog"]');
 
-  // The dialog for the file is cancelled: nothing has happened.
+  // No answer is set for the file dialog, so it counts as cancelled, and nothing is exported.
   await press('Export Book');
   expect(await page.$('[role="dialog"] :is([role="status"], [role="alert"])')).toBeNull();
 
@@ -46,7 +46,7 @@ test('an author exports a book from its page', async () => {
   }
   const { text } = await extractText(new Uint8Array(readFileSync(join(folder, 'book.pdf'))));
   const numbers = text.map((page) => page.match(/^\d+$/m)?.[0]);
-  expect(numbers).toEqual([undefined, undefined, '3', '4']); // not on the title page and its blank back
+  expect(numbers).toEqual([undefined, undefined, '3', '4']); // no numbers on the title page and the blank page after it
 
   application.answerDialogs({ title: 'Save exported book', answer: join(folder, 'book.epub/no folder') });
   await press('Markdown (.md)');
@@ -77,7 +77,7 @@ test('the window asks before it ends an export, and nothing of it stays behind',
     { projectId, manuscriptId, format: 'pdf', outputPath: join(folder, 'book.pdf') } as const,
   );
   await expect.poll(printing).toHaveLength(1);
-  await application.pressClose(); // "Keep open"
+  await application.pressClose(); // the dialog has no answer here, so it counts as "Keep open"
   await new Promise((resolve) => setTimeout(resolve, 500));
   expect(printing()).toHaveLength(1);
   application.answerDialogs({ title: 'The Lorewick', answer: 1 });

@@ -9,7 +9,7 @@ const press = (page: Page, name: string) =>
 const choose = (page: Page, name: string) =>
   page.locator(`::-p-aria([name="${name}"][role="menuitem"])`).click();
 
-/** Gives the open chapter its title and its first words. */
+/** Types the title and the text of the open chapter. */
 async function write(page: Page, title: string, text: string): Promise<void> {
   await page.locator('[aria-label="Document title"]').click({ count: 3 });
   await page.keyboard.type(title);
@@ -18,7 +18,7 @@ async function write(page: Page, title: string, text: string): Promise<void> {
   await page.waitForFunction((name) => document.querySelector('nav')?.textContent?.includes(name), {}, title);
 }
 
-/** What the sidebar lists of the book, from top to bottom. */
+/** The titles that the sidebar lists for the book, from top to bottom. */
 const listed = (page: Page) =>
   page.$$eval('nav [data-id] > button span:has(> small)', (rows) =>
     rows.map((row) => row.firstChild?.textContent),
@@ -37,7 +37,7 @@ async function drag(page: Page, from: string, to: string, height: number): Promi
   await page.mouse.move(start.x + 60, start.y + start.height / 2);
   await page.mouse.down();
   await page.mouse.move(start.x + 66, start.y + start.height / 2, { steps: 3 });
-  // The first move over an element only enters it.
+  // The first move over an element only triggers "dragenter".
   for (const x of [60, 62, 64]) await page.mouse.move(end.x + x, end.y + end.height * height);
   await page.waitForSelector('nav [data-drop]');
   await page.mouse.up();

@@ -5,13 +5,13 @@ test('the graph is moved, its nodes are dragged, selected and opened', async () 
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Graph');
-  const place = await application.makeBook();
-  const [ebb, flood] = await page.evaluate(async (place) => {
+  const ids = await application.makeBook();
+  const [ebb, flood] = await page.evaluate(async (ids) => {
     const { documents, links, plugins } = window.lorewick;
-    const { document: first } = await documents.createChapter({ ...place, title: 'Ebb' });
-    const { document: second } = await documents.createChapter({ ...place, title: 'Flood' });
+    const { document: first } = await documents.createChapter({ ...ids, title: 'Ebb' });
+    const { document: second } = await documents.createChapter({ ...ids, title: 'Flood' });
     await links.create({
-      projectId: place.projectId,
+      projectId: ids.projectId,
       sourceType: 'document',
       sourceId: first.id,
       targetType: 'document',
@@ -19,7 +19,7 @@ test('the graph is moved, its nodes are dragged, selected and opened', async () 
     });
     await plugins.setEnabled({ pluginId: 'graph-view', enabled: true });
     return [first.id, second.id];
-  }, place);
+  }, ids);
   await page.reload({ waitUntil: 'load' });
   await page.locator('aside ::-p-aria(Graph View[role="button"])').click();
 
@@ -43,7 +43,7 @@ test('the graph is moved, its nodes are dragged, selected and opened', async () 
     await page.mouse.up();
   };
 
-  // A dragged node moves alone and is not selected; dragging the ground moves everything.
+  // Dragging a node moves only this node, and doesn't select it. Dragging the background moves the whole graph.
   const [one, other] = [await middle(ebb), await middle(flood)];
   await drag(one, 60, 30);
   await standsAt(ebb, one.x + 60, one.y + 30);
@@ -63,7 +63,7 @@ test('the graph is moved, its nodes are dragged, selected and opened', async () 
 
   const recenter = () => page.locator('main ::-p-aria(Recenter graph[role="button"])').click();
   await recenter();
-  // Two steps on from the button stands the first node.
+  // From this button, the second Tab reaches the first node.
   for (const key of ['Tab', 'Tab', 'Enter'] as const) await page.keyboard.press(key);
   await page.waitForSelector('[aria-label="Selected story element"] strong');
   await recenter();

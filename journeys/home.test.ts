@@ -6,11 +6,11 @@ import { sharedApplication } from './application';
 test('books made at home are written in, pinned, and found in the library', async () => {
   const application = await sharedApplication();
   const { page } = application;
-  /** The first button whose name begins so. */
+  /** Clicks the first button whose name begins with `name`. */
   const press = async (name: string, within = 'body') => {
     const found = await page.waitForFunction(
-      (wanted, place) =>
-        [...document.querySelectorAll(`${place} button`)].find((button) =>
+      (wanted, container) =>
+        [...document.querySelectorAll(`${container} button`)].find((button) =>
           (button.ariaLabel ?? button.textContent?.trim())?.startsWith(wanted),
         ),
       {},

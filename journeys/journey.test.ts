@@ -5,12 +5,12 @@ import { enterText, openDocument, pressWithCtrl } from './writing';
 test('words written in a chapter count once, and lead to the first milestones', async () => {
   const application = await sharedApplication();
   const { page } = application;
-  const shows = (text: string, place = 'main') =>
+  const shows = (text: string, container = 'main') =>
     page.waitForFunction(
-      (wanted, where) => document.querySelector(where)?.textContent?.includes(wanted),
+      (wanted, selector) => document.querySelector(selector)?.textContent?.includes(wanted),
       {},
       text,
-      place,
+      container,
     );
   const press = (name: string) => page.locator(`button::-p-text(${name})`).click();
   const isSaved = () => page.waitForFunction(() => !window.__lorewickHasPendingSave?.());
@@ -21,7 +21,7 @@ test('words written in a chapter count once, and lead to the first milestones', 
     await isSaved();
   };
 
-  // Early birds and night owls have milestones of their own: here it is always noon.
+  // Sets the time zone so that it is noon: early and late hours have milestones of their own.
   const hours = 12 - new Date().getUTCHours();
   await page.emulateTimezone(`Etc/GMT${hours > 0 ? '-' : '+'}${Math.abs(hours)}`);
   await application.startWorkspace('Journey');
@@ -45,14 +45,14 @@ test('words written in a chapter count once, and lead to the first milestones', 
   await shows('Level 3 of 21');
   await page.locator('summary::-p-text(Rewards, records, and collections)').click();
   await press('Map');
-  const place = await page.waitForSelector(
+  const milestone = await page.waitForSelector(
     '::-p-xpath(//main//button[contains(., "First writing session")])',
   );
-  await place?.press('Enter');
+  await milestone?.press('Enter');
   await shows('Selected milestoneFirst writing session', 'body');
-  expect(await place?.evaluate((node) => node.textContent)).toBe('First writing sessionUnlocked');
+  expect(await milestone?.evaluate((node) => node.textContent)).toBe('First writing sessionUnlocked');
 
-  // Another start finds nothing new.
+  // After a reload, no milestone is unlocked a second time.
   await page.reload({ waitUntil: 'load' });
   await press('Home');
   await shows('14 words written today.');

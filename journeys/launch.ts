@@ -11,13 +11,13 @@ interface DialogAnswer {
   answer: string | string[] | number | null;
 }
 
-/** The smallest picture: one pixel. */
+/** A PNG image of one pixel. */
 export const PIXEL = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==',
   'base64',
 );
 
-/** A process of the real host, headless, with everything that it wrote. */
+/** A process of the host, started without a visible window. */
 export interface HostProcess {
   readonly process: ChildProcess;
   readonly output: () => string;
@@ -66,7 +66,7 @@ function freePort(): Promise<number> {
   });
 }
 
-/** How a test reaches an application that runs. */
+/** What a test needs to connect to a running application. */
 interface Address {
   builtFolder: string;
   dataFolder: string;
@@ -80,7 +80,7 @@ export interface Running extends Address {
   host: HostProcess;
 }
 
-/** Starts the application on a data folder of its own, and answers when its window shows the interface. */
+/** Starts the application with a data folder of its own. Resolves when its window shows the interface. */
 export async function launch(builtFolder: string, environment: NodeJS.ProcessEnv = {}): Promise<Running> {
   const running = await startApplication(builtFolder, environment);
   await isReady(running.host);
@@ -104,13 +104,13 @@ export async function startApplication(
   return { builtFolder, dataFolder, standInFile, devtoolsPort, host };
 }
 
-/** What the browser itself has asked: never anything, but whether a page may go, which the host answers. */
-export const browserQuestions: string[] = [];
+/** The messages of the browser's own dialogs. There must be none but `beforeunload`, which the host handles. */
+export const browserDialogs: string[] = [];
 
-/** A busy machine takes its time. What still has not come then is named before the journey's own time is over. */
+/** Long, for slow computers, but shorter than a test's own timeout: this way the error says what was waited for. */
 const LONGEST_WAIT_MS = 120_000;
 
-/** An application with its window's page, as a journey uses it. */
+/** A running application: its window's page, and functions for tests. */
 export class Application {
   private constructor(
     readonly address: Address,
@@ -121,7 +121,7 @@ export class Application {
   static async connect(address: Address): Promise<Application> {
     const browserURL = `http://127.0.0.1:${address.devtoolsPort}`;
     const browser = await puppeteer.connect({ browserURL, defaultViewport: null });
-    // The window may be reported a moment after the browser answers.
+    // The browser may respond before its window exists.
     const window = await browser.waitForTarget((target) => target.type() === 'page', {
       timeout: LONGEST_WAIT_MS,
     });
@@ -130,18 +130,18 @@ export class Application {
     page.setDefaultTimeout(LONGEST_WAIT_MS);
     page.on('dialog', (dialog) => {
       if (dialog.type() === 'beforeunload') return;
-      browserQuestions.push(dialog.message());
+      browserDialogs.push(dialog.message());
       void dialog.dismiss();
     });
     return new Application(address, browser, page);
   }
 
-  /** The answers that the coming dialogs get; a dialog without one counts as cancelled. */
+  /** Sets the answers of the next dialogs. A dialog without an answer counts as cancelled. */
   answerDialogs(...dialogs: DialogAnswer[]): void {
     writeFileSync(this.address.standInFile, JSON.stringify({ dialogs }));
   }
 
-  /** Presses a button of the question that the application asks. Answers its text. */
+  /** Clicks a button of the dialog that the page shows. Returns the dialog's text. */
   async answerQuestion(button: string): Promise<string | null> {
     const question = await this.page.waitForSelector('[role="dialog"] p');
     const text = await question?.evaluate(({ textContent }) => textContent);
@@ -149,7 +149,7 @@ export class Application {
     return text ?? null;
   }
 
-  /** Starts a workspace that nobody has used, and shows it. The questions of a first run are answered. */
+  /** Creates a workspace, completes its onboarding and shows it. */
   async startWorkspace(name = 'Journey'): Promise<void> {
     await this.page.evaluate(async (text) => {
       await window.lorewick.workspace.create({ name: text });
@@ -159,20 +159,20 @@ export class Application {
     await this.page.reload({ waitUntil: 'load' });
   }
 
-  /** Gives the workspace its first book, "Low Water", with chapters of these names; the next load shows them. */
+  /** Creates the book "Low Water" with these chapters. The page shows them only after it has been reloaded. */
   makeBook(...chapters: string[]): Promise<{ projectId: string; manuscriptId: string }> {
     return this.page.evaluate(async (titles) => {
       const { workspace, documents } = window.lorewick;
       const { snapshot } = await workspace.createFirstBook({ title: 'Low Water' });
       const book = snapshot.documents.find(({ type }) => type === 'manuscript');
       if (!book) throw new Error('The book is missing.');
-      const place = { projectId: book.projectId, manuscriptId: book.id };
-      for (const title of titles) await documents.createChapter({ ...place, title });
-      return place;
+      const ids = { projectId: book.projectId, manuscriptId: book.id };
+      for (const title of titles) await documents.createChapter({ ...ids, title });
+      return ids;
     }, chapters);
   }
 
-  /** Rows of the open workspace as another program finds them in the file. */
+  /** Reads rows from the open workspace's file. */
   async rows(sql: string): Promise<Record<string, unknown>[]> {
     const { activePath } = await this.page.evaluate(() => window.lorewick.workspace.listDirectories());
     return readDatabase(join(activePath, 'lorewick.db'), sql);
@@ -182,17 +182,17 @@ export class Application {
   async end(host: HostProcess): Promise<void> {
     if (host.process.exitCode !== null) return;
     await this.browser.close().catch(() => {});
-    host.process.kill(); // its window may be another one by now
+    host.process.kill(); // its window may have been replaced
     await host.ended;
   }
 
-  /** What the window's close button does. */
+  /** Closes the window as its close button does. */
   async pressClose(): Promise<void> {
     await this.page.close({ runBeforeUnload: true });
   }
 }
 
-/** Reads a database file with a SQLite that is not the application's. */
+/** Reads a database file with the system's `sqlite3`. */
 export function readDatabase(path: string, sql: string): Record<string, unknown>[] {
   const output = execFileSync('sqlite3', ['-readonly', '-json', path, sql], {
     encoding: 'utf8',

@@ -26,7 +26,7 @@ test('references are written and found, files and images come in, and what was d
   }, projectId);
   await page.reload({ waitUntil: 'load' });
 
-  // A reference for a book, which names one of its chapters.
+  // Creates a reference for a book. Its text mentions a chapter.
   await press('Reference Library');
   await press('New Reference');
   await press('Add book');
@@ -45,7 +45,7 @@ test('references are written and found, files and images come in, and what was d
   await page.locator(aria('Search references', 'searchbox')).fill('EBB RANG');
   await page.waitForSelector('[data-reference-id] ::-p-text(The bell of Ebb rang)');
 
-  // Neither another page nor the window's end takes what is not saved.
+  // An unsaved change is kept when the author opens another page or closes the window.
   await page.locator('.reference-rich-surface').click({ offset: { x: 300, y: 60 } });
   await page.keyboard.type(' twice');
   await press('Media');

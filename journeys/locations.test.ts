@@ -37,7 +37,7 @@ async function create(page: Page, button: string, name: string, book?: string): 
   await page.waitForSelector(row(name));
 }
 
-/** Drags with the mouse, as the browser's own drag and drop wants it: a first small step begins the drag. */
+/** Drags with the mouse. A small first movement starts the browser's drag and drop. */
 async function drag(page: Page, from: string, to: string): Promise<void> {
   const middle = async (selector: string) => {
     const box = await (await page.waitForSelector(selector))?.boundingBox();
@@ -80,7 +80,7 @@ test('an author builds a world of places, rearranges it and loses nothing', asyn
     'Orrinmere < - (Low Water)',
   ]);
 
-  // Below another place, to the top, and into another book, which is asked about.
+  // Moves locations below another one, to the top level, and into another book, which needs a confirmation.
   await drag(page, row('Ferry steps'), row('Orrinmere'));
   await expect.poll(world).toContain('Ferry steps < Orrinmere (Low Water)');
   await drag(page, row('Harbour'), '[data-drop="root-end"]');
@@ -97,7 +97,7 @@ test('an author builds a world of places, rearranges it and loses nothing', asyn
       'Orrinmere < Marrow (Saltmarrow)',
     ]);
 
-  // By keyboard: down the list, and into the pane, where a change holds the window and every way out.
+  // Edits a location by keyboard. An unsaved change keeps the window open, and Escape asks before it discards one.
   await page.locator(row('Harbour')).click();
   await page.keyboard.press('ArrowDown');
   await page.waitForSelector('section[aria-label="Marrow"]');
@@ -107,7 +107,7 @@ test('an author builds a world of places, rearranges it and loses nothing', asyn
   expect(await page.evaluate('__lorewickUnloadRefused()')).toBe(true);
   await page.keyboard.press('Escape');
   await page.waitForSelector('[role="dialog"] ::-p-text(Unsaved Location changes)');
-  await page.keyboard.press('Escape'); // stays, and the next way out is asked about again
+  await page.keyboard.press('Escape'); // keeps editing, and the next Escape asks again
   await page.waitForFunction(() => document.querySelectorAll('[role="dialog"]').length === 1);
   await page.keyboard.press('Escape');
   await page.waitForSelector('[role="dialog"] ::-p-text(Unsaved Location changes)');
@@ -186,7 +186,7 @@ test('a place has its people, its events and the ways from it, and leads to what
     { target: 'item', label: null },
   ]);
 
-  // To the item's own page, also through the search.
+  // Opens the item's own page, from the link and through the search.
   const isShown = () => page.waitForSelector('main article h2::-p-text(Lamp)');
   await page.locator('main li b::-p-text(Lamp)').click();
   await isShown();

@@ -7,17 +7,17 @@ test('a name typed after "@" becomes a mention that is linked and opens its reco
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Mentions');
-  const place = await application.makeBook('Ebb');
-  await page.evaluate(async (place) => {
+  const ids = await application.makeBook('Ebb');
+  await page.evaluate(async (ids) => {
     const texts = { description: '', atmosphere: '', rules: '', tags: '' };
     await window.lorewick.locations.save({
-      ...place,
+      ...ids,
       ...texts,
       name: 'Άργος',
       locationType: 'other',
       color: '',
     });
-  }, place);
+  }, ids);
   await page.reload({ waitUntil: 'load' });
   await openDocument(page, 'Ebb');
   await enterText(page);
@@ -30,14 +30,14 @@ test('a name typed after "@" becomes a mention that is linked and opens its reco
   await page.waitForSelector('[role="option"]::-p-text(Create "Jonas")');
   await page.keyboard.press('Enter');
   await page.waitForSelector('[role="dialog"] select:focus');
-  // Opens the list of books, chooses none of them, and creates the character.
+  // Chooses no book in the list, and creates the character.
   for (const key of ['Space', 'Home', 'Enter', 'Enter'] as const) await page.keyboard.press(key);
   await page.waitForSelector('.entity-mention--character');
   expect(await application.rows('SELECT name, manuscript_id AS book FROM characters')).toEqual([
     { name: 'Jonas', book: null },
   ]);
   await page.keyboard.type('aboard');
-  await page.waitForSelector('section li ::-p-text(Jonas)'); // among the connections under the text
+  await page.waitForSelector('section li ::-p-text(Jonas)'); // in the list of connections below the text
 
   await page.locator('.entity-mention--character').click();
   await page.waitForSelector('aside ::-p-text(Open full page)');

@@ -28,7 +28,7 @@ test('a workspace leaves as a folder to read, and comes back as a workspace of i
   await enterText(page);
   await page.keyboard.type('The tide went out.');
 
-  // At once: what was typed last must be in the folder.
+  // Before autosave has run: the export has to contain the text typed last.
   await press(page, 'Show navigation');
   await press(page, 'Settings');
   await named(page, 'tab', 'Backups & Data').click();
@@ -55,7 +55,7 @@ test('a workspace leaves as a folder to read, and comes back as a workspace of i
     const { recent } = await window.lorewick.workspace.listDirectories();
     return recent.some(({ name, isActive }) => isActive && name === 'Another life');
   });
-  // Keys that scroll work there at once.
+  // The page has the focus, so that it can be scrolled by keyboard.
   await page.waitForSelector('main:focus');
   await openDocument(page, 'Ebb');
   expect(await page.$eval('.editor-prose', ({ textContent }) => textContent)).toBe('The tide went out.');

@@ -9,7 +9,7 @@ test('posts and issues are written, renamed, given a status and found in every v
   const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
   const filterBy = (label: string, option: string) =>
     page.locator(`::-p-aria([name="${label}"][role="combobox"])`).fill(option);
-  /** The titles on the page from top to bottom, without those of newsletters. */
+  /** Waits until the page shows these posts in this order. */
   const shows = (...titles: string[]) =>
     page.waitForFunction(
       (wanted) =>
@@ -44,7 +44,7 @@ test('posts and issues are written, renamed, given a status and found in every v
 
   await page.focus('main div:has(> [aria-label="Rename Ebb"]) select');
   for (const key of ['Enter', 'End', 'Enter'] as const) await page.keyboard.press(key);
-  await page.waitForSelector('[data-status="completed"] select:focus'); // as soon as it is saved
+  await page.waitForSelector('[data-status="completed"] select:focus'); // it stays focused after saving
   await press('Rename Ebb');
   await page.locator('[role="dialog"] input').fill('Neap');
   await page.keyboard.press('Enter');

@@ -7,7 +7,7 @@ type Page = Application['page'];
 
 const ATTACK = `<img src="data:," onerror="document.title = 'taken over'"><script>document.title = 'taken over'</script>`;
 
-/** A book with a part, whose description and whose second chapter come from somebody else. */
+/** Creates a book whose second chapter contains malicious HTML, as from an import. */
 async function makeBook(page: Page): Promise<void> {
   await page.evaluate(async (attack) => {
     const { documents, workspace } = window.lorewick;
@@ -55,7 +55,7 @@ test('an author leafs through the book while it is being written', async () => {
   await press(page, 'Next page');
   expect(await shownPage(page)).toBe('FerryThe ferry left.');
 
-  // The page stays while the author types, and then shows what was written.
+  // The preview stays on its page while the author types, and then shows the new text.
   await enterText(page);
   await pressWithCtrl(page, 'End');
   const isTold = shows(page, 'Preview will update when you pause typing…');
@@ -78,7 +78,7 @@ test('of two title pages the book has the one that its author chooses', async ()
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Title page');
-  const place = await application.makeBook('Ebb');
+  const ids = await application.makeBook('Ebb');
   await page.evaluate(
     (book) =>
       window.lorewick.documents.createBookSection({
@@ -86,7 +86,7 @@ test('of two title pages the book has the one that its author chooses', async ()
         sectionKind: 'title_page',
         content: '<p>Set by hand</p>',
       }),
-    place,
+    ids,
   );
   await page.reload({ waitUntil: 'load' });
   await openDocument(page, 'Ebb');
@@ -104,5 +104,5 @@ test('of two title pages the book has the one that its author chooses', async ()
   await shows(page, 'Set by hand');
   await generated.click();
   await press(page, 'Edit book details');
-  await page.waitForSelector('::-p-aria(Edit title[role="button"])'); // only the book's page has it
+  await page.waitForSelector('::-p-aria(Edit title[role="button"])'); // this button is only on the book's page
 });

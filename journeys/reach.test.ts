@@ -6,8 +6,8 @@ import { ownApplication, sharedApplication } from './application';
 import { readDatabase, temporaryFolder } from './launch';
 import { enterText, isOpen, openDocument, pressWithCtrl } from './writing';
 
-/** A new library would greet the author with questions. */
-const answerGreetings = (page: Page) =>
+/** Completes the onboarding and creates a project. */
+const skipOnboarding = (page: Page) =>
   page.evaluate(async () => {
     await window.lorewick.workspace.markOnboardingComplete();
     await window.lorewick.project.create({ name: 'Low Water' });
@@ -26,7 +26,7 @@ async function boxOf(page: Page, selector: string) {
   return box;
 }
 
-/** Presses at one place of the window, moves to another in steps, and releases there. */
+/** Drags with the mouse from one point of the window to another. */
 async function drag(page: Page, from: { x: number; y: number }, to: { x: number; y: number }) {
   await page.mouse.move(from.x, from.y);
   await page.mouse.down();
@@ -40,7 +40,7 @@ test('sections stay where they were dragged, and a sidebar as wide as it was dra
   const application = await sharedApplication();
   const { page } = application;
   await application.startWorkspace('Arranged');
-  await answerGreetings(page);
+  await skipOnboarding(page);
   await show(page);
 
   const notes = await boxOf(page, row('Notes'));
@@ -59,7 +59,7 @@ test('sections stay where they were dragged, and a sidebar as wide as it was dra
   const { width } = await boxOf(page, 'aside');
   expect(width).toBe(308);
 
-  // What was closed and hidden stays so too, and comes back as it was.
+  // Collapsed sections and hidden panels stay so after a reload, and return as they were.
   const press = (name: string) => page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
   await page
     .locator('::-p-xpath(//nav/ul/li[contains(., "Library")]//button[@aria-label="Collapse section"])')
@@ -174,7 +174,7 @@ test('find marks every match in the text, steps through them and follows what is
   await page.keyboard.press('Enter');
   await page.keyboard.up('Shift');
   expect(await counter()).toBe('60/60');
-  // Paragraphs get their true height only once they are near the view, so the page may move a little after the step.
+  // The scroll position may still change after the step: paragraphs only get their real height near the viewport.
   await page.waitForFunction(() => {
     const [match] = CSS.highlights.get('lorewick-find-active') ?? [];
     const { top = -1, bottom = 0 } = match?.startContainer.parentElement?.getBoundingClientRect() ?? {};
@@ -185,7 +185,7 @@ test('find marks every match in the text, steps through them and follows what is
   await page.keyboard.type('A lamp burned. ');
   await shows('1/61');
   await page.focus('[role=search] input');
-  // However long a slow computer takes to give the text its focus, writing goes on where it was.
+  // Even if the editor gets the focus late, as on a slow computer, the caret has to be where it was.
   await page.evaluate(() => {
     const takeLong = () => {
       const start = performance.now();
@@ -202,7 +202,7 @@ test('find marks every match in the text, steps through them and follows what is
 test('neither a link, a key nor a dropped file opens a window or leaves the page', async () => {
   const folder = temporaryFolder();
   const opened = join(folder, 'opened');
-  // Stands for the system's own way to open an address.
+  // Replaces the program with which the system opens addresses.
   writeFileSync(join(folder, 'xdg-open'), `#!/bin/sh\necho "$1" >> "${opened}"\n`);
   chmodSync(join(folder, 'xdg-open'), 0o755);
   const { application, host } = await ownApplication({
@@ -210,7 +210,7 @@ test('neither a link, a key nor a dropped file opens a window or leaves the page
     PATH: `${folder}:${process.env.PATH}`,
   });
   const { page, browser } = application;
-  await answerGreetings(page);
+  await skipOnboarding(page);
   await show(page);
   const addresses = () => (existsSync(opened) ? readFileSync(opened, 'utf8').trim().split('\n') : []);
   await page.evaluate(() => {

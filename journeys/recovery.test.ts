@@ -14,10 +14,10 @@ beforeEach(() => {
 });
 afterEach(() => removeFolder(data));
 
-/** One run of the application, closed by its window's button. */
-async function run<T>(work: (page: Application['page']) => Promise<T>): Promise<T> {
+/** Runs a task in the application, then closes the window. */
+async function run<T>(task: (page: Application['page']) => Promise<T>): Promise<T> {
   const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: data });
-  const result = await work(application.page);
+  const result = await task(application.page);
   await application.pressClose();
   expect(await host.ended).toBe(0);
   return result;
@@ -99,7 +99,7 @@ test('a lost library comes back from a damaged backup, which says what it lacks'
       const { project, media, workspace, analytics } = window.lorewick;
       const { snapshot } = await project.create({ name: 'Novel' });
       await media.import({ projectId: snapshot.project?.id ?? '', filePaths: [file] });
-      // No backup is made while a question is open.
+      // No backup can be made during the onboarding.
       await workspace.markOnboardingComplete();
       await analytics.setConsent(false);
     }, picture);

@@ -11,16 +11,16 @@ test('an author links the names in a book, credits its editor and takes the stor
   const press = (name: string) => page.locator(`::-p-aria(${name}[role="button"])`).click();
   const says = (text: string) => page.waitForSelector(`::-p-text(${text})`);
   await application.startWorkspace('References');
-  const place = await application.makeBook('Ebb');
-  await page.evaluate(async (place) => {
+  const ids = await application.makeBook('Ebb');
+  await page.evaluate(async (ids) => {
     const texts = { description: '', biography: '', personality: '', appearance: '', goals: '', fears: '' };
     const others = { flaws: '', arc: '', povNotes: '', tags: '', color: '', role: 'minor' } as const;
     const { characters } = window.lorewick;
-    await characters.save({ ...place, ...texts, ...others, name: 'Ysa Marrec', aliases: 'the pilot' });
-  }, place);
+    await characters.save({ ...ids, ...texts, ...others, name: 'Ysa Marrec', aliases: 'the pilot' });
+  }, ids);
   await page.reload({ waitUntil: 'load' });
 
-  // To the book's page at once: what was typed last is found too.
+  // Opens the book's page before autosave has run: the search for connections has to include the text typed last.
   await openDocument(page, 'Ebb');
   await enterText(page);
   await page.keyboard.type('Ysa Marrec left. Nobody saw the pilot go.');
@@ -40,7 +40,7 @@ test('an author links the names in a book, credits its editor and takes the stor
   const linked = 'SELECT source_type, relation FROM links';
   expect(await application.rows(linked)).toEqual([{ source_type: 'document', relation: 'appears_in' }]);
 
-  // The chapter has its mentions, and keeps them while it is written on.
+  // The names in the chapter are now mentions, and stay so while the author goes on writing.
   await openDocument(page, 'Ebb');
   await page.locator('.entity-mention--character::-p-text(the pilot)').wait();
   await enterText(page);
@@ -57,7 +57,7 @@ test('an author links the names in a book, credits its editor and takes the stor
   const credits = `SELECT name, title FROM document_authors
     JOIN authors ON authors.id = author_id JOIN documents ON documents.id = document_id`;
   expect(await application.rows(credits)).toEqual([{ name: 'Jonas Thorn', title: 'Low Water' }]);
-  // The book's title page names its author from now on.
+  // The preview's title page now shows the author.
   await openDocument(page, 'Ebb');
   await page.locator('::-p-aria(Preview[role="tab"])').click();
   await page.waitForSelector('#right-rail-panel-preview .print-title-author::-p-text(Jonas Thorn)');

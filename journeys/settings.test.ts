@@ -22,7 +22,7 @@ const isOn = (page: Page, name: string) =>
   );
 const sections = (page: Page) => page.$eval('nav', (list) => list.textContent);
 
-/** A library with one book, whose author has answered the first questions but not the one about analytics. */
+/** Starts with a library with one book. The onboarding is done, but the question about analytics is still open. */
 async function start(dataFolder: string) {
   const { application, host } = await ownApplication({ LOREWICK_USER_DATA_PATH: dataFolder });
   const { page } = application;
@@ -58,7 +58,7 @@ test('what an author sets is there again after a restart', async () => {
 
   await press(page, 'Plugins');
   await says(page, 'Customize The Lorewick');
-  // Without waiting for the host in between.
+  // Two changes at the same time, without waiting for the host.
   await page.evaluate(() => {
     for (const name of ['Items', 'Research']) {
       const label = [...document.querySelectorAll('main b')].find((text) => text.textContent === name);
@@ -119,7 +119,7 @@ test('a backup brings a book back, and workspaces come and go', async () => {
   await press(page, 'Explore The Lorewick');
 
   await openTab(page, 'Backups & Data');
-  // By keyboard: toasts lie over the end of the page for a while.
+  // Presses a button in a workspace's row by keyboard, because toasts may cover it.
   const pressBeside = async (workspace: string, name: string) => {
     const row = `//li[contains(., "${workspace}")]`;
     const button = await page.waitForSelector(`::-p-xpath(${row}//button[@aria-label="${name}"])`);

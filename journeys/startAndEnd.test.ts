@@ -71,7 +71,7 @@ test('a form that could not be saved keeps the window, also against a reload and
   await page.evaluate(() => {
     const refuse = (event: Event) => event.preventDefault();
     Object.assign(window, {
-      // It is being saved while the window closes, and fails.
+      // Simulates a form whose save fails while the window closes.
       __lorewickFlushPendingSave: async () => {
         addEventListener('beforeunload', refuse);
         document.body.dataset.journey = 'failed';
@@ -139,7 +139,7 @@ test('text that a sync program has replaced by an older version keeps the window
   await application.page.evaluate(() => window.lorewick.project.create({ name: 'Saved' }));
   writeFileSync(file, older);
   rmSync(backups, { recursive: true });
-  writeFileSync(backups, ''); // in the way of the folder
+  writeFileSync(backups, ''); // a file, so that the folder can't be created
   await application.pressClose();
   await new Promise((resolve) => setTimeout(resolve, 1000));
   expect(host.process.exitCode).toBeNull();
@@ -185,7 +185,7 @@ test('started again while the window still saves, the application opens once tha
     return starts;
   };
 
-  // A form keeps the window after all.
+  // An unsaved form keeps the window open.
   const leaving = await startAgainWhileSaving();
   await page.evaluate('refuse(); endSave(); delete window.endSave');
   expect(await Promise.all(leaving.map((start) => start.ended))).toEqual([0, 0, 0]);
@@ -260,7 +260,7 @@ test('after a killed host the next start shows the library again', async () => {
   expect(await host.ended).toBe(0);
 });
 
-/** A browser as an administrator's policy leaves it: it opens, says so, and obeys nobody. */
+/** Creates a fake browser for which an administrator has forbidden remote debugging. */
 function forbiddenBrowser(name = 'chromium'): string {
   const program = join(folder(), name);
   const script =

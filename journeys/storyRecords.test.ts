@@ -5,16 +5,16 @@ import { type Application, readDatabase } from './launch';
 
 type Page = Application['page'];
 
-/** The buttons, fields and rows of the page, as an author sees them. */
+/** Functions that use the page's buttons, fields and rows as an author does. */
 function handsOn(page: Page) {
   const named = (name: string, role: string) => page.locator(`main ::-p-aria(${name}[role="${role}"])`);
   return {
     open: (section: string) => page.locator(`aside ::-p-aria(${section}[role="button"])`).click(),
     press: (name: string) => named(name, 'button').click(),
     row: (name: string) => page.locator(`main li ::-p-text(${name})`).click(),
-    /** A new record begins there. */
+    /** Waits until the focus is in the name field, as for a new record. */
     isInName: () => page.waitForFunction(() => document.activeElement?.matches('main article input')),
-    /** Into the field, over what it holds. */
+    /** Replaces the text of a field. */
     async type(label: string, text: string) {
       await named(label, 'textbox').click({ count: 3 });
       await page.keyboard.type(text);
@@ -57,7 +57,7 @@ test('an author keeps events, organizations and items, and loses no word of them
   const { open, press, row, type, reads, isInName } = handsOn(page);
   await startBook(application);
 
-  // A new event begins in its title. What is typed goes on while the field before is being saved.
+  // The title of a new event has the focus. The author can go on typing while the field before is being saved.
   await open('Events');
   for (const title of ['The bell rings', 'Ilo drowns', 'Ysa steers away']) {
     await press('Add');
@@ -70,7 +70,7 @@ test('an author keeps events, organizations and items, and loses no word of them
   await reads(events, 'The bell ringsWinter,Ilo drownsWinter,Ysa steers awayWinter');
   await drag(page, 'Ysa steers away', 'The bell rings');
   await reads(events, 'Ysa steers awayWinter,The bell ringsWinter,Ilo drownsWinter');
-  // Two steps down, the second before the host has answered the first.
+  // Moves an event down twice, the second time before the host has responded to the first.
   await page.focus(events);
   await page.keyboard.down('Alt');
   await page.keyboard.press('ArrowDown');
@@ -86,7 +86,7 @@ test('an author keeps events, organizations and items, and loses no word of them
   );
   await page.locator('main select[aria-label="Importance"]').fill('');
   await reads(events, 'The bell ringsWinter,Ilo drownsWinter');
-  // Shared with all books and given back to one, an event never leaves the author's sight.
+  // An event stays in the list when it is shared with all books, and when it is assigned to one book again.
   const scope = page.locator('::-p-aria(Book scope[role="combobox"])');
   await row('Ilo drowns');
   await scope.fill('');
@@ -96,7 +96,7 @@ test('an author keeps events, organizations and items, and loses no word of them
   for (const key of ['End', 'Enter'] as const) await page.keyboard.press(key);
   await reads(events, 'The bell ringsWinter,Ilo drownsWinter');
 
-  // The next organization is chosen right from the field that is being written.
+  // Selects another organization while a field still has the focus and isn't saved.
   await open('Locations');
   await press('Organizations');
   await press('Add');
@@ -113,7 +113,7 @@ test('an author keeps events, organizations and items, and loses no word of them
   await row('Watch');
   await page.waitForSelector('main article [contenteditable="true"] ::-p-text(To keep the tide book.)');
 
-  // An item waits for "Save", and leaves no unsaved change behind without asking.
+  // An item is saved only with "Save". Leaving the page with unsaved changes asks first.
   await open('Items');
   await press('New Item');
   await page.keyboard.type('Lamp');

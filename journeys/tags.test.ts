@@ -56,7 +56,7 @@ test('tags are made, put on a book, found again and deleted; an unsaved one keep
     { name: 'Weather', color: 'neutral', uses: 1 },
   ]);
 
-  // A chip leads to the tag's page, and that back to the book.
+  // A click on a tag opens the tag's page, which has a link back to the book.
   await press('Sea');
   await page.locator('h2 + ul ::-p-text(Low Water)').click();
   await page.waitForSelector('[data-tag-assignment]');

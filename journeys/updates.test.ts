@@ -14,7 +14,7 @@ const press = (page: Page, name: string) =>
   page.locator(`::-p-aria([name="${name}"][role="button"])`).click();
 const says = (page: Page, text: string) => page.waitForSelector(`::-p-text(${text})`);
 
-/** The maker's feed, and a browser that only writes down what it is to open. */
+/** Creates a fake update feed, and a fake browser that only stores the addresses it should open. */
 async function standIns() {
   const folder = temporaryFolder();
   const feed = createServer((_, response) => {

@@ -7,7 +7,7 @@ export async function pressWithCtrl(page: Page, key: KeyInput): Promise<void> {
   await page.keyboard.up('Control');
 }
 
-/** Until the document stands there to be written in. */
+/** Waits until a document with this title is open in the editor. */
 export const isOpen = (page: Page, title: string) =>
   page.waitForFunction(
     (text) => document.querySelector<HTMLTextAreaElement>('[aria-label="Document title"]')?.value === text,
@@ -15,13 +15,13 @@ export const isOpen = (page: Page, title: string) =>
     title,
   );
 
-/** Puts the focus into the text, until the editor has set its own caret: it does so a moment later than the focus. */
+/** Focuses the text, and waits until the editor has set its caret, which it does a moment later. */
 export async function enterText(page: Page): Promise<void> {
   await page.focus('.editor-prose');
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 30)));
 }
 
-/** Opens a document through the search, from wherever the author is. */
+/** Opens a document with the search. */
 export async function openDocument(page: Page, title: string): Promise<void> {
   await page.waitForSelector('header input');
   await pressWithCtrl(page, 'k');

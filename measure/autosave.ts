@@ -8,7 +8,7 @@ import type { Measurement } from './measurement';
 
 const MEGABYTE = 2 ** 20;
 
-/** One changed chapter in a workspace of 30 MB. */
+/** Measures saving one changed chapter in a workspace of 30 MB. */
 export async function measure(): Promise<Measurement[]> {
   const folder = await mkdtemp(join(tmpdir(), 'lorewick-autosave-'));
   try {
@@ -42,7 +42,7 @@ export async function measure(): Promise<Measurement[]> {
   }
 }
 
-/** A workspace with one book of chapters, closed and opened again as at a start of the application. */
+/** Creates a workspace with one book of chapters, then closes and opens it, as at a start of the application. */
 export async function openWorkspace(
   folder: string,
   megabytes: number,
@@ -91,8 +91,8 @@ async function writePlainly(path: string, bytes: Uint8Array): Promise<void> {
   }
 }
 
-/** How long it took, and the longest time during which nothing else could run. */
-async function timed(work: () => Promise<unknown>): Promise<{ tookMs: number; blockedMs: number }> {
+/** Returns how long a task took, and the longest time during which it blocked this process. */
+async function timed(task: () => Promise<unknown>): Promise<{ tookMs: number; blockedMs: number }> {
   const start = performance.now();
   let last = start;
   let blockedMs = 0;
@@ -104,7 +104,7 @@ async function timed(work: () => Promise<unknown>): Promise<{ tookMs: number; bl
     if (running) setImmediate(watch);
   };
   setImmediate(watch);
-  await work();
+  await task();
   const tookMs = performance.now() - start;
   running = false;
   await new Promise((resolve) => setImmediate(resolve));

@@ -16,13 +16,13 @@ const PICTURES = 100;
 
 interface Cost {
   tookMs: number;
-  /** The longest time during which nothing else could run. */
+  /** The longest time during which the process was blocked. */
   blockedMs: number;
-  /** Above what the open workspace needs. */
+  /** In MB, in addition to what the open workspace needs. */
   memory: number;
 }
 
-/** A backup and its restore, in a process of their own. */
+/** Measures a backup and its restore, in a separate process. */
 export async function measure(): Promise<Measurement[]> {
   const folder = await mkdtemp(join(tmpdir(), 'lorewick-backup-'));
   try {
@@ -59,7 +59,7 @@ async function addPictures(ws: LorewickDatabase): Promise<void> {
   });
 }
 
-async function costOf(work: () => Promise<unknown>): Promise<Cost> {
+async function costOf(task: () => Promise<unknown>): Promise<Cost> {
   const memoryBefore = process.memoryUsage().rss;
   const start = performance.now();
   let last = start;
@@ -71,7 +71,7 @@ async function costOf(work: () => Promise<unknown>): Promise<Cost> {
     last = now;
     memory = Math.max(memory, process.memoryUsage().rss - memoryBefore);
   }, 5);
-  await work();
+  await task();
   clearInterval(watch);
   return { tookMs: performance.now() - start, blockedMs, memory: memory / MEGABYTE };
 }

@@ -7,7 +7,7 @@ import type { Measurement } from './measurement';
 
 const COUNT = 2000;
 
-/** What a project of many documents adds to saving one and to listing all. */
+/** Measures how much longer saving one document and listing all takes in a project with many documents. */
 export async function measure(): Promise<Measurement[]> {
   const folder = await mkdtemp(join(tmpdir(), 'lorewick-documents-'));
   try {
@@ -77,7 +77,7 @@ interface Times {
   ofPlain: number;
 }
 
-/** In turns, so that a busy computer slows both alike. */
+/** Measures both alternately, so that a busy computer slows both equally. */
 async function compare(
   ours: (i: number) => Promise<unknown>,
   plain: (i: number) => Promise<unknown>,
@@ -96,9 +96,9 @@ const ratio = ({ ofOurs, ofPlain }: Times, plain: string) => ({
   aim: '1.2 times',
 });
 
-async function timed(work: () => Promise<unknown>): Promise<number> {
+async function timed(task: () => Promise<unknown>): Promise<number> {
   const start = performance.now();
-  await work();
+  await task();
   return performance.now() - start;
 }
 

@@ -8,7 +8,7 @@ import { longestTask, type Measurement } from './measurement';
 const COUNT = 5000;
 const builtFolder = dirname(import.meta.dirname);
 
-/** Each character knows one of those before it, and every other one a second. */
+/** Links between characters: each one is linked to an earlier one, and every second one to another. */
 const links = Array.from({ length: COUNT }, (_, i) => i)
   .slice(1)
   .flatMap((i) => [[i, Math.floor(i / 3)], ...(i % 2 ? [[i, (i * 7) % i]] : [])] as [number, number][]);
@@ -43,7 +43,7 @@ async function makeLibrary(dataFolder: string): Promise<void> {
   await ws.closeWhenIdle();
 }
 
-/** As many discs and lines, drawn anew by hand whenever the pointer moves. */
+/** For comparison: draws as many circles and lines on a canvas, again at each movement of the pointer. */
 async function showBareCanvas(page: Page): Promise<void> {
   await page.setContent(
     '<!doctype html><style>* { margin: 0 }</style><canvas width="1100" height="780"></canvas>',
@@ -63,8 +63,8 @@ async function showBareCanvas(page: Page): Promise<void> {
         context.lineWidth = 0.5;
         context.beginPath();
         for (const ends of links)
-          for (const [place, end] of ends.entries())
-            context[place === 0 ? 'moveTo' : 'lineTo'](...(discs[end] ?? ([0, 0] as const)));
+          for (const [index, end] of ends.entries())
+            context[index === 0 ? 'moveTo' : 'lineTo'](...(discs[end] ?? ([0, 0] as const)));
         context.stroke();
         for (const disc of discs) {
           context.beginPath();
@@ -80,7 +80,7 @@ async function showBareCanvas(page: Page): Promise<void> {
   );
 }
 
-/** Hovers over the middle and then drags the ground from a corner; answers the milliseconds that a movement takes. */
+/** Hovers over the graph and then drags its background. Returns how many milliseconds one pointer movement takes. */
 async function moveOver(page: Page, selector: string): Promise<number> {
   const box = await (await page.waitForSelector(selector))?.boundingBox();
   if (!box) throw new Error('The drawing is not to be seen.');
@@ -96,10 +96,10 @@ async function moveOver(page: Page, selector: string): Promise<number> {
   return (performance.now() - start) / steps / 2;
 }
 
-async function traced<Result>(page: Page, work: () => Promise<Result>): Promise<[Result, number]> {
+async function traced<Result>(page: Page, task: () => Promise<Result>): Promise<[Result, number]> {
   await page.bringToFront();
   await page.tracing.start({ categories: ['devtools.timeline', 'toplevel'] });
-  const result = await work();
+  const result = await task();
   return [result, longestTask(await page.tracing.stop())];
 }
 

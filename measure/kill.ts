@@ -8,7 +8,7 @@ import { removeLeftOverTemporaryFiles } from '../host/database/file/atomicReplac
 import { WorkspaceDatabase } from '../host/database/workspaceDatabase';
 import type { Measurement } from './measurement';
 
-/** Ends a process that saves without pause at random moments, and counts the files that did not survive it. */
+/** Kills a process at random moments while it saves, and counts the damaged files. */
 export async function measure(): Promise<Measurement[]> {
   const times = 120;
   const { failures, changes } = await killWhileSaving(times);
@@ -31,7 +31,7 @@ export async function killWhileSaving(times: number): Promise<{ failures: string
     for (let round = 1; round <= times; round++) {
       const reported = Math.max(changes, await saveUntilKilled(folder, Math.random() * 60));
       const state = inspect(join(folder, 'lorewick.db'));
-      // The change that was being saved may have arrived whole; nothing else may differ from the report.
+      // The change that was being saved may be complete. Everything else must be as the process has reported it.
       const expected = [reported, reported + 1].map((saved) => `ok ${saved} ${saved} ${saved}`);
       if (!expected.includes(state)) failures.push(`Round ${round}: reported ${reported}, found "${state}"`);
       changes = Number(state.split(' ').at(-1));
@@ -45,7 +45,7 @@ export async function killWhileSaving(times: number): Promise<{ failures: string
   }
 }
 
-/** Answers the last change that the process reported as saved. */
+/** Returns the number of the last change that the process has reported as saved. */
 function saveUntilKilled(folder: string, delayMs: number): Promise<number> {
   const child = fork(fileURLToPath(import.meta.url), { env: { ...process.env, [WRITE_INTO]: folder } });
   let reported = 0;
@@ -61,7 +61,7 @@ function saveUntilKilled(folder: string, delayMs: number): Promise<number> {
   });
 }
 
-/** Reads the file with another SQLite than the one that wrote it. */
+/** Reads the file with the system's SQLite, not with the one that wrote it. */
 function inspect(path: string): string {
   const sql = `PRAGMA quick_check; SELECT count(*) FROM first; SELECT count(*) FROM second;
     SELECT coalesce(max(number), 0) FROM second;`;
@@ -83,7 +83,7 @@ async function saveWithoutPause(ws: WorkspaceDatabase): Promise<never> {
   for (let number = ws.database.number('SELECT max(number) FROM second') + 1; ; number++) {
     await ws.coordinateWorkspaceMutation(async () => {
       const values = { ':number': number };
-      // Only the newest texts are kept, so that the file stays small and its pages are used again.
+      // Older texts are emptied, so that the file stays small and reuses its pages.
       ws.database.run("UPDATE first SET text = '' WHERE number = :number - 10", values);
       ws.database.run('INSERT INTO first VALUES (:number, hex(randomblob(150000)))', values);
       ws.database.run('INSERT INTO second VALUES (:number)', values);

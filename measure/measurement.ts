@@ -5,12 +5,12 @@ interface TraceEvent {
   tdur?: number;
 }
 
-/** In milliseconds of the processor's time, which stays the same while other programs are busy; of the page's thread. */
+/** The longest task of the page's main thread, in milliseconds of CPU time, which other programs don't change. */
 export function longestTask(trace: Uint8Array | undefined): number {
   const events: TraceEvent[] = JSON.parse(new TextDecoder().decode(trace)).traceEvents;
-  const heard = events.find(({ name }) => name === 'EventDispatch');
+  const pageEvent = events.find(({ name }) => name === 'EventDispatch');
   const tasks = events.filter(
-    ({ name, pid, tid }) => name.endsWith('RunTask') && pid === heard?.pid && tid === heard.tid,
+    ({ name, pid, tid }) => name.endsWith('RunTask') && pid === pageEvent?.pid && tid === pageEvent.tid,
   );
   return Math.max(0, ...tasks.map(({ tdur = 0 }) => tdur / 1000));
 }
@@ -19,7 +19,7 @@ export function longestTask(trace: Uint8Array | undefined): number {
 export interface Measurement {
   what: string;
   value: string;
-  /** What the value is to be compared with, measured in the same run. */
+  /** What the value is compared with, measured in the same run. */
   against: string;
   aim: string;
 }

@@ -11,7 +11,7 @@ import type { Measurement } from './measurement';
 const MEGABYTE = 2 ** 20;
 const FOLDER = 'LOREWICK_MEASURE_MEMORY';
 
-/** What a host holds that has a workspace open, has shown it and saves into it; in a process of its own. */
+/** Measures the memory of a host that has opened a workspace, shown it and saved changes; in a separate process. */
 export async function measure(): Promise<Measurement[]> {
   const folder = await mkdtemp(join(tmpdir(), 'lorewick-memory-'));
   try {

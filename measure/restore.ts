@@ -11,7 +11,7 @@ import { authorState, readLibrary, writeLibrary } from '../host/safety/testBacku
 import { LorewickDatabase } from '../host/workspace/lorewickDatabase';
 import type { Measurement } from './measurement';
 
-/** Kills a process that restores a backup at each of its steps, and counts the libraries that did not survive it. */
+/** Kills a process at each step of restoring a backup, and counts the damaged libraries. */
 export async function measure(): Promise<Measurement[]> {
   const { failures, kills } = await killWhileRestoring(1);
   for (const failure of failures) console.error(failure);
@@ -26,10 +26,10 @@ export async function measure(): Promise<Measurement[]> {
 }
 
 const LANES = 4;
-/** More steps than the way back from a restore has. */
+/** At least the number of steps in which opening a library undoes an interrupted restore. */
 const STEPS_OF_OPENING = 14;
 
-/** `every` skips steps. Afterwards each library must be the one from before the restore or the one from the backup. */
+/** Only tries every n-th step if `every` is n. Each library must then be as before the restore, or as in the backup. */
 export async function killWhileRestoring(every: number): Promise<{ failures: string[]; kills: number }> {
   const folder = await mkdtemp(join(tmpdir(), 'lorewick-restore-'));
   const failures: string[] = [];
@@ -50,7 +50,7 @@ export async function killWhileRestoring(every: number): Promise<{ failures: str
         await cp(ws.workspacePath, firstPath, { recursive: true });
         const backupPath = join(firstPath, 'backups', backup.filename);
         const cut = await runUntilKilled({ workspacePath: firstPath, backupPath, killAtStep: step });
-        // As on a stick that gets another letter.
+        // Sometimes the library has moved, as on a USB stick that gets another drive letter.
         const workspacePath = step % 2 ? firstPath : `${firstPath}-moved`;
         await rename(firstPath, workspacePath);
         await runUntilKilled({ workspacePath, killAtStep: (step % STEPS_OF_OPENING) + 1 });
@@ -84,12 +84,12 @@ async function openLibrary(workspacePath: string): Promise<unknown> {
 
 interface Task {
   workspacePath: string;
-  /** To be restored; without it the workspace is opened. */
+  /** The backup to restore. Without it, the workspace is only opened. */
   backupPath?: string;
   killAtStep: number;
 }
 
-/** Answers the step that was cut short; null when the work ended before. */
+/** Returns the step at which the process was killed; null if it had fewer steps. */
 function runUntilKilled(task: Task): Promise<string | null> {
   const child = fork(fileURLToPath(import.meta.url), {
     env: { ...process.env, [TASK]: JSON.stringify(task) },
@@ -106,7 +106,7 @@ function runUntilKilled(task: Task): Promise<string | null> {
   });
 }
 
-/** The operations that change a folder, with what may be left of one that did not end. */
+/** The file operations that count as steps. Each function does half of its operation, as a kill in the middle would. */
 const HALF_DONE: Record<string, (...paths: string[]) => void> = {
   rename() {},
   mkdir() {},
@@ -123,10 +123,10 @@ const HALF_DONE: Record<string, (...paths: string[]) => void> = {
   },
 };
 
-/** Ends this process in the middle of its `last` change to an entry of `folder`. */
+/** Kills this process in the middle of its `last` change to an entry of `folder`. */
 function killAtStep(last: number, folder: string): void {
   let step = 0;
-  // Threads of their own would do their steps uncounted.
+  // Hides the worker scripts, so that no work is done in other threads, where its steps wouldn't be counted.
   const { existsSync } = fs;
   fs.existsSync = (path) => !String(path).endsWith('Worker.js') && existsSync(path);
   const operations = fs.promises as unknown as Record<string, (...args: unknown[]) => unknown>;

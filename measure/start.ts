@@ -15,12 +15,12 @@ import {
 } from '../journeys/launch';
 import type { Measurement } from './measurement';
 
-// Built into dist/measure-…/, beside the application that is measured.
+// This code runs from dist/measure-…/, beside the build that is measured.
 const builtFolder = dirname(import.meta.dirname);
 const title = 'The Salt Road';
 const documents = 2000;
 
-/** A library past the first questions; 2,000 documents are 20 MB of text. */
+/** Creates a library for which the onboarding is done. 2,000 documents are 20 MB of text. */
 async function makeLibrary(dataFolder: string, size: number): Promise<string> {
   const ws = new LorewickDatabase(join(dataFolder, 'workspaces/default'));
   await ws.initialize();
@@ -46,7 +46,7 @@ async function makeLibrary(dataFolder: string, size: number): Promise<string> {
   return ws.databasePath;
 }
 
-/** From nothing to a painted window of the browser that the application uses. */
+/** Returns how long the browser needs for an empty window, as the comparison for the application's start. */
 async function openBlankWindow(): Promise<number> {
   const profile = temporaryFolder();
   const start = Date.now();
@@ -62,7 +62,7 @@ async function openBlankWindow(): Promise<number> {
     ],
   });
   const [page] = await browser.pages();
-  // It outlives the navigation from the browser's first empty page.
+  // `waitForFunction` goes on after the browser has left its first empty page.
   const shown = await page?.waitForFunction(
     `document.title === 'Blank' && new Promise((shown) => requestAnimationFrame(() => shown(Date.now())))`,
     { polling: 'raf' },
@@ -73,14 +73,14 @@ async function openBlankWindow(): Promise<number> {
   return shownAt - start;
 }
 
-/** Runs in the page, with each frame until the text stands there. */
+/** A script for the page: checks in each frame whether the text is shown, and returns when it was. */
 const whenShown = (text: string) => `new Promise((shown) => {
   const look = () =>
     document.body?.textContent.includes(${JSON.stringify(text)}) ? shown(Date.now()) : requestAnimationFrame(look);
   look();
 })`;
 
-/** Watches the window from its first page on, without what puppeteer switches on in a page: that slows its start. */
+/** Returns the time at which the library is shown. Puppeteer's own page object would slow the start down. */
 async function shownAt(devtoolsPort: number): Promise<number> {
   const browserURL = `http://127.0.0.1:${devtoolsPort}`;
   const hasWindow = async () => (await (await fetch(`${browserURL}/json/list`)).text()).includes(origin);
@@ -90,14 +90,14 @@ async function shownAt(devtoolsPort: number): Promise<number> {
   const session = await window.createCDPSession();
   const watch = { expression: whenShown('Characters'), awaitPromise: true };
   let shown: number | undefined;
-  // The first page may still be the empty one before the interface, which takes the question with it.
+  // The script is lost if the browser's first empty page is replaced while it runs.
   while (shown === undefined)
     shown = (await session.send('Runtime.evaluate', watch).catch(() => wait(10, null)))?.result.value;
   await browser.disconnect();
   return shown;
 }
 
-/** From nothing to the author's book on the screen; the application stays open. */
+/** Starts the application and measures how long it takes until the author's book is shown. */
 async function openLibrary(
   dataFolder: string,
 ): Promise<{ application: Application; host: HostProcess; tookMs: number }> {
@@ -113,13 +113,13 @@ interface BridgedPage {
   snapshotMs?: number;
 }
 
-/** How long a page that holds nothing yet waits for the library, and how long when it returns and nothing is new. */
+/** Measures how long the page waits for the library: the first time, and again when nothing has changed. */
 async function readSnapshots(page: Page): Promise<{ firstMs: number; againMs: number }> {
   await page.evaluateOnNewDocument(() => {
     const bridged = window as unknown as BridgedPage;
     let askedAt = 0;
-    /** The host and the bridge set their functions only later. */
-    const watch = <Name extends '__lorewickRequest' | '__lorewickReceiveFile'>(
+    /** Wraps a global function of the page, which the host or the bridge sets only later. */
+    const wrap = <Name extends '__lorewickRequest' | '__lorewickReceiveFile'>(
       name: Name,
       around: (given: BridgedPage[Name]) => BridgedPage[Name],
     ) => {
@@ -131,11 +131,11 @@ async function readSnapshots(page: Page): Promise<{ firstMs: number; againMs: nu
         },
       });
     };
-    watch('__lorewickRequest', (send) => (text) => {
+    wrap('__lorewickRequest', (send) => (text) => {
       if (text.includes('get-initial-document')) askedAt ||= performance.now();
       send(text);
     });
-    watch('__lorewickReceiveFile', (receive) => async (file, length) => {
+    wrap('__lorewickReceiveFile', (receive) => async (file, length) => {
       await receive(file, length);
       bridged.snapshotMs ??= performance.now() - askedAt;
     });

@@ -11,7 +11,7 @@ import { longChapter } from './text/chapter';
 const builtFolder = dirname(import.meta.dirname);
 const root = dirname(builtFolder);
 const title = 'A Long Night';
-/** Typed where the author is in the middle of the chapter; the pauses let saves run and come back. */
+/** Typed in the middle of the chapter. The pauses between them give autosave the time to run. */
 const sentences = [
   'She waited for the bell. ',
   'It did not ring, and the lamp stayed lit. ',
@@ -30,7 +30,7 @@ async function makeLibrary(dataFolder: string): Promise<void> {
   await ws.closeWhenIdle();
 }
 
-/** The same text in the same column, in a page with ProseMirror alone. */
+/** For comparison: shows the same text in an editor with ProseMirror alone. */
 async function showBareEditor(page: Page): Promise<void> {
   const built = await build({
     configFile: false,
@@ -50,7 +50,7 @@ async function showBareEditor(page: Page): Promise<void> {
 }
 
 interface Typing {
-  /** From each key to the next frame. */
+  /** The time from each key press to the next frame. */
   keysMs: number[];
   longestTaskMs: number;
 }
@@ -72,7 +72,7 @@ async function typeInto(page: Page): Promise<Typing> {
       },
       true,
     );
-    // The letter is written within the same task; a message posted from a frame arrives when that is painted.
+    // The editor inserts the letter in this task. A message posted from a frame arrives after that frame is painted.
     addEventListener(
       'keypress',
       () => {

@@ -13,7 +13,7 @@ const DAYS = 365;
 const SAVES_A_DAY = 800;
 const CHAPTERS_OF_THE_YEAR = 60;
 
-/** A workspace of 16 MB in chapters of 5,000 words, before and after a year of work on one novel. */
+/** Measures a save in a workspace of 16 MB, before and after a year of daily writing. */
 export async function measure(): Promise<Measurement[]> {
   const folder = await mkdtemp(join(tmpdir(), 'lorewick-year-'));
   try {
@@ -34,7 +34,7 @@ export async function measure(): Promise<Measurement[]> {
   }
 }
 
-/** What each save leaves beside the text, without the disk. */
+/** Adds the revisions and log entries that a year of saves leaves, without writing a file each time. */
 const writeForAYear = (ws: LorewickDatabase) =>
   ws.coordinateWorkspaceMutation(async () => {
     const [project] = ws.listProjects();

@@ -1,4 +1,4 @@
-// `npm run check`: the types of each project, form and lint rules, names, the order of the rooms. Everything is reported, not only the first failure.
+// `npm run check`: types, lint rules, formatting, file names and the direction of imports. It reports all errors.
 import { spawnSync } from 'node:child_process';
 import { join } from 'node:path';
 import { namesThatCollide } from './names.mjs';

@@ -1,4 +1,4 @@
-// Makes ready what the journeys need: a build in a folder of its own, which no other build disturbs, and a browser.
+// Prepares the journeys: a build in a folder of its own, which no other build can replace, and a browser.
 import { buildOrExit } from './build.mjs';
 import { ensureBrowser } from './ready.mjs';
 

@@ -1,5 +1,5 @@
-// `npm run measure`: prints each figure as a ratio to what it is measured against in the same run.
-// `npm run measure -- start` runs only measure/start.ts.
+// `npm run measure` prints all measurements, each with a comparison from the same run. `npm run measure -- start` runs
+// only measure/start.ts.
 import { readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';

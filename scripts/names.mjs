@@ -1,11 +1,11 @@
-// Part of `npm run check`: on Windows and on a Mac letter case doesn't count, and `./Coach` finds `coach.ts`.
+// Part of `npm run check`. Windows and macOS ignore the case of file names: `./Coach` may import `coach.ts` there.
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { root } from './ready.mjs';
 
 const folders = ['host', 'interface', 'journeys', 'measure', 'scripts', 'shared'];
 
-/** Every two names that an import can take for each other there, as "name <-> name". */
+/** Returns the pairs of files that differ only in case, as "name <-> name". */
 export function namesThatCollide() {
   const seen = new Map();
   return folders

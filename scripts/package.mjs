@@ -1,5 +1,4 @@
-// `npm run package`: the application as one file that an author opens, in dist/package: an AppImage, or with
-// `npm run package -- windows` an installer.
+// `npm run package` makes an AppImage in dist/package, `npm run package -- windows` an installer.
 import { ensurePackages } from './ready.mjs';
 
 ensurePackages();

@@ -1,5 +1,4 @@
-// What every command needs before it can do its work: packages, the two builds, a browser.
-// Nothing here writes to standard output, which belongs to the command itself.
+// Prepares what commands need: packages, a build, a browser. Standard output belongs to the command, so this is silent.
 import { spawnSync } from 'node:child_process';
 import { existsSync, lstatSync, readdirSync, statSync } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -8,9 +7,9 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 export const root = dirname(dirname(fileURLToPath(import.meta.url)));
 export const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
 
-/** Runs a command to its end and ends this process when it fails. */
+/** Runs a command and waits for its end. If it fails, this process ends too. */
 export function run(command, args, options = {}) {
-  // Windows starts a script only through its shell, and that takes one text.
+  // On Windows, .cmd scripts only start through a shell, which takes the command as one text.
   const shell = command.endsWith('.cmd');
   const [program, rest] = shell ? [[command, ...args].join(' '), []] : [command, args];
   const { status, error } = spawnSync(program, rest, {
@@ -23,10 +22,10 @@ export function run(command, args, options = {}) {
   if (status !== 0) process.exit(status ?? 1);
 }
 
-/** Installs the packages when they are missing or older than the lock. */
+/** Installs the npm packages if they are missing or older than package-lock.json. */
 export function ensurePackages() {
   const packages = join(root, 'node_modules');
-  // A link leads to the packages of another checkout, which `npm ci` would empty.
+  // A symbolic link leads to another checkout's packages, which `npm ci` would delete.
   if (lstatSync(packages, { throwIfNoEntry: false })?.isSymbolicLink()) return;
   const installed = join(packages, '.package-lock.json');
   if (
@@ -44,7 +43,7 @@ function newest(path) {
   return Math.max(entry.mtimeMs, ...readdirSync(path).map((name) => newest(join(path, name))));
 }
 
-/** Builds both halves when a source is newer than the last build. */
+/** Builds the application if a source is newer than the last build. */
 export async function ensureBuild() {
   const built = ['dist/host', 'dist/bridge', 'dist/interface'].map((folder) => join(root, folder));
   const sources = [
@@ -64,7 +63,7 @@ export async function ensureBuild() {
   await buildOrExit(join(root, 'dist'));
 }
 
-/** As root on Debian what is missing is installed; elsewhere one sentence says what to install. */
+/** Makes sure that a program is installed. Root on Debian gets it automatically; others read what to install. */
 export function ensureProgram(isThere, debianPackages, sentence) {
   if (isThere()) return;
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
@@ -78,7 +77,7 @@ export function ensureProgram(isThere, debianPackages, sentence) {
   process.exit(1);
 }
 
-/** Answers its program. Expects the host to be built in the given folder: it knows which browsers serve. */
+/** Returns the path of the browser. Needs the host's build in the folder `built`: its code finds browsers. */
 export async function ensureBrowser(built = join(root, 'dist')) {
   const { findBrowser, noBrowserText } = await import(pathToFileURL(join(built, 'host/browser.js')).href);
   const sentence = `${noBrowserText} LOREWICK_BROWSER may name its program.`;

@@ -1,9 +1,9 @@
-// Part of `npm run check`: a room knows the rooms below it and none above. Types may point anywhere.
+// Part of `npm run check`: a folder may only import from those before it in `halves`. Types may come from anywhere.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, sep } from 'node:path';
 import { root } from './ready.mjs';
 
-/** The rooms of each half, the ground first. */
+/** The folders of each half, the lowest layer first. */
 const halves = {
   interface: 'i18n ui session editor preview journey storybible library graph ai books settings shell',
   host: 'shell database storybible graph ai export safety import workspace portable app',
@@ -12,7 +12,7 @@ const runtimeImport =
   /^(?:import|export)\s+(?!type\b)(?:[^'";]*?\sfrom\s+)?'(\.[^']+)'|\bimport\('(\.[^']+)'\)/gm;
 const isTest = /(^|[/\\])test[A-Z]\w*\.tsx?$|\.test\.tsx?$/;
 
-/** Every import of a running program that leads up, as "file -> what it imports". */
+/** Returns the imports from a higher layer, as "file -> imported file". */
 export function importsThatLeadUp() {
   return Object.entries(halves).flatMap(([half, names]) => {
     const folder = join(root, half);

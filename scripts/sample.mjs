@@ -1,4 +1,4 @@
-// `npm run sample -- FOLDER`: fills an empty data folder with a large, believable library to try the application on.
+// `npm run sample -- FOLDER` fills an empty data folder with a large, realistic library, to try the application out.
 import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';

@@ -1,4 +1,4 @@
-// `npm test`: every test, unit tests and journeys. `npm test -- host/database` runs only these.
+// `npm test` runs all tests, also the journeys; `npm test -- host/database` only those of one folder.
 import { spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -27,7 +27,7 @@ try {
   for (const { status: outcome, assertionResults } of JSON.parse(readFileSync(report, 'utf8')).testResults) {
     const count = (wanted) => assertionResults.filter((test) => test.status === wanted).length;
     passed += count('passed');
-    // A file that could not even be loaded holds no failed test, but it is a failure.
+    // A file that can't be loaded contains no failed test, but counts as one.
     failed += count('failed') || (outcome === 'failed' ? 1 : 0);
   }
 } catch {

@@ -36,7 +36,7 @@ import { getAppPreferences, initAppPreferencesStore, setAppPreferences } from '.
 let folder: string;
 const stored = (name: string) => JSON.parse(readFileSync(join(folder, name), 'utf8'));
 
-/** A keyring that turns texts around, slowly. */
+/** A fake keyring. It "encrypts" by reversing the text, after a delay. */
 const keyring = (isThere = true): KeyProtection => ({
   available: async () => isThere,
   encrypt: async (text) => {

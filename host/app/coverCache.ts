@@ -1,6 +1,6 @@
 import { BookCardCoverCache } from '../database/media/cardCoverCache';
-import { onWorkspaceChange } from './session';
+import { onWorkspaceChange } from './appState';
 
-/** The small covers on the cards of the open workspace's books. */
+/** The reduced cover images for the book cards of the open workspace. */
 export const coverCache = new BookCardCoverCache();
 onWorkspaceChange(() => coverCache.clear());

@@ -3,7 +3,7 @@ import { applyGateToDiagnostics, persistDiscoveryDiagnostics } from '../safety/d
 import { diagnoseActive, runWorkspaceDiscovery, type WorkspaceDiscoveryDecision } from '../safety/discovery';
 import { chooseSnapFirstRunWorkspace, isSnapPackage } from '../safety/firstRun';
 import { assertLibrarySafety, type LibrarySafetyGateResult } from '../safety/gate';
-import { normalizePath } from '../safety/places';
+import { normalizePath } from '../safety/paths';
 import { readConfigFile, writeWorkspaceConfigActive } from '../safety/registry';
 import {
   EMPTY_SIGNALS,
@@ -12,16 +12,16 @@ import {
   type WorkspaceDataEvaluation,
 } from '../safety/signals';
 import { markLibrarySafetyBlocked, markLibrarySafetyPassed, markStartupFailure } from '../safety/state';
-import { APP_VERSION, closeDatabase, session } from './session';
+import { APP_VERSION, appState, closeDatabase } from './appState';
 import { askFirstRunAction, showInvalidLibrary } from './snapDialogs';
 import { openWorkspaceSafely } from './workspaces';
 
 type PathDecision = Exclude<WorkspaceDiscoveryDecision, { kind: 'NeedsRecovery' }>;
 
 function noteDiagnostics(change: Partial<DiscoveryDiagnostics>): void {
-  if (!session.discoveryDiagnostics) return;
-  session.discoveryDiagnostics = { ...session.discoveryDiagnostics, ...change };
-  persistDiscoveryDiagnostics(session.dataFolder, session.discoveryDiagnostics);
+  if (!appState.discoveryDiagnostics) return;
+  appState.discoveryDiagnostics = { ...appState.discoveryDiagnostics, ...change };
+  persistDiscoveryDiagnostics(appState.dataFolder, appState.discoveryDiagnostics);
 }
 
 function runGate(
@@ -30,16 +30,16 @@ function runGate(
 ): LibrarySafetyGateResult {
   return assertLibrarySafety({
     decision,
-    candidates: session.discoveryCandidates,
+    candidates: appState.discoveryCandidates,
     activeState,
     diagnosticsPresent: true,
-    packaged: session.shell.packaged,
+    packaged: appState.shell.packaged,
   });
 }
 
 function applyGate(gate: Pick<LibrarySafetyGateResult, 'passed' | 'failedChecks'>): void {
-  if (session.discoveryDiagnostics)
-    noteDiagnostics(applyGateToDiagnostics(session.discoveryDiagnostics, gate));
+  if (appState.discoveryDiagnostics)
+    noteDiagnostics(applyGateToDiagnostics(appState.discoveryDiagnostics, gate));
 }
 
 async function failStartup(text: string): Promise<void> {
@@ -48,13 +48,16 @@ async function failStartup(text: string): Promise<void> {
 }
 
 async function recordActive(path: string): Promise<void> {
-  await writeWorkspaceConfigActive(session.dataFolder, path);
-  await session.workspaceManager?.setActiveWorkspacePath(path);
+  await writeWorkspaceConfigActive(appState.dataFolder, path);
+  await appState.workspaceManager?.setActiveWorkspacePath(path);
 }
 
-/** Under Snap the author may point to a library that discovery cannot see; meanwhile another one may have appeared. */
+/**
+ * The first start of a Snap asks for an existing library, because discovery can't see those outside the Snap. Before a
+ * new one is created, discovery runs again: a library may have appeared meanwhile.
+ */
 async function chooseFirstWorkspace(defaultPath: string): Promise<{ path: string; create: boolean }> {
-  const { shell, dataFolder } = session;
+  const { shell, dataFolder } = appState;
   const choice = await chooseSnapFirstRunWorkspace({
     platform: shell.platform,
     env: process.env,
@@ -89,17 +92,14 @@ async function openFound(decision: PathDecision): Promise<void> {
   await openWorkspaceSafely(path, reasonCode === 'first_install_create_default');
   const gate = runGate(decision, (await evaluateWorkspaceDataSignals(path)).state);
   applyGate(gate);
-  if (!gate.passed) return failStartup(session.discoveryDiagnostics?.reasonDetail ?? reasonDetail);
+  if (!gate.passed) return failStartup(appState.discoveryDiagnostics?.reasonDetail ?? reasonDetail);
   await recordActive(path);
   markLibrarySafetyPassed();
 }
 
-/**
- * Opens the library that was open last. While it is sound no other needs a look, which spares the reading of them all;
- * whatever speaks against it is for discovery to judge.
- */
+/** Opens the library that was open last. Only if this fails does discovery run, which has to read every library. */
 export async function openActiveLibrary(): Promise<boolean> {
-  const { dataFolder } = session;
+  const { dataFolder } = appState;
   const path = normalizePath(readConfigFile(dataFolder).activePath);
   if (!path) return false;
   let signals = { ...EMPTY_SIGNALS };
@@ -112,17 +112,17 @@ export async function openActiveLibrary(): Promise<boolean> {
   } catch {
     return false;
   }
-  session.discoveryDiagnostics = diagnoseActive(
+  appState.discoveryDiagnostics = diagnoseActive(
     { userDataPath: dataFolder, appVersion: APP_VERSION },
     path,
     signals,
   );
-  persistDiscoveryDiagnostics(dataFolder, session.discoveryDiagnostics);
+  persistDiscoveryDiagnostics(dataFolder, appState.discoveryDiagnostics);
   markLibrarySafetyPassed();
   return true;
 }
 
-/** Opens the library that was found, or leaves the reason for Recovery. Never fails: the window opens in any case. */
+/** Opens the library that discovery has chosen, or records why Recovery has to open. Never throws. */
 export async function actOnDecision(decision: WorkspaceDiscoveryDecision): Promise<void> {
   try {
     if (decision.kind === 'CreateFirstInstall') return await createFirstInstall(decision);

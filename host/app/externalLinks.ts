@@ -2,7 +2,7 @@ import { normalizeEditorLinkHref } from '../../shared/text/links';
 
 const MAIL_FIELDS = ['subject', 'body', 'cc', 'bcc'];
 
-/** Some mail programs attach any file that an address names. */
+/** Removes unusual fields from a "mailto:" address: some mail programs attach any file that it names. */
 function withoutAttachments(address: string): string {
   const [start = '', fields] = address.split(/\?(.*)/s);
   if (!start.startsWith('mailto:') || fields === undefined) return address;
@@ -12,7 +12,7 @@ function withoutAttachments(address: string): string {
   return kept.length ? `${start}?${kept.join('&')}` : start;
 }
 
-/** Hands a web or mail address to the system; anything else opens nothing. */
+/** Opens a web or mail address with the system's program. Returns false if that fails, and for any other address. */
 export async function openExternalLink(
   href: unknown,
   open: (address: string) => Promise<unknown>,

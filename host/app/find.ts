@@ -25,7 +25,7 @@ interface FindController {
 
 type FindPage = Pick<ShellWindow, 'find' | 'stopFind' | 'onFound'>;
 
-/** The search in one window's page. Reports of a search that was replaced or stopped are dropped. */
+/** The text search in a window's page. Results of a search that was replaced or stopped are ignored. */
 export function createFindInViewController(
   page: FindPage,
   notify: (result: FindResult) => void,
@@ -49,5 +49,5 @@ export function createFindInViewController(
   };
 }
 
-/** By the window's id. */
+/** The search of each open window, by the window's ID. */
 export const findControllers = new Map<number, FindController>();

@@ -2,7 +2,7 @@ import { AI_GENERATION_PLUGIN_IDS, getExtensionById } from '../../shared/feature
 import { EXPORT_FORMATS, type ExportFormat } from '../../shared/publication/exportFormats';
 import { mergeWorkspaceAndAppPluginIds } from './pluginTools';
 
-/** What a gate needs of the open workspace. */
+/** What these checks need to know of the open workspace. */
 export interface WorkspaceFeatures {
   getEnabledPluginIds(): string[];
 }

@@ -3,6 +3,7 @@ import { describe, expect } from 'vitest';
 import { getDefaultAppToolPluginIds } from '../../shared/features/rules';
 import { ensureAIProviderStoreSeeded, getAppAIProvider, initAIProviderStore } from '../ai/providerStore';
 import { type DataFolder, databaseImage, test as withDataFolder } from '../safety/testLibraries';
+import { appState } from './appState';
 import {
   findWorkspacesInUse,
   migrateWorkspaceAIProvidersToAppStore,
@@ -11,7 +12,6 @@ import {
 } from './legacySettings';
 import { getAppToolPluginIds, initPluginToolsStore } from './pluginTools';
 import { getAppPreferences, initAppPreferencesStore, setAppPreferences } from './preferences';
-import { session } from './session';
 import { migrateStores } from './startup';
 
 const NO_KEYRING = {
@@ -102,7 +102,7 @@ test('the AI provider that the author set up is carried over once, its key never
     encrypt: async () => Buffer.of(1),
     decrypt: async () => 'new key',
   };
-  // The key is read at each start, until there is a safe place for it.
+  // Without a keyring, the key isn't stored but read from the workspace at each start.
   for (const [start, secrets] of [NO_KEYRING, NO_KEYRING, keyring].entries()) {
     initAIProviderStore(old.path, secrets);
     expect(await migrateWorkspaceAIProvidersToAppStore(findWorkspacesInUse(old.path))).toBe(start === 0);
@@ -112,7 +112,7 @@ test('the AI provider that the author set up is carried over once, its key never
       apiKeyRef: 'new key',
     });
     expect(readFileSync(old.at('ai-provider.json'), 'utf8')).not.toContain('new key');
-    // Somebody else's library, opened since.
+    // A library from somebody else is opened in the meantime.
     old.register('workspaces/received');
   }
   expect(await migrateWorkspaceAIProvidersToAppStore(findWorkspacesInUse(old.path))).toBe(false);
@@ -132,7 +132,7 @@ test('where this version has started before, a lost AI provider comes from no wo
 test('a first start that ends before its author unlocks the keyring leaves the AI provider to the next', async ({
   old,
 }) => {
-  session.dataFolder = old.path;
+  appState.dataFolder = old.path;
   workspace(
     old,
     'a',

@@ -19,16 +19,16 @@ import { lookIntoDatabaseFile } from '../database/file/openLibrary';
 import { answers } from '../database/registry/silentFolders';
 import { pathsMatch } from '../database/registry/workspacePaths';
 import { asString, nullableString } from '../database/rows/readers';
-import { legacyPlace, managedPlaces } from '../safety/discovery';
-import { databaseFilePath, isOccupied } from '../safety/places';
+import { legacyFolder, managedFolders } from '../safety/discovery';
+import { databaseFilePath, isOccupied } from '../safety/paths';
 import { readConfigFile } from '../safety/registry';
+import { appState } from './appState';
 import { hasPluginToolsFile, seedPluginToolsStore, setAppToolPluginIds } from './pluginTools';
 import { getAppPreferences, hasAppPreferencesFile, setAppPreferences } from './preferences';
-import { session } from './session';
 
 /*
- * Earlier versions kept the theme, the language, the tools and the AI provider in each workspace. What they hold is
- * carried over once; the workspaces themselves are only read.
+ * Earlier versions kept the theme, the language, the tools and the AI provider in each workspace. The first start
+ * copies them to the application's own files. The workspaces are only read.
  */
 
 interface LegacySettings {
@@ -39,23 +39,23 @@ interface LegacySettings {
   provider: Row | null;
 }
 
-/** The known folders, then every managed one, each once. */
+/** The known workspaces, then all others in the data folder, without duplicates. */
 const collectWorkspacePaths = (userDataPath: string, knownPaths: readonly string[]): string[] => [
-  ...new Set([...knownPaths.filter(Boolean), ...managedPlaces(userDataPath).map(({ path }) => path)]),
+  ...new Set([...knownPaths.filter(Boolean), ...managedFolders(userDataPath).map(({ path }) => path)]),
 ];
 
-const alreadyRead = new Map<string, Promise<LegacySettings | null>>();
+const settingsCache = new Map<string, Promise<LegacySettings | null>>();
 
-/** All three migrations ask for the same workspaces, and each reading loads a whole database. */
+/** A cache, because all three migrations read the same workspaces, and each time a whole database is loaded. */
 function readWorkspace(path: string): Promise<LegacySettings | null> {
-  const settings = alreadyRead.get(path) ?? readLegacySettings(path).catch(() => null);
-  alreadyRead.set(path, settings);
+  const settings = settingsCache.get(path) ?? readLegacySettings(path).catch(() => null);
+  settingsCache.set(path, settings);
   return settings;
 }
 
 async function readLegacySettings(workspacePath: string): Promise<LegacySettings | null> {
   if (!(await answers(workspacePath))) return null;
-  const open = session.database;
+  const open = appState.database;
   if (open && pathsMatch(open.workspacePath, workspacePath)) return settingsIn(open.database);
   const path = databaseFilePath(workspacePath);
   return existsSync(path) ? lookIntoDatabaseFile(path, settingsIn) : null;
@@ -70,7 +70,7 @@ const settingsIn = (db: Database): LegacySettings => ({
   ),
 });
 
-/** A table that a workspace of some age lacks says nothing about the others. */
+/** Returns `nothing` if a table is missing, as in some old workspaces, so that the other settings can still be read. */
 function orNothing<T>(nothing: T, read: () => T): T {
   try {
     return read();
@@ -134,13 +134,13 @@ export async function migrateWorkspacePluginToolsToAppStore(
 }
 
 /**
- * The workspaces that an earlier version had open here, as its files tell before this version has written any. Only their
- * AI provider has been the author's choice: others may come from somebody else.
+ * The workspaces that an earlier version has opened on this computer; none once this version has written its own files.
+ * Only from these is the AI provider taken: other workspaces may come from somebody else.
  */
 export function findWorkspacesInUse(userDataPath: string): string[] {
   if (hasAppPreferencesFile() || hasPluginToolsFile()) return [];
   const { activePath, recentPaths } = readConfigFile(userDataPath);
-  const { path: legacyPath } = legacyPlace(userDataPath);
+  const { path: legacyPath } = legacyFolder(userDataPath);
   return [activePath, ...recentPaths, isOccupied(legacyPath) ? legacyPath : ''].filter(Boolean);
 }
 
@@ -187,7 +187,7 @@ async function readKeyAgain(): Promise<void> {
   });
 }
 
-/** A provider that the author set up goes before a default one; among equals the latest change wins. */
+/** A provider that the author has set up ranks above a default one; between equals, the one changed last. */
 function rankOf({ api_key_ref: key, provider_type: type, base_url: url, model, updated_at }: Row): number {
   const score =
     (key ? 100 : 0) +

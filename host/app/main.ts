@@ -1,51 +1,54 @@
 import { APP_NAME } from '../../shared/identity';
-import { say, sayFailure } from '../shell/language';
-import { keepErrors } from './errorLog';
-import { APP_VERSION, chosenDataFolder, session } from './session';
+import { translate, translateError } from '../shell/language';
+import { APP_VERSION, appState, chosenDataFolder } from './appState';
+import { logErrorsToFile } from './errorLog';
 import { openMainWindow } from './window';
 
-const { shell } = session;
+const { shell } = appState;
 
-/** How often the author has opened the application again while it ran. */
-let calls = 0;
+/** How often the application was started again while it had no window. */
+let reopenings = 0;
 
-/** Nothing works without a window or a data folder: the author is told why, and the process ends. */
-async function fail(error: unknown, message: Parameters<typeof say>[0] = 'The Lorewick could not start.') {
+/** Shows an error after which the application can't go on, and ends the process. */
+async function fail(
+  error: unknown,
+  message: Parameters<typeof translate>[0] = 'The Lorewick could not start.',
+) {
   const reason = error instanceof Error ? error.message : String(error);
   console.error(shell.packaged ? error : reason); // in a terminal the reason is enough
-  const callsBefore = calls;
+  const reopeningsBefore = reopenings;
   await shell.messageBox({
     kind: 'error',
     title: APP_NAME,
-    message: say(message),
-    detail: sayFailure(reason),
+    message: translate(message),
+    detail: translateError(reason),
     buttons: ['OK'],
     defaultButton: 0,
     cancelButton: 0,
   });
-  if (calls > callsBefore) return; // that brought a window
+  if (reopenings > reopeningsBefore) return; // the author has opened a new window meanwhile
   const { finish } = await import('./quit').catch(() => ({ finish: shell.exit }));
   await finish(1);
 }
 
 const report = (error: unknown) => console.error(error);
 
-/** Ending leads to the whole library's code: imported above, it would be loaded before the browser starts. */
+/** Loads `quit.ts` only when it is needed: it imports most of the host, which would delay the start of the browser. */
 async function end(how: 'flushAndQuitApp' | 'finish'): Promise<void> {
   const quit = await import('./quit');
   await quit[how]();
 }
 
 async function run(): Promise<void> {
-  // The desktop entry that the Linux installation writes: the desktop files our window under it.
+  // The .desktop file that the Linux installation writes. It assigns the window to the application.
   if (shell.platform === 'linux') process.env.CHROME_DESKTOP = 'the-lorewick.desktop';
-  session.dataFolder = chosenDataFolder(shell);
-  if (!(await shell.claimDataFolder(session.dataFolder, APP_VERSION))) return shell.exit(0);
-  if (shell.packaged) keepErrors(session.dataFolder, APP_VERSION);
+  appState.dataFolder = chosenDataFolder(shell);
+  if (!(await shell.claimDataFolder(appState.dataFolder, APP_VERSION))) return shell.exit(0);
+  if (shell.packaged) logErrorsToFile(appState.dataFolder, APP_VERSION);
   shell.onQuitRequest(() => end('flushAndQuitApp').catch(report));
   const window = openMainWindow();
-  window.catch(() => {}); // told by `start`, which waits for it
-  // What saves, ends and shows pictures comes along: a new version put in the place of this one takes its files away.
+  window.catch(() => {}); // `start` awaits it and reports the error
+  // Also loads the code for quitting and images: an update that replaces the application would delete these files.
   const started = Promise.all([import('./startup'), import('./quit'), import('./mediaFiles')]).then(
     async ([startup]) => {
       await startup.start(window);
@@ -60,7 +63,7 @@ async function run(): Promise<void> {
   });
   const { createWindow } = await started;
   shell.onActivate(() => {
-    calls += 1;
+    reopenings += 1;
     createWindow().catch(giveUp);
   });
 }

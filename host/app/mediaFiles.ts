@@ -3,7 +3,7 @@ import { extname } from 'node:path';
 import { DOTS_OF_SCREEN, readFitted } from '../database/media/images';
 import { findInWorkspace, typeOfBytes, typeOfPicture } from '../database/media/pictureFile';
 import type { Media } from '../shell';
-import { session } from './session';
+import { appState } from './appState';
 
 const prefix = 'lorewick-media://asset/';
 
@@ -20,19 +20,19 @@ const imageTypes: ReadonlyMap<string, string> = new Map([
 
 const typeOf = (path: string): string | undefined => imageTypes.get(extname(path).toLowerCase());
 
-/** The real place of a file in the open workspace, null for any other. */
+/** The real path of a file in the open workspace; null for any other file. */
 export const findOwnFile = (filePath: unknown): string | null =>
-  session.database && typeof filePath === 'string'
-    ? findInWorkspace(session.database.workspacePath, filePath)
+  appState.database && typeof filePath === 'string'
+    ? findInWorkspace(appState.database.workspacePath, filePath)
     : null;
 
-/** Answers the addresses under which the interface shows images of the open workspace. */
+/** Returns the image at a "lorewick-media" address; null if it isn't in the open workspace. */
 export async function readMedia(address: string): Promise<Media | null> {
   if (!address.startsWith(prefix)) return null;
   try {
     const file = findOwnFile(decodeURIComponent(address.slice(prefix.length)));
     const type = file && typeOf(file);
-    // The folder also holds the database, backups and exported pages.
+    // Only images: the workspace's folder also contains the database, backups and exported books.
     if (!type) return null;
     const body = await readFitted(file, DOTS_OF_SCREEN);
     return { body, type: typeOfBytes(body) ?? type };
@@ -41,7 +41,7 @@ export async function readMedia(address: string): Promise<Media | null> {
   }
 }
 
-/** An image of the open workspace as a data address, with which it also goes into the clipboard. */
+/** Returns an image of the open workspace as a data URL. */
 export async function readImageDataUrl(filePath: unknown): Promise<string | null> {
   const file = findOwnFile(filePath);
   const type = file && typeOfPicture(file);

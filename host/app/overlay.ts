@@ -13,11 +13,11 @@ import {
 import { getAppPreferences, setAppPreferences } from './preferences';
 
 /*
- * The interface sees one set of preferences and features. Some belong to the application and some to the open
- * workspace: here they are laid over each other, and what the author changes goes to whichever owns it.
+ * The interface sees one set of preferences and features, but some belong to the application and some to the open
+ * workspace. This module merges them for the interface, and stores each change where it belongs.
  */
 
-/** What the overlay changes in the open workspace. */
+/** The settings of the open workspace that this module changes. */
 interface WorkspaceSettings extends WorkspaceFeatures {
   setPluginEnabled(input: { pluginId: string; enabled: boolean }): Promise<unknown>;
   setEnabledPluginIds(pluginIds: string[]): Promise<unknown>;
@@ -40,7 +40,7 @@ function withAppPreferences(preferences: WorkspacePreferences): WorkspacePrefere
   return { ...preferences, theme: theme ?? preferences.theme, locale: locale ?? preferences.locale };
 }
 
-/** Every snapshot passes here before it leaves the host. */
+/** Adds the application's own settings to a workspace's snapshot. Every snapshot for the interface needs this. */
 export const withAppLevelState = <Snapshot extends WorkspaceSnapshot>(snapshot: Snapshot): Snapshot => ({
   ...snapshot,
   aiProvider: getAIProviderWithoutKey(),

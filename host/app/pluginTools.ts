@@ -9,7 +9,7 @@ import { JsonFileStore } from '../database/jsonFileStore';
 
 /** The tools that are switched for the whole installation; the other features belong to each workspace. */
 interface PluginToolsState {
-  /** The author has chosen: from then on an empty list means that every tool is off. */
+  /** True once the author has chosen tools. From then on, an empty list means that every tool is off. */
   configured: boolean;
   enabledToolIds: string[];
 }
@@ -25,7 +25,7 @@ function normalize(stored: unknown): PluginToolsState {
   return { configured: Boolean(configured), enabledToolIds: toolsAmong(candidates) };
 }
 
-/** An empty list stays empty: the migration would read it as one that was never chosen. */
+/** An empty list stays empty: `migrateLegacyPluginIds` would turn it into the defaults. */
 const toolsAmong = (ids: readonly string[]): string[] =>
   ids.length === 0 ? [] : migrateLegacyPluginIds(ids).filter(isAppLevelToolPluginId);
 
@@ -43,7 +43,7 @@ export const setAppToolPluginIds = (ids: readonly string[]): string[] => [
   ...store.write({ configured: true, enabledToolIds: toolsAmong(ids) }).enabledToolIds,
 ];
 
-/** Records the tools of a new installation without taking them for the author's choice. */
+/** Stores the default tools of a new installation, but not as the author's choice. */
 export const seedPluginToolsStore = (): void => {
   store.write(normalize(undefined));
 };
@@ -55,6 +55,6 @@ export function setAppToolPluginEnabled(id: string, enabled: boolean): string[] 
   return setAppToolPluginIds(others.includes(id) ? others : [...others, id]);
 }
 
-/** What counts as enabled in a workspace: its own features, and the tools of the installation. */
+/** The enabled features of a workspace, together with the tools of the installation. */
 export const mergeWorkspaceAndAppPluginIds = (workspaceIds: readonly string[]): string[] =>
   mergePluginIds(splitPluginIdsByScope(workspaceIds).workspace, getAppToolPluginIds());

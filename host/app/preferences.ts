@@ -2,7 +2,7 @@ import { type AppLocale, isAppLocale } from '../../shared/locales';
 import { type AppThemeMode, isAppThemeMode } from '../../shared/themes';
 import { JsonFileStore } from '../database/jsonFileStore';
 
-/** What stays the same whichever workspace is open. */
+/** The application's own preferences, which don't depend on the open workspace. */
 interface AppPreferences {
   theme: AppThemeMode | null;
   locale: AppLocale | null;
@@ -39,6 +39,6 @@ export const hasAppPreferencesFile = (): boolean => store.exists;
 
 export const getAppPreferences = (): AppPreferences => store.state;
 
-/** Changes what the patch names; a value that is not valid becomes its default. */
+/** Changes the preferences in `patch`. An invalid value is replaced by its default. */
 export const setAppPreferences = (patch: { [Key in keyof AppPreferences]?: unknown }): AppPreferences =>
   store.write(normalize({ ...store.state, ...patch }));

@@ -1,10 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { answers, lastAnswers, WAKING_MS } from '../database/registry/silentFolders';
 import type { ShellWindow } from '../shell';
+import { appState, closeDatabase, firstWindow } from './appState';
 import { whenInstalled } from './linux';
-import { saveBeforeClosing, takeInput } from './saving';
-import { closeDatabase, firstWindow, session } from './session';
-import { mayStopWork } from './unfinishedWork';
+import { mayStopTasks } from './runningTasks';
+import { saveBeforeClosing, setInputEnabled } from './saving';
 import {
   installWaitingUpdate,
   isInstallDueOnQuit,
@@ -20,8 +20,8 @@ const closed = (window: ShellWindow) =>
     else resolve();
   });
 
-/** What the window's close button does. */
-export function holdForSaving(window: ShellWindow): 'close' | 'hold' {
+/** Handles the window's close button. "hold" keeps the window open until everything is saved, and then it is closed. */
+export function handleCloseRequest(window: ShellWindow): 'close' | 'hold' {
   if (isQuittingForUpdate()) return 'close';
   const close = isInstallDueOnQuit() || isPreparingUpdate() ? flushAndQuitApp() : closeAfterSaving(window);
   close.catch((error) => console.error(error));
@@ -29,17 +29,17 @@ export function holdForSaving(window: ShellWindow): 'close' | 'hold' {
 }
 
 let closing: Promise<boolean> | null = null;
-session.shell.holdStartsWhile(() => closing !== null);
+appState.shell.holdStartsWhile(() => closing !== null);
 
-/** False when the author keeps the window. A second press of the button joins the first. */
+/** Saves everything and closes the window. Returns false if it stays open. Further calls return the same promise. */
 function closeAfterSaving(window: ShellWindow): Promise<boolean> {
   closing ??= (async () => {
-    await takeInput(window, false);
-    // Saved last: an answer may take minutes. A form that was being saved may have failed.
+    await setInputEnabled(window, false);
+    // Saves after the question, which may stay open for minutes. Forms come last: saving one may just have failed.
     const mayClose =
-      (await mayStopWork()) && (await saveBeforeClosing(window)) && !(await window.refusesClose());
+      (await mayStopTasks()) && (await saveBeforeClosing(window)) && !(await window.refusesClose());
     if (!mayClose) {
-      await takeInput(window, true);
+      await setInputEnabled(window, true);
       return false;
     }
     const gone = closed(window);
@@ -52,10 +52,7 @@ function closeAfterSaving(window: ShellWindow): Promise<boolean> {
   return closing;
 }
 
-/**
- * Ends the application once its window has really closed: a form that wants to be finished first keeps it, and then
- * the workspace must still be open.
- */
+/** Quits the application. The workspace is closed after the window, which an unsaved form may keep open. */
 export async function flushAndQuitApp(): Promise<void> {
   if (isQuitting || isPreparingUpdate()) return;
   isQuitting = true;
@@ -71,11 +68,11 @@ export async function flushAndQuitApp(): Promise<void> {
 }
 
 /**
- * However slow its disk is, but a drive that is off may never answer, and the next start would wait for this end. The
- * author was asked about what could not be saved there.
+ * Waits for a slow disk, but not for a network drive that is off: it may never respond, and the next start waits for
+ * this process. The author was already asked about unsaved text.
  */
 async function closeWorkspace(): Promise<void> {
-  const folder = session.database?.workspacePath;
+  const folder = appState.database?.workspacePath;
   let isClosed = false;
   const closing = closeDatabase()
     .catch((error) => console.error('The workspace did not close well.', error))
@@ -86,14 +83,14 @@ async function closeWorkspace(): Promise<void> {
   while (!isClosed && folder && (await answers(folder, WAKING_MS)));
 }
 
-/** Whether a window that is gone now was to go in any case. */
-export const isLeaving = (): boolean => closing !== null || isQuitting || isQuittingForUpdate();
+/** True if the window is being closed anyway, so that no new one opens if its browser crashes meanwhile. */
+export const isClosingWindow = (): boolean => closing !== null || isQuitting || isQuittingForUpdate();
 
 let ending: Promise<never> | null = null;
 
-/** Without a window there is nothing to save but the queue of writes. */
+/** Ends the process after the window has closed. Changes that are still in the write queue are saved. */
 export function finish(code = 0): Promise<never> {
-  ending ??= session.shell.exit(code, async () => {
+  ending ??= appState.shell.exit(code, async () => {
     await closeWorkspace();
     await whenInstalled();
     await lastAnswers();

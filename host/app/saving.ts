@@ -1,11 +1,11 @@
 import { answers } from '../database/registry/silentFolders';
 import type { ShellWindow } from '../shell';
-import { say } from '../shell/language';
-import { session } from './session';
+import { translate } from '../shell/language';
+import { appState } from './appState';
 
 const flushLimitMs = 30_000;
 
-/** Has the page write what the author typed last; never fails. True when the page said so in time. */
+/** Makes the page save the text typed last. Never throws; returns false if the page doesn't respond in time. */
 async function flushRendererPendingSave(window: ShellWindow): Promise<boolean> {
   if (!window.alive) return true;
   try {
@@ -16,10 +16,10 @@ async function flushRendererPendingSave(window: ShellWindow): Promise<boolean> {
   }
 }
 
-/** Whether all that was saved is in a file: a sync program may have put an older one in its place. */
+/** Saves a copy if a sync program has replaced the library's file by an older one. Returns false if that fails. */
 async function keepWhatWasSaved(): Promise<boolean> {
-  const { database } = session;
-  // A drive that is off would hold the window.
+  const { database } = appState;
+  // A network drive that is off must not keep the window open.
   if (!database || !(await answers(database.workspacePath))) return true;
   return database.keepWhatWasSaved().then(
     () => true,
@@ -27,29 +27,29 @@ async function keepWhatWasSaved(): Promise<boolean> {
   );
 }
 
-/** Has the page write what the author typed last. False when something is still unsaved. */
+/** Makes the page save the text that was typed last. Returns false if something is still unsaved. */
 export async function saveTypedText(window: ShellWindow): Promise<boolean> {
   const isFlushed = await flushRendererPendingSave(window);
   if (!window.alive) return true;
   const isPending = await window
     .call('__lorewickHasPendingSave', [], { timeoutMs: 5000 })
-    // A page that no longer answers holds whatever was typed last.
+    // A page that doesn't respond may still have unsaved text, unless it has just saved everything.
     .catch(() => !isFlushed);
   return isPending !== true && (await keepWhatWasSaved());
 }
 
-/** Whether the page takes what the author types: after the last save it would be lost with the window. */
-export const takeInput = (window: ShellWindow, isTaken: boolean): Promise<unknown> =>
-  window.call('__lorewickTakeInput', [isTaken], { timeoutMs: 5000 }).catch(() => {});
+/** Turns the page's input on or off: what is typed after the last save would be lost with the window. */
+export const setInputEnabled = (window: ShellWindow, isEnabled: boolean): Promise<unknown> =>
+  window.call('__lorewickTakeInput', [isEnabled], { timeoutMs: 5000 }).catch(() => {});
 
-/** Makes the window's text safe before it closes. False: something is unsaved and the author keeps the window. */
+/** Saves the text before the window closes. If that fails, the author is asked. False keeps the window open. */
 export async function saveBeforeClosing(window: ShellWindow): Promise<boolean> {
   if (await saveTypedText(window)) return true;
-  const answer = await session.shell.messageBox({
+  const answer = await appState.shell.messageBox({
     kind: 'warning',
     title: 'The Lorewick',
-    message: say('Your last changes could not be saved.'),
-    buttons: [say('Keep open'), say('Close anyway')],
+    message: translate('Your last changes could not be saved.'),
+    buttons: [translate('Keep open'), translate('Close anyway')],
     defaultButton: 0,
     cancelButton: 0,
   });

@@ -1,17 +1,17 @@
 import type { ShellWindow } from '../shell';
-import { answerRequest } from './channels';
+import { appState } from './appState';
+import { handleRequest } from './channels';
 import { openExternalLink } from './externalLinks';
 import { createFindInViewController, findControllers } from './find';
 import { offerInstallAtStart } from './linux';
-import { holdForSaving } from './quit';
-import { session } from './session';
+import { handleCloseRequest } from './quit';
 
-/** Answers what the window asks, from its first request on, and holds it until the author's text is safe. */
+/** Connects a window to the host: handles its requests, and keeps it open until everything is saved. */
 export function serveWindow(window: ShellWindow): void {
-  window.onRequest((channel, args) => answerRequest(channel, args, { window }));
-  window.onCloseRequest(() => holdForSaving(window));
+  window.onRequest((channel, args) => handleRequest(channel, args, { window }));
+  window.onCloseRequest(() => handleCloseRequest(window));
   window.onOpenWindow((address) => {
-    openExternalLink(address, session.shell.openExternal).catch(() => {});
+    openExternalLink(address, appState.shell.openExternal).catch(() => {});
   });
   const controller = createFindInViewController(window, (result) =>
     window.send('lorewick:find:result', result),

@@ -1,6 +1,6 @@
 import { APP_NAME } from '../../shared/identity';
 import { hostLocale } from '../shell/language';
-import { session } from './session';
+import { appState } from './appState';
 
 const texts = {
   en: {
@@ -24,7 +24,7 @@ const text = () => texts[hostLocale()];
 
 export async function askFirstRunAction(): Promise<'reconnect' | 'fresh' | 'cancel'> {
   const { question, explanation, buttons } = text();
-  const answer = await session.shell.messageBox({
+  const answer = await appState.shell.messageBox({
     kind: 'question',
     title: APP_NAME,
     message: question,
@@ -37,7 +37,7 @@ export async function askFirstRunAction(): Promise<'reconnect' | 'fresh' | 'canc
 }
 
 export function showInvalidLibrary(): Promise<number> {
-  return session.shell.messageBox({
+  return appState.shell.messageBox({
     kind: 'warning',
     title: APP_NAME,
     message: text().invalid,

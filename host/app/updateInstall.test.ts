@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { ShellWindow } from '../shell';
-import { session } from './session';
+import { appState } from './appState';
 import {
   installWaitingUpdate,
   isInstallDueOnQuit,
@@ -10,7 +10,7 @@ import {
 } from './updateInstall';
 
 test('an update that cannot be installed on quit keeps the application once, and not the next time', async () => {
-  Object.assign(session, { workspaceManager: {} });
+  Object.assign(appState, { workspaceManager: {} });
   const window = { send: vi.fn() } as unknown as ShellWindow;
   const prepareAndInstallUpdate = vi.fn(async () => ({ ok: false as const, error: 'The disk is full.' }));
   setUpdateInstaller({ shouldInstallUpdateOnQuit: () => true, prepareAndInstallUpdate });

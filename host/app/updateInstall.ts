@@ -1,9 +1,9 @@
 import type { ActionAnswer } from '../../shared/records';
 import type { ShellWindow } from '../shell';
 import type { LorewickDatabase } from '../workspace/lorewickDatabase';
-import { APP_VERSION, session } from './session';
+import { APP_VERSION, appState } from './appState';
 
-/** What installs a downloaded update. It comes with the channels, long after the process began. */
+/** Installs a downloaded update. `updates.ts` provides it, which is loaded later than this module. */
 interface UpdateInstaller {
   shouldInstallUpdateOnQuit(): boolean;
   prepareAndInstallUpdate(input: {
@@ -11,7 +11,7 @@ interface UpdateInstaller {
     activeDatabase: LorewickDatabase | null;
     userDataPath: string;
     currentVersion: string;
-    /** Called just before the installer takes over: from then on windows close without a question. */
+    /** Called just before the installer starts. From then on the window closes without a question. */
     onReadyToInstall(): void;
   }): Promise<ActionAnswer>;
 }
@@ -28,7 +28,7 @@ export const setUpdateInstaller = (installs: UpdateInstaller): void => {
 export const isPreparingUpdate = (): boolean => preparation !== null;
 export const isQuittingForUpdate = (): boolean => isReadyToInstall;
 
-/** One preparation at a time: whoever asks meanwhile gets its answer too. */
+/** Prepares and installs the update. Further calls in the meantime return the same promise. */
 export function requestUpdateInstall(window: ShellWindow | null): Promise<ActionAnswer> {
   preparation ??= prepare(window).finally(() => {
     preparation = null;
@@ -37,7 +37,7 @@ export function requestUpdateInstall(window: ShellWindow | null): Promise<Action
 }
 
 async function prepare(window: ShellWindow | null): Promise<ActionAnswer> {
-  const { workspaceManager, database, dataFolder } = session;
+  const { workspaceManager, database, dataFolder } = appState;
   if (!workspaceManager) return { ok: false, error: 'Workspace manager is not ready.' };
   if (!installer) return { ok: false, error: 'No update is ready to install.' };
   const answer = await installer.prepareAndInstallUpdate({
@@ -53,14 +53,17 @@ async function prepare(window: ShellWindow | null): Promise<ActionAnswer> {
   return answer;
 }
 
-/** Whether the next quit installs. A quit after one that could not ends as if there were no update. */
+/** Whether the next quit installs an update. If that has failed once, the application quits without the update. */
 export const isInstallDueOnQuit = (): boolean =>
   installer?.shouldInstallUpdateOnQuit() === true &&
-  session.workspaceManager !== null &&
+  appState.workspaceManager !== null &&
   !isReadyToInstall &&
   !wasTriedOnQuit;
 
-/** During a quit: true when an update was to be installed, and the quit is no longer ours. */
+/**
+ * Installs an update that was waiting for the application to quit. Returns true if there was one: the caller then
+ * doesn't quit, because the installer does it, or the author reads why it failed.
+ */
 export async function installWaitingUpdate(window: ShellWindow): Promise<boolean> {
   if (!isInstallDueOnQuit()) return false;
   wasTriedOnQuit = true;

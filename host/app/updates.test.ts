@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { ShellWindow } from '../shell';
+import { appState } from './appState';
 import { finish } from './quit';
-import { session } from './session';
 import { install } from './updates';
 
 vi.mock('./quit', () => ({ finish: vi.fn(async () => {}) }));
@@ -9,8 +9,8 @@ vi.mock('./quit', () => ({ finish: vi.fn(async () => {}) }));
 test('an installer starts when nothing more can be typed and all is saved; one that cannot start gives the text back', async () => {
   const steps: unknown[] = [];
   const call = async (hook: string, args: unknown[]) => void steps.push([hook, ...args]);
-  vi.spyOn(session.shell, 'windows').mockReturnValue([{ alive: true, call } as unknown as ShellWindow]);
-  const runInstaller = vi.spyOn(session.shell, 'runInstaller');
+  vi.spyOn(appState.shell, 'windows').mockReturnValue([{ alive: true, call } as unknown as ShellWindow]);
+  const runInstaller = vi.spyOn(appState.shell, 'runInstaller');
   const before = [
     ['__lorewickTakeInput', false],
     ['__lorewickFlushPendingSave'],

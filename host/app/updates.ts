@@ -4,26 +4,26 @@ import { INSTALLER_FOLDER } from '../safety/update/installerAddress';
 import { InstallerClient } from '../safety/update/installerClient';
 import { prepareAndInstallUpdate } from '../safety/update/prepare';
 import { Updater } from '../safety/update/updater';
+import { APP_VERSION, appState, firstWindow } from './appState';
 import { openExternalLink } from './externalLinks';
-import { saveTypedText, takeInput } from './saving';
-import { APP_VERSION, firstWindow, session } from './session';
-import { whenWorkIsDone } from './unfinishedWork';
+import { whenTasksAreDone } from './runningTasks';
+import { saveTypedText, setInputEnabled } from './saving';
 import { setUpdateInstaller } from './updateInstall';
 
-const { shell } = session;
+const { shell } = appState;
 const { platform, packaged } = shell;
 
-/** The window stays for some seconds after the last backup: what is typed then must not go with it. */
+/** Saves everything and runs the installer. Input is off meanwhile, because new text would be lost with the window. */
 export async function install(path: string): Promise<void> {
   const window = firstWindow();
   if (!window) throw new Error('The window is gone.');
-  await takeInput(window, false);
+  await setInputEnabled(window, false);
   try {
     if (!(await saveTypedText(window))) throw new Error('Writing is still waiting to be saved.');
-    await whenWorkIsDone();
+    await whenTasksAreDone();
     await shell.runInstaller(path);
   } catch (error) {
-    await takeInput(window, true);
+    await setInputEnabled(window, true);
     throw error;
   }
   const { finish } = await import('./quit');
@@ -40,7 +40,7 @@ export const updater = new Updater({
         folder: INSTALLER_FOLDER,
         key: UPDATE_KEY,
         currentVersion: APP_VERSION,
-        downloads: () => join(session.dataFolder, 'updates'),
+        downloads: () => join(appState.dataFolder, 'updates'),
         install,
       })
     : null,

@@ -2,18 +2,18 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { APP_NAME } from '../../shared/identity';
 import type { ShellWindow } from '../shell';
+import { APP_VERSION, appState } from './appState';
 import { linuxWindowIconPath } from './linux/windowIcon';
-import { APP_VERSION, session } from './session';
 
-/** Beside the host's own folder in a build. */
+/** Returns the path of the build's folder "interface" or "bridge", which are beside the host's. */
 const builtFolder = (name: string) => join(import.meta.dirname, '..', name);
 
 /**
- * Opens the main window and lets it load the interface, whose requests wait until `serveWindow` takes them. It needs
- * next to nothing of the host, so that the page loads while the host itself does and while the library opens.
+ * Opens the main window. The interface loads in it, but its requests wait until `serveWindow` handles them. This module
+ * imports little, so that the page loads while the host loads the rest of its code and opens the library.
  */
 export async function openMainWindow(): Promise<ShellWindow> {
-  const { shell } = session;
+  const { shell } = appState;
   return shell.openWindow({
     width: 1440,
     height: 940,

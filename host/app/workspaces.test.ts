@@ -5,8 +5,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { test as withDataFolder } from '../safety/testLibraries';
 import type { ShellWindow } from '../shell';
-import { closeDatabase, getDatabase, session } from './session';
-import { openWorkspaceSafely, switchToWorkspace, whenLibraryStands } from './workspaces';
+import { appState, closeDatabase, getDatabase } from './appState';
+import { openWorkspaceSafely, switchToWorkspace, whenWorkspaceChangesAreDone } from './workspaces';
 
 test('a window that takes the place of a lost one shows the library that stays', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'lorewick-workspaces-'));
@@ -23,7 +23,7 @@ test('a window that takes the place of a lost one shows the library that stays',
     await wait(50);
     isRestored = true;
   });
-  await whenLibraryStands();
+  await whenWorkspaceChangesAreDone();
   expect(isRestored).toBe(true);
   await restore;
 
@@ -38,7 +38,7 @@ withDataFolder(
   'a link for its backups stays in a library that was open here or has backups of the author’s there',
   async ({ data }) => {
     onTestFinished(closeDatabase);
-    session.dataFolder = data.path;
+    appState.dataFolder = data.path;
     const library = data.library('received', 'folder');
     const elsewhere = data.library('elsewhere', 'folder');
     const isLinkKept = async () => {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { PageQuestion } from '../../interface/bridge/shell';
+import type { HostDialog } from '../../interface/bridge/shell';
 import { chooseSavePath, type DialogPage, nativeDialogs } from './dialogs';
 
 const { showAsPage } = vi.hoisted(() => ({ showAsPage: vi.fn() }));
@@ -10,10 +10,10 @@ test('where the page itself asks for a path, no file is replaced unasked either'
   const taken = import.meta.filename;
   const typed = [taken, taken];
   const replace = [0, 1];
-  const ask = vi.fn(async ({ path }: PageQuestion) =>
+  const ask = vi.fn(async ({ path }: HostDialog) =>
     path === undefined ? { button: replace.shift(), path: '' } : { button: 1, path: typed.shift() },
   );
-  const page = { call: async () => true, ask } as unknown as DialogPage;
+  const page = { call: async () => true, showDialog: ask } as unknown as DialogPage;
   const options = { title: 'Save exported book', defaultPath: '/book.ts' };
   expect(
     await chooseSavePath(

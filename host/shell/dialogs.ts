@@ -1,24 +1,24 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, extname, resolve } from 'node:path';
-import type { PageAnswer, PageQuestion } from '../../interface/bridge/shell';
-import { say } from './language';
+import type { HostDialog, HostDialogResult } from '../../interface/bridge/shell';
+import { translate } from './language';
 import { showAsPage } from './messagePage';
 import type { FileFilter, MessageBox, OpenDialog, SaveDialog, ShellWindow } from './port';
 import { askMessage, askPath, type PathQuestion } from './systemDialogs';
 
-/** How a question reaches the author: on the screen, or in a test through the stand-in file. */
+/** The application's dialogs: shown on the screen, or answered from the stand-in file in tests. */
 export interface Dialogs {
   open(options: OpenDialog, parent?: ShellWindow): Promise<string[]>;
-  /** The path as typed: extension and overwriting are settled by `saveDialog`. */
+  /** Returns the path as typed. `chooseSavePath` adds the extension and protects existing files. */
   savePath(options: SaveDialog, parent?: ShellWindow): Promise<string | null>;
   message(options: MessageBox, parent?: ShellWindow): Promise<number>;
 }
 
-/** What the shell's window offers for dialogs. */
+/** A window that can show dialogs in its page. */
 export interface DialogPage extends ShellWindow {
   chooseFiles(accept: string, multiple: boolean): Promise<string[]>;
-  ask(question: PageQuestion): Promise<PageAnswer | null>;
+  showDialog(options: HostDialog): Promise<HostDialogResult | null>;
 }
 
 const acceptOf = (filters: FileFilter[] = []) =>
@@ -34,8 +34,8 @@ async function agreesToReplace(
     {
       kind: 'warning',
       title,
-      message: `"${basename(path)}" ${say('already exists. Do you want to replace it?')}`,
-      buttons: [say('Cancel'), say('Replace')],
+      message: `"${basename(path)}" ${translate('already exists. Do you want to replace it?')}`,
+      buttons: [translate('Cancel'), translate('Replace')],
       defaultButton: 0,
       cancelButton: 0,
     },
@@ -44,22 +44,23 @@ async function agreesToReplace(
   return answer === 1;
 }
 
-/** Real dialogs. `pageOf` answers the window that shows what the system has no helper for. */
+/** Dialogs on the screen. `pageOf` returns the window that draws those for which the system's aren't used. */
 export function nativeDialogs(
   pageOf: (parent?: ShellWindow) => Promise<DialogPage | null>,
   isEnding = () => false,
 ): Dialogs {
   /**
-   * Drawn over the page, where it cannot be lost behind the window; by the system when there is no page or it has
-   * stopped answering.
+   * Shows a message in the page, where it can't get lost behind the window. If there is no page, or it doesn't respond,
+   * the system shows the message.
    */
   async function message(box: MessageBox, parent?: ShellWindow): Promise<number> {
     const page = await pageOf(parent);
     const isAnswering =
       (await page?.call('__lorewickIsAnswering', [], { timeoutMs: 3000 }).catch(() => false)) === true;
-    // A window that is closed over the question cancels it.
-    if (page && isAnswering) return (await page.ask(box).catch(() => null))?.button ?? box.cancelButton;
-    // The author has closed the application, or its window a moment ago, and is done with it.
+    // A window that closes meanwhile cancels the dialog.
+    if (page && isAnswering)
+      return (await page.showDialog(box).catch(() => null))?.button ?? box.cancelButton;
+    // The author has just closed the application or its window, and needs no more messages.
     if (isEnding() || page?.alive === false) return box.cancelButton;
     const answer = await askMessage(box);
     if (answer !== undefined) return answer;
@@ -73,17 +74,17 @@ export function nativeDialogs(
     const chosen = await askPath(question);
     if (chosen !== undefined) return chosen;
     const page = await pageOf(parent);
-    const answer = await page?.ask({
+    const answer = await page?.showDialog({
       title: question.title || 'The Lorewick',
-      message: say(question.kind === 'save' ? 'Save as' : 'Folder'),
+      message: translate(question.kind === 'save' ? 'Save as' : 'Folder'),
       path: question.path,
-      buttons: [say('Cancel'), say('Choose')],
+      buttons: [translate('Cancel'), translate('Choose')],
       defaultButton: 1,
       cancelButton: 0,
     });
     if (answer?.button !== 1 || answer.path.trim() === '') return null;
     const typed = resolve(answer.path.trim());
-    // The system's dialogs ask this by themselves.
+    // The system's dialogs ask by themselves before they replace a file.
     const isFree = question.kind !== 'save' || !existsSync(typed);
     return isFree || (await agreesToReplace(message, question.title, typed, parent))
       ? typed
@@ -97,8 +98,8 @@ export function nativeDialogs(
         {
           kind: 'question',
           title: options.title,
-          message: say('What do you want to choose?'),
-          buttons: [say('Backup folder'), say('Database file'), say('Cancel')],
+          message: translate('What do you want to choose?'),
+          buttons: [translate('Backup folder'), translate('Database file'), translate('Cancel')],
           defaultButton: 0,
           cancelButton: 2,
         },
@@ -140,7 +141,7 @@ export async function chooseSavePath(
     const typed = await dialogs.savePath(options, parent);
     if (typed === null) return null;
     const path = withExtension(typed, options.filters);
-    // The dialog itself asked about the name as typed.
+    // The dialog has already asked whether to replace the file at the path as typed.
     if (path === typed || !existsSync(path)) return path;
     if (await agreesToReplace(dialogs.message, options.title, path, parent)) return path;
   }

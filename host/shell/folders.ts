@@ -18,12 +18,12 @@ export function documentsFolder(): string {
       const folder = execFileSync('xdg-user-dir', ['DOCUMENTS'], { encoding: 'utf8' }).trim();
       if (folder !== '' && folder !== homedir()) return folder;
     } catch {
-      // No such program: the usual name.
+      // Without this program, the folder has its usual name.
     }
   return join(homedir(), 'Documents');
 }
 
-/** The author's, the best first. Linux may have several: "de_DE:en". */
+/** The system's locales, the preferred one first. Linux can have several: "de_DE:en". */
 export function systemLocales(): string[] {
   const { LANGUAGE, LC_ALL, LC_MESSAGES, LANG } = process.env;
   const named = `${LANGUAGE ?? ''}:${LC_ALL || LC_MESSAGES || LANG || ''}`.split(':').filter(Boolean);

@@ -6,15 +6,15 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 const patienceMs = 30_000;
-/** On a slow disk the last work takes its time: a large library is written, or the application installs itself. */
+/** How long to wait for a host that is ending: it may be writing a large library or installing the application. */
 const patienceWithLastWorkMs = 300_000;
 
-/** Systems take 103 bytes, and `removeLeftAddress` needs room for more. */
+/** Systems allow 103 bytes, and `removeLeftAddress` appends nine. */
 const LONGEST_SOCKET_PATH = 90;
 
 /**
- * Addresses that only hosts of this data folder use, the best first: in the folder itself nobody else can take it, but
- * some disks take no sockets. Linux also has a short name for a folder whose own is too long.
+ * The socket's possible addresses, the preferred one first. Nobody else can take the one in the data folder itself, but
+ * some disks don't support sockets. If the folder's path is too long, Linux has a short one for it below /proc.
  */
 function addressesOf(folder: string): [best: string, otherwise?: string] {
   const id = `lorewick-${createHash('sha256').update(folder).digest('hex').slice(0, 16)}`;
@@ -26,14 +26,14 @@ function addressesOf(folder: string): [best: string, otherwise?: string] {
   return [`/proc/self/fd/${openSync(folder, 'r')}/instance.sock`, elsewhere]; // open until this host ends
 }
 
-/** Other users of the machine have no business in a library, nor in one from an earlier version. */
+/** Keeps other users of the computer out of the data folder, also if an earlier version has created it. */
 function closeToOthers(folder: string): void {
   try {
     chmodSync(folder, 0o700);
-  } catch {} // on a disk that knows no such rights
+  } catch {} // some disks have no permissions
 }
 
-/** Whether the caller shall leave the folder to this host; `version` is the caller's. */
+/** Called when a second host wants the folder; `version` is that host's. Returns true if this host keeps the folder. */
 type OnCall = (version: string) => boolean;
 
 function listen(address: string, onCall: OnCall): Promise<boolean> {
@@ -46,7 +46,7 @@ function listen(address: string, onCall: OnCall): Promise<boolean> {
       error.code === 'EADDRINUSE' ? resolve(false) : reject(error),
     );
     server.listen(address, () => {
-      // Left behind, it would hold up the next start, which has to find out that nobody is there.
+      // Removes the socket, or the next start would have to find out first that nobody listens there.
       process.once('exit', () => server.close());
       resolve(true);
     });
@@ -54,7 +54,7 @@ function listen(address: string, onCall: OnCall): Promise<boolean> {
   });
 }
 
-/** One folder has one, however it was written. Some network drives refuse the system's own call. */
+/** A folder has one real path, however it was written. Some network drives don't support the native call. */
 function realPath(folder: string): string {
   try {
     return realpathSync.native(folder);
@@ -63,11 +63,11 @@ function realPath(folder: string): string {
   }
 }
 
-/** In a folder for everybody, another user may take the address and answer in the place of the author's own host. */
+/** In the shared temporary folder, another user could take the address and pretend to be the author's running host. */
 const isOwn = (address: string): boolean =>
   process.platform === 'win32' || lstatSync(address, { throwIfNoEntry: false })?.uid === process.getuid?.();
 
-/** What it says; "silent" when it is too busy to answer, "gone" when a crash left only its address. */
+/** Returns what the running host says, "silent" if it doesn't respond, "gone" if a crash has left only its socket. */
 async function callRunningHost(address: string, version: string): Promise<string> {
   if (!isOwn(address)) return 'silent';
   return new Promise((resolve) => {
@@ -79,7 +79,7 @@ async function callRunningHost(address: string, version: string): Promise<string
   });
 }
 
-/** Removes the address that a crash left, and not the one that another start has taken in its place meanwhile. */
+/** Removes the socket that a crash has left, but not one that another start has created there since. */
 async function removeLeftAddress(address: string, version: string): Promise<void> {
   const aside = `${address}.${randomBytes(4).toString('hex')}`;
   try {
@@ -90,14 +90,14 @@ async function removeLeftAddress(address: string, version: string): Promise<void
 }
 
 /**
- * Two hosts would each write the whole database and erase the other's chapters: the second asks the first to come
- * forward and gets false. A first one that is ending, for which `onCall` answers false, is waited for.
+ * The single-instance lock: two hosts would overwrite each other's chapters. Returns false if another host keeps the
+ * folder; it shows its window then. A host that is ending (its `onCall` returns false) is waited for.
  */
 export async function claimFolder(folder: string, version: string, onCall: OnCall): Promise<boolean> {
   mkdirSync(folder, { recursive: true });
   closeToOthers(folder);
   const [best, otherwise] = addressesOf(realPath(folder));
-  // Where an earlier version listens, when the folder's name is long.
+  // An earlier version may be running, which listens at the second address.
   if (otherwise && !(await takeFromRunningHost(otherwise, version, async () => !isOwn(otherwise))))
     return false;
   return claimAddress(best, version, onCall).catch((error) => {
@@ -106,13 +106,13 @@ export async function claimFolder(folder: string, version: string, onCall: OnCal
   });
 }
 
-/** What a disk answers that knows no sockets. */
+/** The errors of disks that don't support sockets. */
 const TAKES_NO_SOCKETS = ['EPERM', 'ENOTSUP', 'EOPNOTSUPP'];
 
 const claimAddress = (address: string, version: string, onCall: OnCall): Promise<boolean> =>
   takeFromRunningHost(address, version, () => listen(address, onCall));
 
-/** False when the host that listens there stays. */
+/** Repeats `take` until it returns true. Returns false if the host that listens at the address keeps running. */
 async function takeFromRunningHost(
   address: string,
   version: string,

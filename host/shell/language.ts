@@ -1,7 +1,7 @@
 import type { AppLocale } from '../../shared/locales';
 import { systemLocale } from './folders';
 
-/** The host's own questions, titles and names in Greek; everything else that an author reads stands in the catalogues. */
+/** The Greek translations of the host's own texts; all others are in interface/i18n. */
 const greek = {
   Cancel: 'Ακύρωση',
   Choose: 'Επιλογή',
@@ -50,16 +50,16 @@ const greek = {
 
 let chosenLocale: () => AppLocale | null = () => null;
 
-/** Asked with each text: the author may change the language at any time. */
-export function speak(locale: () => AppLocale | null): void {
+/** Sets how the interface's language is read. That happens for each text, because the author may change it. */
+export function setLocaleSource(locale: () => AppLocale | null): void {
   chosenLocale = locale;
 }
 
-/** Until the author has chosen a language, the system's holds. */
+/** The system's language, until the author has chosen one. */
 export const hostLocale = (): AppLocale => chosenLocale() ?? (systemLocale().startsWith('el') ? 'el' : 'en');
 
-export const say = (text: keyof typeof greek): string => (hostLocale() === 'el' ? greek[text] : text);
+export const translate = (text: keyof typeof greek): string => (hostLocale() === 'el' ? greek[text] : text);
 
-/** For what an error says: the host's own sentences have a translation, the system's none. */
-export const sayFailure = (message: string): string =>
-  Object.hasOwn(greek, message) ? say(message as keyof typeof greek) : message;
+/** Translates an error's message if it is one of the host's own. Others, as the system's, are returned unchanged. */
+export const translateError = (message: string): string =>
+  Object.hasOwn(greek, message) ? translate(message as keyof typeof greek) : message;

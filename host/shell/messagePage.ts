@@ -7,8 +7,8 @@ const asMarkup = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<',
 const patienceMs = 20_000;
 
 /**
- * Shows a text in whatever browser the author has, when there is no other way to be seen. Not as a file: many browsers
- * may read few folders. Settles once the page is there, or nobody asked for it.
+ * Shows a text in the author's default browser, when there is no other way. A local server sends it, because many
+ * browsers can't read files from every folder. Resolves when the page is shown, or after 20 seconds.
  */
 export async function showAsPage(title: string, text: string): Promise<void> {
   const paragraphs = text.split('\n').filter(Boolean);

@@ -3,12 +3,12 @@ import { existsSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
-/** Starts a program of the system and leaves it to itself; rejects when it cannot be started or refuses at once. */
+/** Starts a program and doesn't wait for its end. Rejects if it can't be started, or fails within three seconds. */
 export function start(command: string, args: string[], options: SpawnOptions = {}): Promise<void> {
   return new Promise((resolve, reject) => {
-    // Not with "windowsHide": it also hides what such a program opens.
+    // Without "windowsHide", which also hides the windows that the program opens.
     const child = spawn(command, args, { stdio: 'ignore', detached: true, ...options });
-    // Some openers stay for as long as the file is open.
+    // Some programs run for as long as the file is open.
     const timer = setTimeout(resolve, 3000);
     const settle = (then: () => void) => () => {
       clearTimeout(timer);
@@ -22,21 +22,21 @@ export function start(command: string, args: string[], options: SpawnOptions = {
   });
 }
 
-/** Reads quotes only around the path alone, and ends with code 1 although it did what was asked. */
+/** Explorer accepts quotes only around the path itself, and exits with code 1 even if it succeeds. */
 const startExplorer = (option: string, path: string): Promise<void> =>
   start('explorer.exe', [`${option}"${path}"`], { windowsVerbatimArguments: true }).catch(() => {});
 
-/** With the program that the system has for it. The argument never passes a command line. */
+/** Opens a file or address with the system's default program. No shell is involved, so nothing needs to be escaped. */
 export function openWithSystem(target: string): Promise<void> {
   if (process.platform === 'darwin') return start('open', [target]);
   if (process.platform === 'win32') return start('rundll32.exe', ['url.dll,FileProtocolHandler', target]);
   return start('xdg-open', [target]);
 }
 
-/** "" when opened, else the system's text. */
+/** Returns "" if the path was opened, else the error message. */
 export async function openPath(path: string): Promise<string> {
   if (!existsSync(path)) return `"${path}" does not exist.`;
-  // What opens addresses there is not told every letter of a path.
+  // On Windows, `openWithSystem` loses some characters of a path.
   const opening = process.platform === 'win32' ? startExplorer('', path) : openWithSystem(path);
   return opening.then(
     () => '',

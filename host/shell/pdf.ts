@@ -15,13 +15,13 @@ async function readStream(page: DevtoolsSession, handle: string): Promise<Buffer
   }
 }
 
-/** Prints in a browser of its own, which no author sees and which lives only for this print. */
+/** Prints in a hidden browser that is started for this one document. */
 export function printToPdf(html: string, options: PdfOptions, noSandbox: boolean): Promise<Buffer> {
   return withHiddenBrowser(noSandbox, async (page) => {
     await serveAssets(page, { media: options.media ?? (async () => null) });
     await page.send('Page.enable');
     const { frameTree } = await page.send('Page.getFrameTree');
-    // An address that holds the document may be 2 MB long, and a book is longer.
+    // Not with a data URL: it may only have 2 MB, and a book is longer.
     await page.send('Page.setDocumentContent', { frameId: frameTree.frame.id, html });
     await page.send('Runtime.evaluate', { expression: whenShown, awaitPromise: true });
     const { headerTemplate, footerTemplate, margins, pageSize } = options;

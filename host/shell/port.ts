@@ -4,37 +4,37 @@
  */
 export interface Shell {
   readonly platform: 'darwin' | 'win32' | 'linux';
-  /** Built application, not a run from the source tree. */
+  /** True in the packaged application, false when it is run from the source tree. */
   readonly packaged: boolean;
   defaultDataFolder(): string;
   documentsFolder(): string;
   /**
-   * False when another host already works in this folder: it was asked to come forward. One of an older version is
-   * asked to end first.
+   * Returns false if another host already uses this folder; it shows its window then. A host of an older version is
+   * asked to quit, and this waits for its end.
    */
   claimDataFolder(folder: string, version: string): Promise<boolean>;
-  /** Answers before the interface is loaded. */
+  /** Resolves before the interface is loaded. */
   openWindow(options: WindowOptions): Promise<ShellWindow>;
   /** Live windows, the oldest first. */
   windows(): ShellWindow[];
-  /** `isLost`: nobody had closed the window, its browser ended by itself. */
+  /** `isLost` is true if nobody had closed the window: its browser crashed or was killed. */
   onAllWindowsClosed(listener: (isLost: boolean) => void): void;
-  /** Somebody asks the application to end; nothing ends by itself. The promise settles when it stays after all. */
+  /** The system or a newer version asks the application to quit. The listener's promise only settles if it doesn't. */
   onQuitRequest(listener: () => Promise<void>): void;
-  /** Whoever starts the application again while the window closes waits for what comes of it. */
+  /** While `isClosing` returns true, a second start of the application waits to see whether this one ends. */
   holdStartsWhile(isClosing: () => boolean): void;
-  /** macOS: the author came back to an application without windows. */
+  /** The application is started again while it has no window, as it can on macOS. */
   onActivate(listener: () => void): void;
   /**
-   * Ends the browser in good order first: local storage is on disk only then. Whoever starts the application again,
-   * from the moment of this call on, waits for its end. `lastWork` comes before everything else.
+   * Runs `lastWork`, closes the browser, which then writes its local storage, and ends the process. From the beginning
+   * of this call, a second start of the application waits for its end.
    */
   exit(code: number, lastWork?: () => Promise<void>): Promise<never>;
   /** An empty list when cancelled. */
   openDialog(options: OpenDialog, parent?: ShellWindow): Promise<string[]>;
-  /** The path as it will be written: extension added, overwriting agreed to. Null when cancelled. */
+  /** Returns the path with its extension, null when cancelled. The author has agreed to replace an existing file. */
   saveDialog(options: SaveDialog, parent?: ShellWindow): Promise<string | null>;
-  /** The number of the button pressed. A question that comes while the window opens waits for it. */
+  /** Returns the number of the button pressed. While the window opens, the message waits for it. */
   messageBox(options: MessageBox, parent?: ShellWindow): Promise<number>;
   /** Opens a file or folder with the system's program for it; "" when opened, else the error text. */
   openPath(path: string): Promise<string>;
@@ -64,9 +64,9 @@ export interface OpenDialog {
 
 export interface SaveDialog {
   title: string;
-  /** Folder and proposed name. */
+  /** The folder and the proposed file name. */
   defaultPath: string;
-  /** The first filter's first extension is added to a name that has none of the filter's. */
+  /** A name with none of these extensions gets the first one. */
   filters?: FileFilter[];
 }
 
@@ -94,7 +94,7 @@ export interface PdfOptions {
   margins?: { top: number; right: number; bottom: number; left: number };
   preferCssPageSize?: boolean;
   pageSize?: { width: number; height: number };
-  /** Answers the "lorewick-media" images of the document. */
+  /** Returns the document's "lorewick-media" images. */
   media?: MediaSource;
 }
 
@@ -103,7 +103,7 @@ export interface Media {
   type: string;
 }
 
-/** Answers an address of the scheme "lorewick-media"; null for what must not or cannot be shown. */
+/** Returns the file at a "lorewick-media" address; null if it is missing or must not be shown. */
 export type MediaSource = (address: string) => Promise<Media | null>;
 
 export interface WindowOptions {
@@ -139,8 +139,8 @@ export interface ShellWindow {
   /** Identity of the page, unique in the life of the process. */
   readonly id: number;
   readonly alive: boolean;
-  /** Only requests of the interface's own top frame arrive here; those made before wait for `answer`. */
-  onRequest(answer: (channel: string, args: unknown[]) => Promise<unknown>): void;
+  /** Sets the handler of the page's requests. Requests from before this call wait for it. */
+  onRequest(handler: (channel: string, args: unknown[]) => Promise<unknown>): void;
   /** Dropped when the window is gone. */
   send(event: string, payload?: unknown): void;
   /** Calls a function on the page's global object as a user gesture; undefined when there is none. */
@@ -151,14 +151,14 @@ export interface ShellWindow {
   close(): void;
   focus(): void;
   onClosed(listener: () => void): void;
-  /** Called in any case: later than the load when it has already happened. */
+  /** Called once the interface has loaded, even if that was before. */
   onFirstLoad(listener: () => void): void;
-  /** The page wanted to open an address in a window of its own, which never happens. */
+  /** The page wants to open an address in a new window. None opens; `listener` decides what to do with the address. */
   onOpenWindow(listener: (address: string) => void): void;
-  /** Searches anew each time and answers the request's number. */
+  /** Starts a new search and returns its number, with which `onFound` reports. */
   find(text: string, options: { forward: boolean }): number;
   stopFind(selection: 'keep' | 'clear'): void;
   onFound(listener: (report: FindReport) => void): void;
-  /** Whether a form of the page wants to be saved or cancelled before the window closes; it tells the author itself. */
+  /** Whether an unsaved form keeps the window open. The page then shows the author why. */
   refusesClose(): Promise<boolean>;
 }

@@ -7,8 +7,8 @@ interface StandIn {
 }
 
 /**
- * A file that answers in the author's place, read anew at each use. An entry serves once: entries added at the end
- * keep the used ones used, and a list written anew starts afresh.
+ * Answers dialogs in tests, from a file that is read again for each dialog. Each entry serves once. When entries are
+ * added at the end, the used ones stay used; any other change of the list makes all of them unused.
  */
 export class StandInFile {
   private writtenAt = 0;

@@ -11,7 +11,7 @@ export function keyringSecrets(): Secrets {
 
   async function readOrCreateKey(): Promise<Buffer> {
     const { AsyncEntry } = await import('@napi-rs/keyring'); // loaded only when a secret is asked for
-    // Left to itself on Linux it falls back to the kernel's keyring, which a restart of the machine empties.
+    // Without this option, Linux may use the kernel's keyring, which is empty after a restart of the computer.
     const entry = new AsyncEntry('The Lorewick', 'encryption key', { linux: { store: 'secret-service' } });
     const saved = await entry.getPassword();
     if (saved) return Buffer.from(saved, 'base64');
@@ -20,7 +20,7 @@ export function keyringSecrets(): Secrets {
     return created;
   }
 
-  /** Remembered once it is known; a keyring that was locked is asked again. */
+  /** Caches the key. After a failure, as with a locked keyring, the next call reads it again. */
   function currentKey(): Promise<Buffer> {
     key ??= readOrCreateKey().catch((error) => {
       key = null;
@@ -30,7 +30,7 @@ export function keyringSecrets(): Secrets {
   }
 
   return {
-    // A missing keyring reads as an empty one: only writing tells.
+    // This also writes a key if there is none: reading alone doesn't fail without a keyring.
     available: () =>
       currentKey().then(
         () => true,

@@ -5,7 +5,7 @@ export const packaged = typeof __PACKAGED__ === 'undefined' ? false : __PACKAGED
 
 const sourceSwitch = (name: string): string | null => (packaged ? null : process.env[name] || null);
 
-/** What only a run from the source tree obeys. */
+/** Environment variables for tests and development, which the packaged application ignores. */
 export const switches = {
   headless: sourceSwitch('LOREWICK_HEADLESS') === '1',
   devtoolsPort: sourceSwitch('LOREWICK_DEVTOOLS_PORT'),

@@ -16,7 +16,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-/** Stands for a desktop's dialog program: notes what it is to show, and gives the author's answer. */
+/** Installs a fake dialog program. It writes its arguments to a file, and prints what the author has chosen. */
 function install(helper: string, answer: string, code = 0): void {
   const path = join(folder, helper);
   writeFileSync(

@@ -5,8 +5,8 @@ import { basename, dirname } from 'node:path';
 import type { FileFilter, MessageBox } from './port';
 
 /**
- * Dialogs of the system's own helper programs. Texts go in as arguments or in the environment, never through a
- * command line or into a script. Each answers undefined when the system has no helper.
+ * Dialogs of the system's own helper programs, as zenity or PowerShell. Texts are passed as arguments or environment
+ * variables, never within a script or a shell command. Without a helper, each function returns undefined.
  */
 interface Outcome {
   code: number;
@@ -15,7 +15,7 @@ interface Outcome {
 
 const open = new Set<ChildProcess>();
 
-/** Their questions count as cancelled. */
+/** Closes all open dialogs, which cancels them. */
 export function closeDialogs(): void {
   for (const dialog of open) dialog.kill();
 }
@@ -38,7 +38,7 @@ function runHelper(
   });
 }
 
-/** The desktop's own helper first, the other when it is missing. */
+/** Tries the desktop's own helper first, and the other one if it isn't installed. */
 async function onLinux(
   zenity: string[],
   kdialog: string[],
@@ -71,7 +71,7 @@ const powershell = (script: string, environment: Record<string, string>) =>
 export interface PathQuestion {
   kind: 'save' | 'folder';
   title: string;
-  /** For "save" with the proposed name, for "folder" the folder to start in. */
+  /** For "save" the folder and the proposed name, for "folder" the folder in which the dialog starts. */
   path: string;
   filters: FileFilter[];
 }
@@ -92,14 +92,14 @@ function pathOnLinux({ kind, title, path, filters }: PathQuestion) {
   return onLinux(zenity, kdialog);
 }
 
-/** Reads its arguments as UTF-8, and the environment not. */
+/** Texts go in as arguments, because `osascript` doesn't read the environment as UTF-8. */
 const appleScript = (script: string, args: string[]) => runHelper('osascript', ['-e', script, ...args]);
 
 function pathOnMac({ kind, title, path }: PathQuestion) {
   const ask =
     kind === 'save' ? 'choose file name with prompt t default name n' : 'choose folder with prompt t';
   const folder = kind === 'save' ? dirname(path) : path;
-  // A folder that is gone would end the script as if the author had cancelled.
+  // A missing start folder makes the script fail, just as if the author had cancelled.
   const start = existsSync(folder) ? folder : homedir();
   return appleScript(
     `on run {t, n, d}
@@ -113,7 +113,7 @@ function pathOnWindows({ kind, title, path, filters }: PathQuestion) {
   const script =
     kind === 'save'
       ? `$d=New-Object Windows.Forms.SaveFileDialog -Property @{Title=$env:T;Filter=$env:F;InitialDirectory=(Split-Path $env:P);FileName=(Split-Path $env:P -Leaf)};if($d.ShowDialog($f) -eq 'OK'){$d.FileName}else{exit 1}`
-      : // The usual place of the documents may have moved into a cloud's folder: only the system knows.
+      : // OneDrive may have moved the documents folder: only Windows knows its path.
         `$p=$env:P;if(-not (Test-Path -LiteralPath $p)){$p=[Environment]::GetFolderPath('MyDocuments')}
 $d=New-Object Windows.Forms.FolderBrowserDialog -Property @{Description=$env:T;SelectedPath=$p;ShowNewFolderButton=$true};if($d.ShowDialog($f) -eq 'OK'){$d.SelectedPath}else{exit 1}`;
   const F = filters.map((filter) => `${filter.name}|${patterns(filter).join(';')}`).join('|');
@@ -122,7 +122,7 @@ $d=New-Object Windows.Forms.FolderBrowserDialog -Property @{Description=$env:T;S
 
 const byPlatform = { linux: pathOnLinux, darwin: pathOnMac, win32: pathOnWindows };
 
-/** The path chosen, null when cancelled. An author who asks again has lost the first dialog behind the window. */
+/** Returns the chosen path, null if cancelled. Closes an earlier dialog, which may be lost behind the window. */
 export async function askPath(question: PathQuestion): Promise<string | null | undefined> {
   closeDialogs();
   const ask = byPlatform[process.platform as keyof typeof byPlatform] ?? pathOnLinux;
@@ -184,7 +184,7 @@ async function messageOnMac(box: MessageBox): Promise<number | undefined> {
   return outcome.code === 0 && pressed >= 0 ? pressed : box.cancelButton;
 }
 
-/** Windows' own message box has fixed buttons: a small form takes ours. */
+/** The message box of Windows only has fixed buttons, so this builds a small form with ours. */
 async function messageOnWindows(box: MessageBox): Promise<number | undefined> {
   const script = `$f.Text=$env:T;$f.AutoSize=$true;$f.AutoSizeMode='GrowAndShrink';$f.StartPosition='CenterScreen';$f.FormBorderStyle='FixedDialog';$f.MaximizeBox=$false;$f.MinimizeBox=$false;
 $p=New-Object Windows.Forms.FlowLayoutPanel -Property @{FlowDirection='TopDown';AutoSize=$true;Padding='16,16,16,16'};$f.Controls.Add($p);
@@ -205,7 +205,7 @@ foreach($l in ($env:B -split [char]10)){$b=New-Object Windows.Forms.Button -Prop
 
 const messageByPlatform = { linux: messageOnLinux, darwin: messageOnMac, win32: messageOnWindows };
 
-/** The number of the button pressed. */
+/** Returns the number of the button pressed. */
 export function askMessage(box: MessageBox): Promise<number | undefined> {
   const ask = messageByPlatform[process.platform as keyof typeof messageByPlatform] ?? messageOnLinux;
   return ask(box);

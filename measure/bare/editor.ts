@@ -20,7 +20,7 @@ const schema = new Schema({
   marks: { em: { parseDOM: [{ tag: 'em' }], toDOM: () => ['em', 0] } },
 });
 
-/** ProseMirror and nothing else, with the text that the page holds. */
+/** An editor with ProseMirror alone, for comparison. It takes over the text of the page. */
 const text = document.createElement('div');
 text.append(...document.body.childNodes);
 new EditorView(document.body, {

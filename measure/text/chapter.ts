@@ -3,7 +3,7 @@ const WORDS =
     ' ',
   );
 
-/** The same text in every run. */
+/** Pseudo-random numbers, the same in every run. */
 function createRandom(seed: number): (below: number) => number {
   let state = seed;
   return (below) => {

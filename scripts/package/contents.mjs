@@ -1,11 +1,11 @@
-// What every package holds: Node, and beside it "resources" with the application.
+// What the packages for all systems contain: Node, and the application in the folder "resources".
 import { copyFileSync, cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { build } from '../build.mjs';
 import { ensureProgram, npm, root, run } from '../ready.mjs';
 import { LicenceList } from './licences.mjs';
 
-/** Wine, in which Windows packages are tried, runs no newer line. */
+/** Not newer, because Windows packages are tested with Wine, which can't run later versions. */
 const nodeVersion = '22.24.0';
 
 export const manifest = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'));
@@ -18,7 +18,7 @@ export function ensureDebianPackages(...names) {
   ensureProgram(() => !missing(), missing(), `Packages are made on Debian. Install there: ${missing()}`);
 }
 
-/** Node for another system as npm keeps it. It stays for the next package. */
+/** Downloads Node for a system from npm, and keeps it for the next package. */
 function fetchNode(platform) {
   const name = `node-${platform === 'win32' ? 'win' : platform}-x64`;
   const folder = join(packageFolder, `node-${nodeVersion}`);
@@ -30,7 +30,7 @@ function fetchNode(platform) {
   return found;
 }
 
-/** Lays out the application for one system. `linked` names Debian packages whose code is part of its programs. */
+/** Creates a folder with the application for one system. `linked` names Debian packages that its programs include. */
 export async function layOut(folder, { platform, program, linked }) {
   rmSync(folder, { recursive: true, force: true });
   const application = join(folder, 'resources/app');
@@ -39,7 +39,7 @@ export async function layOut(folder, { platform, program, linked }) {
   const licences = new LicenceList();
   await build(application, { mode: 'package', plugins: [licences.collector()] });
 
-  // Only the packages that are programs of their own lie beside the host.
+  // Native packages can't be bundled, so they are installed beside the host.
   for (const file of ['package.json', 'package-lock.json'])
     copyFileSync(join(root, file), join(application, file));
   const system = [`--os=${platform}`, '--cpu=x64', '--libc=glibc'];

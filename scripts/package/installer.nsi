@@ -1,5 +1,5 @@
-; The installer for Windows. It serves one user, needs no administrator, and never touches the author's books: they lie
-; in another folder. "/S" asks nothing, "/open" then opens the application: so it is called for an update.
+; The installer for Windows. It installs for one user without administrator rights, and doesn't touch the library, which is
+; in another folder. An update runs it with "/S" (silent) and "/open" (opens the application afterwards).
 Target amd64-unicode
 !include MUI2.nsh
 !include FileFunc.nsh
@@ -41,7 +41,7 @@ LangString failed ${LANG_GREEK} "Δεν ήταν δυνατή η αντικατ�
     ${IfNot} ${FileExists} "$INSTDIR\node.exe"
       ${ExitDo}
     ${EndIf}
-    ; Windows lets nobody write into a program that runs.
+    ; A running program can't be opened for writing.
     ClearErrors
     FileOpen $0 "$INSTDIR\node.exe" a
     ${IfNot} ${Errors}
@@ -49,7 +49,7 @@ LangString failed ${LANG_GREEK} "Δεν ήταν δυνατή η αντικατ�
       ${ExitDo}
     ${EndIf}
     IntOp $1 $1 + 1
-    ; It saves the last words first. Only an update without a window may wait longer in silence.
+    ; The application saves before it ends. Asks after 3 seconds, in a silent update only after 30.
     ${If} $1 > 60
     ${OrIfNot} ${Silent}
     ${AndIf} $1 > 6
@@ -62,7 +62,7 @@ LangString failed ${LANG_GREEK} "Δεν ήταν δυνατή η αντικατ�
   ${Loop}
 !macroend
 
-; Windows moves no folder in which a virus scanner is reading a file.
+; Retries: Windows can't rename a folder while a virus scanner reads a file in it.
 !macro MoveFolder FROM TO
   StrCpy $1 0
   ${DoWhile} ${FileExists} "${FROM}\*.*"
@@ -96,13 +96,13 @@ Function .onInstSuccess
   Call open
 FunctionEnd
 
-; An update that failed leaves the old version, and its author waits for it.
+; After a failed update, this opens the old version again.
 Function .onInstFailed
   Call open
 FunctionEnd
 
 Section
-  ; Beside the old version, which stays whole until the new one is.
+  ; The new version is unpacked beside the old one, and replaces it when it is complete.
   RMDir /r "$INSTDIR.new"
   SetOutPath "$INSTDIR.new"
   File /r "${FILES}/*"

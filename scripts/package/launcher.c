@@ -1,6 +1,6 @@
 /*
- * What the author opens on Windows: starts Node with the application, and ends. Node is a program for consoles: it gets
- * one that is never shown, and so do the helpers that it starts.
+ * The program that the author opens on Windows. It starts Node with the application, and ends. Node is a console
+ * program, so it gets a hidden console, which the programs that it starts use too.
  */
 #include <windows.h>
 #include <shlwapi.h>
@@ -18,7 +18,7 @@ int WINAPI wWinMain(HINSTANCE instance, HINSTANCE before, PWSTR arguments, int s
   PathRemoveFileSpecW(folder);
   swprintf(node, LONGEST, L"%ls\\node.exe", folder);
   swprintf(command, LONGEST, L"\"%ls\" \"%ls\\resources\\app\\host\\main.js\"", node, folder);
-  /* Its working folder could not be replaced by an update: not the application's own. */
+  /* Not started in the application's folder: an update can't replace the working folder of a running program. */
   if (CreateProcessW(node, command, NULL, NULL, FALSE, CREATE_NO_WINDOW, NULL, _wgetenv(L"USERPROFILE"), &start, &process))
     return 0;
   MessageBoxW(NULL, L"The Lorewick could not start. Install it once more.", L"The Lorewick", MB_ICONERROR);

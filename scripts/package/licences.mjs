@@ -1,4 +1,4 @@
-// The terms of everything that a package holds.
+// Collects the licences of everything that a package contains.
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 
@@ -7,7 +7,7 @@ const packagePath = /^.*\/node_modules\/(?:@[^/]+\/)?[^/]+/;
 export class LicenceList {
   #texts = new Map();
 
-  /** Sees in each part of the build which packages went into it. */
+  /** A Vite plugin that adds the licences of all packages in the build. */
   collector() {
     const add = (folder) => this.addPackage(folder);
     return {
@@ -31,7 +31,7 @@ export class LicenceList {
     this.#texts.set(`${name} ${version}`, [`Licence: ${license}`, ...texts].join('\n\n'));
   }
 
-  /** Every package below a folder of packages. */
+  /** Adds all packages in a "node_modules" folder. */
   addFolder(folder) {
     for (const name of readdirSync(folder)) {
       const path = join(folder, name);

@@ -1,4 +1,4 @@
-// The AppImage: one file that mounts itself and starts.
+// Makes the AppImage: a single file that mounts its own contents and starts the application.
 import { chmodSync, copyFileSync, cpSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { root, run } from '../ready.mjs';
@@ -21,7 +21,7 @@ Categories=Office;
 
 export const imagePath = join(packageFolder, `The-Lorewick-${manifest.version}-linux-x86_64.AppImage`);
 
-/** Answers the path of the finished image. */
+/** Returns the path of the AppImage. */
 export async function makePackage() {
   ensureDebianPackages('gcc', 'binutils', 'squashfs-tools', ...linked);
   const folder = join(packageFolder, 'linux');
@@ -33,19 +33,19 @@ export async function makePackage() {
   for (const name of ['.DirIcon', 'the-lorewick.png', 'resources/linux/the-lorewick.png'])
     cpSync(iconPath, join(folder, name));
   const source = join(root, 'scripts/package/runtime.c');
-  copyFileSync(source, join(folder, 'runtime.c')); // whoever has the image may link it with another libfuse
+  copyFileSync(source, join(folder, 'runtime.c')); // included so that users can link it with another version of libfuse
 
   const runtime = join(packageFolder, 'runtime');
   const libraries = ['squashfuse_ll', 'squashfuse', 'fuse3', 'zstd'].map((name) => `-l${name}`);
   run('gcc', ['-Os', '-s', '-static', '-Wl,--no-warnings', '-o', runtime, source, ...libraries]);
   const files = join(packageFolder, 'files.squashfs');
   rmSync(files, { force: true });
-  // Small blocks: a start reads little of many files.
+  // Small blocks, because a start only reads small parts of many files.
   const compression = ['-comp', 'zstd', '-Xcompression-level', '19', '-b', '32K'];
   run('mksquashfs', [folder, files, ...compression, '-all-root', '-no-xattrs', '-quiet', '-no-progress']);
 
   const program = readFileSync(runtime);
-  program.write('AI\x02', 8, 'latin1'); // by this mark desktops know an AppImage
+  program.write('AI\x02', 8, 'latin1'); // the signature of AppImages
   writeFileSync(imagePath, Buffer.concat([program, readFileSync(files)]), { mode: 0o755 });
   for (const path of [folder, runtime, files]) rmSync(path, { recursive: true });
   return imagePath;

@@ -1,7 +1,7 @@
 /*
- * The first bytes of the AppImage. The application's files follow this program as a squashfs image: they are mounted,
- * or unpacked where nothing can be mounted, and AppRun takes this process over, with its signals and its exit code. A
- * second process keeps the files for as long as the first one lives, however it ends.
+ * The program at the beginning of the AppImage. The application's files follow it as a squashfs image. This program
+ * mounts them, or unpacks them if mounting fails, and then replaces itself by AppRun. A second process serves the
+ * files, and removes them when the first one has ended.
  *
  * Built by scripts/package/linux.mjs with squashfuse, libfuse and zstd.
  */
@@ -21,7 +21,7 @@
 #include <squashfuse/ll.h>
 #include <squashfuse/traverse.h>
 
-/* The image is compressed with zstd alone: the other methods need not be linked. */
+/* The image only uses zstd, so the other compression libraries aren't linked. */
 #define NOT_LINKED(name) int name(void) { return -1; }
 NOT_LINKED(lzo1x_decompress_safe)
 NOT_LINKED(lzma_stream_buffer_decode)
@@ -35,10 +35,10 @@ static void end(int signal) {
   (void)signal;
   is_over = 1;
   if (session) fuse_session_exit(session);
-  alarm(1); /* a call that was just about to wait is interrupted then */
+  alarm(1); /* interrupts a call that has begun to wait only after this signal */
 }
 
-/* The image begins where this program ends: behind the table of its sections. */
+/* The size of this program, behind which the image begins: its section table comes last. */
 static size_t program_size(const char *path) {
   Elf64_Ehdr header;
   int file = open(path, O_RDONLY | O_CLOEXEC);
@@ -47,7 +47,7 @@ static size_t program_size(const char *path) {
   return length == sizeof header ? header.e_shoff + (size_t)header.e_shentsize * header.e_shnum : 0;
 }
 
-/* Answers only when the files are gone again; false when they could not be mounted. */
+/* Returns when the files are unmounted again; false if they can't be mounted. */
 static bool mount_until_over(const char *image, size_t offset, const char *folder, int ready) {
   struct fuse_lowlevel_ops operations = {
       .getattr = sqfs_ll_op_getattr,     .opendir = sqfs_ll_op_opendir, .releasedir = sqfs_ll_op_releasedir,
@@ -81,7 +81,7 @@ static bool unpack_file(sqfs *image, sqfs_inode *inode, const char *path) {
   return is_whole;
 }
 
-/* Into the working folder. */
+/* Unpacks the image into the working folder. */
 static bool unpack(const char *path, size_t offset) {
   sqfs image;
   sqfs_traverse entries;
@@ -107,8 +107,9 @@ static int remove_entry(const char *path, const struct stat *status, int kind, s
 }
 
 /*
- * Only the application's end is answered, which the system tells by an alarm. Ctrl+C in a terminal reaches a session of
- * its own not at all, and who logs out tells every process to end: the application still needs its files to save.
+ * Serves the files until the application has ended, for which the system sends SIGALRM. Other signals are ignored: at a
+ * logout every process gets SIGTERM, but the application still needs its files to save. Its own session protects this
+ * process from Ctrl+C.
  */
 static void keep_files(pid_t application, const char *image, size_t offset, const char *folder, int ready) {
   const struct sigaction action = {.sa_handler = end};

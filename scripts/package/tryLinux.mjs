@@ -1,4 +1,4 @@
-// An ordinary author opens the newest AppImage in dist/package, has it install itself, and opens what is in his menu then.
+// A test of the newest AppImage in dist/package: opens it, lets it install itself, and opens the installed copy.
 import { strict as assert } from 'node:assert';
 import { spawn, spawnSync } from 'node:child_process';
 import { once } from 'node:events';
@@ -26,13 +26,13 @@ ensureProgram(
   'The AppImage is tried on a screen of "Xvfb": install it.',
 );
 
-/** The administrator may neither install the application nor use the browser's sandbox. */
+/** As root, the application can't be installed, and the browser has no sandbox: then another user runs the test. */
 const author = process.getuid() === 0 ? { uid: 65534, gid: 65534 } : {};
 const home = mkdtempSync(join(tmpdir(), 'lorewick-package-'));
 const downloaded = join(home, 'The-Lorewick.AppImage');
 copyFileSync(imagePath, downloaded);
 if (author.uid) for (const path of [home, downloaded]) chownSync(path, author.uid, author.gid);
-// The packaged application lets nobody reach its window, but the browser does.
+// The packaged application ignores LOREWICK_DEVTOOLS_PORT, so this script adds the option to the browser's command.
 const openBrowser = join(home, 'browser');
 writeFileSync(openBrowser, `#!/bin/sh\nexec "${browser}" "$@" --remote-debugging-port=0\n`, { mode: 0o755 });
 
@@ -47,12 +47,12 @@ async function open(program, use) {
   const [text] = await Promise.race([once(application.stdout, 'data'), ended]);
   assert.equal(String(text).trim(), 'ready');
   await use?.();
-  // As at a logout, which tells every process to end: the application still needs its files.
+  // As at a logout: every process gets SIGTERM, but the application still needs its files.
   const children = readFileSync(`/proc/${application.pid}/task/${application.pid}/children`, 'utf8');
   for (const pid of [...children.trim().split(' '), application.pid]) process.kill(Number(pid), 'SIGTERM');
   assert.deepEqual(await ended, [0, null]);
   assert.equal(errors, '', 'The application reported an error.');
-  // The files go a moment after the application.
+  // The files are removed a moment after the application has ended.
   for (let left = 50; readdirSync(home).some((name) => name.startsWith('.mount')); left--) {
     assert.ok(left > 0, 'The AppImage left its files behind.');
     await wait(100);

@@ -1,4 +1,4 @@
-// The installer for Windows.
+// Makes the installer for Windows.
 import { createHash, createPrivateKey, sign } from 'node:crypto';
 import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -6,7 +6,7 @@ import { runnerImport } from 'vite';
 import { root, run } from '../ready.mjs';
 import { ensureDebianPackages, iconPath, layOut, manifest, packageFolder } from './contents.mjs';
 
-/** An icon file is a table of pictures, followed by these. */
+/** Creates an .ico file: a table of images, followed by the images. */
 async function iconFile() {
   const { default: sharp } = await import('sharp');
   const sizes = [16, 24, 32, 48, 64, 256];
@@ -27,7 +27,7 @@ async function iconFile() {
   return Buffer.concat([head, ...table, ...pictures]);
 }
 
-/** What running copies read before they update themselves. Without the maker's key there is none. */
+/** Writes the signed file that running copies read before they update themselves; only with LOREWICK_SIGNING_KEY. */
 async function signRelease(installer) {
   const { UPDATE_KEY } = await load('shared/identity.ts');
   const { releaseFile, requireSigned, signedText } = await load('host/safety/update/release.ts');
@@ -44,13 +44,13 @@ async function signRelease(installer) {
     type: 'pkcs8',
   });
   const release = { ...unsigned, signature: sign(null, signedText(unsigned), key).toString('base64') };
-  requireSigned(release, UPDATE_KEY); // by another key, no copy would take it
+  requireSigned(release, UPDATE_KEY); // fails for a wrong key, with which no copy would accept the update
   writeFileSync(path, `${JSON.stringify(release, null, 2)}\n`);
 }
 
 const load = async (source) => (await runnerImport(join(root, source))).module;
 
-/** Answers the path of the finished installer. */
+/** Returns the path of the installer. */
 export async function makePackage() {
   ensureDebianPackages('nsis', 'gcc-mingw-w64-x86-64');
   const folder = join(packageFolder, 'windows');
@@ -58,7 +58,7 @@ export async function makePackage() {
   await layOut(folder, { platform: 'win32', program: 'node.exe', linked: ['nsis', 'mingw-w64-common'] });
 
   const { LOREWICK_CPP_RUNTIME } = process.env;
-  // Windows looks for it beside the file that needs it, not beside the program.
+  // Windows looks for this library beside the module that needs it, not beside the program.
   const keyring = join(folder, 'resources/app/node_modules/@napi-rs/keyring-win32-x64-msvc');
   if (LOREWICK_CPP_RUNTIME) copyFileSync(LOREWICK_CPP_RUNTIME, join(keyring, 'vcruntime140.dll'));
 

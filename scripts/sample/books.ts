@@ -6,11 +6,11 @@ export interface SampleBook {
   subtitle?: string;
   kind: string | null;
   status: ManuscriptStatus;
-  /** None for a book that nobody has drawn a cover for yet. */
+  /** Null if the book has no cover yet. */
   cover: [Motif, PaletteName] | null;
   parts: number;
   chapters: number;
-  /** Whom and where its chapters tell of. */
+  /** The people and places in the book's chapters. */
   cast: [name: string, pronoun: 'she' | 'he'][];
   place: string;
   description: string;
@@ -29,7 +29,7 @@ type Row = [
   description: string,
 ];
 
-/** From the one worked on last to the oldest. A name in the cast ends with its pronoun's first letter. */
+/** The books, the one edited last first. A name in the cast ends with the first letter of its pronoun. */
 const ROWS: Row[] = [
   [
     'Low Water at Orrinmere',

@@ -3,7 +3,7 @@ import { Chance } from './random';
 const WIDTH = 800;
 const HEIGHT = 1200;
 
-/** Muted grounds from above to below, then lettering, bright things and dark things. */
+/** The colours of the covers: the background from top to bottom, the lettering, light shapes and dark shapes. */
 const PALETTES = {
   dusk: ['#3c4f6e', '#b3938a', '#fbf1df', '#f7e9cb', '#2c3c5a'],
   slate: ['#8fa3b4', '#5d7085', '#f4f7f9', '#f1cf8b', '#2a3847'],
@@ -30,7 +30,7 @@ interface Drawing {
 const times = (count: number, draw: (at: number) => string): string =>
   Array.from({ length: count }, (_, at) => draw(at)).join('');
 
-/** A band of low hills or water from `top` to the lower edge. */
+/** Draws hills or water from `top` to the lower edge. */
 function band({ chance }: Drawing, top: number, swing: number, colour: string, opacity: number): string {
   const bends = times(4, (at) => {
     const x = 100 + at * 200;
@@ -105,7 +105,7 @@ export type Motif = keyof typeof MOTIFS;
 
 const escaped = (text: string): string => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
 
-/** The title in lines of at most about fourteen letters; small words in between stand in italics. */
+/** Draws the title in lines of at most about fourteen letters, with small words in italics. */
 function lettering(title: string, colour: string): string {
   const lines: string[] = [];
   for (const word of title.split(' ')) {
@@ -128,7 +128,7 @@ function lettering(title: string, colour: string): string {
     .join('');
 }
 
-/** Draws a front cover: one quiet picture, the title and the author's name. */
+/** Draws a front cover with a simple picture, the title and the author's name. */
 export async function drawCover(
   path: string,
   { title, author, cover: [motif, palette] }: { title: string; author: string; cover: [Motif, PaletteName] },
@@ -142,7 +142,7 @@ export async function drawCover(
     ${lettering(title, text)}
     <text x="400" y="1130" font-family="Inter Medium" font-size="24" letter-spacing="7" fill="${text}" opacity=".85" text-anchor="middle">${escaped(author.toUpperCase())}</text>
   </svg>`;
-  // Loaded here because it reads the list of fonts when it is loaded.
+  // Loaded only now, because `sharp` reads the list of fonts when it is loaded.
   const { default: sharp } = await import('sharp');
   await sharp(Buffer.from(svg)).webp({ quality: 90 }).toFile(path);
 }

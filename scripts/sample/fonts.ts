@@ -9,7 +9,7 @@ const FILES = [
   '@fontsource/inter/files/inter-latin-500-normal.woff',
 ];
 
-/** Lets the covers be lettered in the fonts of the application, which the system needn't have installed. */
+/** Makes the application's fonts available for drawing covers, even if the system doesn't have them. */
 export async function offerFonts(folder: string, projectFolder: string): Promise<void> {
   const { resolve } = createRequire(join(projectFolder, 'package.json'));
   await mkdir(folder, { recursive: true });
@@ -23,7 +23,7 @@ export async function offerFonts(folder: string, projectFolder: string): Promise
   process.env.FONTCONFIG_FILE = settings;
 }
 
-/** The drawing library reads no compressed fonts. A WOFF file is the same tables, each compressed by itself. */
+/** Converts a WOFF font to TrueType, because `sharp` can't read WOFF. Both have the same tables, in WOFF compressed. */
 function unpackWoff(woff: Buffer): Buffer {
   const count = woff.readUInt16BE(12);
   const power = Math.floor(Math.log2(count));

@@ -30,7 +30,7 @@ export interface MadeBook extends SampleBook {
 
 const daysAgo = (days: number): string => new Date(Date.now() - days * DAY).toISOString();
 
-/** Fills a data folder with one workspace and makes it the active one. */
+/** Creates a workspace in a data folder, and makes it the active one. */
 export async function makeLibrary(folder: string, projectFolder: string) {
   const drafts = await mkdtemp(join(tmpdir(), 'lorewick-sample-'));
   try {
@@ -114,7 +114,7 @@ const CLOSING: Partial<Record<SectionKind, string>> = {
   about_author: `${AUTHOR} lives by a harbour and writes before anybody else is awake.`,
 };
 
-/** A book's own pages, parts and chapters. */
+/** Adds a book's front and back matter, parts and chapters. */
 function addContents(ws: LorewickDatabase, projectId: string, book: MadeBook, age: number): void {
   const chance = new Chance(book.title);
   const prose = new Prose(book, chance);
@@ -194,7 +194,7 @@ const ISSUES = [
   'The year in pencils',
 ];
 
-/** A newsletter with its issues, and posts for the blog. */
+/** Adds a newsletter with its issues, and blog posts. */
 function addPosts(ws: LorewickDatabase, projectId: string): void {
   const book: SampleBook = { ...(BOOKS[5] as SampleBook), place: 'the harbour' };
   const prose = new Prose(book, new Chance('newsletter'));
@@ -258,7 +258,7 @@ const SOURCES = [
   'Names on the harbour wall',
 ];
 
-/** Research, and notes until the library has its full number of documents. */
+/** Adds research, and as many notes as the library still needs. */
 function addNotes(ws: LorewickDatabase, projectId: string, books: MadeBook[]): void {
   const chance = new Chance('notes');
   const write = (

@@ -1,6 +1,6 @@
 import type { LorewickDatabase } from '../../host/workspace/lorewickDatabase';
 
-/** What the author noted beside a passage. */
+/** Comments on passages of the chapter below. */
 const COMMENTS: [passage: string, comment: string][] = [
   [
     'a grey spine of stones running from the ferry steps to nowhere that was still there',
@@ -13,7 +13,7 @@ const COMMENTS: [passage: string, comment: string][] = [
   ],
 ];
 
-/** Works on the chapter that one sees first as the editor does: names lead to people, comments to passages. */
+/** Adds mentions and comments to one chapter, in the HTML that the editor writes. */
 export async function addMarks(ws: LorewickDatabase, projectId: string, bookId: string): Promise<void> {
   const chapter = ws.getDocuments(projectId).find(({ title }) => title === 'The Bell Under the Water');
   if (!chapter) return;

@@ -3,7 +3,7 @@ interface OpeningChapter {
   html: string;
 }
 
-/** An empty line makes a paragraph, underscores make italics, three stars a scene break. */
+/** Converts a text to HTML: empty lines separate paragraphs, underscores make italics, three stars a scene break. */
 const html = (text: string): string =>
   text
     .trim()
@@ -19,7 +19,7 @@ const html = (text: string): string =>
 
 const chapter = (title: string, text: string): OpeningChapter => ({ title, html: html(text) });
 
-/** Written by hand, for the books that one opens first. */
+/** Chapters written by hand, for the books that people open first. */
 export const OPENING_CHAPTERS: Record<string, OpeningChapter[]> = {
   'Low Water at Orrinmere': [
     chapter(

@@ -1,12 +1,12 @@
 const WIDTH = 400;
 const HEIGHT = 500;
 
-/** A face from the side, and shoulders. */
+/** The outline of a head in profile, with shoulders. */
 const HEAD =
   'M158 450C166 396 160 362 148 342C122 304 108 262 112 214C117 142 168 98 228 98C280 98 304 132 306 176C307 190 302 198 306 208L329 250C333 258 326 262 314 263C308 264 309 269 312 274C317 279 316 284 308 287C314 291 314 298 308 302C304 306 308 312 308 322C307 346 284 356 258 352C246 366 244 396 250 450Z';
 const SHOULDERS = 'M40 500C52 436 110 418 158 398C186 424 222 426 248 398C300 418 352 436 364 500Z';
 
-/** What tells people apart from afar. */
+/** Hair, hats and a scarf, to distinguish people. */
 const LOOKS = {
   short:
     '<path d="M104 226C98 130 156 78 232 80C286 82 318 116 312 168C290 150 262 152 250 176C244 206 232 214 222 208C214 232 206 262 178 282C160 300 146 306 136 300C116 280 106 252 104 226Z"/>',
@@ -29,7 +29,7 @@ const GROUNDS = {
 };
 export type Ground = keyof typeof GROUNDS;
 
-/** Draws somebody as a shadow on a coloured wall. */
+/** Draws a portrait: a silhouette on a coloured background. */
 export async function drawPortrait(
   path: string,
   look: Look,

@@ -2,8 +2,8 @@ import type { SampleBook } from './books';
 import type { Chance } from './random';
 
 /*
- * Plain sentences with gaps. {A} and {B} are people of the book, {they}, {them} and {their} stand for {A}; the
- * other names in braces are the lists below.
+ * Sentences with placeholders. {A} and {B} are people of the book, {they}, {them} and {their} are pronouns of {A}; the
+ * other placeholders are the lists below.
  */
 const WORDS: Record<string, readonly string[]> = {
   thing: [
@@ -324,12 +324,12 @@ const capitalized = (text: string): string =>
 const voiceOf = ({ kind }: SampleBook) =>
   kind === 'memoir' ? MEMORY : kind === 'guidebook' ? ADVICE : STORY;
 
-/** Texts that sound like a given book. */
+/** Generates texts with the people and places of a book. */
 export class Prose {
   readonly #book: SampleBook;
   readonly #chance: Chance;
   #latest: string[] = [];
-  /** Whom the paragraph follows: "she" must mean one person in it. */
+  /** The index of the person that the paragraph is about, to whom "she" or "he" refers. */
   #hero = 0;
 
   constructor(book: SampleBook, chance: Chance) {
@@ -345,7 +345,7 @@ export class Prose {
     return [...titles];
   }
 
-  /** The HTML of about so many words, with a scene break here and there. */
+  /** Returns the HTML of about `words` words, with some scene breaks. */
   chapter(words: number): string {
     const blocks: string[] = [];
     for (let written = 0; written < words; ) {

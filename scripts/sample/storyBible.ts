@@ -27,7 +27,7 @@ const TAGS: [name: string, colour: TagColorKey][] = [
   ['winter', 'neutral'],
 ];
 
-/** The people of the book that one sees first. */
+/** The characters of the first book. */
 const ORRINMERE: [
   name: string,
   role: CharacterRole,
@@ -168,7 +168,10 @@ const newCharacter = (projectId: string, name: string, role: CharacterRole): Cha
   color: storyBibleColorAt(name.length),
 });
 
-/** People, places, events, things and labels. Called while the books are still empty: each of them is saved by itself. */
+/**
+ * Adds tags, contributors, references, characters, locations, events and items. Called before the books are filled,
+ * because each record is saved separately, and a save takes longer in a large workspace.
+ */
 export async function addStoryBible(
   ws: LorewickDatabase,
   projectId: string,
@@ -224,7 +227,7 @@ type Portraits = ReadonlyMap<string, string>;
 const LOOKS = { she: ['bun', 'long', 'scarf'], he: ['short', 'hat', 'cap'] } as const;
 const GROUNDS: Ground[] = ['dusk', 'clay', 'ochre', 'sea', 'leaf', 'plum'];
 
-/** For the people of the first book, and for whoever the others are about. */
+/** Adds portraits for all characters of the first book, and for the main characters of the others. */
 async function addPortraits(
   ws: LorewickDatabase,
   projectId: string,

@@ -1,30 +1,30 @@
 /**
- * Many answers hold every document of the project with its text. Of such a list only those records travel that the
- * page doesn't hold from the list before: each other one is a number, its place there. Both ends rely on it that
- * lists arrive in the order in which they were packed.
+ * Many responses hold every document of the project with its text. The host only sends those documents that the page
+ * doesn't have from the list before; in place of each other one it sends its index in that list. So lists must arrive
+ * in the order in which they were packed.
  */
 import { isPlainRecord } from './wire';
 
-/** The keys that lead to the list; none when the answer is the list itself. */
-export type ListPlace = string[];
+/** The keys that lead from a response to its list of documents; empty if the response is the list itself. */
+export type ListPath = string[];
 
 const isDocumentList = (value: unknown): boolean =>
   Array.isArray(value) && isPlainRecord(value[0]) && 'content' in value[0] && 'projectId' in value[0];
 
-/** Null when the answer holds no documents. */
-export function findDocuments(answer: unknown): ListPlace | null {
+/** Returns where a response holds its documents, or null if it has none. */
+export function findDocuments(answer: unknown): ListPath | null {
   if (isDocumentList(answer)) return [];
   if (!isPlainRecord(answer)) return null;
   for (const key of ['documents', 'snapshot']) {
-    const place = findDocuments(answer[key]);
-    if (place) return [key, ...place];
+    const path = findDocuments(answer[key]);
+    if (path) return [key, ...path];
   }
   return null;
 }
 
 function replaceList(
   answer: unknown,
-  [key, ...rest]: ListPlace,
+  [key, ...rest]: ListPath,
   replace: (list: unknown[]) => unknown[],
 ): unknown {
   if (key === undefined) return replace(answer as unknown[]);
@@ -32,30 +32,30 @@ function replaceList(
   return { ...record, [key]: replaceList(record[key], rest, replace) };
 }
 
-/** The host's end: what the page holds, if everything packed so far has arrived. */
+/** The host's side: the documents that the page has, if everything packed so far has arrived. */
 export class SentDocuments {
-  private places = new Map<unknown, number>();
+  private indexes = new Map<unknown, number>();
 
-  pack(answer: unknown, place: ListPlace): unknown {
-    return replaceList(answer, place, (documents) => {
-      const held = this.places;
-      this.places = new Map(documents.map((document, index) => [document, index]));
+  pack(answer: unknown, path: ListPath): unknown {
+    return replaceList(answer, path, (documents) => {
+      const held = this.indexes;
+      this.indexes = new Map(documents.map((document, index) => [document, index]));
       return documents.map((document) => held.get(document) ?? document);
     });
   }
 }
 
 /**
- * Texts are nearly all of a library. In a long answer they follow the message as they are, each document with the
- * number of its bytes: the page then makes a text of them only when somebody reads it.
+ * Most of a library is text. In a long response the texts follow the message, and each document only has the length of
+ * its text in bytes. The page then decodes a text only when it is read.
  */
 export function setTextsApart(
   packed: unknown,
-  place: ListPlace,
+  path: ListPath,
   byteLength: (text: string) => number,
 ): { outline: unknown; texts: string[] } {
   const texts: string[] = [];
-  const outline = replaceList(packed, place, (documents) =>
+  const outline = replaceList(packed, path, (documents) =>
     documents.map((document) => {
       if (typeof document === 'number') return document;
       const { content, ...rest } = document as { content: string };
@@ -66,15 +66,15 @@ export function setTextsApart(
   return { outline, texts };
 }
 
-/** Takes the next bytes that followed an answer; their text is made when it is first asked for. */
+/** Takes the next text that followed a response. The function that it returns decodes this text. */
 export type TakeText = (byteLength: number) => () => string;
 
-/** The page's end: unchanged records are the same objects in every list. */
+/** The page's side: an unchanged document is the same object in every list. */
 export class HeldDocuments {
   private documents: unknown[] = [];
 
-  unpack(answer: unknown, place: ListPlace, takeText: TakeText): unknown {
-    return replaceList(answer, place, (packed) => {
+  unpack(answer: unknown, path: ListPath, takeText: TakeText): unknown {
+    return replaceList(answer, path, (packed) => {
       const documents = packed.map((item) => {
         if (typeof item === 'number') return this.documents[item];
         const { content } = item as { content: unknown };
@@ -84,7 +84,7 @@ export class HeldDocuments {
       });
       if (documents.includes(undefined)) throw new Error('The page does not hold a document of this list.');
       this.documents = documents;
-      return [...documents]; // its receiver may sort it
+      return [...documents]; // the caller may sort its copy
     });
   }
 }

@@ -1,5 +1,5 @@
 import type { BridgeTree, EventDeclaration, RequestDeclaration } from './define';
-import type { ListPlace } from './documentLists';
+import type { ListPath } from './documentLists';
 
 /** What the page sends: its number for the request, the channel and the declared arguments. */
 export type RequestMessage = [id: number, channel: string, args: unknown[]];
@@ -7,7 +7,7 @@ export type RequestMessage = [id: number, channel: string, args: unknown[]];
 /** What the host sends: the answer or failure of a request, or an event of its own. */
 export type HostMessage =
   /** With `documentsAt` the answer holds a packed list of documents there. Their texts follow a long message. */
-  | { id: number; answer?: unknown; documentsAt?: ListPlace }
+  | { id: number; answer?: unknown; documentsAt?: ListPath }
   | { id: number; failure: string }
   | { event: string; payload?: unknown };
 

@@ -25,7 +25,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-/** A new process of the application, up to its window. */
+/** Simulates a start of the application, until its window exists. */
 async function launch(version: string, service = { applicationKey: 'key', address: addressOf(server) }) {
   vi.resetModules();
   const analytics = await import('./consent');
@@ -36,7 +36,7 @@ async function launch(version: string, service = { applicationKey: 'key', addres
 }
 
 const addressOf = (listening: Server) => `http://127.0.0.1:${(listening.address() as AddressInfo).port}/`;
-/** Requests are sent without waiting: give wrong ones the time to arrive. */
+/** Requests aren't awaited, so this gives those that shouldn't be sent the time to arrive. */
 const settle = () => new Promise((done) => setTimeout(done, 100));
 const names = () => received.map(({ name }) => name).sort();
 

@@ -1,7 +1,7 @@
 import type { AnalyticsProperties } from './gate';
 
 interface AnalyticsService {
-  /** Where events are posted. Nothing is ever sent while it is empty. */
+  /** The URL to which events are sent. While it is empty, nothing is sent. */
   address: string;
   applicationKey: string;
 }
@@ -18,7 +18,7 @@ export class AnalyticsClient {
     if (!this.service.address) throw new Error('This build has no analytics service.');
   }
 
-  /** One event, one request, no second try. Its failures are nobody's business. */
+  /** Sends an event. Failures are ignored, and nothing is sent again. */
   track(name: string, properties?: AnalyticsProperties): void {
     const { address, applicationKey } = this.service;
     fetch(address, {

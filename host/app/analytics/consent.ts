@@ -3,10 +3,7 @@ import { getAppPreferences, initAppPreferencesStore, setAppPreferences } from '.
 import { ANALYTICS_SERVICE, AnalyticsClient } from './client';
 import { AnonymousAnalyticsGate } from './gate';
 
-/*
- * The author's consent, and the events of a start. These wait until both the client is ready and the window exists,
- * whichever comes last; each is sent at most once.
- */
+/* The author's consent, and the events of a start. Each is sent once, when both the client and the window are ready. */
 
 let client = new AnalyticsClient(ANALYTICS_SERVICE);
 const gate = new AnonymousAnalyticsGate((name, properties) => client.track(name, properties));
@@ -16,7 +13,7 @@ let windowCreated = false;
 let appStartedSent = false;
 let pendingUpdateVersion: string | null = null;
 
-/** Starts the client when the author has agreed at an earlier time; consent given later holds from the next start. */
+/** Starts the client if the author has already agreed. New consent takes effect at the next start. */
 export async function prepareAnonymousAnalytics(
   userDataPath: string,
   appVersion: string,
@@ -43,7 +40,7 @@ export function getAnalyticsConsentState(): AnalyticsConsentState {
 }
 
 export function setAnalyticsConsent(enabled: boolean): AnalyticsConsentState {
-  // Withdrawn consent holds at once, also when it cannot be written down.
+  // Withdrawn consent takes effect at once, even if it can't be stored.
   if (!enabled) gate.setEnabled(false);
   const { anonymousAnalyticsEnabled } = setAppPreferences({
     anonymousAnalyticsEnabled: enabled,
@@ -59,7 +56,7 @@ export function trackAnonymousEvent(event: unknown): boolean {
   return name === 'update_completed' && version !== runningVersion ? false : gate.track(event);
 }
 
-/** The main window exists. */
+/** Called when the main window exists. */
 export function recordAppStarted(): void {
   windowCreated = true;
   flushStartupEvents();
@@ -92,7 +89,7 @@ function flushStartupEvents(): void {
   }
 }
 
-/** A full disk must not fail a start for the sake of this bookkeeping. */
+/** Stores preferences. Errors are ignored: a full disk must not keep the application from starting. */
 function remember(patch: Parameters<typeof setAppPreferences>[0]): void {
   try {
     setAppPreferences(patch);

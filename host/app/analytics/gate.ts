@@ -34,7 +34,7 @@ const EVENTS: Record<AnalyticsEvent['name'], Record<string, Check>> = {
   update_completed: { version: isVersionText },
 };
 
-/** The event with nothing but its listed keys, or null for anything else. */
+/** Returns the event if it has exactly the listed properties with allowed values, otherwise null. */
 function validateAnalyticsEvent(value: unknown): AnalyticsEvent | null {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return null;
   const { name, ...properties } = value as Record<string, unknown>;
@@ -52,7 +52,7 @@ function analyticsProperties({ name, ...properties }: AnalyticsEvent): Analytics
   return Object.keys(properties).length > 0 ? properties : undefined;
 }
 
-/** Every event passes here: nothing goes out without consent, and no feature or AI mode is reported twice. */
+/** Filters all events: nothing is sent without consent, and each feature or AI mode is reported only once. */
 export class AnonymousAnalyticsGate {
   #enabled = false;
   #ready = false;
@@ -72,7 +72,7 @@ export class AnonymousAnalyticsGate {
     return this.#ready;
   }
 
-  /** Whether the event was handed to the client. */
+  /** Returns whether the event was passed to the client. */
   track(value: unknown): boolean {
     const event = this.#enabled && this.#ready ? validateAnalyticsEvent(value) : null;
     if (!event) return false;

@@ -5,8 +5,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { initAIProviderStore } from '../../ai/providerStore';
 import { type ModelServer, startModelServer } from '../../ai/testModelServer';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
+import { appState } from '../appState';
 import { initPluginToolsStore, setAppToolPluginIds } from '../pluginTools';
-import { session } from '../session';
 import { ai } from './ai';
 import type { Sender } from './sender';
 
@@ -23,7 +23,7 @@ beforeEach(async () => {
   };
   initAIProviderStore(folder, keyring);
   initPluginToolsStore(folder);
-  session.database = { getEnabledPluginIds: () => [] } as unknown as LorewickDatabase;
+  appState.database = { getEnabledPluginIds: () => [] } as unknown as LorewickDatabase;
   const answers = {
     '/v1/models': { data: [{ id: 'big' }] },
     '/v1/chat/completions': { choices: [{ message: { content: 'Yes.' } }] },
@@ -32,7 +32,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   for (const server of servers) server.close();
-  session.database = null;
+  appState.database = null;
   rmSync(folder, { recursive: true });
 });
 
@@ -73,7 +73,7 @@ test('suggestions on a book come from the same service, while manuscript analysi
     title: 'Ebb',
     content: '<p>Tide</p>',
   };
-  session.database = {
+  appState.database = {
     getEnabledPluginIds: () => [],
     listItems: () => [],
     getWorkspaceSnapshot: async () => ({ documents: [book, chapter] }),

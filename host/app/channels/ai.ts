@@ -6,20 +6,20 @@ import { testOllamaConnection } from '../../ai/ollama';
 import { testApiConnection } from '../../ai/openaiCompatible';
 import { getAIProviderWithoutKey, getAppAIProvider, saveAppAIProvider } from '../../ai/providerStore';
 import { trackAnonymousEvent } from '../analytics/consent';
+import { getDatabase } from '../appState';
 import { requireAiGenerationPlugin, requireExtensionPlugin } from '../gates';
-import { getDatabase } from '../session';
 import { forwards } from './forwards';
 import type { Sender } from './sender';
 
 const reportUse = ({ providerType }: AIProviderRecord) =>
   trackAnonymousEvent({ name: 'ai_used', mode: providerType === 'api' ? 'cloud' : 'local' });
 
-/** The provider leaves the host without its key. */
+/** The interface gets the provider without its API key. */
 export const ai: Handlers<Sender>['ai'] = {
   getProvider: getAIProviderWithoutKey,
   saveProvider: async (input) => ({ provider: await saveAppAIProvider(input) }),
 
-  /** Asks the server that the saved provider leads to, which is the one that later requests go to. */
+  /** Saves the provider before it tests the connection, because later requests use the saved one. */
   async testProvider({ providerType, baseUrl, model, apiKey }) {
     const provider = await saveAppAIProvider({ providerType, baseUrl, model, apiKey });
     if (provider.providerType === 'local')

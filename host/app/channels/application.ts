@@ -1,9 +1,9 @@
 import type { Handlers } from '../../../shared/bridge';
 import { getAnalyticsConsentState, setAnalyticsConsent, trackAnonymousEvent } from '../analytics/consent';
+import { APP_VERSION, appState, firstWindow } from '../appState';
 import { openExternalLink } from '../externalLinks';
 import { findControllers } from '../find';
 import { getLinuxInstallStatus, offerLinuxInstall } from '../linux';
-import { APP_VERSION, firstWindow, session } from '../session';
 import { requestUpdateInstall } from '../updateInstall';
 import { updater } from '../updates';
 import { isMainWindow, type Sender } from './sender';
@@ -35,7 +35,7 @@ export const app: Handlers<Sender>['app'] = {
     if (!isMainWindow(this)) throw new Error('Installation is available only in the main application.');
     return offerLinuxInstall(locale);
   },
-  openExternal: (href) => openExternalLink(href, session.shell.openExternal),
+  openExternal: (href) => openExternalLink(href, appState.shell.openExternal),
   checkForUpdates: () => updater.checkForAppUpdates(APP_VERSION),
   downloadUpdate: () => updater.downloadAppUpdate(),
   setInstallOnQuit: (enabled) => updater.setInstallOnQuit(Boolean(enabled)),

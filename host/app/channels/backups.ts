@@ -1,17 +1,17 @@
 import type { Handlers } from '../../../shared/bridge';
 import { DamagedBackupError, NativeBackupInputError } from '../../safety/bundleRules';
 import { type CaptureAuthorState, RendererBackupError, withRendererBackup } from '../../safety/handshake';
-import { say } from '../../shell/language';
+import { translate } from '../../shell/language';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
 import type { RestoredWorkspace } from '../../workspace/workspaceRestore';
+import { appState, clearWorkspaceCaches, getDatabase } from '../appState';
 import { withAppLevelState } from '../overlay';
-import { forgetWorkspace, getDatabase, session } from '../session';
 import { forwards } from './forwards';
 import type { Sender } from './sender';
 
 type Fallback = `NATIVE_BACKUP_${'CREATE' | 'RESTORE' | 'IMPORT' | 'EXPORT'}`;
 
-/** The interface has a text for each code; what really happened is for the console. */
+/** Replaces an error by a code for which the interface has a message. The error itself is written to the console. */
 async function safeNativeBackup<T>(fallback: Fallback, operation: () => Promise<T>): Promise<T> {
   try {
     return await operation();
@@ -40,7 +40,7 @@ function codeOf(error: unknown, fallback: Fallback): string {
   return fallback;
 }
 
-/** The settings that the interface keeps for the open workspace. */
+/** Reads the settings that the interface keeps for the open workspace. */
 const captureOf = (database: LorewickDatabase, capture: CaptureAuthorState) =>
   capture(
     database.databasePath,
@@ -60,12 +60,12 @@ async function restoreBackup(
       return restored;
     });
   } catch (error) {
-    // Told of a failure, the page would go on with the old text and save it into the restored workspace.
+    // The workspace is already restored. After an error here, the page would save its old text into that workspace.
     if (!restored) throw error;
     console.warn('[workspace-backup]', error);
     return restored;
   } finally {
-    forgetWorkspace();
+    clearWorkspaceCaches();
   }
 }
 
@@ -92,8 +92,8 @@ export const backups = {
     });
   },
   async importBackup() {
-    const [path] = await session.shell.openDialog({
-      title: say('Restore workspace backup'),
+    const [path] = await appState.shell.openDialog({
+      title: translate('Restore workspace backup'),
       choose: 'file or folder',
       filters: [
         { name: 'The Lorewick backup', extensions: ['lorewick-backup', 'db'] },
@@ -104,8 +104,8 @@ export const backups = {
     return safeNativeBackup('NATIVE_BACKUP_IMPORT', async () => getDatabase().importBackup(path));
   },
   async exportBackup(input) {
-    const [folder] = await session.shell.openDialog({
-      title: say('Export backup to folder'),
+    const [folder] = await appState.shell.openDialog({
+      title: translate('Export backup to folder'),
       choose: 'folder',
     });
     if (folder === undefined) return { exportedPath: '', canceled: true };

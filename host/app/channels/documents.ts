@@ -1,10 +1,10 @@
 import type { Handlers } from '../../../shared/bridge';
 import { readCover } from '../../database/media/bookCovers';
 import { getStartupFailure, isLibrarySafetyBlocked } from '../../safety/state';
-import { say } from '../../shell/language';
+import { translate } from '../../shell/language';
+import { appState, getDatabase } from '../appState';
 import { coverCache } from '../coverCache';
 import { withAppLevelState } from '../overlay';
-import { getDatabase, session } from '../session';
 import { forwards } from './forwards';
 import { manuscriptImport } from './imports';
 import type { Sender } from './sender';
@@ -31,13 +31,13 @@ export const documents: Handlers<Sender>['documents'] = {
     setManuscriptLayoutSettings: 'setManuscriptLayoutSettings',
   }),
 
-  /** The first request of the interface: where it fails, the interface shows Recovery. */
+  /** The interface's first request. If it fails, the interface shows Recovery. */
   async getInitialDocument() {
     const failure = getStartupFailure();
     if (failure.failed || isLibrarySafetyBlocked())
       throw new Error(
         failure.error ||
-          session.discoveryDiagnostics?.reasonDetail ||
+          appState.discoveryDiagnostics?.reasonDetail ||
           'The workspace could not be loaded. Open Recovery to choose a library.',
       );
     return withAppLevelState(await getDatabase().getWorkspaceSnapshot());
@@ -56,18 +56,18 @@ export const documents: Handlers<Sender>['documents'] = {
     const database = getDatabase();
     const dropped = Array.isArray(filePaths) ? filePaths : [];
     const chosen = dropped.length > 0 ? dropped : await chooseWritingFiles();
-    const tell = (done: number) =>
+    const reportProgress = (done: number) =>
       this.window.send('lorewick:documents:import-progress', { done, total: chosen.length });
-    if (chosen.length > 0) return database.importDocuments({ projectId, filePaths: chosen }, tell);
+    if (chosen.length > 0) return database.importDocuments({ projectId, filePaths: chosen }, reportProgress);
     const { documents } = await database.getWorkspaceSnapshot();
     return { importedDocuments: [], documents, canceled: true };
   },
   async setManuscriptCover(input) {
     const database = getDatabase();
     if (input.coverImagePath) await readCover(database, input.coverImagePath);
-    const answer = await database.setManuscriptCover(input);
+    const result = await database.setManuscriptCover(input);
     coverCache.clear();
-    return answer;
+    return result;
   },
   async setBookCoverComponent(input) {
     const database = getDatabase();
@@ -82,8 +82,8 @@ export const documents: Handlers<Sender>['documents'] = {
 };
 
 const chooseWritingFiles = () =>
-  session.shell.openDialog({
-    title: say('Import writing files'),
+  appState.shell.openDialog({
+    title: translate('Import writing files'),
     choose: 'files',
     filters: [
       { name: 'Writing files', extensions: ['md', 'txt', 'docx', 'pdf'] },

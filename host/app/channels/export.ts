@@ -3,11 +3,11 @@ import { join } from 'node:path';
 import type { Handlers } from '../../../shared/bridge';
 import { EXPORT_FORMATS } from '../../../shared/publication/exportFormats';
 import { exportBook, exportsFolder } from '../../export/service';
-import { say } from '../../shell/language';
+import { translate } from '../../shell/language';
 import { trackAnonymousEvent } from '../analytics/consent';
+import { appState, getDatabase } from '../appState';
 import { requireExportFormatEntitled } from '../gates';
-import { getDatabase, session } from '../session';
-import { keepingWindow } from '../unfinishedWork';
+import { confirmCloseDuring } from '../runningTasks';
 import type { Sender } from './sender';
 
 export const bookExport: Handlers<Sender>['export'] = {
@@ -16,9 +16,9 @@ export const bookExport: Handlers<Sender>['export'] = {
     try {
       const database = getDatabase();
       requireExportFormatEntitled(database, format);
-      const result = await keepingWindow(
+      const result = await confirmCloseDuring(
         'A book is still being exported.',
-        exportBook(database, input, session.shell.printToPdf),
+        exportBook(database, input, appState.shell.printToPdf),
       );
       trackAnonymousEvent({ name: 'export_completed', format });
       return result;
@@ -28,9 +28,9 @@ export const bookExport: Handlers<Sender>['export'] = {
     }
   },
   async pickCoverImage() {
-    const [path] = await session.shell.openDialog(
+    const [path] = await appState.shell.openDialog(
       {
-        title: say('Choose cover image'),
+        title: translate('Choose cover image'),
         choose: 'file',
         filters: [{ name: 'Images', extensions: ['jpg', 'jpeg', 'png', 'webp'] }],
       },
@@ -40,11 +40,11 @@ export const bookExport: Handlers<Sender>['export'] = {
   },
   async pickExportPath({ format, defaultFileName }) {
     const folder = exportsFolder(getDatabase());
-    await mkdir(folder, { recursive: true }).catch(() => {}); // the author may choose another one
+    await mkdir(folder, { recursive: true }).catch(() => {}); // the author may choose another folder
     const { name, extension } = EXPORT_FORMATS[format];
-    return session.shell.saveDialog(
+    return appState.shell.saveDialog(
       {
-        title: say('Save exported book'),
+        title: translate('Save exported book'),
         defaultPath: join(folder, defaultFileName),
         filters: [{ name, extensions: [extension] }],
       },

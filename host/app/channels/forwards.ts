@@ -1,10 +1,7 @@
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
-import { getDatabase } from '../session';
+import { getDatabase } from '../appState';
 
-/**
- * Handlers that hand what they receive to an operation of the open workspace, given by its name. The operation
- * judges its input and words every refusal.
- */
+/** Creates handlers that call an operation of the open workspace by its name. The operation validates the input. */
 export const forwards = <const Table extends Record<string, keyof LorewickDatabase>>(table: Table) =>
   Object.fromEntries(
     Object.entries(table).map(([name, operation]) => [

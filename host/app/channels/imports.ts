@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import type { Handlers } from '../../../shared/bridge';
-import { analyzeBesideHost } from '../../import/besideHost';
 import { type PreviewedPlan, withOpeningTitle } from '../../import/manuscriptPlan';
-import { say } from '../../shell/language';
+import { analyzeManuscriptInWorker } from '../../import/readInWorker';
+import { translate } from '../../shell/language';
 import type { LorewickDatabase } from '../../workspace/lorewickDatabase';
+import { appState, clearWorkspaceCaches, getDatabase, onWorkspaceChange } from '../appState';
 import { withAppLevelState } from '../overlay';
-import { forgetWorkspace, getDatabase, onWorkspaceChange, session } from '../session';
 import { requireSavedText } from '../workspaces';
 import type { Sender } from './sender';
 
@@ -16,7 +16,7 @@ interface PendingImport {
   manuscriptId: string;
 }
 
-/** Manuscripts that the author looks at before they go into a book. */
+/** Manuscripts that have been analyzed, but whose import the author hasn't confirmed yet. */
 const pendingManuscriptImports = new Map<string, PendingImport>();
 onWorkspaceChange(() => pendingManuscriptImports.clear());
 
@@ -31,13 +31,13 @@ export const manuscriptImport = {
     if (!database.hasBookManuscript(projectId, manuscriptId))
       throw new Error('The selected Book is not available.');
     if (!Object.hasOwn(FILTERS, format)) throw new Error('Choose DOCX or Markdown.');
-    const [path] = await session.shell.openDialog({
-      title: say('Import manuscript'),
+    const [path] = await appState.shell.openDialog({
+      title: translate('Import manuscript'),
       choose: 'file',
       filters: [FILTERS[format]],
     });
     if (path === undefined) return null;
-    const plan = withOpeningTitle(await analyzeBesideHost(path), say('Opening'));
+    const plan = withOpeningTitle(await analyzeManuscriptInWorker(path), translate('Opening'));
     if (plan.sourceType !== format) throw new Error('Choose the selected file format.');
     const analysisId = randomUUID();
     pendingManuscriptImports.set(analysisId, { database, plan, projectId, manuscriptId });
@@ -61,15 +61,15 @@ export const manuscriptImport = {
 
 export const atticusImport = {
   async importAtticusBackup() {
-    const [path] = await session.shell.openDialog({
-      title: say('Import Atticus backup'),
+    const [path] = await appState.shell.openDialog({
+      title: translate('Import Atticus backup'),
       choose: 'file',
       filters: [{ name: 'Atticus backup', extensions: ['json'] }],
     });
     if (path === undefined) return { summary: null, canceled: true };
     const database = getDatabase();
     const summary = await database.importAtticusBackup(path, () => requireSavedText(this.window));
-    forgetWorkspace();
+    clearWorkspaceCaches();
     return { summary, canceled: false, snapshot: withAppLevelState(await database.getWorkspaceSnapshot()) };
   },
 } satisfies Partial<Handlers<Sender>['workspace']> & ThisType<Sender>;

@@ -1,7 +1,7 @@
 import { bridge, discoveryDiagnostics, type Handlers } from '../../../shared/bridge';
 import type { ArgumentKind, BridgeTree } from '../../../shared/bridge/define';
 import { isPlainRecord, isRequest } from '../../../shared/bridge/wire';
-import { session } from '../session';
+import { appState } from '../appState';
 import { ai, aiMemory, style } from './ai';
 import { analytics, app, find } from './application';
 import { activity, comments, documents } from './documents';
@@ -53,7 +53,7 @@ function channelsOf(tree: BridgeTree, handlersOfTree: Record<string, unknown>): 
 
 const channels = new Map<string, Channel>([
   ...channelsOf(bridge, handlers),
-  [discoveryDiagnostics.channel, { kinds: [], handler: () => session.discoveryDiagnostics }],
+  [discoveryDiagnostics.channel, { kinds: [], handler: () => appState.discoveryDiagnostics }],
 ]);
 
 function isOfKind(kind: ArgumentKind, value: unknown): boolean {
@@ -63,8 +63,8 @@ function isOfKind(kind: ArgumentKind, value: unknown): boolean {
   return kind === 'record' || kind.every((name) => typeof value[name] === 'string');
 }
 
-/** Every request of the interface passes here. What an argument means is for its handler to judge. */
-export async function answerRequest(name: string, args: unknown[], sender: Sender): Promise<unknown> {
+/** Handles every request of the interface. It only checks the kinds of the arguments; the handlers check the rest. */
+export async function handleRequest(name: string, args: unknown[], sender: Sender): Promise<unknown> {
   const channel = channels.get(name);
   if (!channel) throw new Error('Unknown request.');
   const declared = args.slice(0, channel.kinds.length);
@@ -73,7 +73,7 @@ export async function answerRequest(name: string, args: unknown[], sender: Sende
   try {
     return await channel.handler.apply(sender, declared);
   } catch (error) {
-    if (error instanceof TypeError) console.error(`${name}:`, error); // a fault of the host's own
+    if (error instanceof TypeError) console.error(`${name}:`, error); // a bug in the host
     throw error;
   }
 }

@@ -1,12 +1,12 @@
 import type { Handlers } from '../../../shared/bridge';
 import type { TagApiResult } from '../../../shared/records';
-import { getDatabase } from '../session';
+import { getDatabase } from '../appState';
 import { isMainWindow, type Sender } from './sender';
 import { createTagManagementApi } from './tagManagement';
 
 const api = createTagManagementApi(getDatabase);
 
-/** A refused page learns nothing and reaches no database. */
+/** Rejects requests that don't come from the main window, before they reach the database. */
 const forMainWindow = <Input, Value>(operation: (input: Input) => Promise<TagApiResult<Value>>) =>
   async function (this: Sender, input: Input): Promise<TagApiResult<Value>> {
     return isMainWindow(this) ? operation(input) : { ok: false, error: 'failed' };
@@ -26,7 +26,7 @@ export const tags: Handlers<Sender>['tags'] = {
   delete: forMainWindow(api.delete),
 };
 
-/** The library of references refuses a request that was meant for another workspace. */
+/** The open workspace's reference library. It rejects a request that names another workspace. */
 const library = () => getDatabase().getReferenceLibrary();
 
 export const references: Handlers<Sender>['references'] = {

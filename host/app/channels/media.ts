@@ -1,11 +1,11 @@
 import type { Handlers } from '../../../shared/bridge';
 import { IMAGE_EXTENSIONS } from '../../../shared/library/imageFiles';
 import { findCover, readCover } from '../../database/media/bookCovers';
-import { say } from '../../shell/language';
+import { translate } from '../../shell/language';
+import { appState, getDatabase } from '../appState';
 import { coverCache } from '../coverCache';
 import { requireStandalonePlugin } from '../gates';
 import { findOwnFile, readImageDataUrl } from '../mediaFiles';
-import { getDatabase, session } from '../session';
 import { forwards } from './forwards';
 import type { Sender } from './sender';
 
@@ -27,14 +27,14 @@ export const media: Handlers<Sender>['media'] = {
     return result;
   },
   pickFiles: () =>
-    session.shell.openDialog({
-      title: say('Import images'),
+    appState.shell.openDialog({
+      title: translate('Import images'),
       choose: 'files',
       filters: [{ name: 'Images', extensions: [...IMAGE_EXTENSIONS] }],
     }),
   reveal(filePath) {
     const file = findOwnFile(filePath);
-    if (file) session.shell.revealFile(file);
+    if (file) appState.shell.revealFile(file);
   },
   readImageDataUrl,
   async readBookCardCover(filePath, databasePath) {
@@ -42,7 +42,7 @@ export const media: Handlers<Sender>['media'] = {
     if (typeof filePath !== 'string' || databasePath !== database.databasePath) return null;
     const file = findCover(database, filePath);
     const cover = file === null ? null : await coverCache.read(databasePath, file);
-    return session.database === database ? cover : null;
+    return appState.database === database ? cover : null;
   },
   readCoverPreview: (filePath) =>
     readCover(getDatabase(), filePath).then(
@@ -51,7 +51,7 @@ export const media: Handlers<Sender>['media'] = {
     ),
 };
 
-/** Hands out the open workspace when its author uses the story map. */
+/** Returns the open workspace. Throws if its author has switched Graph View off. */
 function workspaceWithGraph() {
   const database = getDatabase();
   requireStandalonePlugin(database, 'graph-view', 'Graph View');
@@ -61,7 +61,7 @@ function workspaceWithGraph() {
 export const graph: Handlers<Sender>['graph'] = {
   getWorkspaceSnapshot: (workspacePath, manuscriptId, includeReferences) =>
     workspaceWithGraph().getWorkspaceGraphSnapshot(workspacePath, manuscriptId, includeReferences !== false),
-  // A tag's page leads to its records this way too, with Graph View switched off.
+  // A tag's page also uses this to open records, even if Graph View is off.
   resolveNode: (workspacePath, entityType, entityId) =>
     getDatabase().resolveGraphNode(workspacePath, entityType, entityId),
   getSnapshot: (projectId, manuscriptId, includeReferences) =>

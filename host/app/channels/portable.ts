@@ -3,20 +3,20 @@ import type { PortableExportStage } from '../../../shared/portableFailures';
 import { portableExportDiagnostic, portableExportError } from '../../portable/errors';
 import { PortableBackupService } from '../../portable/service';
 import type { ShellWindow } from '../../shell';
-import { say } from '../../shell/language';
-import { getDatabase, session } from '../session';
-import { keepingWindow } from '../unfinishedWork';
+import { translate } from '../../shell/language';
+import { appState, getDatabase } from '../appState';
+import { confirmCloseDuring } from '../runningTasks';
 import type { Sender } from './sender';
 
 const portableBackups = new PortableBackupService({
   current: getDatabase,
   manager() {
-    if (!session.workspaceManager) throw new Error('Workspace manager is not ready.');
-    return session.workspaceManager;
+    if (!appState.workspaceManager) throw new Error('Workspace manager is not ready.');
+    return appState.workspaceManager;
   },
 });
 
-/** The interface finds its text by the coded message; nothing else about a failure leaves the host. */
+/** Passes only a coded message on, for which the interface has a text. No other detail of an error leaves the host. */
 async function safePortable<T>(
   operation: () => Promise<T>,
   kind: 'import' | 'export' = 'import',
@@ -27,7 +27,7 @@ async function safePortable<T>(
   } catch (error) {
     if (kind === 'export') {
       const failure = portableExportError(stage, error);
-      if (!session.shell.packaged) console.warn('[portable-export]', portableExportDiagnostic(failure));
+      if (!appState.shell.packaged) console.warn('[portable-export]', portableExportDiagnostic(failure));
       throw new Error(failure.message);
     }
     const message = error instanceof Error ? error.message : '';
@@ -43,7 +43,7 @@ async function safePortable<T>(
 }
 
 const pickPortableFolder = (window: ShellWindow, title: string) => async (): Promise<string | null> => {
-  const { shell } = session;
+  const { shell } = appState;
   const [folder = null] = await shell.openDialog(
     { title, choose: 'folder' },
     window.alive ? window : undefined,
@@ -51,15 +51,15 @@ const pickPortableFolder = (window: ShellWindow, title: string) => async (): Pro
   return folder;
 };
 
-const preparing = <Answer>(work: Promise<Answer>): Promise<Answer> =>
-  keepingWindow('A portable copy is still being prepared.', work);
+const preparing = <Result>(task: Promise<Result>): Promise<Result> =>
+  confirmCloseDuring('A portable copy is still being prepared.', task);
 
 export const portable = {
   portableSource() {
     return safePortable(() => portableBackups.source(this.window.id), 'export', 'snapshot');
   },
   exportPortable({ ticket, preferences }) {
-    const pick = pickPortableFolder(this.window, say('Export portable copy (Markdown)'));
+    const pick = pickPortableFolder(this.window, translate('Export portable copy (Markdown)'));
     return safePortable(
       () => preparing(portableBackups.export(this.window.id, ticket, preferences, pick)),
       'export',
@@ -69,7 +69,7 @@ export const portable = {
     return portableBackups.locationProblem(this.window.id).catch(() => null);
   },
   previewPortable() {
-    const pick = pickPortableFolder(this.window, say('Import portable copy (Markdown)'));
+    const pick = pickPortableFolder(this.window, translate('Import portable copy (Markdown)'));
     return safePortable(() => preparing(portableBackups.preview(this.window.id, pick)));
   },
   confirmPortable({ ticket, name }) {
@@ -80,7 +80,7 @@ export const portable = {
   },
   async openPortableFolder() {
     const path = portableBackups.resultPath(this.window.id);
-    if (path !== null && (await session.shell.openPath(path)))
+    if (path !== null && (await appState.shell.openPath(path)))
       throw new Error('The folder could not be opened.');
   },
 } satisfies Partial<Handlers<Sender>['workspace']> & ThisType<Sender>;

@@ -5,41 +5,41 @@ import {
   restoreLatestBackup,
   startEmptyLibrary,
   tryAgain,
-  type WorkspaceDoor,
+  type WorkspaceOpener,
 } from '../../workspace/recoveryOpening';
-import { tellAuthor } from '../libraryNotices';
+import { appState, getDatabase } from '../appState';
+import { addNotice } from '../libraryNotices';
 import { withAppLevelState } from '../overlay';
-import { getDatabase, session } from '../session';
 import { openWorkspaceSafely, requireSavedText } from '../workspaces';
 import type { Sender } from './sender';
 
-const door = ({ window }: Sender): WorkspaceDoor => ({
-  userDataPath: session.dataFolder,
-  async open(path, allowCreate, takesPart) {
+const opener = ({ window }: Sender): WorkspaceOpener => ({
+  userDataPath: appState.dataFolder,
+  async open(path, allowCreate, acceptsLoss) {
     await requireSavedText(window);
-    await openWorkspaceSafely(path, allowCreate, { takesPart });
+    await openWorkspaceSafely(path, allowCreate, { acceptsLoss });
   },
-  activate: async (path) => session.workspaceManager?.setActiveWorkspacePath(path),
-  tellAuthor,
+  activate: async (path) => appState.workspaceManager?.setActiveWorkspacePath(path),
+  addNotice,
   snapshot: async () => withAppLevelState(await getDatabase().getWorkspaceSnapshot()),
 });
 
-/** Where the author's folders are not known yet, nothing can be opened. */
+/** Rejects an action while the workspace manager doesn't exist yet. */
 const whenReady = <Input extends unknown[], Answer>(
   action: (sender: Sender, ...input: Input) => Promise<Answer>,
 ) =>
   async function (this: Sender, ...input: Input) {
-    return session.workspaceManager
+    return appState.workspaceManager
       ? action(this, ...input)
       : ({ ok: false, error: 'Workspace manager is not ready.' } as const);
   };
 
 export const recovery: Handlers<Sender>['recovery'] = {
-  getStatus: () => getRecoveryStatus(session.dataFolder, session.shell),
-  tryAgain: whenReady((sender) => tryAgain(door(sender))),
-  restoreLatestBackup: whenReady((sender) => restoreLatestBackup(door(sender), session.database)),
-  openWorkspace: whenReady((sender, path) => openFoundLibrary(door(sender), path)),
-  acknowledgeEmpty: whenReady((sender, input) => startEmptyLibrary(door(sender), input)),
-  rollbackApp: () => rollbackToPreviousAppVersion(session.dataFolder, session.shell),
-  openBackupsFolder: whenReady(() => openBackupsFolder(session.dataFolder, session.shell)),
+  getStatus: () => getRecoveryStatus(appState.dataFolder, appState.shell),
+  tryAgain: whenReady((sender) => tryAgain(opener(sender))),
+  restoreLatestBackup: whenReady((sender) => restoreLatestBackup(opener(sender), appState.database)),
+  openWorkspace: whenReady((sender, path) => openFoundLibrary(opener(sender), path)),
+  acknowledgeEmpty: whenReady((sender, input) => startEmptyLibrary(opener(sender), input)),
+  rollbackApp: () => rollbackToPreviousAppVersion(appState.dataFolder, appState.shell),
+  openBackupsFolder: whenReady(() => openBackupsFolder(appState.dataFolder, appState.shell)),
 };

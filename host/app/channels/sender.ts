@@ -1,11 +1,11 @@
 import type { ShellWindow } from '../../shell';
 import { findControllers } from '../find';
 
-/** Who asks: the `this` of every handler. Only the main window's own page can ask at all. */
+/** Who has sent a request: `this` in every handler. Only the main window's own page can send any. */
 export interface Sender {
-  /** Parent of the dialogs that the request opens; its id tells one page from another. */
+  /** The parent of the dialogs that the request opens. Its ID distinguishes one page from another. */
   readonly window: ShellWindow;
 }
 
-/** False for a page that was never a main window, or is one no more. */
+/** False once the window is closed. */
 export const isMainWindow = ({ window }: Sender): boolean => findControllers.has(window.id);

@@ -14,7 +14,7 @@ const ERRORS: ReadonlyMap<string, TagApiError> = new Map([
   ['TAGS_WORKSPACE_CHANGED', 'workspace'],
 ]);
 
-/** The one word by which the interface chooses its text. */
+/** The error code for which the interface has a text. */
 const safeError = (failure: unknown): TagApiError =>
   (failure instanceof Error && ERRORS.get(failure.message)) || 'failed';
 
@@ -32,17 +32,17 @@ function requireKeys(input: unknown, keys: string[]): void {
   if (!isExact) throw new Error('TAGS_INVALID_INPUT');
 }
 
-/** Every operation on tags answers with a value or one of six words: none of them fails. */
+/** The operations on tags. They never throw, but return a value or one of six error codes. */
 export function createTagManagementApi(currentDatabase: () => LorewickDatabase): Lorewick['tags'] {
   const isOpen = (database: LorewickDatabase) => {
     try {
       return currentDatabase() === database;
     } catch {
-      return false; // between two workspaces none is open
+      return false; // no workspace is open while they are being switched
     }
   };
 
-  /** `keys` are those of the request besides the workspace that the interface believes open. */
+  /** Creates an operation. Its input has the properties `keys`, and the path of the workspace that the page shows. */
   const operation =
     <Input extends { workspacePath: string }, Value>(
       keys: string[],

@@ -1,10 +1,11 @@
 import type { Handlers } from '../../../shared/bridge';
 import type { WorkspaceSnapshot } from '../../../shared/records';
 import { readCover } from '../../database/media/bookCovers';
-import { say } from '../../shell/language';
+import { translate } from '../../shell/language';
 import type { WorkspaceManager } from '../../workspace/workspaceManager';
 import { recordOnboardingCompleted } from '../analytics/consent';
-import { forgetLibraryNotice, listLibraryNotices } from '../libraryNotices';
+import { appState, getDatabase } from '../appState';
+import { dismissLibraryNotice, listLibraryNotices } from '../libraryNotices';
 import {
   completeOnboardingWithAppLevel,
   getMergedPluginPreferences,
@@ -13,7 +14,6 @@ import {
   setPluginEnabledWithAppLevel,
   withAppLevelState,
 } from '../overlay';
-import { getDatabase, session } from '../session';
 import { createWorkspace, deleteWorkspace, switchToWorkspace } from '../workspaces';
 import { backups } from './backups';
 import { forwards } from './forwards';
@@ -22,8 +22,8 @@ import { portable } from './portable';
 import type { Sender } from './sender';
 
 function requireManager(): WorkspaceManager {
-  if (!session.workspaceManager) throw new Error('Workspace manager unavailable.');
-  return session.workspaceManager;
+  if (!appState.workspaceManager) throw new Error('Workspace manager unavailable.');
+  return appState.workspaceManager;
 }
 
 const overlaid = ({ snapshot }: { snapshot: WorkspaceSnapshot }) => ({
@@ -55,12 +55,12 @@ export const workspace: Handlers<Sender>['workspace'] = {
   },
 
   listNotices: listLibraryNotices,
-  forgetNotice: forgetLibraryNotice,
-  listDirectories: () => session.workspaceManager?.listWorkspaces() ?? { activePath: '', recent: [] },
+  forgetNotice: dismissLibraryNotice,
+  listDirectories: () => appState.workspaceManager?.listWorkspaces() ?? { activePath: '', recent: [] },
   async pickDirectory() {
-    const { shell } = session;
+    const { shell } = appState;
     const [path] = await shell.openDialog({
-      title: say('Import workspace folder'),
+      title: translate('Import workspace folder'),
       choose: 'folder',
       startIn: shell.documentsFolder(),
     });

@@ -6,7 +6,7 @@ type Environment = Record<string, string | undefined>;
 
 const TIME_LIMIT_MS = 5000;
 
-/** What the AppImage's own start adds before and after the author's values. */
+/** What the start of an AppImage adds before and after the user's environment variables. */
 const additions = (appDir: string): Record<string, [before: string, after: string]> => ({
   XDG_DATA_DIRS: [
     `${appDir}/usr/share/:./share/:/usr/share/gnome:/usr/local/share/:/usr/share/:`,
@@ -17,7 +17,7 @@ const additions = (appDir: string): Record<string, [before: string, after: strin
   GSETTINGS_SCHEMA_DIR: [`${appDir}/usr/share/glib-2.0/schemas:`, ''],
 });
 
-/** The environment as it was before the AppImage started: the desktop's own programs must not load our libraries. */
+/** The environment from before the AppImage started: the desktop's programs must not load our libraries. */
 export function desktopCacheEnvironment(environment: Environment): Environment {
   const { APPDIR: appDir, APPIMAGE: _, ...rest } = environment;
   if (!appDir || !isAbsolute(appDir)) return { ...environment };
@@ -38,7 +38,7 @@ export function desktopCacheEnvironment(environment: Environment): Environment {
 
 const run = promisify(execFile);
 
-/** Has the application menu notice the launcher. Desktops without these programs notice it by themselves. */
+/** Updates the application menu after a launcher has changed. Desktops without these programs do it by themselves. */
 export async function refreshDesktopCaches(
   launcherFolder: string,
   environment: Environment,

@@ -2,7 +2,7 @@ import { isAbsolute } from 'node:path';
 import { APP_NAME } from '../../../shared/identity';
 import { unsafe } from './installError';
 
-/** Written into what the installation leaves behind, to know it again. */
+/** Marks the launcher and the receipt as files of our own installation. */
 export const APP_ID = 'invalid.example.lorewick';
 const OWNER_KEY = 'X-TheLorewick-Managed';
 const OWNER_LINE = `${OWNER_KEY}=${APP_ID}`;
@@ -19,7 +19,7 @@ const trimSpace = (text: string): string => text.replace(/^[ \t]+|[ \t]+$/g, '')
 
 const ESCAPES: Record<string, string> = { s: ' ', n: '\n', t: '\t', r: '\r', '\\': '\\' };
 
-/** Null when the value has an escape that means nothing. */
+/** Decodes the escapes in a value of a .desktop file; null if one is invalid. */
 function decodeValue(raw: string, isList = false): string | null {
   let isValid = true;
   const text = raw.replace(/\\([\s\S]?)/g, (_, character: string) => {
@@ -34,7 +34,7 @@ function decodeValue(raw: string, isList = false): string | null {
 const QUOTED = /^"((?:[^"\\`$%]|\\["`$\\])*)"(?=[ \t]|$)/;
 const PLAIN = /^[^ \t"'\\><~|&;$*?#()`]+(?=[ \t]|$)/;
 
-/** The arguments of an Exec line, null when a shell or a desktop could read it in another way. */
+/** Returns the arguments of an Exec line; null if a shell or a desktop could read them differently. */
 export function execArguments(raw: string): string[] | null {
   let rest = decodeValue(raw);
   if (rest === null || /[\r\n\0]/.test(rest)) return null;
@@ -49,7 +49,7 @@ export function execArguments(raw: string): string[] | null {
   return found;
 }
 
-/** What may stand in a launcher beside its identity, and why a value is refused. */
+/** The rules for further keys of a launcher, and the error code for a value that isn't allowed. */
 const rules: Record<string, [reason: string, isAllowed: (raw: string, imagePath: string) => boolean]> = {
   TryExec: ['LAUNCHER_TRYEXEC_MISMATCH', (raw, imagePath) => decodeValue(raw) === imagePath],
   Path: ['LAUNCHER_CWD_UNSAFE', (raw) => raw === ''],
@@ -63,10 +63,7 @@ const rules: Record<string, [reason: string, isAllowed: (raw: string, imagePath:
 
 type LauncherVerdict = { valid: true } | { valid: false; reason: string };
 
-/**
- * Whether a launcher is still ours: it starts the installed image and nothing else. Authors and desktop tools may have
- * changed how it is shown.
- */
+/** Whether a launcher still starts the installed image and nothing else. Its icon and menu entry may have changed. */
 export function validateManagedLauncher(text: string, imagePath: string, appId: string): LauncherVerdict {
   const reason = launcherProblem(text, imagePath, appId);
   return reason === null ? { valid: true } : { valid: false, reason };
@@ -108,7 +105,7 @@ function isPresentable(key: string, raw: string): boolean {
   return value !== null && !(base === 'Icon' && /[\r\n\t]/.test(value));
 }
 
-/** The keys of the one group, in the order of the file; null when the text is not a plain desktop entry. */
+/** Returns the keys and values of a .desktop file; null if it isn't valid or has more than one group. */
 function readKeys(text: string): Map<string, string> | null {
   // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what is looked for
   const oddCharacters = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f\ufffd]|\r(?!\n)/;
@@ -133,10 +130,10 @@ const requireLauncherPath = (path: string): void => {
   if (!isAbsolute(path) || /[\0\r\n%=]/.test(path)) throw unsafe('EXEC_PATH_INVALID');
 };
 
-/** The Exec value that starts a program with the files that the desktop hands over. */
+/** The Exec value of a launcher. "%U" stands for the files that the desktop passes on. */
 export function desktopExec(path: string): string {
   requireLauncherPath(path);
-  // Once for the argument's quotes, once for the entry's own escapes.
+  // Escaped twice: within the quoted argument, and as a value of the .desktop file.
   const quoted = path.replace(/["`$\\]/g, '\\$&').replaceAll('\\', '\\\\');
   return `"${quoted}" -- %U`;
 }

@@ -2,19 +2,19 @@ import { readFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { hostLocale } from '../../shell/language';
-import { APP_VERSION, firstWindow, session } from '../session';
+import { APP_VERSION, appState, firstWindow } from '../appState';
 import { refreshDesktopCaches } from './desktopCaches';
 import { createManagedAppImage, type ManagedAppImage } from './managedAppImage';
 import { LinuxInstallOffer } from './offer';
 import { trustedAppImageSource } from './runningImage';
 
-const { shell } = session;
+const { shell } = appState;
 
-/** A packaged program has its resources beside it, and its own "package.json" above the built halves. */
+/** In a package, the resources are beside the program, and "package.json" is above the host's folder. */
 const resourcesFolder = join(dirname(process.execPath), 'resources');
 const applicationFolder = join(import.meta.dirname, '..');
 
-/** Null when the running program is not an AppImage of ours, or is not this user's alone. */
+/** The installer of the running AppImage; null if this isn't one, or if other users could change it. */
 async function manager(): Promise<ManagedAppImage | null> {
   const { APPIMAGE, APPDIR, XDG_DATA_HOME, XDG_DATA_DIRS } = process.env;
   const uid = process.getuid?.() ?? 0;
@@ -56,7 +56,7 @@ export const getLinuxInstallStatus = () => offer.getLinuxInstallStatus();
 export const offerLinuxInstall = (locale?: unknown) => offer.offerLinuxInstall(locale);
 export const whenInstalled = () => offer.whenInstalled();
 
-/** At every start of an AppImage, once its window shows the interface. */
+/** Called at every start, as soon as the window shows the interface. */
 export function offerInstallAtStart(): void {
   if (shell.platform !== 'linux' || !shell.packaged || !process.env.APPIMAGE) return;
   offerLinuxInstall().catch(() => {});

@@ -4,7 +4,7 @@ export class LinuxInstallError extends Error {
   override readonly name = 'LinuxInstallError';
   constructor(
     readonly code: Code,
-    /** Says what was wrong, in a word that is safe to log. */
+    /** An error code for the log. It contains no paths or names. */
     readonly reason: string = code,
     options?: ErrorOptions,
   ) {
@@ -12,6 +12,6 @@ export class LinuxInstallError extends Error {
   }
 }
 
-/** Something on disk, or about this copy, is not as an installation of ours would have left it. */
+/** The error for files that are not as our own installation leaves them. The installation then stops. */
 export const unsafe = (reason: string): LinuxInstallError =>
   new LinuxInstallError('UNSAFE_INSTALLATION', reason);

@@ -14,7 +14,7 @@ const manifest = JSON.stringify({
   version: '0.1.9',
 });
 
-/** One file after the other, behind a header that says where each begins. */
+/** An .asar archive: a header with the position of each file, then the files. */
 function archiveOf(text: string, offset: string | number = '3'): Buffer {
   const index = Buffer.from(JSON.stringify({ files: { 'package.json': { size: text.length, offset } } }));
   const prefix = Buffer.alloc(16);

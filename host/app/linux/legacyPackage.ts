@@ -26,7 +26,7 @@ const scriptText = '#!/bin/sh\nexec /opt/the-lorewick/the-lorewick "$@"\n';
 
 const invalid = () => unsafe('LEGACY_PACKAGE_INVALID');
 
-/** The version that an administrator installed for everybody in earlier days, null when there is none. */
+/** The version of the old package that an administrator could install for all users; null if there is none. */
 export async function legacyPackageVersion(fs: FileSystem, dataDirs?: string): Promise<string | null> {
   const folders = (dataDirs || '/usr/local/share:/usr/share').split(':').filter((path) => isAbsolute(path));
   let version: string | null = null;
@@ -63,7 +63,7 @@ async function readManifest(fs: FileSystem): Promise<string> {
   return fs.readFile(path, 'utf8');
 }
 
-/** The archive begins with the lengths of its header and of the index in it; the files follow the header. */
+/** Reads "package.json" from an .asar archive: the lengths of the header and its index, the header, then the files. */
 async function readFromArchive(fs: FileSystem): Promise<string> {
   const archive = await fs.open(ARCHIVE, constants.O_RDONLY | constants.O_NOFOLLOW);
   try {

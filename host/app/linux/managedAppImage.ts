@@ -54,7 +54,7 @@ function managedPaths(home: string, dataHome?: string): ManagedPaths {
 
 export interface ManagedAppImage {
   paths: ManagedPaths;
-  /** What `install` would do. Throws when anything is not as an earlier installation left it. */
+  /** Returns what `install` would do. Throws if the files are not as an earlier installation has left them. */
   inspect(): Promise<LinuxInstallStatus>;
   install(): Promise<LinuxInstallStatus>;
 }
@@ -78,11 +78,11 @@ interface Inspection {
   launcher: string | null;
 }
 
-/** One file on its way into place. */
+/** A file that the installation writes: first as `staged`, then renamed to `target`. */
 interface Change {
   target: string;
   staged: string;
-  /** A second name of the file that is replaced; null when there was none. */
+  /** A hard link to the file that is replaced, for a rollback; null if there was none. */
   rollback: string | null;
   isCommitted: boolean;
 }
@@ -92,7 +92,7 @@ type Content = { copyOf: string; stamp: Stamp } | { data: string | Buffer };
 class Installer {
   readonly paths: ManagedPaths;
   private readonly files: OwnFiles;
-  /** Names of our own unfinished files: an inspection during the install passes over them. */
+  /** The temporary files of this installation, which `inspect` ignores. */
   private readonly staged = new Set<string>();
 
   constructor(
@@ -182,20 +182,21 @@ class Installer {
     try {
       return await this.replaceFiles(changes);
     } catch (error) {
-      needsRecovery = !(await this.undo(changes));
+      needsRecovery = !(await this.rollBack(changes));
       const known = error instanceof LinuxInstallError ? error : null;
       const code = needsRecovery ? 'RECOVERY_REQUIRED' : (known?.code ?? 'INSTALL_FAILED');
       throw new LinuxInstallError(code, known?.reason ?? 'INSTALL_FAILED', { cause: error });
     } finally {
       const rollbacks = needsRecovery ? [] : changes.map(({ rollback }) => rollback);
-      for (const path of [...this.staged, ...rollbacks]) if (path) await this.fs.unlink(path).catch(() => {}); // most have been renamed
+      // Most of these files have been renamed, so deleting them fails.
+      for (const path of [...this.staged, ...rollbacks]) if (path) await this.fs.unlink(path).catch(() => {});
       this.staged.clear();
       await lock.close().catch(() => {});
       await this.fs.unlink(lockPath).catch(() => {});
     }
   }
 
-  /** All is written and checked beside its place first. Then each file takes its place in one step. */
+  /** First writes and checks temporary files beside the old ones, then renames each over its old one. */
   private async replaceFiles(changes: Change[]): Promise<LinuxInstallStatus> {
     const before = await this.inspect();
     if (!before.status.action) return before.status;
@@ -273,8 +274,8 @@ class Installer {
     }
   }
 
-  /** Puts back what was replaced, the last first. False when something could not be put back. */
-  private async undo(changes: Change[]): Promise<boolean> {
+  /** The rollback: restores the replaced files, the last one first. Returns false if one can't be restored. */
+  private async rollBack(changes: Change[]): Promise<boolean> {
     let isWhole = true;
     for (const { target, rollback } of changes.filter((change) => change.isCommitted).reverse()) {
       try {
@@ -288,7 +289,7 @@ class Installer {
   }
 }
 
-/** An x86-64 program with the mark of an AppImage of type 2. */
+/** Whether a file begins like an x86-64 program that is an AppImage of type 2. */
 const isAppImageHeader = (header: Buffer): boolean =>
   header.length === 64 &&
   header.subarray(0, 6).equals(Buffer.from([0x7f, 0x45, 0x4c, 0x46, 2, 1])) &&

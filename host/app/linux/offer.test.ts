@@ -7,7 +7,7 @@ import { desktopCacheEnvironment, refreshDesktopCaches } from './desktopCaches';
 import { LinuxInstallOffer } from './offer';
 import { createHome } from './testImage';
 
-/** An author who answers the questions in this order, and reads the rest. */
+/** Creates an offer whose questions are answered with `answers`, in this order. */
 function openOffer(
   version: string,
   answers: number[],

@@ -8,9 +8,9 @@ import type { ManagedAppImage } from './managedAppImage';
 
 interface OfferDesktop {
   readonly version: string;
-  /** Anew for each call; null when this copy cannot install itself. */
+  /** Returns a new installer for each call; null if this copy can't install itself. */
   manager(): Promise<ManagedAppImage | null>;
-  /** The author's language, when a request names none. */
+  /** The language for requests that don't name one. */
   locale(): AppLocale;
   messageBox(box: MessageBox): Promise<number>;
   refreshCaches(launcherFolder: string): Promise<void>;
@@ -26,12 +26,12 @@ const unsupported: LinuxInstallStatus = {
 const failed: LinuxInstallStatus = { ...unsupported, supported: true, error: true };
 
 function log(stage: 'inspect' | 'install' | 'status', error: unknown): void {
-  // Only the reason: anything else of the error may name the author's folders.
+  // Logs only the error code, because the message may contain the names of the author's folders.
   const reason = error instanceof LinuxInstallError ? error.reason : 'UNEXPECTED_IO_FAILURE';
   console.warn('[linux-managed-install]', stage, reason);
 }
 
-/** Offers to install or update the running AppImage for this user, and says how it went. */
+/** Asks the author whether to install or update the running AppImage for this user, does it and shows the result. */
 export class LinuxInstallOffer {
   private running: Promise<LinuxInstallStatus> | null = null;
   private installing: Promise<unknown> = Promise.resolve();
@@ -47,7 +47,7 @@ export class LinuxInstallOffer {
     }
   }
 
-  /** Who asks while an offer is shown gets its answer. */
+  /** A call while an offer is shown gets the result of that one. */
   offerLinuxInstall(locale?: unknown): Promise<LinuxInstallStatus> {
     this.running ??= this.offer(isAppLocale(locale) ? locale : this.desktop.locale()).finally(() => {
       this.running = null;
@@ -55,7 +55,7 @@ export class LinuxInstallOffer {
     return this.running;
   }
 
-  /** Cut off in the middle, an installation could never be completed. */
+  /** Waits for a running installation before the process ends: an interrupted one can't be completed later. */
   async whenInstalled(): Promise<void> {
     await this.installing.catch(() => {});
   }
@@ -64,7 +64,7 @@ export class LinuxInstallOffer {
     const manager = await this.desktop.manager();
     if (!manager) return unsupported;
     const copy = linuxInstallCopy[locale];
-    const say = (kind: 'info' | 'error', title: string, message: string, detail: string) =>
+    const showMessage = (kind: 'info' | 'error', title: string, message: string, detail: string) =>
       this.desktop.messageBox({
         kind,
         title,
@@ -80,7 +80,7 @@ export class LinuxInstallOffer {
       status = await manager.inspect();
     } catch (error) {
       log('inspect', error);
-      await say('error', copy.install, copy.failed, copy.recoveryDetail);
+      await showMessage('error', copy.install, copy.failed, copy.recoveryDetail);
       return failed;
     }
     if (!status.action) return status;
@@ -104,12 +104,12 @@ export class LinuxInstallOffer {
     } catch (error) {
       log('install', error);
       const isBroken = error instanceof LinuxInstallError && error.code === 'RECOVERY_REQUIRED';
-      await say('error', title, copy.failed, isBroken ? copy.recoveryDetail : copy.failedDetail);
+      await showMessage('error', title, copy.failed, isBroken ? copy.recoveryDetail : copy.failedDetail);
       return this.getLinuxInstallStatus();
     }
     await this.desktop.refreshCaches(dirname(manager.paths.launcher));
     const version = status.installedVersion ?? this.desktop.version;
-    await say('info', title, isUpdate ? copy.updated : copy.success, copy.successDetail(version));
+    await showMessage('info', title, isUpdate ? copy.updated : copy.success, copy.successDetail(version));
     return status;
   }
 }

@@ -19,7 +19,7 @@ export type FileSystem = Pick<
   | 'realpath'
 >;
 
-/** What a file held, to know it again. */
+/** The size and hash of a file's content, to recognize it later. */
 export interface Stamp {
   bytes: number;
   sha256: string;
@@ -43,7 +43,7 @@ export const statusOf = (fs: FileSystem, path: string): Promise<Stats | null> =>
     throw error;
   });
 
-/** Reads and creates only where nobody but this user could have put anything. */
+/** Reads and creates files only where no other user can have put or changed anything. */
 export class OwnFiles {
   constructor(
     readonly fs: FileSystem,
@@ -51,7 +51,7 @@ export class OwnFiles {
     private readonly home = '/',
   ) {}
 
-  /** The group with the user's own number has no other members: on Ubuntu it may write all that is the user's. */
+  /** A group with the same number as the user has no other members. Ubuntu lets it write to all of the user's files. */
   private isWritableByOthers({ mode, gid }: Stats): boolean {
     return (mode & (gid === this.uid ? 0o002 : 0o022)) !== 0;
   }
@@ -73,8 +73,8 @@ export class OwnFiles {
   }
 
   /**
-   * Folders above the user's own may belong to anybody; from the first of the user's on, all are the user's alone. A link
-   * may lead to the home, as the administrator laid it, and none may stand within it.
+   * Checks every folder of a path. The first ones may belong to anybody, but from the user's first folder on, only the
+   * user may write. The home folder itself may be reached through a symbolic link; below it none is allowed.
    */
   async checkFolder(path: string, { create = false } = {}): Promise<void> {
     let current = '/';
@@ -122,7 +122,7 @@ export class OwnFiles {
     }
   }
 
-  /** The beginning of a file, shorter when the file is. */
+  /** Returns the first bytes of a file, fewer if it is shorter. */
   async readStart(path: string, length: number): Promise<Buffer> {
     const file = await this.fs.open(path, constants.O_RDONLY | constants.O_NOFOLLOW);
     try {
@@ -133,7 +133,7 @@ export class OwnFiles {
     }
   }
 
-  /** After this a rename in the folder outlasts a power cut. */
+  /** Syncs a folder, so that a rename in it survives a power failure. */
   async syncFolder(path: string): Promise<void> {
     const folder = await this.fs.open(path, constants.O_RDONLY | constants.O_DIRECTORY);
     try {

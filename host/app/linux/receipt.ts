@@ -3,13 +3,13 @@ import { unsafe } from './installError';
 import type { Stamp } from './ownFiles';
 import { requireVersion } from './versionOrder';
 
-/** Says exactly what was installed; without it nothing in the folder counts as ours. */
+/** A file that lists what was installed. Without it, no file in the folder counts as ours. */
 export interface ManagedInstallReceipt {
   schema: 1;
   appId: string;
   version: string;
   image: Stamp;
-  /** Of the launcher as it was first written: the author may have changed the one on disk. */
+  /** The launcher as it was written first; the author may have changed it since. */
   desktop: Stamp;
   icon: Stamp;
 }

@@ -14,8 +14,8 @@ interface AppImageRuntime {
 }
 
 /**
- * The real path of the running AppImage. Null when the running program is not our own packaged image, or when others may
- * change it: one that an administrator laid down for everybody, or on a disk that knows no owners.
+ * The real path of the running AppImage. Null if it isn't ours, or if other users could change it, as one that an
+ * administrator has installed, or one on a disk without file owners.
  */
 export async function trustedAppImageSource(runtime: AppImageRuntime): Promise<string | null> {
   const { appImage, appDir } = runtime;

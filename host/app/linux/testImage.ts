@@ -9,7 +9,7 @@ import type { FileSystem } from './ownFiles';
 const AUTHOR = 1000;
 const CHANGING = ['writeFile', 'copyFile', 'link', 'rename', 'unlink', 'mkdir'] as const;
 
-/** The real file system, in which all under `home` belongs to an author: the tests may run as the administrator. */
+/** The real file system, but all files below `home` seem to belong to a normal user, even if the tests run as root. */
 function fileSystemOf(home: string, beforeChange: () => void): FileSystem {
   const real: Record<string, (...args: never[]) => unknown> = { ...fs } as never;
   const changing = CHANGING.map((name) => [
@@ -28,13 +28,13 @@ function fileSystemOf(home: string, beforeChange: () => void): FileSystem {
       return status;
     },
     async open(...args: Parameters<typeof fs.open>) {
-      // Nothing here has to outlast a power cut, and waiting for the disk takes most of the time.
+      // Skips `sync`, which would take most of the tests' time.
       return Object.assign(await fs.open(...args), { sync: async () => {} });
     },
   };
 }
 
-/** The first bytes of a real AppImage, and then whatever makes one copy differ from the other. */
+/** A fake AppImage: the header of a real one, then the version. */
 function imageBytes(version: string): Buffer {
   const header = Buffer.alloc(64);
   header.set([0x7f, 0x45, 0x4c, 0x46, 2, 1, 0, 0, 0x41, 0x49, 2]);
@@ -55,12 +55,12 @@ export function createHome() {
     home,
     at,
     read: (path: string) => readFileSync(at(path), 'latin1'),
-    /** Every file below the application data of the desktop. */
+    /** All files that were installed below the home folder. */
     installed: () =>
       (readdirSync(home, { recursive: true }) as string[])
         .filter((path) => !path.startsWith('Downloads') && /\.[^/]*$/.test(path.replace('.local', '')))
         .sort(),
-    /** A copy of this version, as if the author had started it from the downloads. */
+    /** The installer of a downloaded AppImage of this version. */
     run(version: string, { beforeChange = () => {}, ...changes }: Partial<Changes> = {}) {
       const source = at(`Downloads/${version}.AppImage`);
       writeFileSync(source, imageBytes(version), { mode: 0o755 });

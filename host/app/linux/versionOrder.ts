@@ -8,7 +8,7 @@ const VERSION = new RegExp(
 
 interface Version {
   numbers: number[];
-  /** Empty for a release. */
+  /** The parts after the "-", as in "1.0.0-beta.2"; empty for a release. */
   prerelease: string[];
 }
 
@@ -31,14 +31,14 @@ function compareIdentifiers(left: string, right: string): number {
 /** Negative when `left` is the older version, by the precedence of Semantic Versioning 2.0.0. Throws for other texts. */
 export function compareInstallVersions(left: string, right: string): number {
   const [ours, theirs] = [parse(left), parse(right)];
-  for (const [place, number] of ours.numbers.entries()) {
-    const difference = order(number, theirs.numbers[place] ?? 0);
+  for (const [index, number] of ours.numbers.entries()) {
+    const difference = order(number, theirs.numbers[index] ?? 0);
     if (difference !== 0) return difference;
   }
   if (ours.prerelease.length === 0) return theirs.prerelease.length === 0 ? 0 : 1;
   if (theirs.prerelease.length === 0) return -1;
-  for (const [place, identifier] of ours.prerelease.entries()) {
-    const other = theirs.prerelease[place];
+  for (const [index, identifier] of ours.prerelease.entries()) {
+    const other = theirs.prerelease[index];
     if (other === undefined) return 1;
     const difference = compareIdentifiers(identifier, other);
     if (difference !== 0) return difference;

@@ -1,6 +1,6 @@
 import { dirname, join } from 'node:path';
 
-/** The window's picture on Linux; elsewhere the program itself has one. */
+/** The path of the window's icon on Linux. On other systems the program file has one. */
 export const linuxWindowIconPath = (
   platform: string,
   packaged: boolean,

@@ -4,7 +4,7 @@ import type { Protocol } from 'puppeteer-core';
 import type { MediaSource } from '../port';
 import type { DevtoolsSession } from './devtools';
 
-/** Never to change: the browser files the author's view settings and journey under it. */
+/** Must never change: the browser stores the author's view settings for this origin. */
 export const origin = 'https://app.lorewick.invalid';
 
 const script = 'text/javascript; charset=utf-8';
@@ -40,73 +40,77 @@ const policy = [
   'sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads',
 ].join('; ');
 
-interface Answer {
+interface FileResponse {
   status: number;
   type: string;
   body: Buffer;
   headers?: Record<string, string>;
 }
 
-const notFound: Answer = { status: 404, type: 'text/plain', body: Buffer.from('Not found') };
+const notFound: FileResponse = { status: 404, type: 'text/plain', body: Buffer.from('Not found') };
 
 interface AssetOptions {
-  /** Absent in a window that prints: it has no page of ours. */
+  /** Missing in the hidden window that prints: it doesn't load the interface. */
   interfaceFolder?: string;
-  /** A development server that is shown in place of the folder; pages still come under our address. */
+  /** A development server that serves the interface instead of `interfaceFolder`. Its pages get our origin too. */
   developmentUrl?: string | null;
   icon?: string;
-  /** The page's, which the window shows as its own. */
+  /** The page's title, which the window shows too. */
   title?: string;
   media: MediaSource;
-  /** Answers the script that ties the page to the host, as soon as the host can hear it. */
+  /** Returns the bridge script, as soon as the host can receive the page's requests. */
   bridge?: () => Promise<string>;
 }
 
 const bridgePath = '/bridge.js';
 
-async function interfaceFile(url: URL, options: AssetOptions): Promise<Answer> {
+async function interfaceFile(url: URL, options: AssetOptions): Promise<FileResponse> {
   if (url.pathname === bridgePath && options.bridge)
     return { status: 200, type: script, body: Buffer.from(await options.bridge()) };
   const { developmentUrl } = options;
   const file = developmentUrl ? await developedFile(url, developmentUrl) : builtFile(url, options);
   if (!file.type.startsWith('text/html')) return file;
-  // Before the page's own scripts, which wait for the bridge. The title doesn't: it would be the address until then.
+  // The bridge script comes before the page's own scripts. Without the title, the window shows the address at first.
   const head = `<head><title>${options.title}</title><script src="${bridgePath}"></script>`;
   const page = file.body.toString().replace('<head>', head);
   return { ...file, body: Buffer.from(page) };
 }
 
-async function developedFile({ pathname, search }: URL, developmentUrl: string): Promise<Answer> {
+async function developedFile({ pathname, search }: URL, developmentUrl: string): Promise<FileResponse> {
   const response = await fetch(new URL(pathname + search, developmentUrl));
   const type = response.headers.get('content-type') ?? 'text/plain';
   return { status: response.status, type, body: Buffer.from(await response.arrayBuffer()) };
 }
 
-function builtFile(url: URL, options: AssetOptions): Answer {
+function builtFile(url: URL, options: AssetOptions): FileResponse {
   const isIcon = url.pathname === '/favicon.ico' && options.icon !== undefined;
   if (!isIcon && options.interfaceFolder === undefined) return notFound;
   const path = isIcon
     ? (options.icon as string)
     : join(options.interfaceFolder as string, normalize(decodeURIComponent(url.pathname)));
-  // At once: a busy host would come back to a finished read only later, and the page waits.
+  // Synchronous, because the page waits: a host that is busy starting would handle an asynchronous read late.
   const body = readFileSync(path);
   const headers = path.endsWith('.html') ? { 'content-security-policy': policy } : undefined;
   return { status: 200, type: types[extname(path)] ?? 'application/octet-stream', body, headers };
 }
 
-async function mediaFile(address: string, media: MediaSource): Promise<Answer> {
+async function mediaFile(address: string, media: MediaSource): Promise<FileResponse> {
   const found = await media(address);
   if (!found) return notFound;
-  // The workspace also holds exported pages: shown under this scheme they must not run.
+  // SVG images may contain scripts, which must not run.
   return { status: 200, ...found, headers: { 'content-security-policy': 'sandbox' } };
 }
 
-async function answer(cdp: DevtoolsSession, event: Protocol.Fetch.RequestPausedEvent, options: AssetOptions) {
+async function handleRequest(
+  cdp: DevtoolsSession,
+  event: Protocol.Fetch.RequestPausedEvent,
+  options: AssetOptions,
+) {
   const { requestId, request } = event;
   const url = new URL(request.url);
   const isMedia = url.protocol === 'lorewick-media:';
   if (!isMedia && url.origin !== origin) {
-    // "Aborted" leaves the interface standing where any other reason shows an error page in its place.
+    // With "Aborted" the page stays as it is; any other reason replaces it with an error page.
     return cdp.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
   }
   const found = await (isMedia ? mediaFile(request.url, options.media) : interfaceFile(url, options)).catch(
@@ -121,9 +125,9 @@ async function answer(cdp: DevtoolsSession, event: Protocol.Fetch.RequestPausedE
   });
 }
 
-/** Answers all that the page loads. Nothing reaches the network. */
+/** Serves everything that the page loads. No request reaches the network. */
 export async function serveAssets(cdp: DevtoolsSession, options: AssetOptions): Promise<void> {
-  // A window closed meanwhile refuses the answer, and nobody waits for it.
-  cdp.on('Fetch.requestPaused', (event) => void answer(cdp, event, options).catch(() => {}));
+  // This fails if the window has been closed, and then nobody waits for the response.
+  cdp.on('Fetch.requestPaused', (event) => void handleRequest(cdp, event, options).catch(() => {}));
   await cdp.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
 }

@@ -1,5 +1,5 @@
 import type { Readable, Writable } from 'node:stream';
-// Types only: loading the library itself would take longer than the library to be shown.
+// Types only: loading puppeteer's code would delay the start.
 import type { CDPEvents, CDPSession } from 'puppeteer-core';
 
 interface Message {
@@ -23,7 +23,7 @@ export class DevtoolsPipe {
   private chunks: Buffer[] = [];
   private lastId = 0;
   isOpen = true;
-  /** Speaks to the browser itself, not to one of its pages. */
+  /** The session for commands to the browser itself, not to one of its pages. */
   readonly browser = new DevtoolsSession(this, '');
 
   constructor(
@@ -43,14 +43,14 @@ export class DevtoolsPipe {
       const text = Buffer.concat([...this.chunks, chunk.subarray(start, end)]).toString('utf8');
       this.chunks = [];
       start = end + 1;
-      this.take(JSON.parse(text));
+      this.dispatch(JSON.parse(text));
     }
     if (start < chunk.length) this.chunks.push(chunk.subarray(start));
   }
 
-  private take({ id, sessionId = '', method, params, result, error }: Message): void {
+  private dispatch({ id, sessionId = '', method, params, result, error }: Message): void {
     if (id === undefined) {
-      this.sessions.get(sessionId)?.tell(method as string, params);
+      this.sessions.get(sessionId)?.emit(method as string, params);
       return;
     }
     const request = this.waiting.get(id);
@@ -75,7 +75,7 @@ export class DevtoolsPipe {
     });
   }
 
-  /** For a page that the browser has attached us to. */
+  /** Creates the session for a page, after `Target.attachToTarget`. */
   session(id: string): DevtoolsSession {
     const session = new DevtoolsSession(this, id);
     this.sessions.set(id, session);
@@ -83,7 +83,7 @@ export class DevtoolsPipe {
   }
 }
 
-/** Commands to one page, and its events. */
+/** Sends commands to one page, or to the browser, and receives its events. */
 export class DevtoolsSession {
   private readonly listeners = new Map<string, ((params: never) => void)[]>();
 
@@ -104,7 +104,7 @@ export class DevtoolsSession {
     return new Promise((resolve) => this.on(name, resolve));
   }
 
-  tell(name: string, params: unknown): void {
+  emit(name: string, params: unknown): void {
     for (const listener of this.listeners.get(name) ?? []) listener(params as never);
   }
 }

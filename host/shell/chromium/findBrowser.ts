@@ -22,7 +22,7 @@ const windowsPaths = [
   'BraveSoftware/Brave-Browser/Application/brave.exe',
 ];
 
-function usualPlaces(env: NodeJS.ProcessEnv): string[] {
+function installPaths(env: NodeJS.ProcessEnv): string[] {
   if (process.platform === 'win32') {
     const roots = [env.ProgramFiles, env['ProgramFiles(x86)'], env.LOCALAPPDATA].filter((root) => !!root);
     return windowsPaths.flatMap((path) => roots.map((root) => join(root as string, path)));
@@ -44,12 +44,12 @@ function isProgram(path: string): boolean {
   }
 }
 
-/** The author's browsers, the best first: the one named in LOREWICK_BROWSER and no other, else all in the usual places. */
+/** The installed browsers, the preferred one first. If LOREWICK_BROWSER names one, only that. */
 export function findBrowsers(env: NodeJS.ProcessEnv = process.env): string[] {
-  const places = env.LOREWICK_BROWSER ? [env.LOREWICK_BROWSER] : usualPlaces(env);
+  const paths = env.LOREWICK_BROWSER ? [env.LOREWICK_BROWSER] : installPaths(env);
   const found = new Map<string, string>();
-  for (const path of places.filter(isProgram)) {
-    // Many have several names. All Snaps are links to one program, which looks at the name.
+  for (const path of paths.filter(isProgram)) {
+    // Lists a program with several names once. Snaps are all links to the same program, but different browsers.
     const program = isSnap(path) ? path : realpathSync(path);
     if (!found.has(program)) found.set(program, path);
   }
@@ -61,8 +61,8 @@ export const findBrowser = (env?: NodeJS.ProcessEnv): string | null => findBrows
 const isSnap = (browser: string): boolean => browser.startsWith('/snap/');
 
 /**
- * Where a browser that came as a Snap may write, Ubuntu's own among them; null for any other. Hidden folders are closed
- * to it, and its temporary folder is not ours.
+ * The folder to which a browser can write that is installed as a Snap, as Ubuntu's own; null for others. Snaps can't
+ * open hidden folders, and have a temporary folder of their own.
  */
 export const snapFolder = (browser: string): string | null =>
   isSnap(browser) ? join(homedir(), 'snap', basename(browser), 'common') : null;

@@ -3,15 +3,15 @@ import { readFileSync, readlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** The browser that holds the profile, as the profile's own lock names it: "machine-1234". */
-function holderOf(profile: string): number | null {
+/** The process ID of the browser that uses the profile. The profile's lock is a link to "machine-1234". */
+function browserUsing(profile: string): number | null {
   try {
     const pid = Number(/-(\d+)$/.exec(readlinkSync(join(profile, 'SingletonLock')))?.[1]);
     const command =
       process.platform === 'linux'
         ? readFileSync(`/proc/${pid}/cmdline`, 'utf8')
         : execFileSync('ps', ['-o', 'args=', '-p', String(pid)], { encoding: 'utf8' });
-    // The lock outlives a crash, and its number may by now be another program's.
+    // After a crash the lock stays, and its process ID may belong to another program by now.
     return command.includes(profile) ? pid : null;
   } catch {
     return null;
@@ -19,12 +19,12 @@ function holderOf(profile: string): number | null {
 }
 
 /**
- * A host that was killed can leave its browser behind (it does while a DevTools port is open), and a browser with a
- * profile in use does not start. Whoever calls holds the data folder: no living host uses this one.
+ * Ends a browser that a killed host has left running, as happens with an open DevTools port: while it uses the profile,
+ * no other can start. Only call it after `claimDataFolder`: then no living host uses that browser.
  */
 export async function endOrphan(profile: string): Promise<void> {
   for (let attempt = 0; attempt < 50; attempt += 1) {
-    const pid = holderOf(profile);
+    const pid = browserUsing(profile);
     if (pid === null) return;
     process.kill(pid, attempt < 40 ? 'SIGTERM' : 'SIGKILL');
     await wait(100);

@@ -9,9 +9,9 @@ interface Placement {
   width: number;
   height: number;
   maximized: boolean;
-  /** The interface's, which the browser's menus speak as well. */
+  /** The interface's language, also used for the browser's menus. */
   language?: string;
-  /** What the system wants, where the author has chosen a dark theme whatever that is. */
+  /** The system's colour scheme, if the author has chosen a dark theme instead of the system's; otherwise null. */
   scheme?: 'light' | 'dark' | null;
 }
 
@@ -26,21 +26,21 @@ function savedPlacement(profile: string): Placement | null {
   }
 }
 
-/** The window's last place. The browser's own memory of it drifts down by a title bar at every start. */
+/** The window's last position. Chromium's own memory of it moves the window down by a title bar at every start. */
 export function placementArguments(profile: string, first: { width: number; height: number }): string[] {
   const saved = savedPlacement(profile);
   if (!saved) return [`--window-size=${first.width},${first.height}`];
   return [`--window-size=${saved.width},${saved.height}`, `--window-position=${saved.left},${saved.top}`];
 }
 
-/** The browser's own switch for it leaves an application's window as it is. */
+/** `--start-maximized` has no effect on windows opened with `--app`. */
 export async function maximizeAsBefore(cdp: DevtoolsSession, profile: string): Promise<void> {
   if (!savedPlacement(profile)?.maximized) return;
   const { windowId } = await cdp.send('Browser.getWindowForTarget');
   await cdp.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'maximized' } });
 }
 
-/** Null where the browser looks as the system wants. Where it is told to be dark, its page still hears of the system. */
+/** The system's colour scheme, which `--force-dark-mode` hides from the page; null without that switch. */
 export const savedScheme = (profile: string) => savedPlacement(profile)?.scheme ?? null;
 
 export function savedLanguage(profile: string): AppLocale | null {
@@ -52,7 +52,7 @@ export async function rememberPlacement(cdp: DevtoolsSession, profile: string): 
   const { bounds } = await cdp.send('Browser.getWindowForTarget');
   const maximized = bounds.windowState === 'maximized';
   if (!maximized && bounds.windowState !== 'normal') return;
-  // A maximised window keeps the size that it had before, so that it can be given back.
+  // For a maximised window, the size from before is kept, for when it is restored.
   const size = maximized ? savedPlacement(profile) : null;
   const { left = 0, top = 0, width = 1440, height = 940 } = size ?? bounds;
   const { result } = await cdp.send('Runtime.evaluate', {

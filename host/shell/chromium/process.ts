@@ -15,44 +15,44 @@ import { prepareProfile, profileOf } from './profile';
 
 const flags = [
   '--remote-debugging-pipe',
-  // The browser's own calls home fail, among them one that tells the shape of the page's forms. Our pages need no
-  // name at all; the exception serves the spelling dictionaries.
+  // No host name resolves, so that the browser can't send anything to its maker, as the structure of forms. Our pages
+  // need no network; the exception is for spelling dictionaries.
   '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE *.gvt1.com',
   '--disable-background-networking',
   '--disable-client-side-phishing-detection',
   '--disable-breakpad',
   '--disable-crash-reporter',
   '--metrics-recording-only',
-  // None of the browser's own questions, pages and bars.
+  // Turns off the browser's own dialogs, start pages and bars.
   '--no-first-run',
   '--disable-default-apps',
   '--disable-extensions',
   '--disable-component-extensions-with-background-pages',
   '--disable-infobars',
-  // Started by an administrator on Windows, it would start itself anew without the rights, and without our pipe.
+  // On Windows, a browser started by an administrator would restart itself without those rights and without our pipe.
   '--do-not-de-elevate',
   '--edge-skip-compat-layer-relaunch',
-  '--test-type', // or a bar over the author's page warns of the resolver rules above
+  '--test-type', // without it, a bar over the page warns of the resolver rules above
   '--disable-hang-monitor',
   '--disable-prompt-on-repost',
   '--disable-search-engine-choice-screen',
-  // The last one keeps a process ready for a second page, and the next line saves one for the network. Each of them
-  // would make the window wait, and we need neither.
+  // Two processes fewer, so that the window opens sooner: no spare renderer for a second page (the last one in this
+  // line), and no separate network service (the next line).
   '--disable-features=Translate,MediaRouter,OptimizationHints,AcceptCHFrame,SpareRendererForSitePerProcess',
   '--enable-features=NetworkServiceInProcess2',
-  // Text is saved by timers that must also run behind another window.
+  // Autosave needs timers that also run while another window covers ours.
   '--disable-background-timer-throttling',
   '--disable-backgrounding-occluded-windows',
   '--disable-renderer-backgrounding',
   '--disable-ipc-flooding-protection',
   // A container's shared memory is too small for long pages.
   '--disable-dev-shm-usage',
-  // The profile keeps no secrets: the system's keyring need not be unlocked for it.
+  // The profile holds no secrets, so the author needn't unlock the system's keyring for it.
   '--password-store=basic',
   '--use-mock-keychain',
 ];
 
-// As root a sandboxed browser does not start, and without "--test-type" it shows a warning bar about that.
+// As root, browsers only start without their sandbox. Without "--test-type", a bar would warn about that.
 const sandboxFlags = (noSandbox: boolean) => (noSandbox || process.getuid?.() === 0 ? ['--no-sandbox'] : []);
 
 const ENDED_EARLY = 'The browser ended before it showed a window.';
@@ -60,13 +60,13 @@ const REFUSED = "This computer's administrator does not let other programs use t
 
 const running = new Set<BrowserProcess>();
 
-/** The folders of those without a window, which serve only once. */
-const lentProfiles = new Set<string>();
+/** The profiles of hidden browsers, which are deleted after use. */
+const temporaryProfiles = new Set<string>();
 
-/** Before this process ends: what a browser has not written by then is lost, and what it leaves stays. */
+/** Call it before this process ends. Closes all browsers, which then write their profiles; deletes temporary ones. */
 export async function endBrowsers(): Promise<void> {
   await Promise.all([...running].map((browser) => browser.end()));
-  for (const profile of lentProfiles) await removeProfile(profile).catch(() => {});
+  for (const profile of temporaryProfiles) await removeProfile(profile).catch(() => {});
 }
 
 const removeProfile = (profile: string): Promise<void> =>
@@ -74,13 +74,13 @@ const removeProfile = (profile: string): Promise<void> =>
 
 class RefusedError extends Error {}
 
-/** A running browser that obeys this process alone, and ends by itself when this process is gone. */
+/** A running browser that this process controls over a pipe. Normally it ends with this process. */
 export class BrowserProcess {
   readonly pipe: DevtoolsPipe;
-  /** With the code or the signal that ended it; 0 is an end in good order. */
+  /** Resolves when the process has ended, with its exit code or signal; 0 if it closed normally. */
   readonly ended: Promise<number | string>;
   private errors = '';
-  /** When an administrator forbids that other programs use this browser, which stays open. */
+  /** Called if the administrator forbids remote debugging. The browser runs then, but can't be controlled. */
   private refuse!: () => void;
   private readonly refused = new Promise<void>((resolve) => {
     this.refuse = resolve;
@@ -110,13 +110,13 @@ export class BrowserProcess {
     const child = spawn(program, [`--user-data-dir=${profile}`, ...flags, ...args], {
       env,
       stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
-      // Out of reach of Ctrl+C in the terminal: that is the host's to answer, and the text is saved first.
+      // Ctrl+C in the terminal must not reach the browser: the host handles it, and saves the text first.
       detached: process.platform !== 'win32',
     });
     return new BrowserProcess(program, child);
   }
 
-  /** The first page, once it exists. */
+  /** Waits for the first page and attaches to it. */
   async firstPage(): Promise<FirstPage> {
     const { browser } = this.pipe;
     const attached = new Promise<FirstPage>((resolve) => {
@@ -124,12 +124,12 @@ export class BrowserProcess {
         if (type !== 'page') return;
         browser.send('Target.attachToTarget', { targetId, flatten: true }).then(
           ({ sessionId }) => resolve({ session: this.pipe.session(sessionId), targetId }),
-          // A page that is gone was closed by its author.
+          // If the page still exists, remote debugging is forbidden. Otherwise the author has closed it.
           () => browser.send('Target.getTargetInfo', { targetId }).then(this.refuse, () => {}),
         );
       });
     });
-    // One that forbids it may only close its pipe, unheard. So does one that fails to start, and then ends.
+    // Some browsers that forbid remote debugging just close the pipe. So does one that fails to start, before it ends.
     browser.send('Target.setDiscoverTargets', { discover: true }).catch(async () => {
       await wait(3000, undefined, { ref: false });
       this.refuse();
@@ -145,7 +145,7 @@ export class BrowserProcess {
     throw failure;
   }
 
-  /** In good order: its profile is written until the process has gone. One that hangs would keep us running too. */
+  /** Closes the browser and waits until it has written its profile. One that hangs is killed after ten seconds. */
   async end(): Promise<void> {
     const timer = setTimeout(() => this.child.kill('SIGKILL'), 10_000);
     this.pipe.browser.send('Browser.close').catch(() => {});
@@ -168,8 +168,8 @@ interface LaunchOptions {
   height: number;
 }
 
-/** The window's own, once there is one: whoever needs another browser takes the same program. */
-let obedient = '';
+/** The browser that the window uses, once it has opened. Hidden browsers use the same program. */
+let windowProgram = '';
 
 export interface OpenedWindow {
   browser: BrowserProcess;
@@ -178,26 +178,26 @@ export interface OpenedWindow {
 }
 
 /**
- * The browser with the application's one window, still empty. Where an administrator forbids the use of one browser, the
- * next may be allowed.
+ * Starts a browser with the application's window, still empty. If an administrator forbids remote debugging in one
+ * browser, the next one is tried.
  */
 export async function launchWindow(options: LaunchOptions): Promise<OpenedWindow> {
   let failure = new Error(noBrowserText);
-  // Or each start would show the window of the forbidden one, and two browsers would write the same profile.
+  // Stores which browser works: otherwise every start would first open a window of the forbidden one.
   const allowedFile = join(options.dataFolder, 'allowed-browser.txt');
   const allowed = existsSync(allowedFile) ? readFileSync(allowedFile, 'utf8') : '';
-  const isOther = (program: string) => Number(program !== allowed);
-  for (const program of findBrowsers().sort((one, next) => isOther(one) - isOther(next))) {
+  const isUntried = (program: string) => Number(program !== allowed);
+  for (const program of findBrowsers().sort((one, next) => isUntried(one) - isUntried(next))) {
     const profile = profileOf(options.dataFolder, program);
     await endOrphan(profile);
     prepareProfile(profile);
-    // The browser's menus speak as the interface does. Linux passes over the switch, and the others over the variable.
+    // The browser's menus get the interface's language: on Linux through LANGUAGE, on other systems through "--lang".
     const language = savedLanguage(profile) ?? hostLocale();
     const args = [...windowArguments(profile, options), `--lang=${language}`];
     const browser = BrowserProcess.start(program, profile, args, { ...process.env, LANGUAGE: language });
     try {
       const page = await browser.firstPage();
-      obedient = program;
+      windowProgram = program;
       if (failure instanceof RefusedError) writeFileSync(allowedFile, program);
       return { browser, page, profile };
     } catch (error) {
@@ -212,37 +212,37 @@ export async function launchWindow(options: LaunchOptions): Promise<OpenedWindow
 function windowArguments(profile: string, options: LaunchOptions): string[] {
   const { devtoolsPort } = options;
   return [
-    // "about:blank" would get an address bar. Wayland names the window after what stands before the question mark.
+    // "about:blank" would get an address bar. On Wayland the part before the question mark becomes the window's app ID.
     `--app=data:${APP_NAME}?,`,
-    `--class=${APP_NAME}`, // the Linux launcher names it, so that the desktop files our window under it
+    `--class=${APP_NAME}`, // also named in the .desktop file, so that Linux desktops match our window with it
     ...placementArguments(profile, options),
-    ...(savedScheme(profile) ? ['--force-dark-mode'] : []), // its menus and its first moment, beside a dark page
+    ...(savedScheme(profile) ? ['--force-dark-mode'] : []), // dark menus, and a dark window while it is still empty
     ...(options.headless ? ['--headless=new', '--mute-audio'] : []),
     ...(devtoolsPort ? [`--remote-debugging-port=${devtoolsPort}`] : []),
     ...sandboxFlags(options.noSandbox),
   ];
 }
 
-/** Lends a browser without a window: a second page beside the author's would flash up. */
+/** Runs a task in a hidden browser: a second page in the window's browser would show for a moment. */
 export async function withHiddenBrowser<T>(
   noSandbox: boolean,
-  work: (page: DevtoolsSession) => Promise<T>,
+  task: (page: DevtoolsSession) => Promise<T>,
 ): Promise<T> {
-  const profile = mkdtempSync(join(snapFolder(obedient) ?? tmpdir(), 'lorewick-print-'));
-  lentProfiles.add(profile);
+  const profile = mkdtempSync(join(snapFolder(windowProgram) ?? tmpdir(), 'lorewick-print-'));
+  temporaryProfiles.add(profile);
   try {
-    const browser = BrowserProcess.start(obedient, profile, [
+    const browser = BrowserProcess.start(windowProgram, profile, [
       '--headless=new',
       ...sandboxFlags(noSandbox),
       'about:blank',
     ]);
     try {
-      return await work((await browser.firstPage()).session);
+      return await task((await browser.firstPage()).session);
     } finally {
       await browser.end();
     }
   } finally {
     await removeProfile(profile);
-    lentProfiles.delete(profile);
+    temporaryProfiles.delete(profile);
   }
 }

@@ -3,7 +3,7 @@ import { open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import {
   findDocuments,
-  type ListPlace,
+  type ListPath,
   SentDocuments,
   setTextsApart,
 } from '../../../shared/bridge/documentLists';
@@ -17,18 +17,18 @@ import {
 import { origin } from './assets';
 import type { DevtoolsSession } from './devtools';
 
-// The pipe to the browser carries about 10 MB a second; a file that the page reads takes 0.1 s for 20 MB.
+// Longer messages go through a file: the pipe to the browser carries 10 MB a second, a file of 20 MB takes 0.1 s.
 const longestMessage = 1_000_000;
 const notReceived = 'The answer did not reach the window.';
 
-const isFirstHalf = (unit: number) => unit >= 0xd800 && unit < 0xdc00;
+const isHighSurrogate = (unit: number) => unit >= 0xd800 && unit < 0xdc00;
 
-/** None is longer than `length`, and none ends within a character. */
+/** Splits texts into pieces of at most `length`, never within a surrogate pair. */
 function* piecesOf(texts: Iterable<string>, length: number): Generator<string> {
   for (const text of texts)
     for (let at = 0; at < text.length; ) {
       const end = at + length;
-      const piece = text.slice(at, isFirstHalf(text.charCodeAt(end - 1)) ? end - 1 : end);
+      const piece = text.slice(at, isHighSurrogate(text.charCodeAt(end - 1)) ? end - 1 : end);
       yield piece;
       at += piece.length;
     }
@@ -36,7 +36,7 @@ function* piecesOf(texts: Iterable<string>, length: number): Generator<string> {
 
 const pieceLength = 2 ** 18;
 
-/** Through one small buffer: fresh memory for all the bytes of a library costs ten times as much as writing them. */
+/** Writes through one small buffer: allocating memory for a whole library takes ten times as long as writing it. */
 async function writeText(path: string, text: Iterable<string>): Promise<void> {
   const file = await open(path, 'w', 0o600);
   try {
@@ -56,14 +56,14 @@ async function writeText(path: string, text: Iterable<string>): Promise<void> {
   }
 }
 
-type Answerer = (channel: string, args: unknown[]) => Promise<unknown>;
+export type RequestHandler = (channel: string, args: unknown[]) => Promise<unknown>;
 
-/** The road of requests, answers and events between the host and the page's top frame. */
+/** Carries requests, responses and events between the host and the page's top frame. */
 export class PageConnection {
-  /** The script context of the interface's top frame: it changes with each load. */
+  /** The execution context of the page's top frame: it changes with each load, and is null while no page is loaded. */
   private context: number | null = null;
   private lastFile = 0;
-  /** What the page holds, and the delivery that changes it. */
+  /** The documents that the page already has. */
   private documents = new SentDocuments();
   private lastList: Promise<unknown> = Promise.resolve();
 
@@ -71,9 +71,9 @@ export class PageConnection {
     private readonly cdp: DevtoolsSession,
     private readonly frameId: string,
     private readonly folder: string,
-    private readonly answer: Answerer,
+    private readonly handleRequest: RequestHandler,
   ) {
-    rmSync(folder, { recursive: true, force: true }); // answers left by a crash
+    rmSync(folder, { recursive: true, force: true }); // responses left by a crash
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     this.cdp.on('Runtime.executionContextCreated', ({ context }) => {
       const isPage = context.auxData?.frameId === this.frameId && context.auxData.isDefault;
@@ -94,12 +94,12 @@ export class PageConnection {
     });
   }
 
-  /** Once it is answered, the page can send requests. */
+  /** Resolves when the page can send requests. */
   async open(): Promise<void> {
     await Promise.all([
       this.cdp.send('Runtime.addBinding', { name: '__lorewickRequest' }),
       this.cdp.send('Runtime.enable'),
-      // React makes errors while it loads: for the places in them the browser would read our whole code twice.
+      // React creates errors while it loads. For their stack traces the browser would parse our whole code twice.
       this.cdp.send('Runtime.setMaxCallStackSizeToCapture', { size: 0 }),
     ]);
   }
@@ -107,27 +107,27 @@ export class PageConnection {
   private async receive(payload: string, context: number): Promise<void> {
     const [id, channel, args] = decode(payload) as RequestMessage;
     try {
-      const answer = await this.answer(channel, args);
-      const place = findDocuments(answer);
-      if (place) await this.deliverDocuments(id, answer, place, context);
+      const answer = await this.handleRequest(channel, args);
+      const path = findDocuments(answer);
+      if (path) await this.deliverDocuments(id, answer, path, context);
       else await this.deliver({ id, answer }, context);
     } catch (error) {
       await this.deliver({ id, failure: failureText(channel, error) }, context);
     }
   }
 
-  /** One after the other: each list tells only what differs from the one before. */
-  private deliverDocuments(id: number, answer: unknown, place: ListPlace, context: number): Promise<void> {
+  /** Sends lists of documents one after the other, because each only contains what differs from the one before. */
+  private deliverDocuments(id: number, answer: unknown, path: ListPath, context: number): Promise<void> {
     const delivery = this.lastList.then(async () => {
       const { documents } = this;
       try {
-        const packed = documents.pack(answer, place);
-        const { outline, texts } = setTextsApart(packed, place, Buffer.byteLength);
+        const packed = documents.pack(answer, path);
+        const { outline, texts } = setTextsApart(packed, path, Buffer.byteLength);
         const isLong = texts.reduce((sum, { length }) => sum + length, 0) > longestMessage;
-        const message = { id, answer: isLong ? outline : packed, documentsAt: place };
+        const message = { id, answer: isLong ? outline : packed, documentsAt: path };
         await (isLong ? this.deliverLong(encode(message), texts, context) : this.deliver(message, context));
       } catch (error) {
-        // Whether the page has got it is unknown: the next list goes whole.
+        // The page may not have received this list, so the next one is sent whole.
         if (this.documents === documents) this.documents = new SentDocuments();
         throw error;
       }
@@ -136,7 +136,7 @@ export class PageConnection {
     return delivery;
   }
 
-  /** Dropped when no interface is loaded. */
+  /** Sends an event. It is dropped while no page is loaded. */
   async send(message: HostMessage): Promise<void> {
     if (this.context !== null) await this.deliver(message, this.context);
   }
@@ -152,24 +152,24 @@ export class PageConnection {
     if (exceptionDetails) throw new Error(notReceived);
   }
 
-  /** `texts` belong to the message, and follow it. */
+  /** Sends a long message as a file, followed by the `texts` of its documents. */
   private async deliverLong(message: string, texts: string[], context: number): Promise<void> {
     this.lastFile += 1;
     const path = join(this.folder, String(this.lastFile));
     const content = [message, ...texts];
     const length = Buffer.byteLength(message);
-    // Meanwhile: a page that starts is slow to answer.
-    const input = this.make(
+    // Requested while the file is being written, because a page that is still loading responds slowly.
+    const input = this.createObject(
       'function () { const i = document.createElement("input"); i.type = "file"; return i }',
       context,
     );
-    input.catch(() => {}); // awaited below, unless the disk is full
+    input.catch(() => {}); // the error is thrown below, where `input` is awaited
     try {
       const isWritten = await writeText(path, content).then(
         () => true,
         () => false,
       );
-      // Slowly, but a full disk must not keep the author from the library.
+      // If the disk is full, the message goes through the pipe in pieces: that is slow, but the library still opens.
       await (isWritten
         ? this.deliverFile(path, length, await input)
         : this.deliverPieces(content, length, context));
@@ -188,7 +188,7 @@ export class PageConnection {
   }
 
   private async deliverPieces(content: string[], length: number, context: number): Promise<void> {
-    const pieces = await this.make('function () { return [] }', context);
+    const pieces = await this.createObject('function () { return [] }', context);
     for (const piece of piecesOf(content, longestMessage))
       await this.callOn(pieces, 'function (piece) { this.push(piece) }', piece);
     const take = 'function (length) { return __lorewickReceiveFile(new Blob(this), length) }';
@@ -196,8 +196,8 @@ export class PageConnection {
     await this.cdp.send('Runtime.releaseObject', { objectId: pieces });
   }
 
-  /** An object of the page, by the name that the browser gives it. */
-  private async make(functionDeclaration: string, executionContextId: number): Promise<string> {
+  /** Creates an object in the page and returns its DevTools object ID. */
+  private async createObject(functionDeclaration: string, executionContextId: number): Promise<string> {
     const { result } = await this.cdp.send('Runtime.callFunctionOn', {
       functionDeclaration,
       executionContextId,
@@ -241,7 +241,7 @@ export class PageConnection {
     return result.value;
   }
 
-  /** The real paths of the files that a function of the page answers: one, a list or none. */
+  /** Calls a function of the page that returns a file, a list of files or none. Returns their real paths. */
   async files(hook: string, args: unknown[]): Promise<string[]> {
     if (this.context === null) return [];
     const { result } = await this.cdp.send('Runtime.callFunctionOn', {

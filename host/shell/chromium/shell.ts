@@ -16,14 +16,14 @@ import { ChromiumWindow } from './window';
 export function chromiumShell(): Shell {
   const standIn = new StandInFile(switches.standIn);
   let window: ChromiumWindow | null = null;
-  /** Settled when the window shows the interface, and at once when there is none to wait for. */
-  let settled: Promise<void> = Promise.resolve();
+  /** Resolves when the window that opens shows the interface, or can't. */
+  let windowReady: Promise<void> = Promise.resolve();
   let isEnding = false;
   let dataFolder = '';
   const allClosed: ((isLost: boolean) => void)[] = [];
   const activated: (() => void)[] = [];
 
-  // A packaged Snap cannot use the browser's sandbox, and neither can most machines that only test.
+  // The browser's sandbox doesn't work within a packaged Snap, nor on most CI machines.
   const noSandbox = Boolean(process.env.CI) || (packaged && Boolean(process.env.SNAP));
   const isScripted = switches.headless || switches.standIn !== null;
   const dialogs = isScripted
@@ -31,7 +31,7 @@ export function chromiumShell(): Shell {
     : nativeDialogs(
         async (parent) => {
           if (parent instanceof ChromiumWindow && parent.alive) return parent;
-          await settled;
+          await windowReady;
           return window;
         },
         () => isEnding,
@@ -40,24 +40,27 @@ export function chromiumShell(): Shell {
   let ownVersion = '';
   let quit = async () => {};
   let isClosing = () => false;
-  let isMakingRoom = false;
-  /** Whether a start beside this one waits for what comes of that. */
-  let isAwaited = false;
+  let isQuittingForNewer = false;
+  /** The application was started a second time, and that start waits until this one has ended or stays. */
+  let isSecondStartWaiting = false;
 
-  /** False while the application, or its window, ends. A newer version, started beside this one, asks for its place. */
-  const comeForward = (version: string) => {
+  /**
+   * Called when the application is started a second time. Shows the window and returns true, and the second start ends.
+   * Returns false while this one is ending, and the second start waits. If that is a newer version, this one quits.
+   */
+  const handleSecondStart = (version: string) => {
     if (isEnding || window?.alive === false) return false;
-    if (!isAwaited && !isClosing() && compareVersions(version, ownVersion) > 0) {
-      isMakingRoom = true;
+    if (!isSecondStartWaiting && !isClosing() && compareVersions(version, ownVersion) > 0) {
+      isQuittingForNewer = true;
       quit().finally(() => {
-        isMakingRoom = false; // a form wants to be finished first
+        isQuittingForNewer = false; // still running: an unsaved form keeps the window open
       });
     }
-    const mayEnd = isMakingRoom || isClosing();
-    // The page may be asking something; once is enough for a start that waits.
-    if (!mayEnd || !isAwaited) window?.focus();
+    const mayEnd = isQuittingForNewer || isClosing();
+    // The page may show a dialog to the author. A start that waits asks again and again, but one focus is enough.
+    if (!mayEnd || !isSecondStartWaiting) window?.focus();
     if (!mayEnd && !window) for (const listener of activated) listener();
-    isAwaited = mayEnd;
+    isSecondStartWaiting = mayEnd;
     return !mayEnd;
   };
 
@@ -87,12 +90,12 @@ export function chromiumShell(): Shell {
     async claimDataFolder(folder, version) {
       dataFolder = folder;
       ownVersion = version;
-      return claimFolder(folder, version, comeForward);
+      return claimFolder(folder, version, handleSecondStart);
     },
     openWindow(options) {
       const opening = openWindow(options);
-      settled = opening.then(
-        (opened) => opened.whenSettled(),
+      windowReady = opening.then(
+        (opened) => opened.whenReady(),
         () => {},
       );
       return opening;
@@ -112,7 +115,7 @@ export function chromiumShell(): Shell {
       await lastWork?.();
       window?.close();
       await window?.ended;
-      await endBrowsers(); // one may have been started for a window that never opened
+      await endBrowsers(); // one may be running for a window that never opened
       process.exit(code);
     },
     openDialog: (options, parent) => dialogs.open(options, parent),

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { launchWindow } from './process';
 import { ChromiumWindow } from './window';
 
-/** Stands in for a browser: agrees to everything but what is refused, and keeps a list of what it was told to close. */
+/** A fake browser. It accepts every command unless REFUSES is set, and lists in a file which pages it had to close. */
 const standIn = `#!/usr/bin/env node
 const { appendFileSync, closeSync, createReadStream, writeSync } = require('node:fs');
 const tell = (message) => writeSync(4, JSON.stringify(message) + '\\0');

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import type { PageAnswer, PageQuestion, ShellSettings } from '../../../interface/bridge/shell';
+import type { HostDialog, HostDialogResult, ShellSettings } from '../../../interface/bridge/shell';
 import { systemLocale } from '../folders';
 import { start } from '../open';
 import type { FindReport, ShellWindow, WindowOptions } from '../port';
@@ -7,67 +7,62 @@ import { origin, serveAssets } from './assets';
 import type { DevtoolsSession } from './devtools';
 import { maximizeAsBefore, rememberPlacement, savedScheme } from './placement';
 import type { BrowserProcess, OpenedWindow } from './process';
-import { PageConnection } from './requests';
-
-type Answerer = (channel: string, args: unknown[]) => Promise<unknown>;
+import { PageConnection, type RequestHandler } from './requests';
 
 let lastId = 0;
 
 class Listeners<Arguments extends unknown[]> {
   private readonly all = new Set<(...args: Arguments) => void>();
   add = (listener: (...args: Arguments) => void): void => void this.all.add(listener);
-  tell = (...args: Arguments): void => {
+  emit = (...args: Arguments): void => {
     for (const listener of [...this.all]) listener(...args);
   };
 }
 
-function withTimeLimit<T>(work: Promise<T>, timeoutMs: number | undefined): Promise<T> {
-  if (timeoutMs === undefined) return work;
+function withTimeLimit<T>(task: Promise<T>, timeoutMs: number | undefined): Promise<T> {
+  if (timeoutMs === undefined) return task;
   let timer: NodeJS.Timeout;
   const limit = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new Error('The page did not answer.')), timeoutMs);
   });
-  return Promise.race([work, limit]).finally(() => clearTimeout(timer));
+  return Promise.race([task, limit]).finally(() => clearTimeout(timer));
 }
 
 /**
- * A Mac hands web addresses to any running copy of the author's browser, ours included. Given back to the system, one
- * would return at once: the same browser shows it, with the author's own profile. A page without one is the new window
- * of an author who opened the browser itself.
+ * macOS sends web addresses to any running copy of the author's browser, also to ours. The system would send them
+ * straight back here, so this starts the browser program itself, which opens them in the author's own profile. A page
+ * without a web address is the new window of an author who has opened the browser.
  */
 function openInOwnProfile(browser: string, address: string): void {
   start(browser, /^https?:/.test(address) ? [address] : []).catch(() => {});
 }
 
-/** The application's window: one page of a browser that has no other. */
+/** The application's window: the only page of its browser. */
 export class ChromiumWindow implements ShellWindow {
   readonly id: number;
-  /** Until the page is closed, by us or by the author. */
+  /** False once the host or the author has closed the page. */
   private hasPage = true;
-  /** Settled when the browser has ended and its profile is written. */
+  /** Resolves when the browser has ended and written its profile. */
   readonly ended: Promise<void>;
-  /**
-   * The browser or the page's process has ended although nobody had closed it, and with it what was typed since the
-   * last save: up to ten seconds of steady typing.
-   */
+  /** The browser or the page's process has crashed or was killed. Text typed since the last autosave is lost. */
   isLost = false;
 
   private readonly connection: PageConnection;
   private readonly closed = new Listeners<[]>();
-  private tellLoaded!: () => void;
+  private resolveLoaded!: () => void;
   private readonly loaded = new Promise<void>((resolve) => {
-    this.tellLoaded = resolve;
+    this.resolveLoaded = resolve;
   });
   private readonly addresses = new Listeners<[string]>();
   private readonly found = new Listeners<[FindReport]>();
-  private takeRequests!: (answer: Answerer) => void;
-  private readonly answerer = new Promise<Answerer>((resolve) => {
-    this.takeRequests = resolve;
+  private setRequestHandler!: (handler: RequestHandler) => void;
+  private readonly requestHandler = new Promise<RequestHandler>((resolve) => {
+    this.setRequestHandler = resolve;
   });
   private decide: () => 'close' | 'hold' = () => 'close';
-  /** Where the page is about to go, while it is asked whether it may. */
+  /** The address to which the page navigates, until its `beforeunload` dialog is handled. */
   private destination: string | null = null;
-  /** A form of the page wants to be finished before the page goes. */
+  /** An unsaved form keeps the page from being closed or reloaded. */
   private isUnloadRefused = false;
   private lastFind = 0;
 
@@ -85,14 +80,14 @@ export class ChromiumWindow implements ShellWindow {
     this.id = lastId;
     [this.browser, this.page, this.targetId, this.profile] = [browser, page, targetId, profile];
     maximizeAsBefore(page, profile).catch(() => {});
-    // A page's top frame has the page's own id.
+    // The ID of a page is also the ID of its top frame.
     this.connection = new PageConnection(page, targetId, join(profile, 'answers'), (channel, args) =>
       this.receive(channel, args),
     );
     browser.pipe.browser.on('Target.targetDestroyed', ({ targetId: gone }) => {
       if (gone !== targetId) return;
       this.hasPage = false;
-      // Headless, and on macOS, the browser lives on without its window.
+      // Headless browsers, and all on macOS, keep running without a window.
       browser.end().catch(() => {});
     });
     this.ended = browser.ended.then((end) => {
@@ -101,11 +96,11 @@ export class ChromiumWindow implements ShellWindow {
         this.isLost = true;
       }
       this.hasPage = false;
-      this.closed.tell();
+      this.closed.emit();
     });
   }
 
-  /** A browser that ends by itself closes its pipe long before it has gone. */
+  /** Also checks the pipe: a browser that crashes closes it long before its process has ended. */
   get alive(): boolean {
     return this.hasPage && !this.isLost && this.browser.pipe.isOpen;
   }
@@ -134,22 +129,25 @@ export class ChromiumWindow implements ShellWindow {
     const scheme = savedScheme(this.profile);
     const features = scheme ? [{ name: 'prefers-color-scheme', value: scheme }] : [];
     this.page.send('Emulation.setEmulatedMedia', { features }).catch(() => {});
-    // Names are sorted as everywhere on the author's system, also where the browser's menus speak another language.
-    this.page.send('Emulation.setLocaleOverride', { locale: systemLocale() }).catch(() => {}); // "C" is none
-    // Together: while the library opens, this process hears the browser's answers only now and then.
+    // Names are sorted by the system's locale, even if the browser's menus have another language.
+    this.page.send('Emulation.setLocaleOverride', { locale: systemLocale() }).catch(() => {}); // fails for "C"
+    // In parallel: while the library opens, this process is busy and handles the browser's responses late.
     await Promise.all([
       serveAssets(this.page, { ...options, bridge }),
       this.page.send('Page.navigate', { url: `${origin}/index.html` }),
     ]);
   }
 
-  /** Sent before our page asks for its bridge, this could reach the browser's empty first page, and go with it. */
+  /**
+   * Called when our page requests the bridge script. Before that, the browser's empty first page could get these
+   * commands, and they would be lost with it.
+   */
   private async connect(): Promise<void> {
     await Promise.all([this.connection.open(), this.page.send('Page.enable'), this.page.send('DOM.enable')]);
   }
 
   private watchNavigation(): void {
-    this.page.on('Page.loadEventFired', () => this.tellLoaded());
+    this.page.on('Page.loadEventFired', () => this.resolveLoaded());
     this.page.on('Page.frameStartedNavigating', ({ url, navigationType, frameId }) => {
       if (frameId === this.targetId && !/same.?document/i.test(navigationType)) this.destination = url;
     });
@@ -160,21 +158,21 @@ export class ChromiumWindow implements ShellWindow {
       this.page.on(end, () => {
         this.destination = null;
       });
-    // A page that nobody touched closes without asking: a gesture of our own counts as a touch.
+    // Browsers skip `beforeunload` in pages without user interaction. This evaluation counts as one.
     this.page.on('Page.domContentEventFired', () => {
       void this.page.send('Runtime.evaluate', { expression: '0', userGesture: true }).catch(() => {});
     });
     this.page.on('Page.javascriptDialogOpening', ({ type }) => {
-      if (type === 'beforeunload') void this.answerUnload().catch(() => {});
+      if (type === 'beforeunload') void this.handleUnloadDialog().catch(() => {});
     });
   }
 
-  /** The page asks before it goes: it is being closed, or sent to another address or its own again. */
-  private async answerUnload(): Promise<void> {
+  /** Handles the page's `beforeunload` dialog: the page is being closed, reloaded or sent to another address. */
+  private async handleUnloadDialog(): Promise<void> {
     const { destination, isUnloadRefused } = this;
     this.destination = null;
     this.isUnloadRefused = false;
-    // At once, or the author sees the browser's own question; the page stands still meanwhile.
+    // First of all, before the browser shows the dialog. The page is blocked until then.
     await this.page.send('Page.handleJavaScriptDialog', {
       accept: !isUnloadRefused && destination?.startsWith(`${origin}/`) === true,
     });
@@ -184,13 +182,13 @@ export class ChromiumWindow implements ShellWindow {
   private watchNewWindows(): void {
     const { browser } = this.browser.pipe;
     browser.on('Target.targetCreated', ({ targetInfo: { type, targetId, url } }) => {
-      // Not only those that the page opened: the menu of a link opens others, which name no opener.
+      // Closes every page but ours, also those that have no opener: the context menu of a link opens such pages.
       const isInspector = url.startsWith('devtools:');
       if ((type !== 'page' && !isInspector) || targetId === this.targetId) return;
       browser.send('Target.closeTarget', { targetId }).catch(() => {});
       if (isInspector) return;
       if (process.platform === 'darwin') openInOwnProfile(this.browser.program, url);
-      else this.addresses.tell(url);
+      else this.addresses.emit(url);
     });
   }
 
@@ -199,22 +197,22 @@ export class ChromiumWindow implements ShellWindow {
       this.isUnloadRefused = true;
       return;
     }
-    if (channel === 'shell:open-window') return this.addresses.tell(String(args[0]));
+    if (channel === 'shell:open-window') return this.addresses.emit(String(args[0]));
     if (channel === 'shell:file-path')
       return (await this.connection.files('__lorewickFile', args)).at(0) ?? null;
-    return (await this.answerer)(channel, args);
+    return (await this.requestHandler)(channel, args);
   }
 
-  onRequest(answer: Answerer): void {
-    this.takeRequests(answer);
+  onRequest(handler: RequestHandler): void {
+    this.setRequestHandler(handler);
   }
 
   onFirstLoad(listener: () => void): void {
     void this.loaded.then(listener);
   }
 
-  /** Until the interface shows, or never will. */
-  async whenSettled(): Promise<void> {
+  /** Resolves when the interface has loaded, when the browser has ended, or after 15 seconds. */
+  async whenReady(): Promise<void> {
     await withTimeLimit(Promise.race([this.loaded, this.ended]), 15_000).catch(() => {});
   }
 
@@ -258,7 +256,7 @@ export class ChromiumWindow implements ShellWindow {
     this.connection.call('__lorewickFind', [text, forward]).then(
       (outcome) => {
         if (outcome)
-          this.found.tell({
+          this.found.emit({
             requestId,
             finalUpdate: true,
             ...(outcome as Omit<FindReport, 'requestId' | 'finalUpdate'>),
@@ -273,12 +271,12 @@ export class ChromiumWindow implements ShellWindow {
     void this.connection.call('__lorewickStopFind', [selection]).catch(() => {});
   }
 
-  /** The browser's own file dialog. */
+  /** Opens the browser's file dialog. */
   chooseFiles(accept: string, multiple: boolean): Promise<string[]> {
     return this.connection.files('__lorewickChooseFiles', [accept, multiple]);
   }
 
-  async ask(question: PageQuestion): Promise<PageAnswer | null> {
-    return ((await this.connection.call('__lorewickAsk', [question])) as PageAnswer | undefined) ?? null;
+  async showDialog(options: HostDialog): Promise<HostDialogResult | null> {
+    return ((await this.connection.call('__lorewickAsk', [options])) as HostDialogResult | undefined) ?? null;
   }
 }

@@ -8,19 +8,19 @@ import type { WorkspaceManager } from '../workspace/workspaceManager';
 
 export const APP_VERSION: string = packageFile.version || '0.0.0';
 
-interface Session {
+interface AppState {
   shell: Shell;
   /** The one open workspace. */
   database: LorewickDatabase | null;
   workspaceManager: WorkspaceManager | null;
   dataFolder: string;
-  /** How the library was found at this start; answered to whoever looks into it. */
+  /** How the library was found at this start, for troubleshooting. */
   discoveryDiagnostics: DiscoveryDiagnostics | null;
   discoveryCandidates: WorkspaceCandidate[];
 }
 
-/** What the host knows for as long as it runs. */
-export const session: Session = {
+/** The host's global state. */
+export const appState: AppState = {
   shell: createShell(),
   database: null,
   workspaceManager: null,
@@ -29,31 +29,31 @@ export const session: Session = {
   discoveryCandidates: [],
 };
 
-/** Ask for it with each request: the author may have switched to another workspace. */
+/** Returns the open workspace. Call it for each request, because the author may switch to another workspace. */
 export function getDatabase(): LorewickDatabase {
-  if (!session.database) throw new Error('The Lorewick database is not ready.');
-  return session.database;
+  if (!appState.database) throw new Error('The Lorewick database is not ready.');
+  return appState.database;
 }
 
-/** An empty variable counts as unset. */
+/** An empty LOREWICK_USER_DATA_PATH counts as unset. */
 export const chosenDataFolder = (shell: Shell): string =>
   resolve(process.env.LOREWICK_USER_DATA_PATH || shell.defaultDataFolder());
 
-export const firstWindow = (): ShellWindow | null => session.shell.windows()[0] ?? null;
+export const firstWindow = (): ShellWindow | null => appState.shell.windows()[0] ?? null;
 
-const forgetters = new Set<() => void>();
+const cacheClearers = new Set<() => void>();
 
-/** For caches that hold something of the open workspace: `forget` runs whenever it may change. */
-export const onWorkspaceChange = (forget: () => void): void => void forgetters.add(forget);
+/** Registers a cache of the open workspace's data: `clear` runs whenever the workspace may have changed. */
+export const onWorkspaceChange = (clear: () => void): void => void cacheClearers.add(clear);
 
-export function forgetWorkspace(): void {
-  for (const forget of forgetters) forget();
+export function clearWorkspaceCaches(): void {
+  for (const clear of cacheClearers) clear();
 }
 
-/** Closes the open workspace once everything asked of it is in its file. */
+/** Waits until everything is written to the workspace's file, and closes it. */
 export async function closeDatabase(): Promise<void> {
-  forgetWorkspace();
-  const { database } = session;
-  session.database = null;
+  clearWorkspaceCaches();
+  const { database } = appState;
+  appState.database = null;
   await database?.closeWhenIdle();
 }

@@ -1,0 +1,38 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { translate } from '../shell/language';
+import { appState } from './appState';
+
+type Message = Parameters<typeof translate>[0];
+
+/** The tasks that closing the window would stop, each with the message that then asks the author whether to close. */
+const running = new Map<Promise<unknown>, Message>();
+
+/** If the window is closed while `task` runs, the author is asked first. */
+export async function confirmCloseDuring<Result>(message: Message, task: Promise<Result>): Promise<Result> {
+  running.set(task, message);
+  try {
+    return await task;
+  } finally {
+    running.delete(task);
+  }
+}
+
+/** Asks the author whether running tasks may be stopped. Returns true if none is running. */
+export async function mayStopTasks(): Promise<boolean> {
+  const [message] = running.values();
+  if (!message) return true;
+  const answer = await appState.shell.messageBox({
+    kind: 'question',
+    title: 'The Lorewick',
+    message: translate(message),
+    detail: translate('If you close now, it will not be finished. Your workspace stays as it is.'),
+    buttons: [translate('Keep open'), translate('Close anyway')],
+    defaultButton: 0,
+    cancelButton: 0,
+  });
+  return answer === 1;
+}
+
+/** Resolves when no task runs, or after a minute: a task may wait for a response that never comes. */
+export const whenTasksAreDone = async (): Promise<unknown> =>
+  Promise.race([Promise.allSettled(running.keys()), wait(60_000, undefined, { ref: false })]);
