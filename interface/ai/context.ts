@@ -1,4 +1,4 @@
-/** What the assistant may know of a book, and where a request came from. */
+/** Limits AI requests to one book: its documents, saved facts and style profile. */
 import { type AIBookScope, resolveAIBookScope } from '../../shared/books/bookStory';
 import type { DocumentRecord, StoryMemoryRecord, StyleProfileRecord } from '../../shared/records';
 import type { AIRequestOrigin } from '../session/store';
@@ -23,7 +23,7 @@ export const isDocumentInAIBookScope = (document: DocumentRecord, scope: AIBookS
 
 const PAGES_OF_A_BOOK: readonly string[] = ['manuscript', 'part', 'section', 'chapter', 'scene'];
 
-/** Notes and research never take the book along, wherever they stand. */
+/** Whether the book may be sent with questions about a document. Never for notes and research, even in a book. */
 export const canUseBookScope = (document: DocumentRecord, documents: readonly DocumentRecord[]): boolean =>
   PAGES_OF_A_BOOK.includes(document.type) && resolveAIBookScope({ documents, document }) !== null;
 
@@ -33,7 +33,7 @@ export const filterAIMemoriesForBook = (
 ): StoryMemoryRecord[] =>
   memories.filter((memory) => memory.projectId === projectId && memory.manuscriptId === manuscriptId);
 
-/** The profile, when it was made from this book alone. */
+/** Returns the style profile only if it was made from this book alone. */
 export function getBookScopedStyleProfile(
   styleProfile: StyleProfileRecord | null,
   scope: AIBookScope | null,

@@ -1,4 +1,4 @@
-/** The texts through which a book enters a prompt, each of limited length. */
+/** Describes documents and books for AI prompts, in texts of limited length. */
 import type { AIBookScope } from '../../shared/books/bookStory';
 import { buildBookStructure, flattenBookChapters, sumWords } from '../../shared/books/bookStructure';
 import type { DocumentRecord, ProjectRecord, StyleProfileRecord } from '../../shared/records';
@@ -35,7 +35,7 @@ export const buildChapterContextBlock = (document: DocumentRecord): string =>
     excerptFromDocument(document, MAX_CHAPTER_CHARS),
   ].join('\n');
 
-/** The book page by page, with how each begins. */
+/** Lists the pages of the book, each with the beginning of its text. */
 export function buildBookContextBlock(scope: AIBookScope, activeDocument: DocumentRecord): string {
   const entry = (document: DocumentRecord, indent = '') => {
     const { id, title, type, wordCount, status } = document;
@@ -55,7 +55,7 @@ export function buildBookContextBlock(scope: AIBookScope, activeDocument: Docume
   return [`Book: ${scope.manuscript.title}`, ...pages].join('\n');
 }
 
-/** What the assistant is told of a book that is active but not open. */
+/** The summary of the active book for questions that are asked outside the editor. */
 interface AIWorkspaceSnapshot {
   projectName: string;
   totals: { words: number; chapters: number };

@@ -1,4 +1,4 @@
-/** The little of Markdown that answers are shown with. Everything else stays the characters that the model wrote. */
+/** Parses headings, lists, bold and italic in AI answers. All other Markdown stays as the model wrote it. */
 
 export interface Run {
   text: string;
@@ -17,7 +17,7 @@ export const inlineRuns = (text: string): Run[] =>
 
 export function markdownBlocks(body: string): Block[] {
   const blocks: Block[] = [];
-  /** The block that the next line may go on with. */
+  /** The block that the next line may continue; null after a blank line or a heading. */
   let open: Block | null = null;
   const begin = (block: Block) => {
     blocks.push(block);

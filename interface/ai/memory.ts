@@ -1,4 +1,4 @@
-/** Which confirmed facts go along with a request, and how they stand in its prompt. */
+/** Chooses which of the saved facts about a book are sent with an AI request, and formats them. */
 import { normalizeAIMemoryContent } from '../../shared/ai/memoryRules';
 import type { StoryMemoryCategory, StoryMemoryRecord } from '../../shared/records';
 import { GREEK_STOP_WORDS, wordsOf } from '../../shared/text/words';
@@ -6,7 +6,7 @@ import { GREEK_STOP_WORDS, wordsOf } from '../../shared/text/words';
 const MOST_IN_A_PROMPT = 8;
 const MOST_WITHOUT_MATCH = 4;
 
-/** English in every language of the interface, as the prompts are. */
+/** The names of the categories in prompts, which are always in English. */
 const LABELS: Record<StoryMemoryCategory, string> = {
   character: 'Character',
   location: 'Location',
@@ -40,7 +40,7 @@ function scoreMemory({ content, category }: StoryMemoryRecord, terms: ReadonlySe
   );
 }
 
-/** The entries that a request touches; the newest ones when it touches none. */
+/** The facts that share words with the request, and preferences and continuity. If there are none: the newest. */
 export function selectRelevantAIMemories(
   memories: readonly StoryMemoryRecord[],
   query: string,

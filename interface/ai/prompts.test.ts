@@ -82,7 +82,7 @@ test.each([
     });
   expect(ask(chapter)).toContain(`Context scope: ${label}`);
   expect(ask(chapter)).toMatch(context);
-  // A profile made from two books belongs to neither.
+  // A style profile made from two books is used for neither.
   expect(ask(chapter)).toContain('Match only the supplied writing.\n\n\nManuscript context:');
   const outside = documents.find(({ id }) => id === 'Elsewhere') as DocumentRecord;
   expect(ask(outside)).toContain('Manuscript context:\n(No book context is available for this request.)\n');

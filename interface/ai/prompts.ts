@@ -26,7 +26,7 @@ export const NO_BOOK_CONTEXT = '(No book context is available for this request.)
 const MEMORY_RULE =
   '- Use confirmed memory for this book when relevant. If it conflicts with manuscript context, mention the conflict before relying on it.';
 
-/** Two places of a prompt tell of the memory: a rule, and the entries. Each is an empty line without any. */
+/** The two parts of a prompt about the saved facts: a rule and the facts. Without facts, each is an empty line. */
 function memoryLines(memories: readonly StoryMemoryRecord[], scope: AIBookScope | null, rule: string) {
   const entries = scope ? buildAIMemoryContext(filterAIMemoriesForBook(memories, scope)) : '';
   return entries
@@ -34,7 +34,7 @@ function memoryLines(memories: readonly StoryMemoryRecord[], scope: AIBookScope 
     : { rule: '', section: [''] };
 }
 
-/** Asks about the active book as a whole, or about writing when no book is active. */
+/** The prompt for a question about the active book, or about writing in general if no book is active. */
 export function buildWorkspaceAssistantPrompt(
   userPrompt: string,
   project: ProjectRecord | null,
@@ -102,7 +102,7 @@ const buildGeneralPrompt = (userPrompt: string, project: ProjectRecord | null): 
     userPrompt,
   ].join('\n');
 
-/** How much of the book goes along with a question about the open document. */
+/** Whether a question is sent with the open document alone or with its book. */
 export type AIEditorScope = 'chapter' | 'book';
 
 export function buildEditorAssistantPrompt(request: {
@@ -216,7 +216,7 @@ export function buildContinueScenePrompt(request: {
   ].join('\n');
 }
 
-/** Asks for a passage in the author's own style. */
+/** The prompt for rewriting a passage in the author's own style. */
 export const buildRewritePrompt = (
   selectedText: string,
   styleProfile: StyleProfileRecord | null,

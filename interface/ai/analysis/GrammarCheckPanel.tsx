@@ -6,7 +6,7 @@ import { checkGrammar, type GrammarIssue } from './grammar';
 import { IssueCounts, IssueList } from './IssueList';
 import styles from './WritingAnalysisPanel.module.css';
 
-/** Checks the open document. What was found stays until the next check, also while the author writes. */
+/** Checks the grammar of the open document. The issues stay until the next check, even if the text changes. */
 export function GrammarCheckPanel({ text }: { text: string }) {
   const t = useTranslation();
   const [issues, setIssues] = useState<GrammarIssue[] | null>(null);

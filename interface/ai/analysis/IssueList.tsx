@@ -24,7 +24,7 @@ export function IssueCounts({ group, issues }: { group: 'grammar' | 'pacing'; is
 
 interface IssueListProps<Found extends Issue> {
   issues: readonly Found[];
-  /** The severity that gets the icon of a warning. */
+  /** The severity that is shown with a warning icon. */
   alarm: Found['severity'];
   messageOf(issue: Found): string;
   explanationOf?(issue: Found): string;
@@ -60,5 +60,5 @@ export function IssueList<Found extends Issue>({ issues, ...list }: IssueListPro
   );
 }
 
-/** Makes a space seen, without being text itself. */
+/** A visible mark in place of a space, drawn with CSS. */
 const Blank = () => <i className={styles.blank} />;

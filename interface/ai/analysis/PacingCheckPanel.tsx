@@ -7,11 +7,11 @@ import { checkPacing, type PacingIssue } from './pacing';
 import styles from './WritingAnalysisPanel.module.css';
 
 interface PacingCheckPanelProps {
-  /** The open text; what was found goes when it changes. */
+  /** The text of the open document. When it changes, the issues disappear. */
   text: string;
-  /** What is checked. */
+  /** Returns the text to check: that of the open document or the whole book. */
   getText(): string;
-  /** Changes with everything else that the check reads. */
+  /** Changes when any other checked document does: then the issues disappear too. */
   resetKey: string;
   available: boolean;
 }

@@ -18,7 +18,7 @@ import { hasSufficientStyleInsights, WritingInsightsCard } from './WritingInsigh
 export interface WritingAnalysisPanelProps
   extends Omit<WritingAnalysisInput, 'scope'>,
     Pick<SessionCallbacks, 'onAnalyzeStyle'> {
-  /** The text of the open document while it is being written. */
+  /** The text of the open document in the editor, with unsaved changes. */
   editorPlainText: string;
   styleAnalyzerEnabled: boolean;
   grammarCheckEnabled: boolean;
@@ -26,7 +26,7 @@ export interface WritingAnalysisPanelProps
   styleProfile: StyleProfileRecord | null;
 }
 
-/** Measures and checks the open document or the whole book, on the author's computer alone. */
+/** Analyses style, pace and grammar of the open document or the whole book, without an AI service. */
 export function WritingAnalysisPanel(panel: WritingAnalysisPanelProps) {
   const { documents, projectId, bookId, documentId, editorPlainText, onAnalyzeStyle } = panel;
   const t = useTranslation();
@@ -123,7 +123,7 @@ export function WritingAnalysisPanel(panel: WritingAnalysisPanelProps) {
     return documents.find((document) => document.id === id)?.title;
   }
 
-  /** Changes with what a check of the scope would read, but for the open text: storing that changes no word of it. */
+  /** Changes with the documents in the scope. Saving the open one doesn't count: its text is compared by itself. */
   function scopeKey(): string {
     const versionOf = ({ id, updatedAt }: DocumentRecord) => `${id}:${id === documentId ? '' : updatedAt}`;
     return `${scope}:${sources.map(versionOf).join()}`;

@@ -5,12 +5,12 @@ import styles from './WritingAnalysisPanel.module.css';
 
 const MIN_STYLE_INSIGHT_WORDS = 50;
 
-/** Figures of a few sentences say nothing. */
+/** Whether the profile was made from enough words: statistics of a few sentences mean nothing. */
 export const hasSufficientStyleInsights = (
   profile: StyleProfileRecord | null,
 ): profile is StyleProfileRecord => profile !== null && profile.wordCount >= MIN_STYLE_INSIGHT_WORDS;
 
-/** What the style analysis found, with what its figures mean. */
+/** The results of the style analysis, with explanations. */
 export function WritingInsightsCard({ profile }: { profile: StyleProfileRecord | null }) {
   const { t, dateLocale } = useLocale();
   const isSufficient = hasSufficientStyleInsights(profile);

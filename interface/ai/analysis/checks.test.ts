@@ -5,7 +5,7 @@ import { checkPacing } from './pacing';
 const words = (count: number) => Array.from({ length: count }, (_, at) => `w${at}`).join(' ');
 
 test.each([
-  // text, what is found: message, passage, suggestion
+  // text, issues: message, excerpt, suggestion
   ['', []],
   [' \n ', []],
   ['It was the the tide', [['repeatedWord', 'the the', 'the']]],

@@ -1,4 +1,4 @@
-/** Checks for wording that needs no language model. They know English; a text in another language is left alone. */
+/** Checks grammar and wording with regular expressions for English, without a language model. */
 import { countWords } from '../../../shared/text/countWords';
 import type { WritingIssue } from '../../i18n';
 import { cutSentences } from './sentences';
@@ -8,7 +8,7 @@ export interface GrammarIssue extends WritingIssue {
   type: 'grammar' | 'clarity' | 'style' | 'consistency';
   severity: 'error' | 'warning' | 'suggestion';
   excerpt: string;
-  /** What could stand in the place of the passage. */
+  /** The proposed replacement for the excerpt. */
   suggestion?: string;
 }
 
@@ -22,7 +22,7 @@ interface Rule extends Pick<GrammarIssue, 'type' | 'severity' | 'messageKey'> {
   params?(match: RegExpExecArray): WritingIssue['messageParams'];
 }
 
-/** Words end where no letter of any script goes on: "für Rückkehr" does not repeat an "r". */
+/** Matches whole words. `\b` knows only ASCII letters, and would find a repeated "r" in "für Rückkehr". */
 const word = (pattern: string): RegExp =>
   new RegExp(`(?<![\\p{L}\\p{M}\\p{N}_])(?:${pattern})(?![\\p{L}\\p{M}\\p{N}_])`, 'giu');
 
@@ -45,13 +45,13 @@ const RULES: Rule[] = [
     suggest: () => ' ',
   },
   {
-    // From the first blank only: started at each, a long run of blanks would be read over and over.
+    // The lookbehind lets a match start only at the first of several blanks: a long run would take quadratic time.
     pattern: /(?<!\s)\s+[,.!?;:]/g,
     ...{ type: 'grammar', severity: 'warning', messageKey: 'removeSpaceBeforePunctuation' },
     suggest: ([match]) => match.trim(),
   },
   {
-    // "They could of course" is as it should be.
+    // "They could of course" is correct.
     pattern: word("(?:could|should|would) of(?! course\\b)|ain't|gonna|wanna"),
     ...{ type: 'grammar', severity: 'error', messageKey: 'informalPhrasing' },
     suggest: ([match]) => STANDARD_FORMS[match.toLowerCase()],
@@ -67,7 +67,7 @@ const RULES: Rule[] = [
   },
 ];
 
-/** At most 40, rule by rule. */
+/** Returns at most 40 issues, in the order of the rules. */
 export function checkGrammar(text: string): GrammarIssue[] {
   const issues: Omit<GrammarIssue, 'id'>[] = [];
   for (const rule of RULES) {

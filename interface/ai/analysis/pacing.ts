@@ -1,4 +1,4 @@
-/** Looks at the rhythm of a text: the lengths and beginnings of its sentences, and paragraphs of a word or two. */
+/** Checks the pace of a text: long sentences, runs of short ones, repeated openings and very short paragraphs. */
 import { countWords } from '../../../shared/text/countWords';
 import type { WritingIssue } from '../../i18n';
 import { beginningOf, LONGEST_EXCERPT } from './grammar';
@@ -68,7 +68,7 @@ const RULES: ((sentences: MeasuredSentence[], text: string) => Found[])[] = [
   shortParagraphs,
 ];
 
-/** At most 30, rule by rule. */
+/** Returns at most 30 issues, in the order of the rules. */
 export function checkPacing(text: string): PacingIssue[] {
   const sentences = cutSentences(text).map((sentence) => ({ ...sentence, words: countWords(sentence.text) }));
   return RULES.flatMap((rule) => rule(sentences, text))

@@ -60,7 +60,7 @@ test('findings about the pace go with the next word, those about wording stay un
   await click(button('Check pace'));
   await click(button('Run check'));
   expect([shows('Very short paragraph'), shows('Repeated word "Not"')]).toEqual([true, true]);
-  // Storing what was checked changes none of it.
+  // After a save, documents have another `updatedAt` but the same text.
   const stored = documents.map((document) => ({ ...document, updatedAt: 'later' }));
   await redraw(panel({ editorPlainText: 'Not not yet.', documents: stored }));
   expect(shows('Very short paragraph')).toBe(true);

@@ -13,7 +13,7 @@ export interface WritingAnalysisInput {
   scope: WritingAnalysisScope;
 }
 
-/** Pages of a book that hold no prose of the author's. */
+/** The sections of a book that contain no prose by its author. */
 const WITHOUT_PROSE = new Set([
   'title_page',
   'dedication',
@@ -22,7 +22,7 @@ const WITHOUT_PROSE = new Set([
   ...COPYRIGHT_KINDS,
 ]);
 
-/** What an analysis of the chapter, or of the book in reading order, is made from. */
+/** Returns the documents to analyse: the open one, or the book's prose in reading order. */
 export function resolveWritingAnalysisDocuments(input: WritingAnalysisInput): DocumentRecord[] {
   const { bookId, documentId, scope } = input;
   const documents = input.documents.filter(({ projectId }) => projectId === input.projectId);
@@ -46,7 +46,7 @@ function proseOfBook(bookId: string, documents: DocumentRecord[]): DocumentRecor
     );
 }
 
-/** Whether a profile speaks for exactly these documents, whatever was written in them since. */
+/** Whether a profile was made from exactly these documents, even if their text has changed since. */
 export const matchesWritingAnalysisScope = (
   profile: StyleProfileRecord | null,
   documents: readonly DocumentRecord[],
@@ -57,7 +57,7 @@ export const matchesWritingAnalysisScope = (
   documents.every(({ projectId }) => projectId === profile.projectId) &&
   profile.sourceDocumentIds.every((sourceId) => documents.some(({ id }) => id === sourceId));
 
-/** The text of a document as it is being written, where the stored one may be older. */
+/** The open document's text in the editor. The stored text may be older. */
 interface LiveText {
   documentId: string | null;
   text: string;

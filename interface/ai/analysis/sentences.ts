@@ -1,10 +1,10 @@
 export interface Sentence {
   text: string;
-  /** It has a closing mark; only the last one of a text may lack it. */
+  /** Whether it ends with a punctuation mark. Only the last sentence of a text may have none. */
   isClosed: boolean;
 }
 
-/** One pass over the marks: a pattern for whole sentences would take minutes on a long text without any. */
+/** Searches for punctuation marks. A pattern for whole sentences would take minutes on a long text without any. */
 export function cutSentences(source: string): Sentence[] {
   const text = cutParagraphs(source).join('\n\n');
   const sentences: Sentence[] = [];
@@ -13,7 +13,7 @@ export function cutSentences(source: string): Sentence[] {
     const sentence = text.slice(start, end).trim();
     if (sentence !== '') sentences.push({ text: sentence, isClosed });
   };
-  // A closing quotation mark belongs to what was said, and a Greek question ends with the sign of a semicolon.
+  // A closing quotation mark belongs to the sentence before it. The Greek question mark is a semicolon.
   for (const { 0: marks, index } of text.matchAll(/(?:[.!?]+|(?<=\p{Script=Greek});)["'”’»)]*/gu)) {
     const end = index + marks.length;
     if (index > start) cut(end, true);
@@ -23,7 +23,7 @@ export function cutSentences(source: string): Sentence[] {
   return sentences;
 }
 
-/** Without the signs that stand between two scenes: they would count as words of the sentence behind them. */
+/** Omits scene separators such as "* * *", which would count as words of the next sentence. */
 export const cutParagraphs = (text: string): string[] =>
   text
     .split(/\n{2,}/)

@@ -11,7 +11,7 @@ const Inline = ({ text }: { text: string }) =>
     return Tag ? <Tag key={index}>{run}</Tag> : run;
   });
 
-/** What a model wrote is somebody else's text: every character of it is shown, and none has an effect. */
+/** Renders an AI model's answer. It is untrusted, so HTML and links in it stay plain text. */
 export const MarkdownBody = ({ body }: { body: string }) => (
   <div className={styles.body}>
     {markdownBlocks(body).map((block, index) => {
@@ -41,7 +41,6 @@ interface AIResponseCardProps {
   body: string;
   actionLabel?: string;
   onAction?: () => void;
-  /** The action is under way. */
   busy?: boolean;
   copyLabel?: string;
   onCopy?: () => void;

@@ -43,7 +43,7 @@ export interface AIAssistantPanelProps
       | 'onReplaceSelection'
       | 'onDismissRewrite'
     > {
-  /** The text of the open document while it is being written. */
+  /** The text of the open document in the editor, with unsaved changes. */
   editorPlainText: string;
   aiEnabled: boolean;
   rewriteState: RewriteState | null;
@@ -59,7 +59,7 @@ const COACH_SUBTITLES: Record<StatsJourneyTab, string> = {
   map: 'ai.assistant.subtitleStatsJourneyMap',
 };
 
-/** The assistant beside a page: questions, drafts, names and links, and what it should remember of a book. */
+/** The AI assistant in the rail: questions, drafts, chapter names, links, and facts to remember about a book. */
 export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssistantPanelProps) {
   const t = useTranslation();
   const { showToast } = useToast();
@@ -86,7 +86,7 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
     coach: coach?.context ?? null,
   };
   const [assistant] = useState(() => createAssistant(surroundings));
-  // Before anything is painted: an answer for the chapter before must never be seen beside this one.
+  // A layout effect, so that the previous chapter's answer is removed before this chapter is painted.
   useLayoutEffect(() => assistant.update(surroundings));
   const state = useStore(assistant.store, (shown) => shown);
   const { answer, error, isBusy } = state;
@@ -179,12 +179,12 @@ export function AIAssistantPanel({ aiEnabled, rewriteState, ...panel }: AIAssist
   }
 }
 
-/** The configured provider, and its name as the author knows it. */
+/** The configured AI provider and its display name. */
 function useProvider() {
   const t = useTranslation();
   const [provider, setProvider] = useState<AIProviderRecord | null>(null);
   useEffect(() => {
-    // Without an answer it goes by the name of the one that everybody starts with.
+    // If the request fails, the name stays that of the default provider, Ollama.
     window.lorewick.ai.getProvider().then(setProvider, () => {});
   }, []);
   if (provider?.providerType !== 'api') return { provider, name: 'Ollama' };

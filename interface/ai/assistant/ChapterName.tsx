@@ -46,7 +46,7 @@ export function ChapterName({ assistant, state, context, provider }: SectionProp
             {t('ai.assistant.chapterMetadataUseThese')}
           </Button>
         )}
-        {/* One button throughout: it keeps the focus when the suggestion comes. */}
+        {/* The same button before and after the suggestion arrives, so that it keeps the focus. */}
         <Button
           size="small"
           {...(suggestion ? { tone: 'plain' } : { icon: Sparkles })}

@@ -13,7 +13,7 @@ const QUICK_PROMPTS: [StatsJourneyQuickPrompt, label: string][] = [
   ['journeyPace', 'ai.assistant.statsJourneyPace'],
 ];
 
-/** How today goes, what could come next, and three questions that need no typing. */
+/** The writing coach: today's score, suggestions, and three ready-made questions. */
 export function Coach({
   assistant,
   state: { isBusy },
@@ -44,7 +44,7 @@ export function Coach({
           <Row
             key={id}
             icon={Sparkles}
-            // Not disabled: the one that was pressed would lose the focus.
+            // Not `disabled`: the button that was clicked would lose the focus.
             button={{ 'aria-disabled': isBusy }}
             onClick={() => isBusy || void send(assistant, id)}
           >

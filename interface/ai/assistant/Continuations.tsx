@@ -15,7 +15,7 @@ const LENGTHS: { label: string; targetWords?: number; mode?: ContinueSceneMode }
   { label: 'ai.assistant.continueCompleteBook', mode: 'complete-book' },
 ];
 
-/** What was put into the text, and longer continuations of it. */
+/** Shows the draft that was inserted into the text, and offers longer continuations of the scene. */
 export function Continuations({ assistant, state, context }: SectionProps) {
   const t = useTranslation();
   const { dateLocale } = useLocale();

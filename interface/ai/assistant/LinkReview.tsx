@@ -6,7 +6,7 @@ import styles from './AssistantPanel.module.css';
 import { linkEntities } from './links';
 import type { SectionProps } from './section';
 
-/** The people and places that a chapter names, to be linked to it. */
+/** Lists the characters and locations that a chapter mentions, so that the author can link them to it. */
 export function LinkReview({ assistant, state: { linkReview, isLinking } }: Omit<SectionProps, 'context'>) {
   const t = useTranslation();
   if (!linkReview) return null;

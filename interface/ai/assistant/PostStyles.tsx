@@ -6,7 +6,7 @@ import styles from './AssistantPanel.module.css';
 import { adaptPost } from './actions';
 import type { SectionProps } from './section';
 
-/** Has a post written anew for the platform that it goes to. */
+/** Buttons that have the AI rewrite a post for Medium or Substack. */
 export function PostStyles({ assistant, state, context, aiEnabled }: SectionProps & { aiEnabled: boolean }) {
   const t = useTranslation();
   const isEmpty = !context.document || htmlToText(context.document.content) === '';

@@ -16,7 +16,7 @@ interface Service {
   name: string;
 }
 
-/** The box for a question, and what goes along with it. */
+/** The field for a question to the AI, and the context that is sent with it. */
 export function Question({
   assistant,
   state,
@@ -89,11 +89,11 @@ function contextKey(context: RequestContext, { editorScope }: AssistantState): C
   if (context.mode === 'home') return context.bookScope ? 'Book' : 'NoBook';
   if (usesBookContext(context, editorScope)) return 'Book';
   if (context.isPost) return 'CurrentDraft';
-  // Only what stands in the active book goes along.
+  // Only documents of the active book are sent as context.
   return context.isInBook ? 'Chapter' : 'NoBook';
 }
 
-/** Where the text goes and how much of it, in a line that opens. */
+/** A collapsible line that says which provider gets the text, and how much of it. */
 function ContextDetails({
   context,
   service: { provider, name },

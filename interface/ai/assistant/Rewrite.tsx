@@ -4,7 +4,7 @@ import type { RewriteState } from '../../session/store';
 import { Button, Card, IconButton, Waiting } from '../../ui';
 import styles from './AssistantPanel.module.css';
 
-/** The selected passage in other words, to be put in its place. */
+/** The AI's rewrite of the selected text, to copy or to replace the selection with. */
 export function Rewrite({
   rewrite,
   onCopy,

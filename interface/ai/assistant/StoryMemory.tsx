@@ -8,7 +8,7 @@ import type { StoryMemoryState } from './useStoryMemory';
 
 const MOST_SHOWN = 8;
 
-/** The facts of a book that its author has confirmed. */
+/** The facts about a book that the author has saved for the AI assistant, and a form to add one. */
 export function StoryMemory(memory: StoryMemoryState) {
   const t = useTranslation();
   const { entries, isLoading, busy, hasBook, draft } = memory;
@@ -49,7 +49,7 @@ export function StoryMemory(memory: StoryMemoryState) {
           busy={busy === 'saving'}
           disabled={!hasBook || draft.trim() === ''}
           onClick={() => {
-            // The button is switched off as soon as the fact is stored.
+            // The button is disabled once the fact is saved, and would lose the focus.
             input.current?.focus();
             void memory.remember();
           }}

@@ -1,4 +1,4 @@
-/** What the assistant does for the open document. Nothing changes in it before the author says so. */
+/** The assistant's actions for the open document. None changes it before the author confirms. */
 import { countWords } from '../../../shared/text/countWords';
 import { isSameAIRequestOrigin } from '../context';
 import { selectRelevantAIMemories } from '../memory';
@@ -33,7 +33,7 @@ export async function continueScene(
   await assistant.request(t('ai.assistant.continueError', { provider }), task, { answer: null });
 }
 
-/** The answer on screen, when it belongs to the document that is open now. */
+/** The answer on screen, if it offers `action` and was requested for the document that is open now. */
 function usableAnswer({ store, surroundings }: Assistant, action: Answer['action']) {
   const { answer } = store.getState();
   const documentId = answer?.origin.documentId;
@@ -58,7 +58,7 @@ export function insertAnswer(assistant: Assistant): void {
 export const offersName = ({ mode, isPost, document }: RequestContext): boolean =>
   mode === 'editor' && !isPost && chapterNeedsMetadata(document);
 
-/** Runs beside a question: it has a place of its own on the panel. */
+/** May run at the same time as a question: the suggested name has its own card in the panel. */
 export async function suggestName(assistant: Assistant): Promise<void> {
   const { store, surroundings } = assistant;
   const { document, bookScope, styleProfile, sceneText, isInBook } = surroundings.context;
@@ -98,7 +98,7 @@ export async function adaptPost(assistant: Assistant, platform: BlogPlatform): P
   });
 }
 
-/** The post must still be the one that the answer was made from: whatever was written since would be gone. */
+/** Replaces the post with the answer, but not if it has changed since the request: the newer text would be lost. */
 export async function replacePost(assistant: Assistant): Promise<void> {
   const usable = usableAnswer(assistant, 'replace-post');
   if (!usable) return;
@@ -113,7 +113,7 @@ export async function replacePost(assistant: Assistant): Promise<void> {
   if (!saved) showToast(t('editor.panel.toasts.saveFailed'), 'error');
   else if (saved === 'changed') showToast(t('ai.assistant.postChanged'), 'error');
   if (!isWanted()) return;
-  // It may be put in once more after it was undone.
+  // The post now contains the answer. Pressing the button again must not count as a changed post.
   const madeFrom = [...(answer.madeFrom ?? []), ...(saved && saved !== 'changed' ? [saved.content] : [])];
   store.setState({ isBusy: false, answer: { ...answer, madeFrom } });
 }

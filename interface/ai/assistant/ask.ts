@@ -1,4 +1,4 @@
-/** Questions to the model: what goes along with them, and what becomes of the answer. */
+/** Sends the author's questions to the AI model with their context, and shows the answers. */
 import { buildItemAIContext, withItemContext } from '../../../shared/ai/itemContext';
 import { writeDraft } from '../../session/drafts';
 import { detectStoryEntityLinkIntent } from '../../storybible/links';
@@ -6,20 +6,20 @@ import { selectRelevantAIMemories } from '../memory';
 import { buildEditorAssistantPrompt, buildWorkspaceAssistantPrompt } from '../prompts';
 import type { Assistant, AssistantState, AssistantSurroundings } from './assistant';
 import { findEntityLinks } from './links';
-import { effectiveScope, type RequestContext, takesText, usesBookContext } from './requestContext';
+import { effectiveScope, hasTextEditor, type RequestContext, usesBookContext } from './requestContext';
 import { buildStatsJourneyAssistantPrompt, type StatsJourneyQuickPrompt } from './taskPrompts';
 
-/** Of a long text only the beginning is searched for what it touches. */
+/** Only the beginning of a long text is searched for the items and facts that it mentions. */
 const SEARCHED_CHARACTERS = 4000;
 
-/** A model that says nothing has failed: thinking ones do when their share of words is used up. */
+/** Throws if the answer is blank: reasoning models return nothing when they have used up their tokens. */
 export async function generate(prompt: string): Promise<string> {
   const { text } = await window.lorewick.ai.generateText({ prompt });
   if (text.trim() === '') throw new Error('The answer is blank.');
   return text;
 }
 
-/** Sends a prompt with the book's items that `query` names. Undefined when nobody waits for it any more. */
+/** Adds the book's items that `query` mentions to the prompt. Returns undefined if the request is outdated. */
 export async function generateWithItems(
   prompt: string,
   query: string,
@@ -36,7 +36,7 @@ export async function generateWithItems(
   return generate(withItemContext(prompt, items));
 }
 
-/** Sends what was typed, or one of the coach's ready questions. */
+/** Sends the typed question, or one of the coach's ready-made questions. */
 export async function send(
   assistant: Assistant,
   quickPrompt: StatsJourneyQuickPrompt | null = null,
@@ -64,7 +64,7 @@ export async function send(
       answer: {
         title: titleOf(surroundings, state),
         text,
-        action: takesText(context) ? 'insert' : null,
+        action: hasTextEditor(context) ? 'insert' : null,
         source: 'assistant',
         origin: context.origin,
       },

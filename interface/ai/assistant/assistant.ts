@@ -1,4 +1,4 @@
-/** What the panel holds, and the one place that decides whether an answer may still be shown. */
+/** The state of the AI assistant's panel. It also decides whether a late response may still be shown. */
 import type { StoryMemoryRecord } from '../../../shared/records';
 import type { Translator } from '../../i18n';
 import { readDraft } from '../../session/drafts';
@@ -15,23 +15,23 @@ import type { StatsJourneyPromptContext } from './taskPrompts';
 export interface Answer {
   title: string;
   text: string;
-  /** What can be done with it in the document that it was asked for. */
+  /** The action of the button below the answer. It works only in the document that the answer was requested for. */
   action: 'insert' | 'replace-post' | null;
   source: 'assistant' | 'continuation' | 'blog-style';
   origin: AIRequestOrigin;
-  /** What a post may hold for its new version to take the place: what that was made from, and the version itself. */
+  /** The answer may only replace a post with one of these contents: the one it was made from, or the answer itself. */
   madeFrom?: string[];
 }
 
 export interface AssistantState {
   prompt: string;
   editorScope: AIEditorScope;
-  /** A request is under way; there is one at a time, but for the name of a chapter. */
+  /** A request is under way. There is one at a time, apart from that for a chapter name. */
   isBusy: boolean;
   error: string | null;
   answer: Answer | null;
   inserted: { text: string; wordCount: number } | null;
-  /** A continuation was inserted; longer ones are offered. */
+  /** After a continuation was inserted, the panel offers longer ones. */
   hasInsertedContinuation: boolean;
   linkReview: EntityLinkReview | null;
   isLinking: boolean;
@@ -52,15 +52,15 @@ const INITIAL_STATE: Omit<AssistantState, 'prompt'> = {
   suggestion: null,
 };
 
-/** The panel's surroundings as last drawn: a request that has waited finds the newest here. */
+/** The panel's current properties, read anew when a response arrives. */
 export interface AssistantSurroundings
   extends Pick<SessionCallbacks, 'onInsertAIText' | 'onApplyChapterMetadata' | 'onApplyAIRevision'> {
   context: RequestContext;
-  /** The draft of what is to be asked, for while the panel is away; each workspace has its own. */
+  /** The id of the draft that keeps an unsent question while the panel is closed. Each workspace has its own. */
   promptDraftId: string;
-  /** As the author knows the service. */
+  /** The AI provider's display name. */
   provider: string;
-  /** The confirmed facts that may go along; none while the author has not asked for it. */
+  /** The saved facts that are sent with prompts; empty unless the author has switched that on. */
   memories: readonly StoryMemoryRecord[];
   coach: StatsJourneyPromptContext | null;
   t: Translator;
@@ -73,14 +73,14 @@ type IsWanted = () => boolean;
 export interface Assistant {
   store: Store<AssistantState>;
   readonly surroundings: AssistantSurroundings;
-  /** Told of every drawing. Whoever goes elsewhere leaves the answers behind, but not what they typed. */
+  /** Called on each render. In another document the answers disappear, but the typed question stays. */
   update(surroundings: AssistantSurroundings): void;
   /**
-   * Whether an answer may still be shown: the author is where they asked, or there again, and has not asked anything
-   * newer of the kind.
+   * Returns a function that says whether the response may still be shown: the author must be in the same document, and
+   * must not have sent a newer request of this kind.
    */
   startRequest(kind: 'answer' | 'name'): IsWanted;
-  /** Runs what the panel is busy with. `work` answers what its outcome changes; a failure is told wherever one is. */
+  /** Runs `task` and applies the state change that it returns. An error shows `failure`, even in another document. */
   request(
     failure: string,
     task: (isWanted: IsWanted) => Promise<Change | undefined>,
@@ -118,7 +118,7 @@ export function createAssistant(first: AssistantSurroundings): Assistant {
       const number = lastRequest.answer;
       store.setState(({ answer }) => ({
         ...{ isBusy: true, error: null, inserted: null, hasInsertedContinuation: false, linkReview: null },
-        // It stays to be read, but what it was asked for may not be what the next one is about.
+        // The last answer stays readable, but loses its button.
         answer: answer && { ...answer, action: null },
         ...change,
       }));

@@ -1,6 +1,6 @@
 import type { DocumentRecord } from '../../../shared/records';
 
-/** What a chapter is called before its author has named it. */
+/** The default titles of chapters that their author hasn't named yet. */
 const PLACEHOLDER_TITLE = /^(?:|untitled|untitled chapter|chapter\s+\d+)$/i;
 
 const isDefaultChapterTitle = (title: string): boolean => PLACEHOLDER_TITLE.test(title.trim());
@@ -10,7 +10,7 @@ export const chapterNeedsMetadata = (document?: DocumentRecord | null): boolean 
   isDefaultChapterTitle(document.title) &&
   !document.subtitle?.trim();
 
-/** Either may be empty. */
+/** The AI's suggestion for a chapter. A part that its answer lacks is empty. */
 export interface ChapterMetadataSuggestion {
   title: string;
   description: string;
@@ -19,10 +19,10 @@ export interface ChapterMetadataSuggestion {
 export const isCompleteChapterMetadata = ({ title, description }: ChapterMetadataSuggestion): boolean =>
   title.trim() !== '' && description.trim() !== '';
 
-/** Reads the two labelled lines that were asked for, and makes do with two lines that have no labels. */
+/** Reads the lines "TITLE:" and "DESCRIPTION:" of an AI answer. Without these labels, its first line is the title. */
 export function parseChapterMetadataResponse(text: string): ChapterMetadataSuggestion {
   const answer = text.trim();
-  // Labels come in bold, too, and in either order. One without a value must not take the next label for it.
+  // Models also write the labels in bold or in reverse order. After an empty label, the next one isn't its value.
   const title = labelledValue(answer.match(/TITLE:[*_]*\s*(\S.*)/i));
   const description = labelledValue(answer.match(/DESCRIPTION:[*_]*\s*(\S.*?)(?:\n[*_ ]*TITLE:|$)/is));
   if (title !== undefined || description !== undefined)
@@ -34,7 +34,7 @@ export function parseChapterMetadataResponse(text: string): ChapterMetadataSugge
 const labelledValue = (match: RegExpMatchArray | null): string | undefined =>
   match?.[1] && !/^[*_ ]*(?:TITLE|DESCRIPTION):/i.test(match[1]) ? match[1] : undefined;
 
-/** Without the quotes and emphasis that models like to add. */
+/** Removes the quotes and Markdown emphasis that models like to add. */
 const cleaned = (value = ''): string =>
   ['**', '*', '__', '_']
     .reduce(

@@ -1,4 +1,4 @@
-/** What the coach beside the statistics knows of the author: a summary for its prompts, and a brief to read. */
+/** The writing coach's texts: summaries of the author's statistics for its prompts, and suggestions. */
 import type { Translator } from '../../i18n';
 import { MILESTONE_CATALOG } from '../../journey/catalogue';
 import type { AuthorJourney } from '../../journey/context';
@@ -8,7 +8,7 @@ import type { WritingAnalytics } from '../../journey/stats';
 import { formatWritingDuration } from '../../session/dates';
 import { grouped } from '../contextBlocks';
 
-/** The part of the writing statistics that is told. */
+/** The part of the writing statistics that the coach's prompts contain. */
 export type CoachFigures = Pick<
   WritingAnalytics,
   'daily' | 'progress' | 'streaks' | 'productivity' | 'estimatedFinishDays' | 'insights'
@@ -74,7 +74,7 @@ function missionLabel(mission: JourneyMission, t: Translator, dateLocale: string
   return formatMilestoneLabel(t, mission, dateLocale);
 }
 
-/** What stands above the coach's ready questions. */
+/** What the panel shows above the coach's ready-made questions. */
 export interface StatsJourneyBrief {
   greeting: string;
   score: number;

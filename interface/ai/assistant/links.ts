@@ -1,4 +1,4 @@
-/** Finds who and what a chapter names without a link to it. Nothing of this leaves the computer. */
+/** Finds characters and locations that a chapter mentions but isn't linked to. This needs no AI service. */
 import { linkEntityToDocument } from '../../editor/mentions/linkMention';
 import { changeLinks } from '../../session/storyLists';
 import { findStoryEntityLinkCandidates, type StoryEntityLinkCandidate } from '../../storybible/links';
@@ -34,7 +34,7 @@ export async function findEntityLinks(assistant: Assistant): Promise<void> {
   await assistant.request(t('ai.assistant.entityLinksLinkFailed'), find, { answer: null });
 }
 
-/** Links the document of the open review, one after another; what was linked leaves the review. */
+/** Links the candidates to the reviewed document, and removes them from the review. */
 export async function linkEntities(
   { store, surroundings }: Assistant,
   candidates: readonly StoryEntityLinkCandidate[],

@@ -21,7 +21,7 @@ const createLink = vi.fn();
 const documents = sampleDocuments();
 const told = { onInsertAIText: vi.fn(), onApplyChapterMetadata: vi.fn(), onApplyAIRevision: vi.fn() };
 
-/** The panel beside a chapter, or wherever else. */
+/** The AI assistant beside a document, or beside a page without one. */
 const panel = (documentId: string | null, change: Partial<AIAssistantPanelProps> = {}) => (
   <AIAssistantPanel
     {...told}
@@ -41,7 +41,7 @@ beforeEach(() => {
   asked = [];
   memories = [];
   vi.clearAllMocks();
-  Element.prototype.scrollIntoView = () => {}; // jsdom has none
+  Element.prototype.scrollIntoView = () => {}; // missing in jsdom
   const place = { projectId: 'varnmoor', manuscriptId: 'low-water' };
   const operations = {
     ai: {
@@ -162,13 +162,13 @@ test('story memory goes along only when asked to, and belongs to its book', asyn
   expect([field('Memory note').disabled, shows('No saved memories yet.'), shows('No book selected')]).toEqual(
     [true, true, true],
   );
-  // What isn't remembered yet waits in its book.
+  // A fact that isn't saved yet is kept as a draft of its book.
   await redraw(panel('low-water-1'));
   await enter(field('Memory note'), 'Tam left.');
   await redraw(<p />);
   await redraw(panel('low-water-1'));
   expect(field('Memory note').value).toBe('Tam left.');
-  vi.resetModules(); // the next start
+  vi.resetModules(); // as after a restart
   const drafts = await import('../../session/drafts');
   expect(drafts.readDraft('memory varnmoor/low-water')).toBe('Tam left.');
 });

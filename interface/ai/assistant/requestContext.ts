@@ -1,4 +1,4 @@
-/** Where the author is, and what a request from there is about. */
+/** What an AI request is about: the page that it is sent from, the open document and its book. */
 import { type AIBookScope, resolveAIBookScope } from '../../../shared/books/bookStory';
 import { isPostStyleDocument } from '../../../shared/books/classification';
 import type { DocumentRecord, ProjectRecord, StyleProfileRecord, Terminology } from '../../../shared/records';
@@ -25,18 +25,18 @@ export interface RequestContextInput {
 }
 
 export interface RequestContext extends RequestContextInput {
-  /** Null when no book may go along with a request. */
+  /** The book that may be sent with a request; null for none. */
   bookScope: AIBookScope | null;
   origin: AIRequestOrigin;
   /** A blog post or a newsletter's issue. */
   isPost: boolean;
   isInBook: boolean;
   canUseBook: boolean;
-  /** As it stands in the editor, else as it is stored. */
+  /** The document's text in the editor, or its stored text if it has no editor. */
   sceneText: string;
 }
 
-/** Looks at every document of the project: not to be done at each key. */
+/** Goes through all documents of the project, so it must not run on every keystroke. */
 export function resolveRequestContext(input: RequestContextInput): Omit<RequestContext, 'sceneText'> {
   const { mode, document, documents, project, activeBookId, terms } = input;
   const written = mode === 'editor' ? document : null;
@@ -66,16 +66,16 @@ export const readSceneText = (document: DocumentRecord | null, editorPlainText: 
 export const isSameRequestContext = (one: RequestContext, next: RequestContext): boolean =>
   one.mode === next.mode && isSameAIRequestOrigin(one.origin, next.origin);
 
-/** A book and a part hold no text of their own: what is asked there is about the book. */
+/** Books and parts have no text of their own: a question asked there is about the book. */
 const HOLDS_PAGES: readonly string[] = ['manuscript', 'part'];
 const holdsPages = ({ document }: RequestContext) => HOLDS_PAGES.includes(document?.type ?? '');
 
-/** Whether the document has an editor that could take an answer. */
-export const takesText = (context: RequestContext): boolean =>
+/** Whether the document has an editor, so that an answer can be inserted. */
+export const hasTextEditor = (context: RequestContext): boolean =>
   context.mode === 'editor' && context.document !== null && !holdsPages(context);
 
 export const offersBookScope = (context: RequestContext): boolean =>
-  takesText(context) && context.canUseBook && !context.isPost;
+  hasTextEditor(context) && context.canUseBook && !context.isPost;
 
 export const effectiveScope = (context: RequestContext, chosen: AIEditorScope): AIEditorScope =>
   holdsPages(context) ? 'book' : chosen;
@@ -88,4 +88,4 @@ export const usesBookContext = (context: RequestContext, chosen: AIEditorScope):
   (holdsPages(context) || offersBookScope(context));
 
 export const canContinueScene = (context: RequestContext): boolean =>
-  takesText(context) && !context.isPost && context.isInBook && context.sceneText !== '';
+  hasTextEditor(context) && !context.isPost && context.isInBook && context.sceneText !== '';

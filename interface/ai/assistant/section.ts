@@ -1,7 +1,7 @@
 import type { Assistant, AssistantState } from './assistant';
 import type { RequestContext } from './requestContext';
 
-/** What every section of the panel is given. */
+/** The properties of each section of the AI assistant's panel. */
 export interface SectionProps {
   assistant: Assistant;
   state: AssistantState;

@@ -1,4 +1,4 @@
-/** Prompts for one narrow task each. */
+/** AI prompts for single tasks: naming a chapter, adapting a post, coaching. */
 import type { AIBookScope } from '../../../shared/books/bookStory';
 import { APP_NAME } from '../../../shared/identity';
 import type { DocumentRecord, StyleProfileRecord } from '../../../shared/records';
@@ -115,7 +115,7 @@ const TAB_LABELS: Record<StatsJourneyTab, string> = {
   stats: 'Writing Stats',
 };
 
-/** What the coach is told of the author's writing. */
+/** The data about the author's writing that the coach's prompts contain. */
 export interface StatsJourneyPromptContext {
   activeTab: StatsJourneyTab;
   projectName: string | null;

@@ -14,7 +14,7 @@ import {
 import type { RequestContext } from './requestContext';
 import type { StatsJourneyPromptContext } from './taskPrompts';
 
-/** The coach's knowledge while the statistics are open, else null. It is worked out for nobody else. */
+/** The writing coach's data. It is only computed while the statistics page is open, else null. */
 export function useCoach(
   context: RequestContext,
 ): { context: StatsJourneyPromptContext; brief: StatsJourneyBrief } | null {
@@ -52,7 +52,7 @@ export function useCoach(
   }, [isCoaching, documents, terms, databasePath, dateLocale, activeTab, project, journey, t]);
 }
 
-/** The tab of the statistics page, which other views open too. */
+/** Follows the open tab of the statistics page, which other views can change too. */
 function useStatsTab(isShown: boolean) {
   const [tab, setTab] = useState(statsJourneyTab.read);
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { useTranslation } from '../../i18n';
 import { useToast } from '../../ui/toasts';
 
-/** Puts a text on the clipboard, as the model wrote it. */
+/** Copies an AI model's answer to the clipboard. */
 export function useCopy(): (text: string) => void {
   const t = useTranslation();
   const { showToast } = useToast();

@@ -6,7 +6,7 @@ import { readDraft, useDraft } from '../../session/drafts';
 import { useLoaded } from '../../session/useLoaded';
 import { useToast } from '../../ui/toasts';
 
-/** The confirmed facts of one book, and the one being written down. */
+/** The facts about a book that are saved for the AI assistant, and the draft of a new one. */
 export function useStoryMemory(scope: AIBookScope | null) {
   const t = useTranslation();
   const { showToast } = useToast();
@@ -26,7 +26,7 @@ export function useStoryMemory(scope: AIBookScope | null) {
     if (key === null) setIncluded(false);
   }, [key]);
 
-  /** Stores a change. The list on screen may be another book's by then. */
+  /** Runs a save or deletion and updates the list, unless it shows another book by then. */
   async function store(
     kind: 'saving' | 'deleting',
     texts: { done: string; failed: string },

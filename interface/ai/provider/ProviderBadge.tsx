@@ -7,7 +7,6 @@ import styles from './ProviderBadge.module.css';
 
 const ICONS = { unknown: RadioTower, api: Wifi, local: ShieldCheck };
 
-/** Which kind of provider is set up. */
 export function ProviderBadge() {
   const t = useTranslation();
   const [provider, setProvider] = useState<AIProviderRecord | null>(null);

@@ -17,7 +17,6 @@ const STATUS_ICONS: Record<ReturnType<typeof useProviderDraft>['feedback']['stat
   error: TriangleAlert,
 };
 
-/** Where the assistant's answers come from. */
 export function ProviderSettingsForm() {
   const t = useTranslation();
   const { provider, draft, models, feedback, canSend, ...form } = useProviderDraft();

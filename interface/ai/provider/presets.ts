@@ -1,14 +1,14 @@
-/** The services that an author can choose for the assistant, and what their addresses say about where text goes. */
+/** The AI services to choose from. A provider's address says which one it is, and whether it runs on this computer. */
 import type { AIProviderRecord } from '../../../shared/records';
 
 interface AIProviderPreset {
   id: string;
-  /** Its name is the text `settings.apiPresets.<labelKey>`. */
+  /** The translation key of its name is `settings.apiPresets.<labelKey>`. */
   labelKey: string;
   baseUrl: string;
   defaultModel: string;
   requiresApiKey: boolean;
-  /** Hosts, with their port where one belongs to them, in lower case. */
+  /** The hosts of the service in lower case, with the port if it has a port of its own. */
   matchHosts: readonly string[];
 }
 
@@ -67,7 +67,7 @@ export function extractHost(baseUrl: string): string {
   return address.replace(/^https?:\/\//, '').split('/')[0] ?? '';
 }
 
-/** The preset that an address belongs to: by its beginning, else by its host or the domain above it. */
+/** Returns the id of the preset for an address: matched by the start of the URL, else by host or parent domain. */
 export function matchApiProviderPreset(baseUrl: string): string {
   const address = normalizeProviderBaseUrl(baseUrl);
   if (!address) return CUSTOM.id;
@@ -89,7 +89,7 @@ function isLocalAIEndpoint(baseUrl: string): boolean {
   return URL.canParse(url) && OWN_COMPUTER.includes(new URL(url).hostname.toLowerCase());
 }
 
-/** Where the selected writing goes, as the author is told. */
+/** For the notice that tells the author where his text is sent. */
 interface AIProviderDisclosure {
   kind: 'local' | 'cloud' | 'custom';
   presetId: string;

@@ -28,7 +28,7 @@ import styles from './BookAddMenu.module.css';
 import { FullPageImageDialog } from './FullPageImageDialog';
 import { getMainMenuStyle, getSubmenuStyle, SUBMENU_WIDTH } from './menuPlacement';
 
-/** The title page, the plain copyright page, the full-page image and free sections are made elsewhere. */
+/** The sections in the submenus. The full-page image has a menu item of its own; the others aren't offered here. */
 const sectionKinds = bookSectionDefinitions
   .map(({ kind }) => kind)
   .filter((kind) => !['title_page', 'copyright', 'full_page_image', 'custom'].includes(kind));
@@ -43,7 +43,6 @@ const placeSubmenu: Place = (row, menu) => getSubmenuStyle(row.getBoundingClient
 
 interface BookAddMenuProps extends Pick<SessionCallbacks, 'onDocumentsChanged' | 'onSelectDocument'> {
   projectId: string;
-  /** The book. */
   manuscriptId: string;
   documents: readonly DocumentRecord[];
   terms: Terminology;
@@ -63,7 +62,7 @@ export function BookAddMenu({
   const button = useRef<HTMLButtonElement>(null);
   const [opened, setOpened] = useState<'menu' | 'image' | null>(null);
   const create = useCreation();
-  /** The new page opens at once: whoever wants to stay where they are gets none. */
+  /** The new page opens at once. So first ask about unsaved forms: if the author stays, no page is created. */
   function guardNavigation(action: () => void): void {
     if (mayLeave(() => guardNavigation(action))) action();
   }

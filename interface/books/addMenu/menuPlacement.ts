@@ -9,14 +9,14 @@ const MAIN_MENU_EXTRA = 18;
 type Rectangle = Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom' | 'width'>;
 type VerticalStyle = { top: number } | { bottom: number };
 
-/** What the main menu is taken for until it has been measured. */
+/** Used until the menu is rendered and can be measured. */
 const estimateMainMenuHeight = (): number => 6 * MAIN_MENU_ITEM_HEIGHT + MAIN_MENU_EXTRA;
 
-/** In a window too narrow for both margins, the left one holds. */
+/** Keeps the menu within the window. If the window is too narrow for it, the left margin wins. */
 const clampHorizontal = (left: number, width: number): number =>
   Math.max(VIEWPORT_MARGIN, Math.min(left, window.innerWidth - width - VIEWPORT_MARGIN));
 
-/** The preferred side when the height fits there, else the side it fits, else the larger one. */
+/** If the menu fits on both sides, the preferred one; else the side where it fits, or the one with more room. */
 function shouldOpenAbove(anchor: Rectangle, height: number, prefersAbove = true): boolean {
   const above = anchor.top - VIEWPORT_MARGIN - MENU_GAP;
   const below = window.innerHeight - anchor.bottom - VIEWPORT_MARGIN - MENU_GAP;
@@ -37,7 +37,7 @@ export const getMainMenuStyle = (trigger: Rectangle, menuHeight: number) => ({
   ...getMainMenuVerticalStyle(trigger, menuHeight > 0 ? menuHeight : estimateMainMenuHeight()),
 });
 
-/** Beside the row, on its other side where the window ends. */
+/** To the right of the row, or to its left if the submenu would leave the window. */
 function getSubmenuHorizontalStyle(anchor: Rectangle): { left: number } {
   const right = anchor.right + SUBMENU_GAP;
   if (right + SUBMENU_WIDTH <= window.innerWidth - VIEWPORT_MARGIN) return { left: right };
@@ -45,7 +45,7 @@ function getSubmenuHorizontalStyle(anchor: Rectangle): { left: number } {
   return { left: left >= VIEWPORT_MARGIN ? left : clampHorizontal(right, SUBMENU_WIDTH) };
 }
 
-/** Level with the row's top, else with its bottom, else as far up as the window allows. */
+/** Aligned with the row's top, else with its bottom, else with the bottom of the window. */
 function getSubmenuVerticalStyle(anchor: Rectangle, height: number): VerticalStyle {
   if (height <= window.innerHeight - anchor.top - VIEWPORT_MARGIN) return { top: anchor.top };
   if (height <= anchor.bottom - VIEWPORT_MARGIN) return { bottom: window.innerHeight - anchor.bottom };

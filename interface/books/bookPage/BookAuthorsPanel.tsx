@@ -16,7 +16,7 @@ interface BookAuthorsProperties {
   onOpenAuthors(): void;
 }
 
-/** Who is named as an author of the book. Make it anew for another book. */
+/** Chooses the authors who are credited in a book. Its state belongs to that book: remount it for another. */
 export function BookAuthorsPanel(properties: BookAuthorsProperties) {
   return isNavSectionEnabled('authors', properties.enabledPluginIds) && <Authors {...properties} />;
 }

@@ -12,7 +12,7 @@ import styles from '../../ui/panels.module.css';
 
 const ROLES: readonly BookCoverRole[] = ['front', 'spine', 'back'];
 
-/** The images of a book's cover. Make it anew for another book. */
+/** The images of a book's cover. Its state belongs to that book: remount it for another. */
 export function BookCoversPanel({
   book,
   onDocumentsChanged,
@@ -26,7 +26,7 @@ export function BookCoversPanel({
   const [choosing, setChoosing] = useState<BookCoverRole | null>(null);
   const [isBusy, setIsBusy] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
-  const isAssigning = useRef(false); // a second click comes before the state is drawn
+  const isAssigning = useRef(false); // a ref, since a double click comes before the next render
   const chooseLabel = (role: BookCoverRole) => t(paths[role] ? 'book.covers.replace' : 'book.covers.choose');
 
   async function assign(role: BookCoverRole, mediaId: string | null) {
@@ -73,7 +73,7 @@ export function BookCoversPanel({
                 >
                   {chooseLabel(role)}
                 </Button>
-                {/* An image that has left the library can still be cleared. */}
+                {/* A cover can still be removed if its image was deleted from the media library. */}
                 {(paths[role] || mediaIds[role]) && (
                   <IconButton
                     label={`${t('book.covers.remove')} · ${caption}`}
@@ -102,7 +102,7 @@ export function BookCoversPanel({
   );
 }
 
-/** Each image loads by itself: the others stay in view when one is replaced. */
+/** Loads only its own image, so that the other two stay visible when it is replaced. */
 function Cover({ role, path }: { role: BookCoverRole; path: string | null }) {
   const t = useTranslation();
   const { [role]: image } = useBookCoverImages({ front: null, spine: null, back: null, [role]: path });

@@ -15,7 +15,7 @@ import styles from './header.module.css';
 import type { BookProperties } from './ProjectPage';
 import { queueSave } from './saveQueue';
 
-/** The book's own fields. Each is edited in its place. */
+/** The head of a book's page, with inline editing of its title, subtitle, kind and description. */
 export function BookHeader({
   book,
   documents,
@@ -23,7 +23,7 @@ export function BookHeader({
   onDocumentsChanged,
   children,
 }: Pick<BookProperties, 'book' | 'documents' | 'terms' | 'onDocumentsChanged'> & {
-  /** What can be done with the whole book. */
+  /** Buttons for the whole book, such as "Export". */
   children?: ReactNode;
 }) {
   const t = useTranslation();

@@ -8,7 +8,7 @@ import { goToEnd } from './HeaderLine';
 import styles from './header.module.css';
 import { useEditedText } from './useEditedText';
 
-/** What the book is about, kept as the content of its record. Only a save by hand stores it. */
+/** A book's description, stored as `content` of its record. It is saved with the button or Ctrl+Enter, not on blur. */
 export function BookHeaderDescriptionField({
   content,
   onSave,
@@ -19,7 +19,7 @@ export function BookHeaderDescriptionField({
   const t = useTranslation();
   const text = (key: string) => t(`book.projectPage.${key}`);
   const description = htmlToText(content);
-  // Stored text may have marks that a plain field doesn't show: untouched, it keeps them.
+  // The field drops formatting that the stored text may have. An unchanged description isn't saved, so it keeps it.
   const edit = useEditedText({
     stored: content,
     text: description,

@@ -33,7 +33,7 @@ export function BookStoryContextPanel({
   error: boolean;
   onOpenEntity(entity: { type: LinkEntityType; id: string }): void;
   onViewAll(type: LinkEntityType): void;
-  /** Stands above the collections. */
+  /** The book's links, shown above its story bible records. */
   linkedRelationships?: ReactNode;
 }) {
   const t = useTranslation();

@@ -4,11 +4,11 @@ import { classes, IconButton } from '../../ui';
 import styles from './header.module.css';
 import { useEditedText } from './useEditedText';
 
-/** For a field that opens with its text: the author goes on where the text ends. */
+/** An `onFocus` handler that puts the caret at the end of the text. */
 export const goToEnd = ({ target }: FocusEvent<HTMLTextAreaElement>): void =>
   target.setSelectionRange(target.value.length, target.value.length);
 
-/** One line of the header. The pencil opens it; Enter and leaving it save, Escape doesn't. */
+/** A line of the book's header with inline editing. Enter and blur save it, Escape discards the change. */
 export function HeaderLine({
   value,
   isRequired,
@@ -18,17 +18,17 @@ export function HeaderLine({
   onSave,
   children,
 }: {
-  /** As stored. When it changes, the field closes. */
+  /** The stored text. When it changes, the field closes. */
   value: string;
   /** An empty text is not saved. */
   isRequired?: boolean;
-  /** Names the pencil and the field. */
+  /** The accessible name of the edit button and the field. */
   label: string;
   placeholder?: string;
-  /** The type that the text and the field share. */
+  /** Sets the font, which is the same for the text and the field. */
   className?: string;
   onSave(text: string): Promise<void>;
-  /** What stands there while nobody edits. */
+  /** Shown while the field is closed. */
   children: ReactNode;
 }) {
   const edit = useEditedText({ stored: value, text: value, savesOnBlur: true, isRequired, onSave });

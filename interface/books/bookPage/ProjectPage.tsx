@@ -66,7 +66,6 @@ export function ProjectPage(properties: ProjectPageProperties) {
   );
 }
 
-/** The tabs in their order. */
 const TABS = { structure: BookOpen, overview: Folder, research: Telescope, notes: NotebookPen } as const;
 type Tab = keyof typeof TABS;
 
@@ -82,7 +81,7 @@ function BookPage(properties: BookProperties) {
   );
   const shown = tabs.find(([tab]) => tab === activeTab)?.[0] ?? 'structure';
   const dialog = { onClose: () => setOpened(null), onDocumentsChanged: properties.onDocumentsChanged };
-  // A long book has many rows: its head and the chosen tab are there before them.
+  // Deferred: the many rows of a long book are rendered after its head and tabs.
   const content = useDeferredValue(shown, null);
   const Content = content && contents[content];
   const panel = useRef<HTMLDivElement>(null);

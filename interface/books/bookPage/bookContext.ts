@@ -6,7 +6,7 @@ interface BookContextState {
   book: DocumentRecord | null;
 }
 
-/** Whether a page can show its book: a list that is still loading may bring it yet. */
+/** Whether a page can show its book. A book only counts as missing once the documents are loaded. */
 export function resolveBookContext(
   documents: readonly DocumentRecord[],
   bookId: string | null,

@@ -1,11 +1,11 @@
 import type { DocumentRecord } from '../../../shared/records';
 
-/** For each record with a save that runs or waits: the record as the last of them will leave it. */
+/** For each record id with saves running or queued: the record as the last of them will return it. */
 const pendingSaves = new Map<string, Promise<DocumentRecord>>();
 
 /**
- * A save sends fields along that it doesn't change. So the saves of one record go one after another, and each is built
- * from what the one before answered: otherwise two fields saved at the same moment would undo each other.
+ * Runs the saves of one record one after another. Each sends unchanged fields too, so it is built from the record that
+ * the previous save returned: otherwise two fields saved at the same time would undo each other.
  */
 export function queueSave<Response extends { document: DocumentRecord }>(
   record: DocumentRecord,

@@ -10,13 +10,13 @@ const withAuthor = (ids: readonly string[], id: string, isCredited: boolean): st
   return ids.includes(id) ? [...ids] : [...others, id];
 };
 
-/** The project's authors and those credited on one book. Use it anew for another book. */
+/** The project's authors, and those credited in one book. The state belongs to that book: remount for another. */
 export function useBookAuthors(projectId: string, manuscriptId: string) {
   const [authors, setAuthors] = useState<ContributorRecord[] | null>(null);
   const [credited, setCredited] = useState<string[]>([]);
-  // A tick builds on the ticks before it, whether they are drawn and saved or not.
   const t = useTranslation();
   const { showToast } = useToast();
+  // The latest choice, rendered and saved or not: each click builds on it.
   const chosen = useRef<string[]>([]);
   const saving = useRef<Promise<unknown>>(Promise.resolve());
   const choose = (ids: string[]) => {
@@ -33,7 +33,7 @@ export function useBookAuthors(projectId: string, manuscriptId: string) {
         setAuthors(listed);
         choose(ids);
       })
-      .catch(() => {}); // the panel goes on saying that it loads
+      .catch(() => {}); // the panel keeps showing that it loads
     return () => {
       isShown = false;
     };

@@ -5,14 +5,14 @@ import { useStoryList } from '../../session/storyLists';
 import { useLoaded } from '../../session/useLoaded';
 
 interface BookStory {
-  /** Null until everything has been read. */
+  /** Null until all lists are loaded. */
   context: BookStoryContext | null;
   commentCount: number;
   links: LinkRecord[];
   hasFailed: boolean;
 }
 
-/** What of the story bible belongs to a book. It is read again whenever the window comes back to the front. */
+/** The story bible records that belong to a book. They are reloaded whenever the window gets the focus. */
 export function useBookStory(
   projectId: string,
   manuscriptId: string,

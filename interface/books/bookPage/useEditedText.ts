@@ -7,18 +7,18 @@ import { useOpener } from '../../ui';
 import { useToast } from '../../ui/toasts';
 
 interface EditedText {
-  /** When it changes, the field closes. */
+  /** The stored value. When it changes, the field closes. */
   stored: string;
-  /** What the field opens with. */
+  /** The text in the field when it opens. */
   text: string;
-  /** Whoever leaves the field saves it. */
+  /** The field is saved on blur, so a closing window saves it too. */
   savesOnBlur?: boolean;
   /** An empty text is not saved. */
   isRequired?: boolean;
   onSave(text: string): Promise<void>;
 }
 
-/** A text that is edited in its place. Neither a failure nor leaving the page drops what was typed. */
+/** State for inline editing. The typed text survives a failed save, and is never discarded without asking. */
 export function useEditedText({ stored, text, savesOnBlur, isRequired, onSave }: EditedText) {
   const t = useTranslation();
   const { showToast } = useToast();
@@ -53,7 +53,7 @@ export function useEditedText({ stored, text, savesOnBlur, isRequired, onSave }:
     mayLeave(resume) {
       if (!isChanged) return true;
       if (!isSaving) return askToDiscard(t('book.projectPage.discardEdit'), close, resume);
-      // Nobody would know what to do with a text that turns out not to be saved once its page is gone.
+      // Leaves the page only after a successful save: elsewhere, the author couldn't correct or retry a failed one.
       const choice = choose();
       resumeAfterSave.current = () => choice.isLast() && resume();
       return false;
@@ -66,7 +66,7 @@ export function useEditedText({ stored, text, savesOnBlur, isRequired, onSave }:
   }, [isSaving, isChanged]);
 
   return {
-    /** null while nobody edits. */
+    /** null while the field is closed. */
     typed,
     isSaving,
     field,

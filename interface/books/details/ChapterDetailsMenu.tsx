@@ -24,7 +24,7 @@ import styles from './ChapterDetailsMenu.module.css';
 const describedTypes = new Set<DocumentType>(['chapter', 'scene']);
 const pageTypes = new Set<DocumentType>(['chapter', 'section', 'article', 'note', 'research']);
 
-/** Everything the author sets about a document beside its text. Each choice is saved like the text. */
+/** A popover with a document's status, description and other settings. They are autosaved together with its text. */
 export function ChapterDetailsMenu({ saving, document, panel: { documents } }: ToolProperties) {
   const t = useTranslation();
   const id = useId();
@@ -33,7 +33,7 @@ export function ChapterDetailsMenu({ saving, document, panel: { documents } }: T
   const isIssue = isNewsletterIssueDocument(document, documents);
   const isArticle = type === 'article' || isIssue;
   const isDescribed = describedTypes.has(type);
-  // A note or a prologue is no chapter: its details are just details.
+  // "Chapter details" for chapters and scenes, "Details" for everything else.
   const label = t(`editor.panel.details.${isDescribed && !isArticle ? 'open' : 'openArticle'}`);
   return (
     <>
@@ -46,7 +46,7 @@ export function ChapterDetailsMenu({ saving, document, panel: { documents } }: T
         aria-expanded={button !== null}
         aria-controls={button ? id : undefined}
         {...tooltip(isArticle ? t('editor.panel.details.openTitleArticle') : label)}
-        // Closing it leads back into the text.
+        // Keeps the focus in the text, which gets it back when the popover closes.
         onMouseDown={(event) => event.preventDefault()}
         onClick={(event) => setButton(button ? null : event.currentTarget)}
         className={styles.trigger}

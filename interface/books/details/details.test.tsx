@@ -11,7 +11,7 @@ const make = (type: DocumentRecord['type'], changes: Partial<DocumentRecord> = {
   newDocument({ id: type, projectId: 'p', type, title: type, ...changes });
 const letters = make('manuscript', { id: 'letters', manuscriptKind: 'newsletter' });
 
-/** The menu, opened on a document that a real save session holds. */
+/** Opens the popover for a document, with a real `SaveSession`. */
 async function open(document: DocumentRecord, save = vi.fn()) {
   const text = { html: '' };
   const saving = new SaveSession({

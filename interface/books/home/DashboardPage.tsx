@@ -40,11 +40,11 @@ export interface DashboardPageProperties
   writingStatsEnabled: boolean;
 }
 
-/** The first page: the way back into the text, and the books last worked on. */
+/** The home page: a button to continue writing, statistics, and the latest books. */
 export function DashboardPage(properties: DashboardPageProperties) {
   const { projectId, databasePath, documents, terms, writingStatsEnabled, onSectionChange } = properties;
   const { t } = useLocale();
-  // The words, the streak and the saying are those of a day: at midnight the page is drawn anew.
+  // Renders the page again at midnight, because word count, streak and quote change with the day.
   useToday();
   const { hiddenWidgets } = useHomePreferences(projectId);
   const shows = (widget: HomeWidgetKey) => !hiddenWidgets.includes(widget);
@@ -88,7 +88,7 @@ export function DashboardPage(properties: DashboardPageProperties) {
   );
 }
 
-/** The figures of the workspace; those of the author's days only where they are counted. */
+/** The number of books and chapters, today's words, and the writing streak. */
 function Snapshot({
   documents,
   books,
@@ -194,7 +194,7 @@ function YourBooks({
     try {
       togglePinnedManuscript(projectId, bookId, books);
     } catch {
-      // The storage is full or switched off: the pin stays as it is.
+      // Local storage is full or disabled: the pin stays as it is.
     }
   }
   const addBook = (

@@ -13,7 +13,6 @@ export function Widget({
 }: {
   title: string;
   icon: LucideIcon;
-  /** Buttons at the right of the title. */
   action?: ReactNode;
   className?: string;
   children: ReactNode;

@@ -3,7 +3,7 @@ interface DailyQuote {
   attribution: string;
 }
 
-/** What published authors wrote about writing. Each Greek entry translates the English one at its place. */
+/** What published authors wrote about writing. Each Greek entry translates the English one with the same index. */
 const QUOTES_EN: readonly DailyQuote[] = [
   {
     text: 'I am not at all in a humour for writing; I must write on till I am.',

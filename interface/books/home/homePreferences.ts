@@ -1,4 +1,4 @@
-/** What an author arranges on the home page, kept for each project. Backups copy the records whole. */
+/** Pinned books and hidden widgets of the home page, in local storage for each project. Backups contain them too. */
 
 export const HOME_PREFERENCES_CHANGED_EVENT = 'lorewick:home-preferences-changed';
 const HOME_LAYOUT_VERSION = 3;
@@ -23,7 +23,7 @@ const sanitizeHiddenWidgets = (value: unknown): HomeWidgetKey[] =>
 const sanitizePinnedManuscriptIds = (value: unknown): string[] =>
   listOf(value).filter((id) => typeof id === 'string');
 
-/** Widgets hidden in an earlier layout were other widgets, so all are shown again. */
+/** Earlier layouts had other widgets, so what was hidden in them is shown again. */
 const migrateHiddenWidgets = (hidden: HomeWidgetKey[], layoutVersion = 1): HomeWidgetKey[] =>
   layoutVersion >= HOME_LAYOUT_VERSION ? hidden : [...DEFAULT_HIDDEN_WIDGETS];
 
@@ -34,7 +34,7 @@ export function readHomePreferences(projectId: string | null): HomePreferences {
   return parseHomePreferences(readStoredHomePreferences(projectId));
 }
 
-/** The record as it is stored: two readings with the same text mean the same. */
+/** Returns the stored JSON. As a string it can be compared, which `useSyncExternalStore` needs. */
 export function readStoredHomePreferences(projectId: string | null): string | null {
   try {
     return localStorage.getItem(getHomePrefsStorageKey(projectId));
@@ -48,7 +48,7 @@ export function parseHomePreferences(stored: string | null): HomePreferences {
   try {
     record = JSON.parse(stored ?? 'null');
   } catch {
-    // A record that cannot be read counts as none.
+    // Unreadable preferences count as none.
   }
   const version = typeof record?.layoutVersion === 'number' ? record.layoutVersion : undefined;
   return {
@@ -58,7 +58,7 @@ export function parseHomePreferences(stored: string | null): HomePreferences {
   };
 }
 
-/** Tells open home pages of the change unless `emit` is false. A storage failure reaches the caller. */
+/** Notifies open home pages unless `emit` is false. Throws if local storage is full or disabled. */
 export function writeHomePreferences(
   projectId: string | null,
   { pinnedManuscriptIds, hiddenWidgets }: HomePreferences,
@@ -73,7 +73,7 @@ export function writeHomePreferences(
   if (emit) window.dispatchEvent(new Event(HOME_PREFERENCES_CHANGED_EVENT));
 }
 
-/** Pins a book to the front of the shelf, or takes it back; ids of books that are gone drop out. */
+/** Pins a book to the front of the shelf or unpins it, and removes the ids of deleted books. */
 export function togglePinnedManuscript(
   projectId: string | null,
   bookId: string,

@@ -13,16 +13,16 @@ function subscribe(onChange: () => void): () => void {
   return () => window.removeEventListener(HOME_PREFERENCES_CHANGED_EVENT, onChange);
 }
 
-/** The preferences as they are stored now, also after they were changed in the settings. */
+/** Follows the stored preferences, which can also change in the settings. */
 export function useHomePreferences(projectId: string | null): HomePreferences {
   const stored = useSyncExternalStore(subscribe, () => readStoredHomePreferences(projectId));
 
-  // A record of an earlier layout is written anew, or the next hidden widget would be lost with it.
+  // Migrates stored preferences of an earlier layout.
   useEffect(() => {
     try {
       writeHomePreferences(projectId, readHomePreferences(projectId), false);
     } catch {
-      // Full or switched off: the page works without.
+      // Local storage is full or disabled: the page works without it.
     }
   }, [projectId]);
 

@@ -13,7 +13,7 @@ interface ImportManuscriptDialogProperties {
   onDocumentsChanged(documents: DocumentRecord[]): void;
 }
 
-/** Shows what a manuscript would become before any of it goes into the book. Each opening begins anew. */
+/** Imports a manuscript into a book, after a preview of its chapters. Each opening starts with a new state. */
 export const ImportManuscriptDialog = ({ open, ...properties }: ImportManuscriptDialogProperties) =>
   open && <OpenDialog key={properties.manuscriptId} {...properties} />;
 
@@ -113,7 +113,7 @@ function Preview({
       {detected && (
         <section className={styles.structure}>
           <h3 className="caps">{text('detected')}</h3>
-          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls what has the focus */}
+          {/* biome-ignore lint/a11y/noNoninteractiveTabindex: so that the keyboard can scroll the list */}
           <ol tabIndex={0} aria-label={text('detected')}>
             {items.map(({ title, parentPartIndex }, index) => (
               <li

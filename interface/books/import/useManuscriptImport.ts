@@ -9,11 +9,11 @@ interface Book {
   manuscriptId: string;
 }
 
-// What is let go of may be gone already.
+// Errors are ignored: the host may have dropped the analysis already.
 const cancelAnalysis = (analysisId: string): void =>
   void window.lorewick.documents.cancelBookManuscriptImport(analysisId)?.catch?.(() => {});
 
-/** From a chosen file to its chapters in the book. Use it anew for each opening of the dialog. */
+/** The steps of an import: choosing a file, its analysis, the confirmation. The state lasts for one opened dialog. */
 export function useManuscriptImport(
   book: Book,
   { onImported }: { onImported(documents: DocumentRecord[]): void },
@@ -23,10 +23,10 @@ export function useManuscriptImport(
   const [mode, setMode] = useState<ImportMode>('detected');
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState('');
-  // A second press may come before the buttons are drawn as disabled.
+  // A ref, since a double click comes before the buttons are rendered as disabled.
   const isRunning = useRef(false);
   const isShown = useRef(true);
-  /** The host keeps the whole text until it is told that nobody wants it any more. */
+  /** The host keeps the analysed text in memory until it is imported or the analysis is cancelled. */
   const openAnalysisId = useRef<string | null>(null);
 
   function releaseAnalysis(): void {

@@ -24,9 +24,9 @@ interface CreateBookInput {
 
 interface CreateBookProps {
   defaultTitle?: string;
-  /** "New Book" in the project's words. */
+  /** "New Book" in the project's terminology. */
   termsNewManuscript: string;
-  /** Without a project the cover comes from the disk instead of the media library. */
+  /** Without a project, the cover is chosen from the disk instead of the media library. */
   projectId: string | null;
   variant?: 'books' | 'newsletter';
   allowDismiss?: boolean;
@@ -35,7 +35,7 @@ interface CreateBookProps {
   onCreate: (input: CreateBookInput) => Promise<void>;
 }
 
-/** Starts a book or a newsletter. Each opening begins anew. */
+/** Creates a book or a newsletter. Each opening starts with a new state. */
 export function CreateBookDialog({ open, ...properties }: CreateBookProps & { open: boolean }) {
   return open && <CreateBook {...properties} />;
 }
@@ -59,7 +59,7 @@ function CreateBook({
   const [isCreating, setIsCreating] = useState(false);
   const unsavedForm = useUnsavedForm({
     saving: isCreating,
-    // Without a "Cancel" it could only be answered by making a book.
+    // Without a "Cancel" button, the author could only close the window after creating a book.
     isUnsaved: () => allowDismiss && (title !== defaultTitle || subtitle !== ''),
   });
   const titleInput = useRef<HTMLInputElement>(null);
@@ -109,7 +109,7 @@ function CreateBook({
       readOnly={isCreating}
       value={title}
       onChange={setTitle}
-      // The first key takes the place of the proposed title.
+      // Selects the proposed title, so that typing replaces it.
       onFocus={({ target }) => title === defaultTitle && target.select()}
     />
   );

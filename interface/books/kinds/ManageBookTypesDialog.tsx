@@ -20,11 +20,11 @@ import { useManuscriptKinds } from './useManuscriptKinds';
 
 interface ManageBookTypesProps {
   onClose: () => void;
-  /** After each change; pickers that use `useManuscriptKinds` notice it by themselves. */
+  /** Called after each change. Components with `useManuscriptKinds` update themselves and don't need it. */
   onChanged?: () => void;
 }
 
-/** The kinds of book that this workspace offers. Every change holds at once. */
+/** Edits the kinds of books that this workspace offers. Each change is saved at once. */
 export function ManageBookTypesDialog({ open, ...properties }: ManageBookTypesProps & { open: boolean }) {
   return open && <ManageBookTypes {...properties} />;
 }

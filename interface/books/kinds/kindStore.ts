@@ -1,4 +1,4 @@
-/** The kinds of book an author can choose from: the built-in ones, less those hidden here, and the author's own. */
+/** The kinds of books to choose from, in local storage: built-in ones that aren't hidden, and the author's own. */
 import {
   type BuiltInBookManuscriptKind,
   CUSTOM_MANUSCRIPT_KIND_PREFIX,
@@ -21,7 +21,7 @@ type DatabasePath = string | null | undefined;
 export const CUSTOM_MANUSCRIPT_KINDS_CHANGED_EVENT = 'lorewick:custom-manuscript-kinds-changed';
 
 const keyPart = (databasePath: DatabasePath) => databasePath?.trim() || 'default';
-/** Backups copy both lists whole, so their keys and values stay as they are. */
+/** Backups contain both lists, so their keys and format must not change. */
 export const customKindsKey = (key: DatabasePath) => `lorewick.customManuscriptKinds.v1:${keyPart(key)}`;
 export const hiddenKindsKey = (key: DatabasePath) =>
   `lorewick.hiddenBuiltInManuscriptKinds.v1:${keyPart(key)}`;
@@ -61,7 +61,7 @@ export function readCustomManuscriptKinds(databasePath: DatabasePath): CustomMan
 const writeCustomManuscriptKinds = (databasePath: DatabasePath, kinds: CustomManuscriptKind[]): void =>
   writeList(customKindsKey(databasePath), kinds, databasePath);
 
-/** A blank label or a foreign id changes nothing. */
+/** Adds or replaces one of the author's own kinds. Ignores a blank label, and the id of a built-in kind. */
 export function upsertCustomManuscriptKind(
   databasePath: DatabasePath,
   { id, label, description }: CustomManuscriptKind,
@@ -93,7 +93,7 @@ const writeHiddenBuiltInManuscriptKinds = (databasePath: DatabasePath, ids: read
     databasePath,
   );
 
-/** Null when nothing would be left to choose from. */
+/** Returns null, and hides nothing, if it is the last kind to choose from. */
 export function hideBuiltInManuscriptKind(
   databasePath: DatabasePath,
   id: BuiltInBookManuscriptKind,

@@ -6,7 +6,7 @@ import { Button, IconButton } from '../../ui';
 import { getChapterWord } from '../tree/chapterWord';
 import type { BookStats } from './bookStats';
 
-/** What every form of a book's card is given. */
+/** The properties that shelf cards, grid cards and list rows share. */
 export interface BookCardProperties extends Pick<SessionCallbacks, 'onSelectDocument'> {
   manuscript: DocumentRecord;
   stats: BookStats;
@@ -46,7 +46,7 @@ export function AddChapterButton({
   );
 }
 
-/** Cover, new chapter and deletion, for the cards whose cover does not offer them. */
+/** The buttons of grid cards and list rows. Shelf cards have theirs on and below the cover. */
 export function BookActions({
   manuscript,
   terms,

@@ -30,7 +30,7 @@ export function BookListRow({
         onClick={() => onSelectDocument(id)}
       />
       <div className={styles.text}>
-        {/* Its area reaches over the whole text; the status picker stands above it. */}
+        {/* The button covers the whole text area; the status picker lies on top of it. */}
         <button type="button" onClick={() => onSelectDocument(id)} className={styles.open}>
           <b>{title}</b>
           {subtitle && <span>{subtitle}</span>}

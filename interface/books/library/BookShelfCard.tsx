@@ -7,7 +7,7 @@ import { BookStatusPicker } from '../status/BookStatusPicker';
 import { AddChapterButton, type BookCardProperties, BookFigures } from './BookCard';
 import styles from './BookShelfCard.module.css';
 
-/** A book as it stands on a shelf: its cover, and beneath it what one wants to know of it. */
+/** A book on the shelf: a large cover, with title, status and word count below. */
 export function BookShelfCard({
   manuscript,
   stats,
@@ -19,7 +19,6 @@ export function BookShelfCard({
   onDelete,
   onStatusChange,
 }: BookCardProperties & {
-  /** Stands beside the title. */
   pin?: ReactNode;
 }) {
   const t = useTranslation();

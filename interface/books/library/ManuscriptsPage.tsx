@@ -57,7 +57,7 @@ export function ManuscriptsPage({
 
   const kinds = useManuscriptKinds();
   const options = [{ id: ALL_KINDS, label: text('all'), description: '', custom: false }, ...kinds];
-  if (!options.some(({ id }) => id === kind)) setKind(ALL_KINDS); // it was removed under "Manage types"
+  if (!options.some(({ id }) => id === kind)) setKind(ALL_KINDS); // the chosen kind was removed under "Manage types"
 
   const books = useMemo(
     () =>
@@ -76,7 +76,7 @@ export function ManuscriptsPage({
     [books, kind, order],
   );
 
-  // Another question starts at the first page again.
+  // Pagination: when filters, order or view change, the list starts at its first page again.
   const listKey = JSON.stringify([kind, projectId, order, view]);
   const [more, setMore] = useState({ listKey, pages: 1 });
   const pages = more.listKey === listKey ? more.pages : 1;

@@ -8,7 +8,7 @@ export interface BookStats {
 
 export const NO_STATS: BookStats = { chapterCount: 0, wordCount: 0 };
 
-/** The figures of all books in two passes over the documents, however many books there are. */
+/** Counts the chapters and words of all books in only two passes over the documents. */
 export function buildBookStats(
   books: readonly DocumentRecord[],
   documents: readonly DocumentRecord[],

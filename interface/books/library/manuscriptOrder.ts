@@ -2,7 +2,7 @@ import type { DocumentRecord } from '../../../shared/records';
 
 export type ManuscriptOrder = 'newest' | 'oldest';
 
-/** When a book was last worked on; one whose times cannot be read counts as the oldest. */
+/** When a book was last changed. A book with invalid dates counts as the oldest. */
 const getManuscriptSortTime = ({
   updatedAt,
   createdAt,

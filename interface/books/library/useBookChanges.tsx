@@ -4,7 +4,7 @@ import { useTranslation } from '../../i18n';
 import { BookCoverMediaDialog } from '../../preview/covers/BookCoverMediaDialog';
 import { useToast } from '../../ui/toasts';
 
-/** What cards change on their book by themselves. `coverDialog` belongs on the page once, for all cards. */
+/** Changes a book's status or cover from its card. Render `coverDialog` once per page, not in each card. */
 export function useBookChanges({
   projectId,
   documents,

@@ -15,7 +15,7 @@ interface PartDetails {
   includeDescription: boolean;
 }
 
-/** A part from before there were details has only its label; its description counts as included. */
+/** Parts of earlier versions have only a label and a text, which counts as an included description. */
 function readDetails(part: DocumentRecord): PartDetails {
   const { label, title, structured, includeDescription } = getPartPresentation(part);
   return {
@@ -32,14 +32,13 @@ const sameDetails = (left: PartDetails, right: PartDetails) =>
 interface PartDetailsFormProps {
   part: DocumentRecord;
   projectId: string;
-  /** The part's book. */
   manuscriptId: string;
   onSaved(part: DocumentRecord): void;
-  /** Takes the place of going back to what is stored. */
+  /** Called by "Cancel". Without it, "Cancel" resets the form to the stored details. */
   onCancel?(): void;
-  /** For a dialog around it. */
+  /** Tells the dialog around the form whether it has unsaved changes. */
   onUnsavedChange?(isUnsaved: boolean): void;
-  /** Begins in the title: the label stands there already. */
+  /** Focuses the title, because the label is already filled in. */
   autoFocus?: boolean;
 }
 
@@ -79,7 +78,7 @@ export function PartDetailsForm({
       const input = { projectId, manuscriptId, partId: part.id, ...details };
       const { document } = await window.lorewick.documents.savePartDetails(input);
       onSaved(document);
-      // What was typed during the save is not stored yet, and stays.
+      // Text typed during the save isn't stored yet, so it stays in the form.
       setTyped((now) => (now === typed ? null : now));
     } catch {
       setError(text('saveFailed'));

@@ -12,7 +12,7 @@ interface PartEditorPanelProperties extends Gets<'onDocumentsChanged'> {
   manuscriptId: string;
 }
 
-/** Stands in the editor's place while a part is selected: a part has no text of its own. */
+/** Shown instead of the text editor when a part is selected, because parts have no text of their own. */
 export function PartEditorPanel({
   part,
   projectId,
@@ -28,7 +28,7 @@ export function PartEditorPanel({
         part={part}
         projectId={projectId}
         manuscriptId={manuscriptId}
-        // A new part is named first.
+        // In a new part, the author types the title first.
         autoFocus={part.createdAt === part.updatedAt}
         onSaved={(saved) => onDocumentsChanged([saved])}
       />

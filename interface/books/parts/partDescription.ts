@@ -1,4 +1,4 @@
-/** A part's stored description as the plain text that one edits: a blank line between paragraphs. */
+/** Converts a part's stored description to plain text for editing, with a blank line between paragraphs. */
 export function partDescriptionFromHtml(html: string | null | undefined): string {
   const { body } = new DOMParser().parseFromString(html ?? '', 'text/html');
   for (const lineBreak of body.querySelectorAll('br')) lineBreak.replaceWith('\n');

@@ -5,7 +5,7 @@ import { classes } from '../../ui';
 import look from '../status/BookStatusPicker.module.css';
 import styles from './ArticleStatusPicker.module.css';
 
-/** How far a post or an issue has come. */
+/** Shows the status of a post or newsletter issue, and lets the author change it. */
 export function ArticleStatusPicker({
   status,
   onChange,
@@ -13,7 +13,6 @@ export function ArticleStatusPicker({
   compact,
   className,
 }: {
-  /** As stored. */
   status: string;
   onChange: (status: ArticleStatus) => void;
   disabled?: boolean;
@@ -25,7 +24,7 @@ export function ArticleStatusPicker({
   const current = toArticleStatus(status);
   const label = options.find(({ value }) => value === current)?.label;
   return (
-    // The select lies unseen over the word: a word that is a select would be as wide as the longest status.
+    // The select lies invisibly over the label: a visible one would be as wide as its longest option.
     <span
       data-status={current}
       className={classes(look.picker, compact && look.compact, styles.picker, className)}

@@ -3,7 +3,7 @@ import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 import { Button, Dialog, List, Row } from '../../ui';
 
-/** Which newsletter a new issue goes to. */
+/** Asks to which newsletter a new issue belongs. */
 export function ChoosePublicationDialog({
   publications,
   onClose,

@@ -9,12 +9,12 @@ import styles from './PostItem.module.css';
 import { estimateReadTimeMinutes, getArticleExcerpt, type PostsText } from './postsView';
 import type { PostActions } from './usePostActions';
 
-/** A post or an issue, and what can be done with it. */
+/** The properties of a post or newsletter issue in a list. */
 export interface PostProperties {
   article: DocumentRecord;
-  /** The newsletter it belongs to. */
+  /** The title of the newsletter that the issue belongs to. */
   publicationTitle: string | null;
-  /** The document last opened. */
+  /** Whether it is the document that was opened last. */
   selected: boolean;
   savingStatus: boolean;
   text: PostsText;
@@ -54,7 +54,7 @@ export const PostListRow = memo(function PostListRow(post: PostProperties) {
   );
 });
 
-/** The title's button reaches over the whole item; the actions lie on top of it. */
+/** The title's button covers the whole item; the other buttons lie on top of it. */
 function Summary({
   article: { id, title, subtitle, wordCount, canonicalTags = [] },
   publicationTitle,
@@ -96,7 +96,7 @@ function PostReadingStats({ wordCount }: { wordCount: number }) {
   );
 }
 
-/** The strip of a card or a row. */
+/** The status and the buttons of a card or row. */
 function PostItemActions({ variant = 'card', ...post }: PostProperties & { variant?: 'card' | 'row' }) {
   return (
     <div className={classes(styles.actions, variant === 'card' && styles.strip)}>

@@ -27,7 +27,7 @@ export interface PostsPageProperties
   selectedDocumentId: string | null;
   showSeries: boolean;
   onCreateArticle(): Promise<void> | void;
-  /** Newsletters only. */
+  /** Only given for newsletters. */
   onCreateIssue?(publicationId: string): Promise<void>;
   onCreateManuscript(input?: Partial<FirstBookInput>): Promise<void>;
 }
@@ -89,7 +89,7 @@ export function PostsPage(properties: PostsPageProperties) {
       >
         {createButtons('accent')}
       </PageHead>
-      {/* Issues may outlive their newsletter; a filter that hides them must stay in reach. */}
+      {/* Issues can exist without any newsletter. The filters that may hide them must stay available. */}
       {(!needsNewsletter || all.length > 0) && (
         <PostsToolbar choices={choices} onChoose={choose} publications={publications} text={text} />
       )}

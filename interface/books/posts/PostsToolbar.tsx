@@ -21,7 +21,7 @@ export function PostsToolbar({
 }: {
   choices: PostsChoices;
   onChoose<Name extends keyof PostsChoices>(name: Name, value: PostsChoices[Name]): void;
-  /** Without any there is nothing to choose between. */
+  /** The newsletters to filter by. Without any, that filter is omitted. */
   publications: DocumentRecord[];
   text: PostsText;
 }) {
@@ -73,7 +73,7 @@ export function PostsToolbar({
   );
 }
 
-/** Its label stands beside it: above, it would lift the whole bar. */
+/** A select with its label beside it: a label above would make the toolbar higher. */
 const FilterSelect = <Value extends string>(select: {
   label: string;
   value: Value;

@@ -16,7 +16,7 @@ export function RenameDocumentDialog({
   fieldLabel: string;
   initialValue: string;
   onClose(): void;
-  /** Is given a title that is new and not blank. When it rejects, the dialog keeps it. */
+  /** Called with a changed title that is not blank. If it rejects, the dialog stays open with that title. */
   onSave(title: string): Promise<void>;
 }) {
   const t = useTranslation();

@@ -77,7 +77,7 @@ function SeriesCard({
   children,
 }: SeriesProperties & {
   icon: LucideIcon;
-  /** What the figures count. */
+  /** The posts or issues whose number and words are shown. */
   items: DocumentRecord[];
   openLabel: string;
   onOpen(): void;

@@ -1,8 +1,8 @@
 import { type ArticleStatus, fromArticleStatus } from '../../../shared/books/articleStatus';
 import type { DocumentRecord } from '../../../shared/records';
 
-// Only what changes is sent. A title sent along with a status, or a text along with either, would take back whatever
-// was saved since the list was read.
+// Only the changed field is sent. The record in the list may be outdated, and its other fields would overwrite what was
+// saved since.
 
 export async function saveArticleStatus(
   { id }: DocumentRecord,

@@ -9,7 +9,7 @@ import {
   statusFilterValues,
 } from './postsView';
 
-/** How the author looks at a page of posts. The same choices hold in every workspace. */
+/** The view, order and filters of a page of posts. They are remembered for all workspaces together. */
 export interface PostsChoices {
   view: PostsViewMode;
   sort: PostsOrder;
@@ -32,7 +32,7 @@ const KEYS: Record<PostsVariant, Keys> = {
   blog: keysUnder('lorewick.posts'),
   newsletter: keysUnder('lorewick.newsletters.issues'),
 };
-/** Of earlier versions, for issues: read while there is nothing newer, never written. */
+/** Where earlier versions kept the choices for newsletter issues. Only read, as long as there are no newer ones. */
 const LEGACY_KEYS = keysUnder('lorewick.newsletters');
 
 const parseStatusFilter = (value: string | null): StatusFilter | null =>
@@ -43,7 +43,7 @@ export function readPostsChoices(variant: PostsVariant): PostsChoices {
   const readLegacy = (name: keyof Keys) =>
     variant === 'newsletter' ? readRemembered(LEGACY_KEYS[name]) : null;
   const view = readRemembered(keys.view) || readLegacy('view');
-  if (view === 'compact') remember(keys.view, 'grid'); // its name in earlier versions
+  if (view === 'compact') remember(keys.view, 'grid'); // the grid's name in earlier versions
   return {
     view: POSTS_VIEWS.find((mode) => mode === view) ?? 'grid',
     sort: (readRemembered(keys.sort) || readLegacy('sort')) === 'oldest' ? 'oldest' : 'newest',
@@ -53,7 +53,7 @@ export function readPostsChoices(variant: PostsVariant): PostsChoices {
   };
 }
 
-/** Each choice is remembered at once. */
+/** The choices of a page of posts. Each change is saved in local storage at once. */
 export function usePostsChoices(variant: PostsVariant) {
   const [choices, setChoices] = useState(() => readPostsChoices(variant));
   function choose<Name extends keyof PostsChoices>(name: Name, value: PostsChoices[Name]): void {

@@ -15,12 +15,12 @@ import type { ManuscriptOrder } from '../library/manuscriptOrder';
 
 export type PostsVariant = 'blog' | 'newsletter';
 
-/** The section of the catalogue that holds a variant's texts. */
+/** The section of the translations with a variant's texts. */
 type PostsCopyKey = 'posts' | 'newsletters';
 export const pageCopyKey = (variant: PostsVariant): PostsCopyKey =>
   variant === 'newsletter' ? 'newsletters' : 'posts';
 
-/** A text of the page, by the end of its key. */
+/** Translates a text of the page, given only the last part of its key. */
 export type PostsText = Translator;
 
 /** "active" is everything that isn't completed. */
@@ -66,7 +66,7 @@ export function matchesStatusFilter({ status }: DocumentRecord, filter: StatusFi
 
 const changedAt = ({ updatedAt }: DocumentRecord): number => Date.parse(updatedAt) || 0;
 
-/** Items changed at the same time keep their order, whichever comes first. */
+/** Items changed at the same time keep their relative order in both directions. */
 export function sortArticles(items: readonly DocumentRecord[], order: PostsOrder): DocumentRecord[] {
   const direction = order === 'newest' ? -1 : 1;
   return items.toSorted((left, right) => direction * (changedAt(left) - changedAt(right)));

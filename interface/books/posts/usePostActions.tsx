@@ -15,7 +15,7 @@ export interface PostActions {
   changeStatus(article: DocumentRecord, status: ArticleStatus): void;
 }
 
-/** What can be done with each post of a page. `renameDialog` belongs on the page once. */
+/** The actions for the posts of a page. Render `renameDialog` once per page, not for each post. */
 export function usePostActions(
   text: PostsText,
   {
@@ -29,7 +29,7 @@ export function usePostActions(
   const [savingStatusId, setSavingStatusId] = useState<string | null>(null);
   const [renamed, setRenamed] = useState<DocumentRecord | null>(null);
 
-  // They stay the same, so that a card is drawn again only when it changes itself.
+  // Memoized, so that a card renders again only when its own post changes.
   const actions = useMemo<PostActions>(
     () => ({
       open: onSelectDocument,

@@ -10,7 +10,7 @@ import { ALL_PUBLICATIONS } from './postsChoices';
 import type { PostsText } from './postsView';
 import type { PostsList } from './usePostsList';
 
-/** The ways to a new post or issue. `creationDialog` belongs on the page once. */
+/** The buttons and dialogs that create posts, series, newsletters and their issues. */
 export function usePostCreation(
   text: PostsText,
   { publications, choices: { publication } }: PostsList,
@@ -21,7 +21,7 @@ export function usePostCreation(
   const { showToast } = useToast();
   const isBlog = variant === 'blog';
   const [opened, setOpened] = useState<'new newsletter' | 'choose newsletter' | null>(null);
-  /** An issue needs a newsletter, so that is what comes first. */
+  /** Every issue belongs to a newsletter, so the author has to create one first. */
   const needsNewsletter = !isBlog && publications.length === 0;
 
   function createIssue() {

@@ -4,7 +4,7 @@ import type { PostsPageProperties } from './PostsPage';
 import { ALL_PUBLICATIONS, usePostsChoices } from './postsChoices';
 import { collectPosts, collectSeries, matchesStatusFilter, sortArticles } from './postsView';
 
-/** What a page of posts holds, and how the author has chosen to see it. */
+/** The posts and series of a page, filtered and sorted as the author has chosen. */
 export function usePostsList({
   variant,
   documents,
@@ -21,19 +21,19 @@ export function usePostsList({
   );
   const publications = variant === 'newsletter' ? series.map(({ manuscript }) => manuscript) : [];
 
-  // The newsletter was deleted, or belongs to another project.
+  // The chosen newsletter was deleted, or belongs to another project.
   const isGone = publication !== ALL_PUBLICATIONS && !publications.some(({ id }) => id === publication);
   useLayoutEffect(() => {
     if (isGone && projectId) choose('publication', ALL_PUBLICATIONS);
   });
 
-  // A newsletter that was found by the search is shown with its issues, until the author chooses another.
+  // When the author opens a newsletter from the search, the list is filtered by it until he chooses another.
   const selectedPublication = publications.find(({ id }) => id === selectedDocumentId)?.id;
   useLayoutEffect(() => {
     if (selectedPublication) choose('publication', selectedPublication);
   }, [selectedPublication]);
 
-  /** As the author wants to see them. */
+  /** Applies the chosen status filter and order. */
   const arrange = (items: DocumentRecord[]) =>
     sortArticles(
       items.filter((item) => matchesStatusFilter(item, filter)),

@@ -1,8 +1,8 @@
 import { useDeferredValue } from 'react';
 
 /**
- * As many entries as a large window shows at first. The rest follows while one looks: the page opens at once, however
- * long it is.
+ * Returns the first `count` entries, enough to fill a large window, and all of them in a deferred second render. This
+ * way even a long page opens at once.
  */
 export function useProgressiveList<Entry>(entries: Entry[], count: number): Entry[] {
   const isWhole = useDeferredValue(true, false);

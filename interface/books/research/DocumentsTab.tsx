@@ -27,9 +27,9 @@ interface DocumentsTabProperties
   /** All documents of the project. */
   documents: DocumentRecord[];
   documentType: 'research';
-  /** A book: what goes with it, and where new documents go. Without one, the whole project. */
+  /** The id of a book, to list its documents and create new ones in it. Without it, the whole project's are listed. */
   parentId?: string;
-  /** The head of a page that consists of these documents, with the button for a new one in it. */
+  /** Renders the head if the list is a page of its own. It gets the button that creates a document. */
   drawHead?(newDocument: ReactNode): ReactNode;
 }
 
@@ -68,7 +68,7 @@ export function DocumentsTab({
     ({ type, projectId: owner }) => type === 'manuscript' && owner === projectId,
   );
 
-  // Another question starts at the first page again.
+  // Pagination: when filters, order or view change, the list starts at its first page again.
   const listKey = JSON.stringify([documentType, parentId, projectId, query, book]);
   const [more, setMore] = useState({ listKey, pages: 1 });
   const pages = more.listKey === listKey ? more.pages : 1;
@@ -218,7 +218,7 @@ const stripHtml = (html: string): string =>
 
 const DAY_MS = 86_400_000;
 
-/** Counts days that have passed, not midnights. */
+/** Counts periods of 24 hours, not calendar days. */
 export function formatRelativeDate(date: string, t: Translator): string {
   const days = Math.floor((Date.now() - Date.parse(date)) / DAY_MS);
   if (days < 1) return t('misc.documentsTab.updatedToday');

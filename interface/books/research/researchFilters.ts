@@ -6,7 +6,7 @@ import { replaceTags } from '../../../shared/text/htmlToText';
 type Documents = readonly DocumentRecord[];
 type Links = readonly LinkRecord[];
 
-/** Answers the books of one research document after another: the one that holds it and those it is linked to. */
+/** Returns a function that finds a research document's books: the one that contains it, and those linked to it. */
 export function researchBookFinder(documents: Documents, links: Links) {
   const linked = new Map<string, LinkRecord[]>();
   for (const link of links) {
@@ -28,7 +28,7 @@ export function researchBookFinder(documents: Documents, links: Links) {
   };
 }
 
-/** Records never change in place, so each is made ready for searching once and not for every letter typed. */
+/** A cache of the searchable texts, because a search runs on every keystroke. Records are never changed in place. */
 const searchTexts = new WeakMap<DocumentRecord, string>();
 
 function searchText(document: DocumentRecord): string {
@@ -41,7 +41,7 @@ function searchText(document: DocumentRecord): string {
   return text;
 }
 
-/** The entries that hold the searched text and, with a book chosen, belong to it. */
+/** Returns the entries that contain the query and, if a book is chosen, belong to it. */
 export function filterResearch(
   entries: Documents,
   documents: Documents,

@@ -4,7 +4,7 @@ import { storyList, useStoryList } from '../../session/storyLists';
 
 const NONE: LinkRecord[] = [];
 
-/** The links of the project, read again after every change of its documents: what is deleted takes its links along. */
+/** The project's links. They are reloaded when its documents change, since deleting a document deletes its links. */
 export function useProjectLinks(projectId: string, documents: DocumentRecord[]): LinkRecord[] {
   useEffect(() => void storyList('link', projectId).load(), [projectId, documents]);
   return useStoryList('link', projectId).value ?? NONE;

@@ -7,16 +7,15 @@ import styles from './BookStatusPicker.module.css';
 import { computeMenuPosition, type MenuPosition } from './menuPosition';
 
 interface BookStatusPickerProps {
-  /** As stored; what is not a status shows as a draft. */
+  /** The stored status. An unknown value is shown as "Draft". */
   status: unknown;
   onChange: (status: ManuscriptStatus) => void;
-  /** For book cards. */
   compact?: boolean;
   menuAlign?: 'start' | 'end';
   className?: string;
 }
 
-/** How far a book has come, and the menu to change it. It stands on cards, whose own click it never triggers. */
+/** Shows a book's status, with a menu to change it. On a card, clicks on it don't open the book. */
 export function BookStatusPicker({
   status,
   onChange,

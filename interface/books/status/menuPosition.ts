@@ -9,7 +9,7 @@ export interface MenuPosition {
   placement: 'top' | 'bottom';
 }
 
-/** Below the button where the menu fits, else on the side with more room; without a drawn menu by its usual size. */
+/** Below the button if the menu fits there, else on the side with more room. `menu` is null until it is rendered. */
 export function computeMenuPosition(
   button: Pick<DOMRect, 'top' | 'bottom' | 'left' | 'right'>,
   menu: { width: number; height: number } | null,

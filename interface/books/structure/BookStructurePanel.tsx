@@ -24,7 +24,6 @@ import { getStructureDropTarget } from './structureDropTargets';
 interface BookStructurePanelProperties
   extends Pick<SessionCallbacks, 'onDocumentsChanged' | 'onDeleteDocument' | 'onOpenDocument'> {
   projectId: string;
-  /** The book. */
   manuscript: DocumentRecord;
   /** All documents of the project. */
   documents: DocumentRecord[];
@@ -153,7 +152,7 @@ export function BookStructurePanel(properties: BookStructurePanelProperties) {
 interface AddMenuProps {
   terms: Terminology;
   onAddChapter: () => void;
-  /** The menu closes when the page is there. */
+  /** `onAdded` closes the menu once the page is created. */
   onAddPart: (onAdded: () => void) => void;
   onAddSection: (kind: SectionKind, onAdded: () => void) => void;
 }

@@ -12,7 +12,6 @@ interface PartDetailsDialogProps {
   onClose: () => void;
 }
 
-/** A part's details over the book's page. */
 export function PartDetailsDialog({ onSaved, onClose, ...part }: PartDetailsDialogProps) {
   const t = useTranslation();
   const [isUnsaved, setIsUnsaved] = useState(false);

@@ -43,13 +43,12 @@ function getIcon({ type, sectionKind }: DocumentRecord) {
 
 interface StructureRowProps {
   node: BookStructureNode;
-  /** A chapter's number. */
   number?: number;
   terms: Terminology;
   isCurrent: boolean;
   isDragged: boolean;
   drop?: DropPosition;
-  /** Only for parts. */
+  /** Only given for parts. */
   isExpanded?: boolean;
   onToggle?: () => void;
   onOpen: () => void;
@@ -58,7 +57,7 @@ interface StructureRowProps {
   onDelete: () => void;
 }
 
-/** One page of the book. A part can also be given another label and other details here. */
+/** A page in the book's structure. A part's row also has buttons to rename it and to edit its details. */
 export function StructureRow({
   node: { document, children },
   number,
@@ -145,7 +144,7 @@ const describePage = ({ type, sectionKind, wordCount }: DocumentRecord, t: Trans
     ? getLocalizedBookSectionLabel(t, sectionKind)
     : t('book.structurePanel.words', { count: wordCount.toLocaleString(getDateLocale()) });
 
-/** Takes the place of the part's row while its label is typed. */
+/** Replaces a part's row while its label is edited. */
 function PartLabelField({
   part,
   onRenamed,

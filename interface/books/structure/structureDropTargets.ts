@@ -1,7 +1,7 @@
 import type { DocumentRecord } from '../../../shared/records';
 import { byHalf, type DropTarget } from '../tree/bookTree';
 
-/** On the book's page the middle of a part's row means the part itself, and every other place a row's edge. */
+/** Where a dragged page lands on the book's page: over the middle of a part, in it; else before or after the row. */
 export const getStructureDropTarget = (
   { id, type }: Pick<DocumentRecord, 'id' | 'type'>,
   ratio: number,

@@ -15,13 +15,13 @@ const withOrder = (documents: readonly DocumentRecord[], items: BookStructureIte
 };
 
 /**
- * Stores moves in books. What is shown changes with the host's answer; a move made before that starts from the order
- * sent last, or it would undo the one before it.
+ * Saves moves of a book's pages. The list changes only with the host's response, so a move made before that builds on
+ * the order that was sent last: otherwise it would undo the previous move.
  */
 export function createBookOrder() {
   let sent: BookStructureItem[] | null = null;
   return {
-    /** After a failure the book keeps the order that is stored, and shows it. `findTarget` is given the tree as it will be once everything sent is stored. */
+    /** `findTarget` gets the structure as it will be once the previous moves are saved. Rejects if the save fails. */
     async move(
       { projectId, bookId, documents, onDocumentsChanged }: OrderedBook,
       id: string,

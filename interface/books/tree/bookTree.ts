@@ -1,4 +1,4 @@
-/** Moves in the two levels of a book: parts, sections and chapters, and the chapters inside the parts. */
+/** Moves pages in a book's structure. It has two levels: parts, sections and chapters, and the chapters in parts. */
 import type { BookStructureNode } from '../../../shared/books/bookStructure';
 import type { BookStructureItem, DocumentRecord } from '../../../shared/records';
 
@@ -15,7 +15,7 @@ const partOf = (structure: BookStructureNode[], id: string) =>
 export const findBookNode = (structure: BookStructureNode[], id: string): BookStructureNode | undefined =>
   structure.find(hasId(id)) ?? partOf(structure, id)?.children.find(hasId(id));
 
-/** Answers a copy without the node; a part takes its chapters along. */
+/** Returns a copy of the structure without the node, and the node itself with its chapters. */
 function removeBookStructureNode(structure: BookStructureNode[], draggedId: string) {
   const others = (nodes: BookStructureNode[]) => nodes.filter((node) => node.id !== draggedId);
   return {
@@ -25,8 +25,8 @@ function removeBookStructureNode(structure: BookStructureNode[], draggedId: stri
 }
 
 /**
- * The tree after a move, or null when there is no such move. Only chapters stand inside a part: what else is dropped
- * beside one of its chapters comes to stand beside the part.
+ * Returns the structure after a move, or null if the move isn't possible. Parts contain only chapters: any other page
+ * that is dropped beside a part's chapter lands beside the part.
  */
 export function reorderBookStructureNodes(
   structure: BookStructureNode[],
@@ -51,14 +51,14 @@ export function reorderBookStructureNodes(
   return moved;
 }
 
-/** The whole tree as the host stores it: every order that is sent is complete. */
+/** The position of every page, in the format of the host: it gets the whole order, not only the moved page. */
 export const buildBookOrderItems = (bookId: string, structure: BookStructureNode[]): BookStructureItem[] =>
   structure.flatMap(({ id, children }, sortOrder) => [
     { id, parentId: bookId, sortOrder },
     ...children.map((child, index) => ({ id: child.id, parentId: id, sortOrder: index })),
   ]);
 
-/** One place above the first node and one below each. */
+/** The drop targets between a book's top-level pages: above the first one and below each. */
 export const getManuscriptRootInsertionTargets = (roots: BookStructureNode[]): DropTarget[] => [
   ...roots.slice(0, 1).map(({ id }) => ({ id, position: 'before' as const })),
   ...roots.map(({ id }) => ({ id, position: 'after' as const })),
@@ -73,8 +73,8 @@ export const getPartHeaderDropPosition = (
 ): DropPosition => (draggedType === 'chapter' ? 'inside' : byHalf(verticalRatio));
 
 /**
- * Where a node goes when it is moved by one place with the keyboard, among the top-level nodes that are shown together.
- * A chapter walks into the parts it meets, through them, and out again, but past those that hide their chapters.
+ * The drop target for a move by one step with the keyboard. `shown` are the top-level nodes that are listed together. A
+ * chapter moves into, through and out of expanded parts, and past collapsed ones.
  */
 export function getStepTarget(
   shown: BookStructureNode[],

@@ -8,21 +8,21 @@ import { useToast } from '../../ui/toasts';
 import { createBookOrder, type OrderedBook } from './bookOrder';
 import { type DropTarget, getStepTarget } from './bookTree';
 
-/** For the button of each page. */
+/** Announces the keyboard shortcuts to screen readers. Spread it on each page's button. */
 export const moveKeys = { 'aria-keyshortcuts': 'Alt+ArrowUp Alt+ArrowDown' };
 
 const NODE_TYPE = 'application/x-the-lorewick-book-node';
 
 interface BookMoveRules<Target extends DropTarget> {
-  /** Where a page lands that is let go over this element; null when the element around it is to be asked. */
+  /** The drop target if the pointer is over this element; null to try its parent element. */
   getTarget(element: HTMLElement, dragged: DocumentRecord['type'], verticalRatio: number): Target | null;
-  /** The top-level pages among which the keys move this one. */
+  /** The top-level pages among which the keyboard moves a page. */
   getNeighbours(structure: BookStructureNode[], id: string): BookStructureNode[];
 }
 
 /**
- * Moves the pages of a book that is drawn as a list: by dragging, or with Alt and an arrow key. The listeners stand on
- * the list, and each page on an element with its id in `data-id`.
+ * Moves a book's pages in a list, by drag and drop or with Alt and an arrow key. Spread `listeners` on the list, and
+ * set `data-id` to the page's id on each row.
  */
 export function useBookMoves<Target extends DropTarget>(
   book: OrderedBook,
@@ -55,7 +55,7 @@ export function useBookMoves<Target extends DropTarget>(
 
   return {
     dragged,
-    /** Where the dragged page lands when it is let go now. */
+    /** Where the dragged page would land if it were dropped now. */
     target,
     listeners: {
       onDragStart(event: DragEvent<HTMLElement>) {
@@ -68,7 +68,7 @@ export function useBookMoves<Target extends DropTarget>(
       },
       onDragOver(event: DragEvent<HTMLElement>) {
         const found = findTarget(event);
-        setTarget(found); // a mark promises what letting go here does
+        setTarget(found); // null also removes the drop indicator
         if (found) event.preventDefault();
       },
       onDrop(event: DragEvent<HTMLElement>) {
@@ -96,7 +96,7 @@ export function useBookMoves<Target extends DropTarget>(
 const idOf = (target: EventTarget): string | null =>
   (target instanceof HTMLElement && target.closest<HTMLElement>('[data-id]')?.dataset.id) || null;
 
-/** A chapter that enters or leaves a part is drawn anew, and the focus goes with its old row; others leave the view. */
+/** After a move with the keyboard: scrolls to the page, and restores the focus if its row was recreated. */
 function followPage(list: HTMLElement, id: string): void {
   const page = list.querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"] > button`);
   if (document.activeElement === document.body) page?.focus();

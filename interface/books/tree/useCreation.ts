@@ -4,8 +4,8 @@ import { type Choice, choose } from '../../session/navigation/lastChoice';
 import { useToast } from '../../ui/toasts';
 
 /**
- * For menus that stay open while a page is made: a double click adds one page, and a failure leaves the menu for
- * another try. The page opens for whoever still waits for it.
+ * Creates pages from a menu that stays open until the page exists. A double click creates only one page, and after an
+ * error the author can try again. `choice` says whether the new page may still be opened.
  */
 export function useCreation() {
   const t = useTranslation();

@@ -11,7 +11,7 @@ interface Book {
   terms: Terminology;
 }
 
-/** Asks for new pages of a book, which begin in the author's language. */
+/** The requests that create pages in a book, with default titles and texts in the author's language. */
 export function useNewPages({ projectId, manuscriptId, documents, terms }: Book) {
   const { locale, t } = useLocale();
   const { createChapter, createBookPart, createBookSection } = window.lorewick.documents;

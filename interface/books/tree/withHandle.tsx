@@ -1,7 +1,7 @@
 import { GripVertical, type LucideIcon } from 'lucide-react';
 import pages from './bookPages.module.css';
 
-/** The icon of a page that can be dragged: under the pointer it gives way to a handle. */
+/** The icon of a draggable page. On hover, a drag handle replaces it. */
 export const withHandle = (Icon: LucideIcon) =>
   function Handle() {
     return (

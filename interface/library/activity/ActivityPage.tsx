@@ -24,10 +24,10 @@ interface ActivityPageProperties extends Gets<'onSelectDocument' | 'onDocumentsC
 }
 
 const ACTIVITY_PAGE_SIZE = 30;
-/** The longest part of the log that the host answers; beyond it the whole log is asked for. */
+/** The highest limit that the host accepts. To show more entries, the whole log is loaded. */
 const MAX_LIMIT = 200;
 
-/** What happened to the project's documents, newest first; what was deleted comes back from here. */
+/** The log of changes to the project's documents, newest first. Deleted ones can be restored here. */
 export function ActivityPage({
   projectId,
   documents,
@@ -37,7 +37,7 @@ export function ActivityPage({
 }: ActivityPageProperties) {
   const t = useTranslation();
   const [pages, setPages] = useState(1);
-  const wanted = (pages + 1) * ACTIVITY_PAGE_SIZE; // one page more than is shown, for whoever goes on
+  const wanted = (pages + 1) * ACTIVITY_PAGE_SIZE; // one page ahead, so that "Load more" shows it at once
   const limit = wanted <= MAX_LIMIT ? wanted : undefined;
   const list = useLoaded(projectId, () => window.lorewick.activity.list(projectId ?? '', limit), `${limit}`);
   const [notice, setNotice] = useState<{ isError: boolean; text: string } | null>(null);
@@ -47,7 +47,7 @@ export function ActivityPage({
     [documents],
   );
   const entries = useMemo(() => list.value?.filter(({ kind }) => kind in ACTIVITY_KINDS) ?? [], [list.value]);
-  // What was deleted must not hide behind the writing of the days since; the host answers all of it.
+  // Deletions that can be restored are always listed, however old they are: the host returns all of them.
   const shown = entries.filter(
     (entry, index) => index < pages * ACTIVITY_PAGE_SIZE || canRestoreActivity(entry),
   );
@@ -69,7 +69,7 @@ export function ActivityPage({
       const answer = await window.lorewick.activity.restore({ activityId: id, limit: 1 });
       onDocumentsChanged(answer.documents);
       outdateStoryLists(projectId);
-      await list.reload(); // as far back as the author has gone by now
+      await list.reload(); // not `answer.activities`: more pages may be shown
       return documentType ? 'pages.activity.restored' : 'pages.activity.imageRestored';
     }, 'pages.activity.couldNotRestore');
     setRestoring((before) => new Set([...before].filter((other) => other !== id)));
@@ -159,7 +159,7 @@ function ActivityRow({
   activity: ActivityRecord;
   terms: ActivityPageProperties['terms'];
   isRestoring: boolean;
-  /** Absent when there is nothing to bring back, or to open. */
+  /** Only given if the deletion can be restored; `onOpen` only if the document exists. */
   onRestore?: () => void;
   onOpen?: () => void;
 }) {

@@ -40,7 +40,7 @@ const event = (documentTitle: string, more: Partial<ActivityRecord> = {}): Activ
   ...more,
 });
 const activity = {
-  /** As the host answers: the newest, and whatever can be restored. */
+  /** Like the host, returns the newest entries and all that can be restored. */
   list: vi.fn(async (_: string, limit = log.length) => {
     let left = limit;
     return log.filter((entry) => entry.kind === 'restored' || left-- > 0 || canRestoreActivity(entry));

@@ -2,7 +2,7 @@ import { FilePen, FilePlus, FileX, type LucideIcon, Upload } from 'lucide-react'
 import type { ActivityKind, ActivityRecord, DocumentRecord, Terminology } from '../../../shared/records';
 import type { Translator } from '../../i18n';
 
-/** The kinds that are listed, with their look. A restored document shows at its deletion. */
+/** The kinds of entries that are listed. Restorations are not: the entry of the deletion says "Restored". */
 export const ACTIVITY_KINDS: Partial<Record<ActivityKind, { icon: LucideIcon; color: string }>> = {
   created: { icon: FilePlus, color: 'var(--success)' },
   edited: { icon: FilePen, color: 'var(--accent)' },
@@ -30,7 +30,7 @@ export function getDocumentTypeLabel(
 const MINUTE_MS = 60_000;
 const DAY_MS = 86_400_000;
 
-/** Days are whole periods of 24 hours. */
+/** Counts periods of 24 hours, not calendar days. */
 export function formatActivityWhen(date: string, t: Translator, dateLocale: string): string {
   const passed = Date.now() - Date.parse(date);
   const minutes = Math.floor(passed / MINUTE_MS);

@@ -23,12 +23,12 @@ interface LibraryPageProperties extends Gets<'onImportDocuments' | 'onSelectDocu
   importProgress: ImportProgress | null;
 }
 
-/** Three rows of the widest grid. */
+/** The number of cards before "View more": three rows of the widest grid. */
 const INITIAL_VISIBLE = 12;
 const IMPORT_EXTENSIONS = '.md, .txt, .docx, .pdf';
 const IMPORTED_FILE = /\.(md|txt|docx|pdf)$/i;
 
-/** All documents of the project at a glance, and the place where files come in from outside. */
+/** Lists all documents of the project, and imports files. */
 export function LibraryPage({
   documents,
   terms,
@@ -89,7 +89,7 @@ export function LibraryPage({
   );
 }
 
-/** Files that are dropped anywhere on the page are imported; `target` goes on its outermost element. */
+/** Imports files that are dropped anywhere on the page. Spread `target` on its outermost element. */
 function useFileDrop(onImport: LibraryPageProperties['onImportDocuments']) {
   const t = useTranslation();
   const { showToast } = useToast();
@@ -143,7 +143,7 @@ function DocumentGridSection({
   const t = useTranslation();
   const { id, title, description, documents } = section;
   const [isExpanded, setIsExpanded] = useState(false);
-  // What was just imported is selected: it shows wherever it stands in the list.
+  // A document that was just imported is selected. It is always shown, even if it isn't among the first.
   const isFirst = (document: DocumentRecord, at: number) =>
     at < INITIAL_VISIBLE || (id === 'imported' && document.id === selectedDocumentId);
   const first = documents.filter(isFirst);

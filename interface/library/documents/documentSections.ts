@@ -10,7 +10,7 @@ export interface DocumentSection {
   documents: DocumentRecord[];
 }
 
-/** A chapter that came with an imported book stands in two sections; a section without documents is left out. */
+/** Imported chapters are listed in two sections. Sections without documents are omitted. */
 export function groupDocuments(
   documents: readonly DocumentRecord[],
   terms: Terminology,

@@ -4,11 +4,11 @@ import { useTranslation } from '../../i18n';
 import { Dialog } from '../../ui';
 import styles from './MediaPage.module.css';
 
-/** The whole image. It is read anew, so that a file that is gone is not shown from memory. */
+/** Shows an image in full size. It reads the file again, so that a missing one isn't shown from a cache. */
 export function MediaImageViewer({ asset, onClose }: { asset: MediaAssetRecord; onClose(): void }) {
   const t = useTranslation();
   const { title, filePath } = asset;
-  /** undefined while it is read; null when there is nothing to show. */
+  /** undefined while the file loads; null if it can't be shown. */
   const [source, setSource] = useState<string | null | undefined>();
   useEffect(() => {
     let isWanted = true;

@@ -18,7 +18,7 @@ interface MediaPageProperties {
   databasePath: string | null;
   projectId: string;
   documents: readonly DocumentRecord[];
-  /** Something changed the documents of the project in the host; ends when the list is read again. */
+  /** Called when the host has changed documents of the project. Resolves once they are reloaded. */
   onDocumentsOutdated(): Promise<void>;
 }
 
@@ -55,8 +55,8 @@ function Page({ projectId, databasePath, documents, onDocumentsOutdated }: Media
     const loss = texts.length > 0 && t('pages.media.deleteFromTexts', { count: texts.length });
     if (!(await ask([question, loss].filter(Boolean).join(' '), t('common.delete')))) return;
     await library.delete(asset);
-    // Covers are gone too. The message comes once the texts that are shown next are without the image.
-    await onDocumentsOutdated().catch(console.error); // the image is gone all the same
+    // The host has removed the image from texts and covers, so they are reloaded before the message appears.
+    await onDocumentsOutdated().catch(console.error); // the image is deleted even if this fails
     const titles = nameSome(
       texts.map(({ title }) => title),
       MOST_NAMES,

@@ -6,7 +6,7 @@ import { Button, Dialog, TextField } from '../../ui';
 
 const LONGEST_TITLE = 200;
 
-/** `onSave` rejects when the name was not taken; the dialog then stays with what was typed. */
+/** If `onSave` rejects, the dialog stays open with the typed name. */
 export function MediaRenameDialog({
   asset,
   onClose,

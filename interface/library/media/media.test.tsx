@@ -34,7 +34,7 @@ const media = {
   delete: vi.fn(async ({ assetId, returnLimit }: { assetId: string; returnLimit: number }) => {
     happened.push('deleted');
     assets = assets.filter(({ id }) => id !== assetId);
-    // The host answers two hundred at most.
+    // The host returns at most 200 images.
     return { assets: listPage({ limit: Math.min(returnLimit, 200) }).assets, strippedDocumentCount: 2 };
   }),
   rename: vi.fn(async ({ assetId, title }: { assetId: string; title: string }) => ({

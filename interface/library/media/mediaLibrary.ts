@@ -7,7 +7,7 @@ import { saveTexts } from '../../session/unsavedWork';
 const MEDIA_PAGE_SIZE = 60;
 
 interface MediaState {
-  /** In the order in which they were read; null before the first answer. */
+  /** The images loaded so far; null before the first response. */
   assets: readonly MediaAssetRecord[] | null;
   total: number;
   hasFailed: boolean;
@@ -24,12 +24,11 @@ export class MediaLibrary {
     isLoadingMore: false,
     isImporting: false,
   });
-  /** Moves on whenever the list is read anew: what was asked for before it no longer fits. */
+  /** Grows when the list is reloaded or changed: responses to earlier requests are stale and ignored. */
   private listVersion = 0;
 
   constructor(
     private readonly projectId: string,
-    /** The database path. */
     private readonly databasePath: string | null,
   ) {}
 
@@ -80,7 +79,7 @@ export class MediaLibrary {
 
   delete = async (deleted: MediaAssetRecord): Promise<void> => {
     const { id } = deleted;
-    await saveTexts(); // a text saved later would bring the image back
+    await saveTexts(); // an unsaved text, saved after the deletion, would bring the image back
     const returnLimit = Math.max(this.loaded.length, MEDIA_PAGE_SIZE);
     const answer = await window.lorewick.media.delete({ assetId: id, returnLimit });
     this.listVersion += 1;
@@ -90,7 +89,7 @@ export class MediaLibrary {
     if (this.databasePath) changeUnsavedTexts(this.databasePath, (html) => withoutImage(html, deleted).html);
   };
 
-  /** Answers whether the host has taken the name. */
+  /** Resolves to false if no workspace is open, and rejects if the host refuses the name. */
   rename = async (asset: MediaAssetRecord, title: string): Promise<boolean> => {
     const { projectId, databasePath } = this;
     if (!databasePath) return false;
@@ -104,11 +103,11 @@ export class MediaLibrary {
 const withoutImage = (html: string, { id, filePath }: MediaAssetRecord) =>
   stripAuthorImagesFromHtml(html, (image) => image.mediaId === id || image.filePath === filePath);
 
-/** The texts in which an image stands. */
+/** The documents whose text contains the image. */
 export const textsWith = (asset: MediaAssetRecord, documents: readonly DocumentRecord[]): DocumentRecord[] =>
   documents.filter(({ content }) => withoutImage(content, asset).removed.length > 0);
 
-/** The host answers at most so many images at once: those beyond stay as they are. */
+/** Joins two lists without duplicates. The host returns at most 200 images, so the others stay as they were loaded. */
 const withOthers = (
   assets: readonly MediaAssetRecord[],
   others: readonly MediaAssetRecord[],

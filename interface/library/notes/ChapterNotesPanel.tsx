@@ -17,18 +17,17 @@ import { useRailNotes } from './useRailNotes';
 export interface ChapterNotesPanelProperties
   extends NotesOwner,
     Pick<SessionCallbacks, 'onDocumentsChanged' | 'onDocumentDeleted' | 'onDocumentSaved'> {
-  /** The workspace. */
   databasePath: string | null;
   documents: DocumentRecord[];
-  /** A link that was followed: `sequence` rises with each, also to the same note. */
+  /** The note whose link the author has clicked. `sequence` grows with each click, even on the same link. */
   openRequest: { noteId: string; sequence: number } | null;
 }
 
-/** The notes of a chapter or its book, beside the text. The rail is drawn with every key typed there, the notes not. */
+/** The notes of a chapter or its book, in the rail. Memoized, because the rail renders on every keystroke. */
 export const ChapterNotesPanel = memo((panel: ChapterNotesPanelProperties) => {
   const [scope, setScope] = useState<NotesListScope>('chapter');
   const { chapter, bookId, connectionScope } = panel;
-  // Another place begins anew; only the choice between chapter and book stays.
+  // Resets the state for another chapter, book or character. Only the choice between chapter and book stays.
   const ownerKey = JSON.stringify([chapter?.id, bookId, connectionScope?.characterId]);
   return <NotesBeside key={ownerKey} {...panel} scope={scope} setScope={setScope} />;
 });

@@ -6,7 +6,7 @@ import styles from './FilterMenu.module.css';
 const GAP = 6;
 const WINDOW_MARGIN = 8;
 
-/** Below the button, or above it where there is more room. */
+/** Below the button, or above it if the list doesn't fit below and there is more room. */
 const placeList: Place = (trigger, list) => {
   const at = trigger.getBoundingClientRect();
   const { offsetWidth: width, offsetHeight: height } = list;
@@ -20,7 +20,7 @@ const placeList: Place = (trigger, list) => {
   };
 };
 
-/** A button that names what is chosen, with the list to choose something else from. */
+/** A button that shows the chosen filter, and opens a list to choose another. */
 export function FilterMenu<Value extends string>({
   label,
   name,
@@ -30,14 +30,14 @@ export function FilterMenu<Value extends string>({
   isActive,
   onChange,
 }: {
-  /** What the button says. */
+  /** The button's text: the chosen filter. */
   label: string;
-  /** Names the list for assistive technology. */
+  /** The list's accessible name. */
   name: string;
   icon: LucideIcon;
   options: readonly { value: Value; label: string }[];
   value: Value;
-  /** The list around it is narrowed by it. */
+  /** Highlights the button, because its filter hides notes. */
   isActive: boolean;
   onChange(value: Value): void;
 }) {

@@ -5,7 +5,7 @@ import { Button, Select } from '../../ui';
 import styles from './ChapterNotesPanel.module.css';
 import { useNoteParentOptions } from './useNoteParentOptions';
 
-/** Asks where in the book a new note belongs. */
+/** Asks to which chapter, or to the book, a new note is attached. */
 export function NewNoteForm({
   chapter,
   book,

@@ -11,13 +11,13 @@ function walkSwatches(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -COLUMNS, ArrowDown: COLUMNS }[event.key];
   if (step === undefined) return;
   event.preventDefault();
-  event.stopPropagation(); // the menu would go through them as through a list
+  event.stopPropagation(); // the menu's own arrow keys would treat the grid as a list
   const swatches = [...event.currentTarget.querySelectorAll('button')];
   const at = swatches.indexOf(event.target as HTMLButtonElement);
   swatches.at((at + step) % swatches.length)?.focus();
 }
 
-/** The colours that a note can take, at the place where its menu was asked for. */
+/** A note's context menu, with the colours to choose from. `at` is the position of the pointer. */
 export function NoteColorMenu({
   at,
   currentColorId,
@@ -34,7 +34,7 @@ export function NoteColorMenu({
   return (
     <PopupMenu anchor={at} label={title} width={180} onClose={onClose}>
       <MenuLabel>{title}</MenuLabel>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys belong to the buttons in it */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it handles the arrow keys of the buttons in it */}
       <div onKeyDown={walkSwatches} className={styles.swatches}>
         {getLocalizedNoteColors(t).map(({ id, label }) => (
           <button

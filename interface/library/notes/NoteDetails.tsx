@@ -10,19 +10,19 @@ import { NoteTags } from './NoteTags';
 import { useNoteParentOptions } from './useNoteParentOptions';
 
 interface NoteDetailsProperties extends NoteEditorProperties {
-  /** The note's text or title. */
+  /** Whether the note's text or title has unsaved changes. */
   isUnsaved: boolean;
   onFailure(hasFailed: boolean): void;
 }
 
-/** Where a note hangs, its tags and its links; closed until the author asks for them. */
+/** A collapsible section: what the note is attached to, its tags and its links. */
 export function NoteDetails(properties: NoteDetailsProperties) {
   const { note, book, documents, isUnsaved } = properties;
   const t = useTranslation();
   const [isOpen, setIsOpen] = useState(false);
   const [isBusy, setIsBusy] = useState(false);
 
-  /** Answers whether it was saved. */
+  /** Resolves to whether the change was saved. */
   async function update(change: { parentId?: string; tags?: string | null }): Promise<boolean> {
     setIsBusy(true);
     properties.onFailure(false);
@@ -93,7 +93,7 @@ function ParentField({
       onChange={onChange}
       options={[
         ...(parent ? [] : [{ value: '', label: t('ai.chapterNotes.unlinked') }]),
-        // A note can hang under a scene, which is not offered.
+        // A note can be attached to a scene, although scenes aren't offered.
         ...(parent && !isOffered ? [{ value: parent.id, label: parent.title, hidden: true }] : []),
         ...parentOptions,
       ]}

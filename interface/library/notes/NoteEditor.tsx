@@ -13,25 +13,24 @@ import { useNoteSaving } from './useNoteSaving';
 
 export interface NoteEditorProperties
   extends Pick<SessionCallbacks, 'onDocumentsChanged' | 'onDocumentSaved'> {
-  /** The workspace. */
   databasePath: string | null;
   note: DocumentRecord;
   book: DocumentRecord | null;
   chapter: DocumentRecord | null;
-  /** The book's, in reading order. */
+  /** The book's chapters in reading order. */
   chapters: DocumentRecord[];
   documents: DocumentRecord[];
-  /** Whether something is still to be saved. */
+  /** Called when the note gets unsaved changes or has been saved. */
   onUnsavedChange(isUnsaved: boolean): void;
 }
 
-/** One note beside the text; give it the note's id as its `key`. */
+/** The editor of one note in the rail. Give it the note's id as its `key`. */
 export function NoteEditor(properties: NoteEditorProperties) {
   const { note, book, databasePath, onDocumentSaved, onUnsavedChange } = properties;
   const t = useTranslation();
   const { saving, editor, state, ...noteSaving } = useNoteSaving(note, databasePath, onDocumentSaved);
   const [hasFailed, setHasFailed] = useState(false);
-  // At first the note before is still open there.
+  // In the first render, `saving` still has the previous note open.
   const title = useOpenDocument(saving, ({ id, fields }) => (id === note.id ? fields.title : null));
   const isUnsaved = state !== 'saved';
   useEffect(() => onUnsavedChange(isUnsaved), [isUnsaved, onUnsavedChange]);

@@ -7,7 +7,7 @@ import { useEntityMentionMenu } from '../../editor/mentions/useEntityMentionMenu
 import { matchesBookEntityScope } from '../../session/documentList';
 import { useLoaded } from '../../session/useLoaded';
 
-/** The menu under "@" in a note: what the book and the project have, and nothing new. */
+/** The menu for "@" mentions in a note. It offers records of the book and project, but doesn't create new ones. */
 export function NoteMentions({
   editor,
   note: { id, projectId },

@@ -8,7 +8,7 @@ import styles from './NoteEditor.module.css';
 import { type NoteTagField, noteTagField } from './noteTagField';
 import { collectNoteTags, parseNoteTags } from './noteTagTexts';
 
-/** The note's own tags, kept as one text; the workspace's tags are only suggested here. */
+/** Edits a note's own tags, which are stored as one text. The workspace's tags are only suggestions. */
 export function NoteTags({
   note,
   book,
@@ -18,7 +18,7 @@ export function NoteTags({
   note: DocumentRecord;
   book: DocumentRecord | null;
   documents: DocumentRecord[];
-  /** Answers whether they were saved. */
+  /** Resolves to whether the tags were saved. */
   onChange(tags: string | null): Promise<boolean>;
 }) {
   const t = useTranslation();
@@ -67,7 +67,7 @@ export function NoteTags({
   );
 }
 
-/** Saved when it is left, also by going to another note. */
+/** Saves the tags on blur, and when another note is opened. */
 function useTagField(note: DocumentRecord, onChange: NoteTagField['save']): NoteTagField {
   const stored = note.tags ?? '';
   const [field] = useState(() => noteTagField(note));

@@ -9,7 +9,7 @@ import { NotesPanel } from './NotesPanel';
 
 interface NotesPageProperties
   extends Gets<'onDocumentsChanged' | 'onDocumentDeleted' | 'onOpenDocument' | 'onLinkNavigate'> {
-  /** "" in a workspace without documents. */
+  /** Empty in a workspace without documents. */
   projectId: string;
   project: ProjectRecord | null;
   documents: DocumentRecord[];

@@ -20,7 +20,7 @@ interface NotesPanelProperties
     Pick<SessionCallbacks, 'onDocumentsChanged' | 'onDocumentDeleted' | 'onOpenDocument'> {
   onLinkNavigate?(entityType: string, entityId: string): void;
   activeSection?: string;
-  /** The head of a page that consists of the notes, with the button for a new one in it. */
+  /** Renders the head if the list is a page of its own. It gets the button that creates a note. */
   drawHead?(newNote: ReactNode): ReactNode;
 }
 
@@ -114,7 +114,7 @@ export function NotesPanel(panel: NotesPanelProperties) {
   );
 }
 
-/** Says what was left out, and shows more. */
+/** Shows the active filter and how many notes are listed, with a button to load more. */
 function Footer({ list, filters }: { list: NoteList; filters: ReturnType<typeof noteFilters> }) {
   const { filter, tag, items, total } = list;
   const t = useTranslation();

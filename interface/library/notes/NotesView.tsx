@@ -25,7 +25,7 @@ interface ItemProperties {
   actions: NoteListActions;
 }
 
-/** The notes in the order given. They hold no state: everything goes back through `actions`. */
+/** Renders the notes in the given order. It has no state: clicks call the functions in `actions`. */
 export function NotesView({
   mode,
   items,
@@ -134,7 +134,7 @@ function NoteCompactRow({ item: { note, connections }, actions }: ItemProperties
   );
 }
 
-/** The one thing that a short row has room for. */
+/** A connection or a tag of the note: a compact row has room for only one. */
 function PrimaryTie({ item: { note, connections }, actions }: ItemProperties) {
   const t = useTranslation();
   const hasTags = useTagsEnabled() && Boolean(note.canonicalTags?.length);

@@ -18,7 +18,7 @@ export function RailNoteList({
   active: DocumentRecord | undefined;
   describeParent(note: DocumentRecord): string;
   isBusy: boolean;
-  /** It cannot be deleted before it is saved. */
+  /** An unsaved note can only be deleted once it is saved. */
   isActiveUnsaved: boolean;
   onOpen(id: string): void;
   onDelete(id: string): void;

@@ -2,7 +2,7 @@ import { documentIndex, type PlacedDocument, resolveManuscriptId } from '../../.
 
 const isWritten = ({ type }: PlacedDocument) => type === 'chapter' || type === 'scene';
 
-/** The notes that were written for a book, or for one of its chapters and scenes. */
+/** The notes that are attached to a book, or to one of its chapters and scenes. */
 export function getBookNotes<Placed extends PlacedDocument>(
   bookId: string,
   documents: readonly Placed[],
@@ -18,7 +18,7 @@ export function getBookNotes<Placed extends PlacedDocument>(
   });
 }
 
-/** The note that a link in a chapter may open beside it: one of the chapter's book, or of the whole project. */
+/** The note that a link in a chapter may open in the rail: it must belong to the same book, or to no document. */
 export function resolveEditorNoteLink<Placed extends PlacedDocument>(
   noteId: string,
   chapter: PlacedDocument | null,

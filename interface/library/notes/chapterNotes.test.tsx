@@ -28,7 +28,7 @@ const begin = [
   make('Boots', 'note', null),
 ];
 
-Element.prototype.scrollIntoView = () => {}; // jsdom has none
+Element.prototype.scrollIntoView = () => {}; // missing in jsdom
 
 let held: DocumentRecord[];
 let requests: DocumentSaveInput[];
@@ -124,7 +124,7 @@ test('a note is made for another chapter, written and deleted', async () => {
   await enter(field('Attach new note to'), 'Flood');
   await click(button('Create note'));
   expect([document.activeElement, title().value]).toEqual([title(), 'New Note']);
-  expect([title().selectionStart, title().selectionEnd]).toEqual([0, 'New Note'.length]); // the first key replaces it
+  expect([title().selectionStart, title().selectionEnd]).toEqual([0, 'New Note'.length]); // selected, so that typing replaces it
   expect(held.at(-1)).toMatchObject({ type: 'note', parentId: 'Flood' });
   await click(
     [...document.querySelectorAll<HTMLElement>('[aria-label="Delete note"]')].at(-1) as HTMLElement,
@@ -209,13 +209,13 @@ test('tags are stored when their field is left, and with the window', async () =
     await act(async () => window.__lorewickFlushPendingSave?.());
   };
   await type(' sea,, plot,sea ');
-  // What is saved while one types stays as it is typed.
+  // A save while the field has the focus doesn't reformat its text.
   expect([stored(), field('Tags').value]).toEqual(['sea, plot, sea', ' sea,, plot,sea ']);
   await act(async () => field('Tags').dispatchEvent(new FocusEvent('focusout', { bubbles: true })));
   expect(field('Tags').value).toBe('sea, plot, sea');
   await click(button('Remove tag sea'));
   expect(stored()).toBe('plot');
-  // The press leaves the field, which is then stored first.
+  // The click on the cross blurs the field, whose text is saved first.
   await enter(field('Tags'), 'plot, moor');
   field('Tags').focus();
   await click(button('Remove tag plot'));
@@ -223,7 +223,7 @@ test('tags are stored when their field is left, and with the window', async () =
   expect(stored()).toBe('moor');
   await type(' ');
   expect(stored()).toBeNull();
-  // The cross is pressed while the text that was left for it is still being saved.
+  // The cross is clicked while the save after the blur is still under way.
   await type('sea, plot');
   await enter(field('Tags'), 'sea, plot, tide');
   await act(async () => {
@@ -231,7 +231,7 @@ test('tags are stored when their field is left, and with the window', async () =
     button('Remove tag sea').click();
   });
   expect(stored()).toBe('plot, tide');
-  // Refused, they wait with the note that was left.
+  // If the save fails, the tags are kept until the note is opened again.
   vi.spyOn(window.lorewick.documents, 'updateNoteMetadata').mockRejectedValue(new Error('disk full'));
   await enter(field('Tags'), 'ebb');
   await redraw(<p />);

@@ -1,7 +1,7 @@
 import type { DocumentRecord } from '../../../shared/records';
 import { loadNoteColorMap } from './noteColors';
 
-/** Gives the notes the colours that older versions kept outside them. Answers the documents when any was changed. */
+/** Migrates note colours that older versions kept in local storage. Returns all documents, or null if none changed. */
 export async function moveLegacyNoteColors(
   documents: readonly DocumentRecord[],
 ): Promise<DocumentRecord[] | null> {

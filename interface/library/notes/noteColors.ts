@@ -2,15 +2,15 @@ import { NOTE_COLOR_IDS, type NoteColorId, parseNoteColorId } from '../../../sha
 import styles from './noteColors.module.css';
 import type { NotesViewMode } from './notesViewMode';
 
-/** Older versions kept the notes' colours here, by the notes' ids. It is only read. */
+/** The local storage key of older versions for colours by note id. It is only read. */
 const LEGACY_COLORS_KEY = 'lorewick.note-colors';
 
 const isNoteColorId = (value: unknown): value is NoteColorId => parseNoteColorId(value) !== null;
 
-/** What the colourful view gives to notes that nobody coloured. */
+/** The colours that the colourful view gives to notes without one. */
 const colorfulPaletteIds = NOTE_COLOR_IDS.filter((id) => id !== 'default');
 
-/** Always the same one for a note, on every machine. */
+/** Derived from the note's id, so that it is the same on every computer. */
 function getDefaultColorfulNoteColorId(noteId: string): NoteColorId {
   let sum = 0;
   for (let at = 0; at < noteId.length; at += 1)
@@ -31,13 +31,13 @@ export function resolveNoteColorId(
 const noteHasExplicitColor = (persistedColorId: string | null | undefined): boolean =>
   Boolean(persistedColorId) && persistedColorId !== 'default';
 
-/** Whether a note is drawn in its colour, not like the list around it. */
+/** Whether a note has a coloured background, instead of that of the list. */
 export const shouldApplyNoteColor = (
   viewMode: NotesViewMode,
   persistedColorId: string | null | undefined,
 ): boolean => viewMode === 'colorful' || noteHasExplicitColor(persistedColorId);
 
-/** The class that sets a colour's surface, line and text for whatever is drawn with them. */
+/** The CSS class with a colour's custom properties for background, border and text. */
 export const getNoteColorStyles = (colorId: NoteColorId): string | undefined => styles[colorId];
 
 export function loadNoteColorMap(): Record<string, NoteColorId> {

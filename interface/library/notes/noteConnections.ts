@@ -20,16 +20,16 @@ type Words = Pick<Terminology, 'manuscript' | 'chapter'>;
 type RecordType = Exclude<LinkEntityType, 'document'>;
 type DocumentCategory = 'manuscript' | 'chapter' | 'article' | 'standalone';
 
-/** Something that a note is tied to. */
+/** A document or story bible record that a note is connected to. */
 export interface NoteConnection {
-  /** One for each thing, however often the note is tied to it. */
+  /** Identifies the connected record, so that several links to it count as one connection. */
   key: string;
   category: DocumentCategory | RecordType;
   kindLabel: string;
   title: string;
   navigateType: LinkEntityType;
   navigateId: string;
-  /** Where the note was written, or a link that the author drew. */
+  /** "context": the document that the note is attached to, or its book. "direct": a link made by the author. */
   origin: 'context' | 'direct';
 }
 
@@ -69,7 +69,7 @@ const connectionFromDocument = (
   navigateId: document.id,
 });
 
-/** First where the note was written, then what it is linked with. */
+/** Returns the document that the note is attached to, then the linked records. */
 export function getNoteConnections<Document extends DocumentInfo>(
   note: DocumentInfo,
   documents: readonly Document[],
@@ -80,7 +80,7 @@ export function getNoteConnections<Document extends DocumentInfo>(
 ): NoteConnection[] {
   const find = documentIndex(documents);
   const connections = new Map<string, NoteConnection>();
-  /** A drawn link to where the note stands already keeps the place in the list. */
+  /** A direct link replaces the context connection to the same document, and keeps its position in the list. */
   const add = (connection: Omit<NoteConnection, 'origin'>, origin: NoteConnection['origin']) => {
     if (origin === 'direct' || !connections.has(connection.key))
       connections.set(connection.key, { ...connection, origin });
@@ -115,7 +115,7 @@ export function getNoteConnections<Document extends DocumentInfo>(
   return [...connections.values()];
 }
 
-/** A link keeps the name that its record had; what the record is called now is better. */
+/** Replaces the name that was stored with the link by the record's current name. */
 export function enrichConnectionTitle(
   connection: NoteConnection,
   characters: readonly CharacterRecord[],
@@ -144,6 +144,6 @@ export function noteMatchesFilter(connections: readonly NoteConnection[], filter
   return connections.some(({ category }) => category === filter);
 }
 
-/** The book, chapter or post that a note belongs to first. */
+/** The first book, chapter or post among the connections. */
 export const getNoteParentConnection = (connections: readonly NoteConnection[]): NoteConnection | undefined =>
   connections.find(({ category }) => ['manuscript', 'chapter', 'article'].includes(category));

@@ -3,7 +3,7 @@ import { formatMonthAndDay } from '../../session/dates';
 
 const DAY_MS = 86_400_000;
 
-/** Counts days that have passed, not midnights. */
+/** Counts periods of 24 hours, not calendar days. */
 const daysSince = (date: string): number => Math.floor((Date.now() - Date.parse(date)) / DAY_MS);
 
 const describe = (date: string, t: Translator, [today, yesterday, earlier]: [string, string, string]) => {

@@ -8,14 +8,13 @@ import type { NoteConnection } from './noteConnections';
 import { formatRelativeDate } from './noteDates';
 import styles from './noteViews.module.css';
 
-/** A note as the list shows it. */
 export interface NoteListItem {
   note: DocumentRecord;
-  /** With the names that their records have now. */
+  /** With the current names of the connected records. */
   connections: NoteConnection[];
 }
 
-/** What the author can do with the notes of a list. */
+/** The callbacks of a list of notes, and the state that its rows need. */
 export interface NoteListActions {
   onOpen(noteId: string): void;
   onDelete(noteId: string): void;
@@ -23,7 +22,7 @@ export interface NoteListActions {
   onNoteContextMenu(event: MouseEvent, noteId: string): void;
   highlightedNoteId: string | null;
   getNoteColorId(noteId: string): NoteColorId;
-  /** Whether the note is drawn in its colour, not like the list around it. */
+  /** Whether the note has a coloured background, instead of that of the list. */
   noteUsesColor(noteId: string): boolean;
 }
 
@@ -38,7 +37,7 @@ export function NotePreview({ preview, lines }: { preview: string; lines: 2 | 4 
   );
 }
 
-/** Leads to what a note is tied to, and says when that is only where it was written. */
+/** A button that opens a connected record. "Context" marks the document that the note is attached to. */
 export function NoteConnectionChip({
   connection,
   withKind,
@@ -65,7 +64,7 @@ export function NoteConnectionChip({
   );
 }
 
-/** What the author linked the note with; where it was written only when there is nothing else. */
+/** The records that the author has linked, or else the document that the note is attached to. */
 export function NoteConnectionChips({
   connections,
   limit,

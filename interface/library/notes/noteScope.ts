@@ -3,11 +3,11 @@ import type { DocumentRecord, LinkRecord } from '../../../shared/records';
 
 export interface NoteScope {
   projectId: string;
-  /** Absent: every note of the project. null: those without a parent. A book's id: what goes with the book. */
+  /** Absent: all notes of the project. null: those without a parent. A book's id: those that belong to the book. */
   parentId?: string | null;
 }
 
-/** Newest first. */
+/** Returns the notes, newest first. */
 export function notesInScope(
   { projectId, parentId }: NoteScope,
   documents: readonly DocumentRecord[],

@@ -3,16 +3,16 @@ import { createStore } from '../../session/observable';
 import { registerAutosave } from '../../session/unsavedWork';
 import { formatNoteTags, parseNoteTags } from './noteTagTexts';
 
-/** By note: what could not be saved yet is there again when the note is. */
+/** Fields with unsaved tags by note id, to be used again when the note is reopened. */
 const unsavedFields = new Map<string, NoteTagField>();
 
 export const noteTagField = (note: DocumentRecord): NoteTagField =>
   unsavedFields.get(note.id) ?? new NoteTagField(note);
 
-/** The tags of a note as its author writes them: one text, and one save after another. */
+/** The text field for a note's tags. Its saves run one after another. */
 export class NoteTagField {
   readonly store;
-  /** Answers whether they were saved. */
+  /** Resolves to whether the tags were saved. */
   save: (tags: string | null) => Promise<boolean> = async () => false;
   private saved: string;
   private saves = Promise.resolve();
@@ -29,7 +29,7 @@ export class NoteTagField {
     this.updateRegistration();
   };
 
-  /** They were saved, or changed elsewhere. What says the same stays as it is being written. */
+  /** Called when the stored tags change. Replaces the text unless it is unsaved or contains the same tags. */
   syncStored(stored: string): void {
     if (!this.isUnsaved() && tidy(this.store.getState().text) !== tidy(stored)) this.setText(stored);
     this.saved = tidy(stored);
@@ -41,7 +41,7 @@ export class NoteTagField {
     void this.flush();
   }
 
-  /** The field was left. */
+  /** Formats the text and saves it. */
   onBlur = (): void => this.change((tags) => tags);
 
   isUnsaved = (): boolean => tidy(this.store.getState().text) !== this.saved;

@@ -2,7 +2,7 @@ import type { DocumentRecord } from '../../../shared/records';
 
 type Tagged = Pick<DocumentRecord, 'canonicalTags'>;
 
-/** A note's own tags are one text, parted by commas. */
+/** A note's own tags are stored as one text, separated by commas. */
 export const parseNoteTags = (text: string | null | undefined): string[] =>
   (text ?? '')
     .split(',')

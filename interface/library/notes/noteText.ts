@@ -5,7 +5,7 @@ import { serializeRichTextHtml } from '../../editor/document/writeHtml';
 import type { TextEditor } from '../../editor/saving/saveSession';
 import { createDocumentExtensions } from '../../editor/schema/documentExtensions';
 
-/** A note's text beside another one. It knows all that the page's editor stores, or a letter typed here would end it. */
+/** The text editor of a note in the rail. With fewer extensions than the page's, a save would drop content. */
 export class NoteText implements TextEditor {
   readonly editor: Editor;
 

@@ -34,7 +34,7 @@ const terms = { manuscript: 'Book', chapter: 'Chapter' };
 const t = createTranslator('en');
 
 test.each([
-  // parent | links | what the note is tied to, with "+" for what the author linked | filters it passes
+  // parent | links | expected connections, with "+" for direct ones | filters that include the note
   [null, [], [], ['standalone']],
   ['Ebb', [], ['Chapter Ebb', 'Book Neap'], ['manuscript', 'chapter']],
   ['Ebb', [link('note', 'Ebb')], ['+Chapter Ebb', 'Book Neap'], ['linked', 'manuscript', 'chapter']],
@@ -83,7 +83,7 @@ test.each([
 });
 
 test.each([
-  // id | stored | in the colourful view | elsewhere | drawn in its colour elsewhere
+  // id | stored colour | colour in the colourful view | in other views | whether other views show it
   ['abc', null, 'lavender', 'default', false],
   ['a', 'purple', 'slate', 'default', true],
   ['', '', 'amber', 'default', false],

@@ -1,6 +1,5 @@
 import { Grid2x2, LayoutList, type LucideIcon, Palette, Rows3 } from 'lucide-react';
 
-/** The views of the notes list. */
 export const notesViewOptions = [
   {
     value: 'comfortable',
@@ -36,7 +35,7 @@ const VIEW_KEY = 'lorewick.notes-view';
 export function loadNotesViewMode(): NotesViewMode {
   try {
     const stored: { mode?: unknown } | null = JSON.parse(localStorage.getItem(VIEW_KEY) ?? 'null');
-    // The name that the colourful view had in older versions.
+    // "keep" is the name of the colourful view in older versions.
     const mode = stored?.mode === 'keep' ? 'colorful' : stored?.mode;
     return notesViewOptions.find(({ value }) => value === mode)?.value ?? DEFAULT_NOTES_VIEW_MODE;
   } catch {
@@ -48,6 +47,6 @@ export function saveNotesViewMode(mode: NotesViewMode): void {
   try {
     localStorage.setItem(VIEW_KEY, JSON.stringify({ mode }));
   } catch {
-    // The view holds until the page is left.
+    // Local storage is full or disabled: the view is only kept until the author leaves the page.
   }
 }

@@ -2,19 +2,19 @@ import type { DocumentRecord } from '../../../shared/records';
 import { resolveCharacterConnectionNote } from '../../../shared/storybible/connectionScopes';
 import { getBookNotes, resolveEditorNoteLink } from './bookNotes';
 
-/** What the rail's notes stand beside. */
+/** The document or character whose notes the rail shows. */
 export interface NotesOwner {
-  /** The chapter or scene that is written; null beside a character. */
+  /** The open chapter or scene; null beside a character. */
   chapter: DocumentRecord | null;
   /** The book of the chapter or the character. */
   bookId: string | null;
-  /** Set when a character's connection led here: only that note is shown. */
+  /** Set if the author opened a note from a character's connections: then only that note is shown. */
   connectionScope: { characterId: string; manuscriptId: string | null; projectId: string } | null;
 }
 
 export type NotesListScope = 'all' | 'chapter';
 
-/** The notes written for a chapter or scene. */
+/** The notes attached to a chapter or scene. */
 const getChapterNotes = (
   documents: readonly DocumentRecord[],
   chapter: DocumentRecord | null,
@@ -26,7 +26,7 @@ const getChapterNotes = (
       )
     : [];
 
-/** The note that a link may open here. */
+/** The note to open for a link; null if it belongs to another book or project. */
 export const resolveRequestedNote = (
   noteId: string | undefined,
   { chapter, bookId, connectionScope }: NotesOwner,
@@ -47,6 +47,6 @@ export function listRailNotes(
   if (connectionScope) return requested ? [requested] : [];
   if (scope === 'chapter') return getChapterNotes(documents, chapter);
   const notes = bookId ? getBookNotes(bookId, documents) : [];
-  // A note of the whole project is there only because a link asked for it.
+  // A note without a parent belongs to no book. It is only listed if a link has opened it.
   return requested?.parentId === null ? [...notes, requested] : notes;
 }

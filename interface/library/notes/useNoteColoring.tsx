@@ -10,7 +10,7 @@ import type { NoteListActions } from './notePieces';
 import type { NotesViewMode } from './notesViewMode';
 
 interface NoteColoring extends Pick<NoteListActions, 'getNoteColorId' | 'noteUsesColor'> {
-  /** Where the note was pressed. */
+  /** Opens the menu at the position of the pointer. */
   openColorMenu(event: MouseEvent, noteId: string): void;
   colorMenu: ReactNode;
 }
@@ -31,7 +31,7 @@ export function useNoteColoring(
     hasMigrated.current = true;
     moveLegacyNoteColors(documents).then(
       (changed) => changed && onDocumentsChanged(changed),
-      () => {}, // the notes that are left are taken up by the next list
+      () => {}, // the remaining notes are migrated when a list is opened again
     );
   }, [documents, onDocumentsChanged]);
 

@@ -19,12 +19,12 @@ export interface ListedNotes extends NoteScope {
   /** Every document of the project. */
   documents: DocumentRecord[];
   project?: ProjectRecord | null;
-  /** Where no project is given. */
+  /** Used if `project` is missing. */
   projectType?: string;
   terms: Terminology;
 }
 
-/** The notes that belong to a list, and those of them that the author's filters leave. */
+/** The notes of a project or book, filtered and paginated. */
 export function useNoteList({ documents, terms, ...list }: ListedNotes, mode: NotesViewMode) {
   const { projectId, parentId } = list;
   const t = useTranslation();
@@ -38,7 +38,7 @@ export function useNoteList({ documents, terms, ...list }: ListedNotes, mode: No
     [projectId, parentId, documents, project],
   );
   const tags = useMemo(() => (tagsEnabled ? collectNoteTags(notes) : []), [tagsEnabled, notes]);
-  // Without its last note a tag leaves the menu, and nothing there could end its filter.
+  // A tag without notes is no longer in the menu, so the author could not switch its filter off there.
   if (tag !== null && !tags.includes(tag)) setTag(null);
 
   const projectType = list.project?.projectType ?? list.projectType ?? 'novel';
@@ -55,7 +55,7 @@ export function useNoteList({ documents, terms, ...list }: ListedNotes, mode: No
     [notes, tag, filter, connectionsOf],
   );
 
-  // Another question starts at the first page again.
+  // Pagination: when filters, order or view change, the list starts at its first page again.
   const listKey = JSON.stringify([projectId, parentId, filter, tag, mode]);
   const [more, setMore] = useState({ listKey, pages: 1 });
   const pages = more.listKey === listKey ? more.pages : 1;
@@ -73,7 +73,7 @@ export function useNoteList({ documents, terms, ...list }: ListedNotes, mode: No
     ...{ filter, setFilter, tag, setTag, tags },
     isEmpty: notes.length === 0,
     total: found.length,
-    /** As many as are shown. */
+    /** The notes on the pages shown so far. */
     items,
     showMore: () => setMore({ listKey, pages: pages + 1 }),
   };
@@ -82,7 +82,7 @@ export type NoteList = ReturnType<typeof useNoteList>;
 
 const NOTHING = { links: [], characters: [], locations: [], timelineEvents: [] };
 
-/** What ties notes to the rest of the project; nothing until all of it is there. */
+/** The links and records that notes can be connected to; empty until all of them are loaded. */
 function useProjectConnections(projectId: string) {
   const { value: links } = useStoryList('link', projectId);
   const { value: characters } = useStoryList('character', projectId);

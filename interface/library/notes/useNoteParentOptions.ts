@@ -1,7 +1,7 @@
 import type { DocumentRecord } from '../../../shared/records';
 import { useTranslation } from '../../i18n';
 
-/** Where in a book a note can hang: the book, then its chapters. */
+/** What a note can be attached to, as options for a select: the book, then its chapters. */
 export function useNoteParentOptions(
   book: DocumentRecord,
   current: DocumentRecord | null,

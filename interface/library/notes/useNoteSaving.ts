@@ -7,10 +7,9 @@ import { NoteText } from './noteText';
 
 type SaveState = 'saved' | 'unsaved' | 'saving';
 
-/** Connects the editor of one note with the saving that all notes of the rail share. */
+/** Connects the editor of one note to the autosave that all notes in the rail share. */
 export function useNoteSaving(
   note: DocumentRecord,
-  /** The workspace. */
   databasePath: string | null,
   onDocumentSaved: (document: DocumentRecord) => void,
 ) {
@@ -37,12 +36,12 @@ export function useNoteSaving(
       onSaving: (id) => id === note.id && setState('saving'),
       onSaved(saved) {
         latest.current.onDocumentSaved(saved);
-        // What was typed meanwhile has waited long enough.
+        // Text typed during the save is saved at once, without another debounce.
         if (isShown && saved.id === note.id && saving.isUnsaved(note.id)) void saving.flush();
       },
       onFailed() {
         if (isShown && saving.isUnsaved(note.id)) setHasFailed(true);
-        // The note was left, and its text is kept: its own line cannot say so any more.
+        // The note is closed, so a toast shows the error instead of its status line. The text is kept.
         else showToast(latest.current.t('ai.chapterNotes.error'), 'error', { dedupeKey: 'noteSaveFailed' });
       },
       onSettled() {

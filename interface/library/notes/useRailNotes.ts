@@ -7,7 +7,7 @@ import { useDocumentDeletion } from '../../session/navigation/useDocumentDeletio
 import type { ChapterNotesPanelProperties } from './ChapterNotesPanel';
 import { listRailNotes, type NotesListScope, resolveRequestedNote } from './railNotes';
 
-/** The notes beside a text, and the one of them that is open. */
+/** The notes in the rail, and which of them is open. */
 export function useRailNotes(
   panel: ChapterNotesPanelProperties,
   scope: NotesListScope,
@@ -22,7 +22,7 @@ export function useRailNotes(
 
   const requested = resolveRequestedNote(openRequest?.noteId, panel, documents);
   const notes = listRailNotes(scope, panel, requested, documents);
-  // Attached to another chapter it leaves the list, and not whoever writes in it.
+  // Not looked up in `notes`: attached to another chapter, the note leaves the list but stays open.
   const active = documentIndex(documents)(activeId ?? '');
 
   const [focusRequest, setFocusRequest] = useState({ id: '', count: 0 });
@@ -32,14 +32,14 @@ export function useRailNotes(
     setIsFormOpen(false);
     setFocusRequest(({ count }) => ({ id, count: count + 1 }));
   };
-  // Once for each request, whatever changes around it later.
+  // Depends only on `sequence`, so that each click on a link opens its note once.
   useEffect(() => {
     if (!requested) return;
     setScope(!connectionScope && requested.parentId === chapter?.id ? 'chapter' : 'all');
     openAndFocus(requested);
   }, [openRequest?.sequence]);
 
-  /** One at a time; a failure is told in the panel. */
+  /** Runs one task at a time. If it fails, the panel shows an error. */
   async function attempt(task: () => Promise<unknown>) {
     if (isBusy) return;
     setIsBusy(true);
@@ -70,7 +70,7 @@ export function useRailNotes(
   };
 }
 
-/** Whoever asked for a note goes on in its title, as soon as it is shown. */
+/** Focuses the title of a note that was created or opened by a link, once it is rendered. */
 function useTitleFocus(isShown: boolean, focusRequest: object): RefObject<HTMLDivElement | null> {
   const t = useTranslation();
   const editorArea = useRef<HTMLDivElement>(null);
@@ -79,7 +79,7 @@ function useTitleFocus(isShown: boolean, focusRequest: object): RefObject<HTMLDi
     if (!title) return;
     title.scrollIntoView({ block: 'nearest' });
     title.focus({ preventScroll: true });
-    // A new note has no name yet: the first letter replaces what stands there.
+    // Selects the default title of a new note, so that typing replaces it.
     if (title.value === t('ai.chapterNotes.newTitle')) title.select();
   }, [isShown, focusRequest]);
   return editorArea;

@@ -10,12 +10,12 @@ const STEP = 30;
 
 interface ReferenceBookChooserProps {
   books: readonly ReferenceBookRecord[];
-  /** Ids of the chosen books; one may be of a book that is gone. */
+  /** The ids of the chosen books, some of which may be deleted. */
   value: readonly string[];
   onChange(ids: string[]): void;
 }
 
-/** The books that an entry is meant for, of all projects. */
+/** Chooses the books, from all projects, that an entry is associated with. */
 export function ReferenceBookChooser({ books, value, onChange }: ReferenceBookChooserProps) {
   const t = useTranslation();
   const [anchor, setAnchor] = useState<Element | null>(null);

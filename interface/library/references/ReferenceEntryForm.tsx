@@ -17,14 +17,14 @@ const LONGEST_CONTEXT = 8192;
 interface ReferenceEntryFormProps {
   screen: ReferencesScreen;
   workspacePath: string;
-  /** For a button that stands elsewhere. */
+  /** The form's id, for a submit button outside of it. */
   id: string;
   content: Ref<ReferenceRichEditorHandle>;
   onMentionNavigate(target: ReferenceMentionTarget): Promise<void>;
   children?: ReactNode;
 }
 
-/** One entry of the library, open or new. */
+/** The form for an existing or new entry of the reference library. */
 export function ReferenceEntryForm({
   screen,
   workspacePath,
@@ -130,14 +130,14 @@ function Details({ screen }: { screen: ReferencesScreen }) {
   );
 }
 
-/** They end the form, or stand at the foot of its dialog. */
+/** The buttons "Cancel" and "Save", below the form or in the footer of its dialog. */
 export function ReferenceFormActions({
   screen,
   form,
   size,
 }: {
   screen: ReferencesScreen;
-  /** The id of the form that they send. */
+  /** The id of the form that "Save" submits. */
   form: string;
   size?: 'large';
 }) {

@@ -16,13 +16,13 @@ import { ReferencesScreen } from './referencesScreen';
 
 interface ReferenceLibraryWorkspaceProperties {
   workspacePath: string;
-  /** The entry to reveal; then `onFocusHandled` is called. */
+  /** The id of an entry to open. `onFocusHandled` is called afterwards. */
   focusId: string | null;
   onMentionNavigate: SessionCallbacks['onReferenceMentionNavigate'];
   onFocusHandled(): void;
 }
 
-/** Words, lines and names that the author collects for any book: the list, and beside it the entry that is open. */
+/** The reference library, with quotes, names and other texts for any book: a list, and the open entry. */
 export const ReferenceLibraryWorkspace = (properties: ReferenceLibraryWorkspaceProperties) => (
   <Workspace key={properties.workspacePath} {...properties} />
 );
@@ -38,7 +38,7 @@ function Workspace({
   const content = useRef<ReferenceRichEditorHandle>(null);
   const newButton = useRef<HTMLButtonElement>(null);
   useLayoutEffect(() => {
-    // Once the changed view stands: the field may only come with it.
+    // Waits for the next frame, because the element to focus may not be rendered yet.
     const next = (choice: Choice, focus: () => void) =>
       void requestAnimationFrame(() => choice.isLast() && focus());
     screen.around = {

@@ -18,7 +18,7 @@ export function ReferenceList({ screen }: { screen: ReferencesScreen }) {
   const entries = useRef<HTMLDivElement>(null);
   const offset = page?.offset ?? 0;
   const shownOffset = useRef(offset);
-  // Another page is read from its top; a search that is being typed stays where it is.
+  // Pagination: scrolls to the first entry of the new page. Other changes keep the scroll position.
   useLayoutEffect(() => {
     const first = entries.current?.firstElementChild;
     if (offset !== shownOffset.current) first?.scrollIntoView?.({ block: 'nearest' });
@@ -139,7 +139,7 @@ function Entry({
   );
 }
 
-/** An example of each kind; what the library is for stands in the head of the page. */
+/** Shown while the library is empty: an example for each type of entry. */
 function Introduction() {
   const t = useTranslation();
   return (
@@ -162,7 +162,7 @@ function Pages({ screen, page }: { screen: ReferencesScreen; page: ReferenceList
   const { offset, isLoading } = useStore(screen.store, (state) => state);
   const { total, limit } = page;
   const turner = useTurner<HTMLElement>(offset);
-  // Buttons that were disabled while a page loads would lose the focus each time.
+  // Not `disabled`: the clicked button would lose the focus whenever a page loads.
   const waits = { 'aria-disabled': isLoading };
   return (
     <footer ref={turner} className={styles.pages}>

@@ -25,14 +25,14 @@ import {
 import { insertMention, type MentionScope, useMentionCandidates } from './referenceMentions';
 
 export interface ReferenceRichEditorHandle {
-  /** With the caret at the end of a text that was just opened; also before there is an editor. */
+  /** In a text that was just opened, puts the caret at the end. Can be called before the editor is created. */
   focus(): void;
 }
 
 interface ReferenceRichEditorProps extends MentionScope {
   value: string;
   format?: ReferenceContent['format'];
-  /** Changes whenever the entry reaches another saved state. */
+  /** Changes whenever the entry is opened or saved. */
   baseline: unknown;
   disabled?: boolean;
   onChange(value: string, format: ReferenceContent['format']): void;
@@ -40,7 +40,7 @@ interface ReferenceRichEditorProps extends MentionScope {
   ref?: Ref<ReferenceRichEditorHandle>;
 }
 
-/** The text of a library entry. It reports what is stored for as long as nothing was changed, plain text too. */
+/** Edits the text of an entry. While it equals the stored one, `onChange` gets that, even if it is plain text. */
 export function ReferenceRichEditor({
   value,
   format = 'plain',
@@ -54,7 +54,7 @@ export function ReferenceRichEditor({
   const [problem, setProblem] = useState('');
   const latest = useRef(properties);
   latest.current = properties;
-  /** What the editor holds, as its owner knows it. */
+  /** The value that was last received from, or reported to, the parent component. */
   const known = useRef<ReferenceContent>({ value: '', format: 'html' });
   const saved = useRef({ ...known.current, html: '' });
   const isFocusWanted = useRef(false);
@@ -111,13 +111,13 @@ export function ReferenceRichEditor({
     isJustOpened.current = true;
   }, [editor, value, format]);
 
-  // After the text above: it is the text of the new state.
+  // Must run after the previous effect, which loads the text that is read here.
   useLayoutEffect(() => {
     if (editor) saved.current = { value, format, html: readReference(editor) };
   }, [editor, baseline]);
 
   const focus = (created: Editor) => {
-    // After a save the author writes on in the same place.
+    // Only after opening: a save must not move the caret.
     if (isJustOpened.current) created.commands.setTextSelection(created.state.doc.content.size);
     isJustOpened.current = false;
     created.view.focus();
@@ -200,7 +200,7 @@ function Mentions({
 }: MentionScope & {
   editor: Editor | null;
   enabled: boolean;
-  /** As it is when it is asked: entry and books can change while the host is at work. */
+  /** Returns the current scope: entry and books can change during a request. */
   scope(): MentionScope;
   onProblem(key: string): void;
 }) {

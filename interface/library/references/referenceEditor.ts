@@ -11,13 +11,13 @@ import { ReferenceEntityMentionMark } from '../../editor/schema/entityMention';
 import { EscapeKey } from '../../editor/schema/escapeKey';
 import { Undo } from '../../editor/schema/undo';
 
-/** A text of the library as it is stored. */
+/** The text of a library entry as it is stored. */
 export interface ReferenceContent {
   value: string;
   format: ReferenceEntryRecord['contentFormat'];
 }
 
-/** What the store keeps of a reference and nothing else: formatting that it drops could not be made here. */
+/** Supports only the formatting that is kept when an entry is saved. */
 export const createReferenceEditor = (): Editor =>
   new Editor({
     extensions: [
@@ -43,7 +43,7 @@ export const createReferenceEditor = (): Editor =>
 export const cleanPastedReference = (html: string): string =>
   cleanPastedField(html, (pasted) => sanitizeReferenceHtml(pasted));
 
-/** Every line of a plain text is a paragraph of its own. */
+/** Each line of a plain text becomes a paragraph. */
 export const referenceContentToHtml = (
   content: string,
   format: ReferenceContent['format'] = 'plain',
@@ -58,6 +58,6 @@ export const referenceContentToHtml = (
 export const loadReference = (editor: Editor, { value, format }: ReferenceContent): void =>
   loadHtml(editor, referenceContentToHtml(value, format));
 
-/** As the store will keep it, so that what comes back after a save is the same text. */
+/** Sanitized as in a save, so that the saved text is the same as the one in the editor. */
 export const readReference = (editor: Editor): string =>
   sanitizeReferenceHtml(serializeRichTextHtml(editor), true);

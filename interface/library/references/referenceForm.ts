@@ -1,7 +1,7 @@
 import { referencePlainText } from '../../../shared/library/referenceText';
 import type { ReferenceEntryRecord, ReferenceListEntry } from '../../../shared/records';
 
-/** What the author edits of an entry. As JSON it tells whether something was changed, so the order is fixed. */
+/** The editable fields of an entry. Changes are detected by comparing JSON, so their order must stay the same. */
 export type ReferenceForm = Pick<
   ReferenceEntryRecord,
   | 'content'
@@ -46,7 +46,7 @@ export const isTooLong = ({ content }: ReferenceForm): boolean => content.length
 export const isBlank = ({ content, contentFormat }: ReferenceForm): boolean =>
   referencePlainText(content, contentFormat).trim() === '';
 
-/** What a row of the list shows under its title, which is often the beginning of the text itself. */
+/** The preview below an entry's title in the list. It omits the title if the text begins with it. */
 export function referenceListPreview({
   preview,
   displayTitle,

@@ -6,7 +6,7 @@ import { foldText } from '../../../shared/text/fold';
 import type { MentionRange } from '../../editor/mentions/trigger';
 import { choose } from '../../session/navigation/lastChoice';
 
-/** Where a mention may come from: the books that the entry is associated with at this moment. */
+/** An entry can only mention records of the books that it is associated with. */
 export interface MentionScope {
   workspacePath: string;
   bookIds: readonly string[];
@@ -21,7 +21,7 @@ interface Offered {
 }
 const NOTHING: Offered = { scope: '', query: '', candidates: [], hasFailed: false };
 
-/** What the entry's books have to offer for the name being typed; null while no menu is open. */
+/** Finds records of the entry's books for the name being typed. `query` is null while the menu is closed. */
 export function useMentionCandidates(
   { workspacePath, bookIds, referenceId }: MentionScope,
   query: string | null,
@@ -45,15 +45,15 @@ export function useMentionCandidates(
 
   if (offered.scope !== scope || query === null) return NOTHING;
   if (offered.query === query) return offered;
-  // The answer for an earlier letter is narrowed down until the next one is there: the menu would flicker without.
+  // Until the response arrives, the previous candidates are filtered: otherwise the menu would flicker.
   const typed = foldText(query);
   const candidates = offered.candidates.filter(({ label }) => foldText(label).includes(typed));
   return { candidates, hasFailed: false };
 }
 
 /**
- * Writes the record's own name in place of what was typed, once the host has found it. Nothing is written when entry,
- * books or text have changed meanwhile.
+ * Replaces the typed text by a mention with the record's current name, which the host looks up. Throws if the entry,
+ * its books or the text have changed meanwhile.
  */
 export async function insertMention(
   editor: Editor,
@@ -79,6 +79,6 @@ export async function insertMention(
   if (editor.state.doc.textBetween(from, to, '\n', '\uFFFC').trimEnd() !== `@${query}`)
     throw new Error('Mention text changed.');
   editor.commands.insertEntityMention(mention, range);
-  // At once: the next letter belongs behind the name.
+  // Focuses the editor at once, so that the next letter typed lands behind the name.
   if (choice.isLast() || editor.view.hasFocus()) editor.view.focus();
 }

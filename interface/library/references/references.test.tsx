@@ -126,7 +126,7 @@ test.each([
     '<p><span data-reference-mention="true" data-entity-type="character" data-entity-id="c" data-project-id="p" data-manuscript-id="b">Ann</span></p>',
     '<p>Ann</p>',
   ],
-  // Copied from an editor: its mark keeps blanks and open ends.
+  // Copied from an editor: `data-pm-slice` keeps blanks and incomplete blocks.
   ['<p data-pm-slice="1 1 []">two  blanks</p>', '<p data-pm-slice="1 1 []">two  blanks</p>'],
 ])('pasted %s arrives as %s', (html, clean) => {
   expect(cleanPastedReference(html)).toBe(clean);

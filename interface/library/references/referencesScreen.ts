@@ -16,40 +16,38 @@ const PAGE_SIZE = 30;
 const FILTER_DELAY_MS = 180;
 
 interface ReferenceFilters {
-  /** As typed. */
   query: string;
-  /** Empty for all types. */
+  /** The type of the entries to list; empty for all. */
   type: ReferenceType | '';
-  /** "all", "unassociated" or a book's id. */
+  /** Lists the entries of a book, given its id, or those of no book ("unassociated"), or "all". */
   association: string;
   sort: NonNullable<ReferenceListInput['sort']>;
   favorites: boolean;
 }
 
 interface ReferencesState extends ReferenceFilters {
-  /** The last answer; null before the first. */
+  /** The page of the list that was loaded last; null before the first. */
   page: ReferenceListPage | null;
-  /** Of the first entry that is asked for. */
+  /** The index of the first entry on the requested page. */
   offset: number;
   isLoading: boolean;
   books: ReferenceBookRecord[];
-  /** The open entry as the host holds it. */
+  /** The open entry as it is stored. */
   selected: ReferenceEntryRecord | null;
   isCreating: boolean;
   form: ReferenceForm;
-  /** The form as it was last opened, saved or begun, as JSON. */
+  /** The JSON of the form when it was opened or last saved. If it differs, there are unsaved changes. */
   baseline: string;
-  /** A save or a deletion is under way. */
   isBusy: boolean;
-  /** A catalogue key. */
+  /** The translation key of the error message; empty for none. */
   error: string;
   pending: (() => void) | null;
 }
 
-/** What the screen needs of the page around it. */
+/** What the screen needs from the component that renders it. */
 interface Surroundings {
   t: Translator;
-  /** Of whoever still waits there. */
+  /** Focuses the text field, unless the author has done something else since `choice`. */
   focusContent(choice: Choice): void;
   focusNewButton(choice: Choice): void;
 }
@@ -129,7 +127,7 @@ export class ReferencesScreen extends GuardedDraft {
     }
   }
 
-  /** Another question begins at its first page, once the author has stopped typing it. */
+  /** Debounced: the list is loaded, from its first page, once the author has stopped typing. */
   filter = (change: Partial<ReferenceFilters>): void => {
     this.store.setState({ ...change, offset: 0, isLoading: true });
     this.request += 1;
@@ -261,7 +259,7 @@ export class ReferencesScreen extends GuardedDraft {
     });
   };
 
-  /** One change at a time. Its end changes nothing once the page was left. */
+  /** Runs a save or deletion, then reloads the list. Returns whether it succeeded. */
   private async run(failure: string, change: () => Promise<() => void>): Promise<boolean> {
     this.store.setState({ isBusy: true, error: '' });
     try {

@@ -9,7 +9,7 @@ import { getNoteLinkTargets } from './noteLinks';
 
 const STANDALONE = 'none';
 
-/** Where a note hangs, and the list to hang it elsewhere. */
+/** Shows what a note is attached to, and lets the author change it. */
 export function NoteLinkPicker({ document: note, panel }: ToolProperties) {
   const { documents, terms, onDocumentsChanged } = panel;
   const t = useTranslation();
@@ -22,7 +22,7 @@ export function NoteLinkPicker({ document: note, panel }: ToolProperties) {
   const parent = documentIndex(documents)(note.parentId ?? '');
   const target = targets.find(({ id }) => id === parent?.id);
   const parentLabel = target?.label ?? parent?.title ?? t('pages.notes.metadata.standalone');
-  // A note that was moved meanwhile, from here or elsewhere, is no longer the one that was being edited.
+  // The form closes if the note was attached to something else meanwhile.
   const chosen = edit?.from === note.parentId ? edit.to : null;
 
   const open = () => {
@@ -79,7 +79,7 @@ export function NoteLinkPicker({ document: note, panel }: ToolProperties) {
         disabled={isSaving}
         options={[
           { value: STANDALONE, label: t('pages.notes.metadata.none') },
-          // A note can hang under a scene, which is not offered.
+          // A note can be attached to a scene, although scenes aren't offered.
           ...(parent && !target ? [{ value: parent.id, label: parent.title, hidden: true }] : []),
           ...targets.map(({ id, label, groupLabel }) => ({ value: id, label, group: groupLabel })),
         ]}

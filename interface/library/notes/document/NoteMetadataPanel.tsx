@@ -2,7 +2,7 @@ import type { ToolProperties } from '../../../editor/panel/tools';
 import { TagAssignmentField } from '../../../storybible/tags';
 import styles from './NoteMetadataPanel.module.css';
 
-/** Under the text of a note or a research document: what else is known about it. */
+/** The tags below the text of a note or research document. */
 export const NoteMetadataPanel = ({ document: { projectId, id } }: ToolProperties) => (
   <div className={styles.panel}>
     <TagAssignmentField owner={{ projectId, entityType: 'document', entityId: id }} />

@@ -3,7 +3,7 @@ import type { DocumentRecord, Terminology } from '../../../../shared/records';
 
 const GROUPS = ['manuscript', 'chapter', 'article'] as const;
 
-/** A document that a note can hang under. */
+/** A document that a note can be attached to. */
 interface NoteLinkTarget {
   id: string;
   label: string;

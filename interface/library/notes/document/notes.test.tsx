@@ -82,6 +82,6 @@ test('a choice outlives a failed save, and nothing but "Save" stores it', async 
   await click(button('Save'));
   expect(document.querySelector('[role="alert"]')?.textContent).toBe('Could not save note details.');
   expect(field('Linked to').value).toBe('Ferries');
-  await redraw(picker('Saltmarrow')); // moved elsewhere meanwhile
+  await redraw(picker('Saltmarrow')); // attached to something else meanwhile
   expect(line()).toContain('Saltmarrow');
 });
