@@ -3,7 +3,7 @@ import type { Service } from './http';
 
 export type ConnectionTest = Omit<AIConnectionTestResult, 'provider'>;
 
-/** The names that a list of models holds, for choosing one. */
+/** The sorted names of the models in a server's list. */
 export const modelNames = (list: unknown, nameOf: (entry: Record<string, unknown>) => unknown): string[] =>
   (Array.isArray(list) ? list : [])
     .flatMap((entry) => {
@@ -12,7 +12,7 @@ export const modelNames = (list: unknown, nameOf: (entry: Record<string, unknown
     })
     .sort(new Intl.Collator().compare);
 
-/** A server is ready when it lists the model; without a model any will do. */
+/** Succeeds if the server lists the model, or any model if `model` is blank. */
 export async function testConnection(
   service: Service,
   model: string,

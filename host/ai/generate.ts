@@ -2,10 +2,10 @@ import type { AIProviderRecord } from '../../shared/records';
 import { generateWithOllama } from './ollama';
 import { generateWithApi } from './openaiCompatible';
 
-/** One answer to one prompt, from the provider with its readable key. */
+/** Sends a prompt to the provider and returns the model's reply. `apiKeyRef` must be the decrypted API key. */
 export async function generateText(provider: AIProviderRecord, prompt: string): Promise<string> {
   const { providerType, baseUrl, model, apiKeyRef } = provider;
-  return withoutThoughts(
+  return withoutReasoning(
     providerType === 'api'
       ? await generateWithApi(baseUrl, model, prompt, apiKeyRef)
       : await generateWithOllama(baseUrl, model, prompt),
@@ -13,8 +13,8 @@ export async function generateText(provider: AIProviderRecord, prompt: string): 
 }
 
 /**
- * Some servers send what a model thought before its answer in the same text. Where the thoughts have no end the answer
- * never came; where they have no beginning, the server had put it into the question.
+ * Removes the reasoning that some servers send in front of the reply. Without an end tag, the reply never came. Without
+ * a start tag, the server had put that tag into the prompt.
  */
-const withoutThoughts = (text: string): string =>
+const withoutReasoning = (text: string): string =>
   text.replace(/^[\s\S]*(?:<\/think>|\[\/THINK\])\s*|^\s*(?:<think>|\[THINK\])[\s\S]*/, '');

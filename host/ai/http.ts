@@ -1,7 +1,7 @@
 import { type IncomingMessage, type RequestOptions, request as requestHttp } from 'node:http';
 import { request as requestHttps } from 'node:https';
 
-/** Begins the sentence in which a failure is told. */
+/** The name of the service in error messages. */
 export type Service = 'Ollama' | 'API';
 
 interface JsonRequest {
@@ -9,7 +9,7 @@ interface JsonRequest {
   baseUrl: string;
   path: string;
   headers?: Record<string, string>;
-  /** Posted as JSON; without it the request only reads. */
+  /** The JSON to post. Without it, the request is a GET. */
   body?: object;
   timeoutMs: number;
   mostBytes: number;
@@ -21,8 +21,8 @@ export const LIST_LIMITS = { timeoutMs: 6_000, mostBytes: 4 * MEGABYTE };
 export const ANSWER_LIMITS = { timeoutMs: 300_000, mostBytes: 32 * MEGABYTE };
 
 /**
- * One request to the server that the author chose, and to no other: a redirect counts as a refusal, or the chapter
- * would travel on to an address that nobody has seen. The time limit covers the whole answer.
+ * Sends a request to the server that the author chose. A redirect is an error, because it could send the author's text
+ * to an address that nobody has checked. The timeout covers the whole response.
  */
 export async function requestJson(request: JsonRequest): Promise<Record<string, unknown>> {
   const { service, timeoutMs, mostBytes } = request;
@@ -48,13 +48,13 @@ async function read(response: IncomingMessage, mostBytes: number) {
   let size = 0;
   for await (const chunk of response) {
     size += chunk.length;
-    if (size > mostBytes) break; // which also ends the connection
+    if (size > mostBytes) break; // leaving the loop closes the connection
     chunks.push(chunk);
   }
   return { size, text: Buffer.concat(chunks).toString() };
 }
 
-/** "localhost:1234" is an address too, of the scheme "localhost". */
+/** Also checks the scheme, because "localhost:1234" is a valid URL with the scheme "localhost". */
 function serverAddress({ baseUrl, path }: JsonRequest): URL {
   const address = baseUrl.trim().replace(/\/$/, '') + path;
   if (!/^https?:/i.test(address) || !URL.canParse(address))
@@ -66,7 +66,7 @@ function send(url: URL, { headers, body }: JsonRequest, signal: AbortSignal): Pr
   return new Promise((resolve, reject) => {
     const options: RequestOptions = { method: body ? 'POST' : 'GET', headers, signal };
     const begin = url.protocol === 'https:' ? requestHttps : requestHttp;
-    // Stays listening after the answer has begun: an error without a listener would end the host.
+    // The listener stays after the response has begun: an "error" event without a listener would end the host.
     begin(url, options, resolve)
       .on('error', reject)
       .end(body && JSON.stringify(body));
@@ -81,7 +81,7 @@ function parseObject(text: string, service: Service): Record<string, unknown> {
   }
 }
 
-/** What a server sent, for reading fields from it: anything but an object has none. */
+/** A parsed JSON value as an object. Anything but an object becomes an empty one. */
 export const asObject = (value: unknown): Record<string, unknown> =>
   typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
 

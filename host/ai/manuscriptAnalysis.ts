@@ -1,4 +1,4 @@
-/** Editorial suggestions on a whole book: what the model is asked, and how its answer is read. */
+/** Editorial suggestions for a whole book: builds the prompt for the model, and parses the reply. */
 import { buildItemAIContext, withItemContext } from '../../shared/ai/itemContext';
 import { resolveAIBookScope } from '../../shared/books/bookStory';
 import { flattenBookChapters } from '../../shared/books/bookStructure';
@@ -66,7 +66,7 @@ function buildAnalysisPrompt(manuscript: DocumentRecord, chapters: readonly Docu
 const TYPES = ['plot', 'character', 'pacing', 'dialogue', 'description', 'structure', 'style'] as const;
 const SEVERITIES = ['critical', 'major', 'minor'] as const;
 
-/** Models wrap the list in fences and remarks; only what stands between its brackets counts. */
+/** Parses the JSON list in a reply, and ignores the code fences and remarks that models write around it. */
 export function parseAnalysisResponse(
   response: string,
   chapters: readonly DocumentRecord[],

@@ -1,4 +1,4 @@
-/** The author's own model server, through its native interface. */
+/** The client for Ollama, a server that runs models on the author's own computer. */
 import { type ConnectionTest, modelNames, testConnection } from './connectionTest';
 import { ANSWER_LIMITS, asText, LIST_LIMITS, requestJson } from './http';
 
@@ -10,20 +10,20 @@ async function listOllamaModels(baseUrl: string): Promise<string[]> {
 export const testOllamaConnection = (baseUrl: string, model: string): Promise<ConnectionTest> =>
   testConnection('Ollama', model, () => listOllamaModels(baseUrl));
 
-const USUAL_ROOM = 4096;
-/** Few: each other size loads the model anew. */
-const ROOMS = [8192, 16_384, 32_768];
+const DEFAULT_CONTEXT = 4096;
+/** The larger context sizes. Only a few, because Ollama reloads the model for each new size. */
+const CONTEXTS = [8192, 16_384, 32_768];
 const ANSWER_TOKENS = 2000;
 
 /**
- * Of a prompt that is longer than its room Ollama drops the beginning without a word, and there stands what is asked.
- * `num_keep` has it drop what comes later, where even the largest room is too small or the model itself has less.
+ * Requests a context size that has room for the prompt. Ollama silently cuts off the beginning of a prompt that is too
+ * long, and the instructions are there. `num_keep` protects them if even the largest context is too small.
  */
-function roomFor(prompt: string): { options?: object } {
+function contextFor(prompt: string): { options?: object } {
   // A token has some four letters in English and two in Greek, whose letters have two bytes.
   const tokens = Buffer.byteLength(prompt) / 3 + ANSWER_TOKENS;
-  if (tokens <= USUAL_ROOM) return {};
-  return { options: { num_ctx: ROOMS.find((room) => tokens <= room) ?? ROOMS.at(-1), num_keep: 1000 } };
+  if (tokens <= DEFAULT_CONTEXT) return {};
+  return { options: { num_ctx: CONTEXTS.find((size) => tokens <= size) ?? CONTEXTS.at(-1), num_keep: 1000 } };
 }
 
 export async function generateWithOllama(baseUrl: string, model: string, prompt: string): Promise<string> {
@@ -32,7 +32,7 @@ export async function generateWithOllama(baseUrl: string, model: string, prompt:
     baseUrl,
     path: '/api/generate',
     headers: { 'Content-Type': 'application/json' },
-    body: { model, prompt, stream: false, ...roomFor(prompt) },
+    body: { model, prompt, stream: false, ...contextFor(prompt) },
     ...ANSWER_LIMITS,
   });
   if (error) throw new Error(asText(error) || 'Ollama reported an error.');

@@ -1,8 +1,8 @@
-/** Any service that offers the chat interface which OpenAI introduced. */
+/** The client for any service that has the same chat API as OpenAI. */
 import { type ConnectionTest, modelNames, testConnection } from './connectionTest';
 import { ANSWER_LIMITS, asObject, asText, LIST_LIMITS, requestJson } from './http';
 
-/** Services print their address with the version, which every path begins with. */
+/** Removes "/v1" from the address that a service publishes, because all paths here begin with it. */
 const withoutVersion = (baseUrl: string): string => baseUrl.trim().replace(/\/v1\/?$/, '');
 
 async function listApiModels(baseUrl: string, key: string | null): Promise<string[]> {
@@ -47,7 +47,7 @@ export async function generateWithApi(
 
 function headersWith(key: string | null): Record<string, string> {
   const sent = key?.trim();
-  // The HTTP client would say the same with the readable key in its sentence.
+  // Checked here, because the HTTP client's own error message would contain the key.
   if (sent && !/^[\x20-\x7e]+$/.test(sent))
     throw new Error('The API key has characters that cannot be sent. Enter it again in Settings.');
   return { 'Content-Type': 'application/json', ...(sent && { Authorization: `Bearer ${sent}` }) };
@@ -56,10 +56,10 @@ function headersWith(key: string | null): Record<string, string> {
 const errorText = (error: unknown): string =>
   asText(error) || asText(asObject(error).message) || 'API reported an error.';
 
-/** Some services repeat the key that they refuse. */
+/** Hides the API key in an error message, because some services repeat the key that they reject. */
 const withoutKey = (text: string, key: string | null): string =>
   key?.trim() ? text.replaceAll(key.trim(), '•••') : text;
 
-/** A text, or a list of parts of which some are text. */
+/** The text of a message. Its content is a string, or a list of parts of which some have text. */
 const contentText = (content: unknown): string =>
   Array.isArray(content) ? content.map((part) => asText(asObject(part).text)).join('') : asText(content);

@@ -3,7 +3,7 @@ import { DEFAULT_AI_PROVIDER, isSameAIServer } from '../../shared/ai/aiProvider'
 import type { AIProviderRecord, AIProviderSaveInput } from '../../shared/records';
 import { JsonFileStore } from '../database/jsonFileStore';
 
-/** The operating system's safe place for short texts. */
+/** The operating system's secure storage, by which API keys are encrypted. */
 export interface KeyProtection {
   available(): Promise<boolean>;
   encrypt(text: string): Promise<Buffer>;
@@ -12,9 +12,9 @@ export interface KeyProtection {
 
 const ENCRYPTED_PREFIX = 'enc:';
 
-/** As stored: `apiKeyRef` is the protected key, or the readable one that an earlier version left. */
+/** The provider in its settings file. `apiKeyRef` is the encrypted API key, or a plain one from an earlier version. */
 interface StoredProvider extends Omit<AIProviderRecord, 'hasApiKey'> {
-  /** The workspace of an earlier version that holds the key, as long as the system has no safe place for it. */
+  /** The workspace of an earlier version that still holds the API key, as long as there is no secure storage for it. */
   keyFolder: string | null;
 }
 
@@ -40,7 +40,7 @@ function normalize(stored: unknown): StoredProvider {
 
 const store = new JsonFileStore('AI provider', normalize);
 let protection: KeyProtection | null = null;
-/** A key that could not be protected is never written: it works until the application ends. */
+/** An API key that could not be encrypted. It is never written to disk, and is lost when the application quits. */
 let keyInMemory: string | null = null;
 
 export function initAIProviderStore(userDataPath: string, secrets: KeyProtection): void {
@@ -51,7 +51,7 @@ export function initAIProviderStore(userDataPath: string, secrets: KeyProtection
 
 export const hasAIProviderFile = (): boolean => store.exists;
 
-/** The provider as everything outside the host sees it: without its key. */
+/** The provider without its API key, for everything outside the host. */
 export function getAIProviderWithoutKey(): AIProviderRecord {
   const { keyFolder, ...provider } = store.state;
   return {
@@ -62,16 +62,16 @@ export function getAIProviderWithoutKey(): AIProviderRecord {
   };
 }
 
-/** The provider with its readable key in `apiKeyRef`, for the clients that call it and for nobody else. */
+/** The provider with its decrypted API key in `apiKeyRef`, only for the clients that call it. */
 export async function getAppAIProvider(): Promise<AIProviderRecord> {
   const { keyFolder: _, ...provider } = store.state;
-  const otherKey = keyInMemory; // before anything waits: the next provider's key belongs to another service
+  const otherKey = keyInMemory; // read before the `await`: after it, this may be another provider's key
   return { ...provider, apiKeyRef: (await decryptApiKey(provider.apiKeyRef)) ?? otherKey };
 }
 
 let lastSave: Promise<unknown> = Promise.resolve();
 
-/** Protecting a key takes a moment; saves wait for each other, so that the last one asked for is the one that stays. */
+/** Saves the provider. Encrypting a key takes a moment, so saves run one after another, and the last one wins. */
 export function saveAppAIProvider(input: AIProviderSaveInput): Promise<AIProviderRecord> {
   const saved = lastSave.then(() => save(input));
   lastSave = saved.catch(() => {});
@@ -107,7 +107,7 @@ async function keyAfter({ providerType, apiKey }: AIProviderSaveInput, baseUrl: 
   if (providerType !== 'api') return noKey;
   if (typeof apiKey === 'string') return protect(apiKey);
   const { apiKeyRef, baseUrl: oldBaseUrl } = store.state;
-  // A kept key belongs to its service: another one would otherwise be sent it with the next request.
+  // Drop the key if the server has changed. Otherwise the next request would send it to another service.
   if (!isSameAIServer(oldBaseUrl, baseUrl)) return noKey;
   return apiKeyRef?.startsWith(ENCRYPTED_PREFIX)
     ? { stored: apiKeyRef, inMemory: null }
@@ -120,7 +120,7 @@ async function protect(key: string | null): Promise<Key> {
   return { stored, inMemory: stored ? null : key };
 }
 
-/** Null when the system has no safe place for it. */
+/** Returns null if the system has no secure storage. */
 async function encryptApiKey(key: string): Promise<string | null> {
   if (!(await protection?.available())) return null;
   const bytes = await protection?.encrypt(key);
@@ -141,19 +141,20 @@ export function ensureAIProviderStoreSeeded(): void {
   if (!store.exists) store.write(normalize(undefined));
 }
 
-/** Takes over what an earlier version kept in the workspace of that folder. */
-export async function adoptAIProvider(found: Record<string, unknown>, folder: string): Promise<void> {
-  const provider = normalize(found);
+/** Takes over the provider that an earlier version stored in the workspace `folder`. */
+export async function adoptAIProvider(legacy: Record<string, unknown>, folder: string): Promise<void> {
+  const provider = normalize(legacy);
   await writeWithKey(provider, provider.apiKeyRef, folder);
 }
 
-/** Where the key of an adopted provider waits for a safe place. */
+/** The workspace that still holds the API key of an adopted provider, or null. */
 export const folderOfAdoptedKey = (): string | null => store.state.keyFolder;
 
-/** Takes from that folder the key, and nothing else: its file may have changed hands since. */
-export async function adoptKeyAgain(found: { baseUrl: string; apiKey: string | null }): Promise<void> {
+/** Takes over the API key that was read again from `folderOfAdoptedKey`, unless the server there has changed. */
+export async function adoptKeyAgain(legacy: { baseUrl: string; apiKey: string | null }): Promise<void> {
   const { state } = store;
-  if (isSameAIServer(found.baseUrl, state.baseUrl)) await writeWithKey(state, found.apiKey, state.keyFolder);
+  if (isSameAIServer(legacy.baseUrl, state.baseUrl))
+    await writeWithKey(state, legacy.apiKey, state.keyFolder);
 }
 
 async function writeWithKey(provider: StoredProvider, apiKey: string | null, folder: string | null) {

@@ -3,7 +3,7 @@ import { openAgain, tamper, test } from '../database/testWorkspace';
 import { analyzeDocuments } from './styleAnalysis';
 
 const analyse = (...contents: string[]) => analyzeDocuments(contents.map((content) => ({ content })));
-/** So many words in one sentence and one paragraph. */
+/** A sentence of `length` words, which is also a paragraph. */
 const sentence = (length: number) => `${Array.from({ length }, (_, at) => `w${at}`).join(' ')}.`;
 
 test('words, sentences, paragraphs and phrases are counted across documents', () => {

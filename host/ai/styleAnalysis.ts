@@ -1,4 +1,4 @@
-/** Measures prose by counting. The tone is read from English words alone. */
+/** Computes statistics of an author's prose. The tone is estimated from English words only. */
 
 import type { DocumentRecord, StyleProfileRecord } from '../../shared/records';
 import { htmlToText } from '../../shared/text/htmlToText';
@@ -21,27 +21,27 @@ const stopWords = new Set([
 const ATMOSPHERIC_WORDS = words('dark quiet silence rain memory shadow night');
 const DIRECT_WORDS = words('then now said looked went made');
 
-/** Sentences of fewer words on average are short, of more words than `long` long. */
+/** The average number of words below which sentences count as short, and above which they count as long. */
 const SENTENCE_LENGTH = { short: 12, long: 22 };
 const COMPACT_PARAGRAPH_LENGTH = 45;
 const OVERUSED_FROM = 3;
 
 export function analyzeDocuments(documents: readonly Pick<DocumentRecord, 'content'>[]): StyleAnalysis {
   const text = documents.map(({ content }) => htmlToText(content)).join('\n\n');
-  const found = wordsOf(text);
+  const allWords = wordsOf(text);
   const sentenceCount = countPieces(text, /(?<=[.!?]|\p{Script=Greek};)\s+/u);
   const paragraphCount = countPieces(text, /\n{2,}/);
-  const averageSentenceLength = sentenceCount && found.length / sentenceCount;
-  const averageParagraphLength = paragraphCount && found.length / paragraphCount;
-  const counts = countEach(found.filter((word) => !stopWords.has(word)));
+  const averageSentenceLength = sentenceCount && allWords.length / sentenceCount;
+  const averageParagraphLength = paragraphCount && allWords.length / paragraphCount;
+  const counts = countEach(allWords.filter((word) => !stopWords.has(word)));
   const commonWords = topEntries(counts, 12);
   const tone = estimateTone(text, averageSentenceLength);
   return {
     summary: buildSummary(tone, averageSentenceLength, averageParagraphLength, commonWords),
-    ...{ wordCount: found.length, sentenceCount, paragraphCount },
+    ...{ wordCount: allWords.length, sentenceCount, paragraphCount },
     ...{ averageSentenceLength, averageParagraphLength },
     commonWords,
-    commonPhrases: extractCommonPhrases(found, 10),
+    commonPhrases: extractCommonPhrases(allWords, 10),
     overusedWords: commonWords.slice(0, 6).filter((word) => (counts.get(word) ?? 0) >= OVERUSED_FROM),
     tone,
   };
@@ -56,21 +56,21 @@ function countEach(entries: readonly string[]): Map<string, number> {
   return counts;
 }
 
-// One for all comparisons: a book has tens of thousands of different phrases, and saves wait meanwhile.
+// Created once, because a book has tens of thousands of phrases to sort, and saves have to wait meanwhile.
 const { compare } = new Intl.Collator();
 
-/** The most frequent first, equally frequent ones by the alphabet. */
+/** The most frequent entries first, equally frequent ones in alphabetical order. */
 const topEntries = (counts: ReadonlyMap<string, number>, limit: number): string[] =>
   [...counts]
     .sort(([one, count], [other, otherCount]) => otherCount - count || compare(one, other))
     .slice(0, limit)
     .map(([entry]) => entry);
 
-/** Pairs of neighbours that come back, also across the ends of sentences. */
-function extractCommonPhrases(found: readonly string[], limit: number): string[] {
+/** Pairs of adjacent words that occur more than once. They may span the end of a sentence. */
+function extractCommonPhrases(allWords: readonly string[], limit: number): string[] {
   const counts = new Map<string, number>();
-  for (let at = 1; at < found.length; at++) {
-    const [word = '', next = ''] = [found[at - 1], found[at]];
+  for (let at = 1; at < allWords.length; at++) {
+    const [word = '', next = ''] = [allWords[at - 1], allWords[at]];
     if (stopWords.has(word) && stopWords.has(next)) continue;
     const phrase = `${word} ${next}`;
     counts.set(phrase, (counts.get(phrase) ?? 0) + 1);

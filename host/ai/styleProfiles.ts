@@ -8,7 +8,7 @@ import { analyzeDocuments } from './styleAnalysis';
 
 interface StyleAnalysisInput {
   projectId: string;
-  /** Without a list all prose of the project is read. */
+  /** If omitted, all prose of the project is analyzed. */
   documentIds?: string[];
 }
 
@@ -26,7 +26,7 @@ function selectStyleAnalysisDocuments(
   });
 }
 
-/** Measures the author's prose and keeps the result: the newest one speaks for the project. */
+/** Analyzes the author's prose and stores the result. The newest profile is the one that the project uses. */
 async function analyzeStyle(
   ws: WorkspaceDatabase,
   input: StyleAnalysisInput,

@@ -8,14 +8,14 @@ export interface ModelRequest {
   body: any;
 }
 
-/** What a path answers: JSON, a text as it is, or whatever the function does with the response. */
+/** The response of a path: an object is sent as JSON, a string as it is, and a function writes the response itself. */
 export type ModelAnswer = object | string | ((response: ServerResponse, request: ModelRequest) => void);
 
 export interface ModelServer {
   address: string;
-  /** All that arrived, in order. */
+  /** The requests received so far, in their order. */
   received: ModelRequest[];
-  /** By path. Others answer 404. */
+  /** The responses by path. All other paths return 404. */
   answers: Record<string, ModelAnswer>;
   close(): void;
 }

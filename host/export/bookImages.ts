@@ -1,6 +1,6 @@
 /**
- * The pictures in the text of a book. Writers run beside the host, in a thread of their own, and read files as they
- * come to them: all the photos of a book need not fit into memory.
+ * Reads the images in a book's text. Books are written in a worker thread, which may read files synchronously. Each
+ * image is read only when it is written, because all photos of a book may not fit into memory.
  */
 import { readFileSync } from 'node:fs';
 import { basename } from 'node:path';
@@ -36,16 +36,16 @@ export function readImageAsDataUrl(workspacePath: string, source: string): strin
   return `data:${type};base64,${body.toString('base64')}`;
 }
 
-/** The text with its images under media addresses, once each file is known to be there. */
+/** Gives the images in a text their media addresses. Throws if a file is missing. */
 export const withMediaAddresses = (workspacePath: string, nodes: readonly HtmlNode[]): HtmlNode[] =>
   mapImageSources(nodes, (source) =>
     isDataUrl(source) ? source : toAuthorMediaUrl(requirePicture(workspacePath, source).path),
   );
 
-// Written text and attribute values hold no plain quotation mark, so this is always an image's own source.
+// `writeXhtml` escapes quotation marks in texts and attributes, so this matches only the source of an image.
 const MEDIA_SOURCE = /(?<= src=")(lorewick-media:\/\/asset\/[^"]*)/;
 
-/** The same markup with the files in the place of their addresses, in pieces: together they may outgrow one text. */
+/** Replaces media addresses with the images. Yields pieces, because the whole may be too long for a string. */
 export function* embedImages(workspacePath: string, html: string): Generator<string> {
   for (const [index, piece] of html.split(MEDIA_SOURCE).entries())
     yield index % 2 === 1 ? readImageAsDataUrl(workspacePath, piece) : piece;

@@ -13,7 +13,7 @@ import { exportBook } from './service';
 import { addBook, richBook } from './testBook';
 import { writeBook } from './writeBook';
 
-/** Pictures in a folder whose name needs care in HTML. All are PNG files, whatever they are called. */
+/** Images in a folder whose name must be escaped in HTML. All are PNG files, whatever their extension. */
 const test = workspaceTest.extend<{ picture: string; cover: string }>({
   picture: async ({ ws }, use) => use(await paint(join(ws.workspacePath, 'Tom & Ann'), 'quay.jpg')),
   cover: async ({ ws }, use) => use(await paint(ws.workspacePath, 'cover.png')),
@@ -48,7 +48,7 @@ async function unzip(bytes: Buffer) {
   };
 }
 
-/** Throws where an e-reader would show an error in the place of the chapter. */
+/** Throws if an e-reader would show an error instead of the chapter. */
 const parseXml = (xml: string) => new JSDOM(xml, { contentType: 'application/xhtml+xml' }).window.document;
 const texts = (page: Document, selector: string) =>
   [...page.querySelectorAll(selector)].map(({ textContent }) => textContent);

@@ -3,7 +3,7 @@ import { type HtmlElement, type HtmlNode, isElement } from '../../shared/text/tr
 export const isList = (node: HtmlNode): node is HtmlElement =>
   isElement(node) && ['ul', 'ol'].includes(node.name);
 
-/** What an item holds, in its order: its text first, then the lists in it and the text between and below them. */
+/** Splits a list item: first its text, then the nested lists and the text between and after them, in their order. */
 export function itemParts({ children }: HtmlElement): (HtmlElement | HtmlNode[])[] {
   const parts: (HtmlElement | HtmlNode[])[] = [[]];
   for (const child of children) {

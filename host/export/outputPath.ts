@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 
-/** The file to write: the one that was asked for, with its end, else one named for the book. */
+/** The path of the exported file: the requested one, completed with the extension, else one named after the book. */
 export function resolveOutputPath(
   requestedPath: string | null | undefined,
   exportsFolder: string,

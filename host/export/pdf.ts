@@ -9,7 +9,7 @@ import type { ExportOptions } from './textBook';
 
 const A4 = { width: 8.27, height: 11.69 };
 const MARGINS = { top: 0.45, right: 0.5, bottom: 0.55, left: 0.5 };
-/** Only for browsers that don't know the numbers of the page's own style, which came with Chromium 131. */
+/** Page numbers for browsers before Chromium 131, which don't support those of the stylesheet (`PAGE_NUMBERS`). */
 const FOOTER =
   '<style>@supports selector(::details-content) { div { display: none } }</style>' +
   '<div style="width:100%;font-size:8px;text-align:center;color:#666"><span class="pageNumber"></span></div>';
@@ -22,7 +22,7 @@ const pageSize = ({ pdfPageSize }: PreviewPreset) =>
       }
     : A4;
 
-/** Prints a page whose images stand under media addresses. */
+/** Prints the HTML of a book to a PDF file. The browser asks `readImage` for the images, by their media addresses. */
 export async function exportPdf(
   workspacePath: string,
   html: string,
@@ -48,7 +48,7 @@ export async function exportPdf(
     pageSize: paper,
     media: readImage,
   });
-  // An empty frame in the place of a picture is no finished book.
+  // A missing image would leave an empty frame in the book, so nothing is saved.
   for (const address of missing) throw missingImage(address);
   await writeFileAtomically(outputPath, withPdfInfo(pdf, { title, author }));
 }

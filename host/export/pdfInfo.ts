@@ -7,8 +7,8 @@ const pdfText = (text: string): string =>
   `<${Buffer.from(`\ufeff${text}`, 'utf16le').swap16().toString('hex')}>`;
 
 /**
- * The browser signs a PDF with its own name and knows no author. A new record at the end of the file takes the place
- * of the old one, and everything else stays where it is.
+ * Sets title, author and creator of a PDF, because the browser names itself as the creator and leaves out the author.
+ * This is an incremental update: a new info dictionary at the end of the file replaces the old one.
  */
 export function withPdfInfo(pdf: Buffer, { title, author }: { title: string; author: string }): Buffer {
   const [, size, root, info, previous] =

@@ -1,4 +1,4 @@
-/** From the author's request to the written file. */
+/** Exports books: checks the request, reads the book and has its file written. */
 import { existsSync } from 'node:fs';
 import { chmod, mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -12,17 +12,17 @@ import { getDocumentOutlines, getListedDocuments } from '../database/documents/r
 import { tryGetActiveProject } from '../database/projects';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import type { Shell } from '../shell';
-import { writeBesideHost } from './besideHost';
 import { resolveOutputPath } from './outputPath';
 import { exportPdf } from './pdf';
 import { type ExportOptions, resolveTextExportBook } from './textBook';
 import type { writeBook } from './writeBook';
+import { writeBookInWorker } from './writeInWorker';
 
-/** Where exported books go unless the author chooses another place. */
+/** The folder for exported books, unless the author chooses another one. */
 export const exportsFolder = ({ workspacePath }: Pick<WorkspaceDatabase, 'workspacePath'>): string =>
   join(workspacePath, 'exports');
 
-/** The book and what it is made of, as last written. Other books' texts are not even read. */
+/** Returns the book, then its parts, chapters and sections, as last saved. The texts of other books are not read. */
 function readBook(ws: WorkspaceDatabase, { projectId, manuscriptId }: ExportBookInput): DocumentRecord[] {
   const project = tryGetActiveProject(ws);
   const outlines = project ? getDocumentOutlines(ws, project.id) : [];
@@ -56,7 +56,7 @@ export async function exportBook(
   ws: WorkspaceDatabase,
   input: ExportBookInput,
   printToPdf: Shell['printToPdf'],
-  write: typeof writeBook = writeBesideHost,
+  write: typeof writeBook = writeBookInWorker,
 ): Promise<ExportBookResult> {
   const { format } = input;
   const documents = readBook(ws, input);
@@ -86,7 +86,7 @@ export async function exportBook(
     options,
   });
   if (page !== null) await exportPdf(ws.workspacePath, page, outputPath, options, printToPdf);
-  // Files are written for the author alone; a book is there to be passed on.
+  // `replaceFile` creates files that only the author can read, but a book is meant to be passed on.
   if (isNew) await chmod(outputPath, 0o644).catch(() => {});
   return { ok: true, format, outputPath, message: successMessage(format, options) };
 }

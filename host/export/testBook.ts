@@ -14,7 +14,7 @@ interface TestDocument {
 
 const STRUCTURED = JSON.stringify({ partMetadataVersion: 1, includeDescription: true });
 
-/** Everything that authors put into a book, and what pastes and imports leave there. */
+/** A book with everything that authors put into one, and what pasted and imported texts bring along. */
 export const richBook = (picture: string, cover: string): TestDocument => ({
   type: 'manuscript',
   title: 'Νερό & Φως',
@@ -57,7 +57,7 @@ export const richBook = (picture: string, cover: string): TestDocument => ({
   ],
 });
 
-/** Puts a book into the workspace as rows, whatever the application would have made of it. */
+/** Inserts a book directly into the database, without the checks of the application. */
 export function addBook(
   ws: LorewickDatabase,
   book: TestDocument,
@@ -72,14 +72,14 @@ export function addBook(
     { children = [], ...row }: TestDocument,
     id: string,
     parentId: string | null,
-    place: number,
+    sortOrder: number,
   ) => {
     const values = {
       ...row,
       id,
       parent_id: parentId,
       project_id: projectId,
-      sort_order: place,
+      sort_order: sortOrder,
       created_at: now,
       updated_at: now,
     };

@@ -2,20 +2,20 @@ import { isCustomTitlePageContent } from '../../shared/books/bookMatter';
 import type { PreviewBook, PreviewSection } from '../../shared/publication/previewBook';
 import { printedTitlePages, type TitlePageMode } from '../../shared/publication/printUnits';
 
-/** What the author chose for this one export. */
+/** The options that the author chose for one export. */
 export interface ExportOptions {
   title: string;
   author: string;
-  /** Stands for a chapter without a title where a title is needed. */
+  /** Replaces the missing title of a chapter in formats that require one. */
   chapterLabel: string;
   manuscriptLabel: string;
   presetKey: string;
   titlePageMode: TitlePageMode;
 }
 
-/** A book as its writers get it: under the title and author of the export. */
+/** The book that is passed to the writer of a format. Title and author are those of the export. */
 export interface TextExportBook extends PreviewBook {
-  /** Only pictures in this folder are the book's. */
+  /** Only images inside this folder may be exported. */
   workspacePath: string;
   titlePageMode: TitlePageMode;
 }
@@ -33,7 +33,7 @@ const writtenTitlePages = ({ titlePageMode, sections }: TextExportBook): Preview
 export const findCustomTitlePage = (book: TextExportBook): PreviewSection | null =>
   writtenTitlePages(book)[0] ?? null;
 
-/** What follows the title page. Blank pages belong to printed books. */
+/** The sections after the title page. Blank pages are left out: only printed books need them. */
 export function exportedSections(book: TextExportBook): PreviewSection[] {
   const [, ...furtherTitlePages] = writtenTitlePages(book);
   return book.sections.filter((section) =>

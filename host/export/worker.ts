@@ -1,4 +1,4 @@
-/** Started for one export: a long book takes seconds, and meanwhile the host saves what is written. */
+/** The worker thread of `writeBookInWorker`. Each writes one book, and frees its memory when it ends. */
 import { parentPort, workerData } from 'node:worker_threads';
 import { writeBook } from './writeBook';
 

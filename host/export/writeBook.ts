@@ -2,7 +2,7 @@ import type { DocumentRecord, ExportFormat } from '../../shared/records';
 import { readStoredCover } from '../database/media/images';
 import type { ExportOptions, TextExportBook } from './textBook';
 
-/** One export, with all that its writer needs. */
+/** Everything that the writer of a format needs for one export. */
 export interface ExportJob {
   format: ExportFormat;
   outputPath: string;
@@ -12,8 +12,8 @@ export interface ExportJob {
 }
 
 /**
- * Writes the file. Only a PDF is printed by the author's browser: for that the answer is the page to print. What a
- * format needs is loaded with it.
+ * Writes the file and returns null. For a PDF, it returns the HTML instead, which the host prints with the browser. The
+ * code of each format is loaded only when needed.
  */
 export async function writeBook(job: ExportJob): Promise<string | null> {
   const { format, outputPath, manuscript, book, options } = job;

@@ -1,8 +1,8 @@
 import { inThread } from '../database/inThread';
 import type { ExportJob } from './writeBook';
 
-/** As `writeBook`, in a thread of its own: only there is its code loaded. */
-export async function writeBesideHost(job: ExportJob): Promise<string | null> {
-  await import('sharp'); // its library must outlive the thread, or the whole host ends with it
+/** Runs `writeBook` in a worker thread, so that the host stays responsive and never loads the code of the formats. */
+export async function writeBookInWorker(job: ExportJob): Promise<string | null> {
+  await import('sharp'); // unloading its native library with the thread would crash the host
   return inThread('exportWorker', job, async () => (await import('./writeBook')).writeBook(job));
 }

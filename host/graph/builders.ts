@@ -13,10 +13,7 @@ export interface RecordRef {
   id: string;
 }
 
-/**
- * What the records say about each other. Items and notes always show, other records only at the end of a link or
- * when they are named in `explicitNodes`.
- */
+/** Builds a graph. Items and notes are always shown, other records only if linked or listed in `explicitNodes`. */
 export function buildGraphSnapshot(
   records: GraphRecords,
   explicitNodes: readonly RecordRef[] = [],
@@ -59,6 +56,6 @@ export function buildGraphSnapshot(
   return { nodes: sortByLabel(nodes.values()), edges };
 }
 
-/** Equal labels stay in the order in which their nodes were made. */
+/** Nodes with equal labels keep their order. */
 export const sortByLabel = (nodes: Iterable<GraphNode>): GraphNode[] =>
   [...nodes].sort((one, other) => compareLabels(one.label, other.label));

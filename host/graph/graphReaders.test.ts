@@ -46,7 +46,7 @@ describe('The graph of a project', () => {
   test('shows linked records and notes, each as its type is drawn', async ({ story }) => {
     await tamper(story, GRAPH);
     const graph = story.getGraphSnapshot('p');
-    expect(ids(graph)).toEqual(['ann', 'bo', 'n', 'inn', 'a1', 'b1']); // equal labels as they were met
+    expect(ids(graph)).toEqual(['ann', 'bo', 'n', 'inn', 'a1', 'b1']); // nodes with equal labels keep their order
     expect(edges(graph)).toEqual(['ann related inn', 'bo appears_in a1', 'b1 about bo', 'n part_of a1']);
     expect(find(graph, 'n')).toEqual({
       id: 'n',

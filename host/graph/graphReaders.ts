@@ -30,7 +30,7 @@ function listBooks(ws: WorkspaceDatabase, workspacePath: string): ReferenceBookR
   return new ReferenceLibraryStore(ws).books(workspacePath);
 }
 
-/** The story of the whole workspace, or of one of its books. */
+/** The graph of the whole workspace, or of one of its books. */
 function getWorkspaceGraphSnapshot(
   ws: WorkspaceDatabase,
   workspacePath: string,
@@ -52,7 +52,7 @@ function getWorkspaceGraphSnapshot(
   return addTagGraphLayer(graph, tags, assignments, Boolean(manuscriptId));
 }
 
-/** Where a record belongs, so that its page can be opened; null for what is no story record. */
+/** Finds a record's graph node, which names the project and book needed to open the record. Null if it is gone. */
 function resolveGraphNode(
   ws: WorkspaceDatabase,
   workspacePath: string,
@@ -72,7 +72,7 @@ function resolveGraphNode(
   return nodes.find(({ type, id }) => type === entityType && id === entityId) ?? null;
 }
 
-/** The linked records of a project without its items, or those of one book with the book's own items. */
+/** The graph of a project without its items, or of one book with its own items. */
 function getGraphSnapshot(
   ws: WorkspaceDatabase,
   projectId: string,

@@ -24,7 +24,7 @@ export function addReferenceGraphLayer(
   scope: { projectId: string; manuscriptId: string },
   story: BookStorySource,
 ): GraphSnapshot {
-  if (!entries.length) return base; // most books have none, and every layer sorts all nodes anew
+  if (!entries.length) return base; // most books have none, and the code below sorts all nodes again
   const nodes = new Map(base.nodes.map((node) => [getNodeKey(node.type, node.id), node]));
   const edges = [...base.edges];
   const mentioned = new Map<string, RecordRef>();
@@ -35,8 +35,8 @@ export function addReferenceGraphLayer(
       edges.push(mentionEdge(entry.id, target));
     }
   }
-  const found = buildGraphSnapshot({ ...story, links: [] }, [...mentioned.values()]);
-  for (const node of found.nodes) {
+  const mentionGraph = buildGraphSnapshot({ ...story, links: [] }, [...mentioned.values()]);
+  for (const node of mentionGraph.nodes) {
     const key = getNodeKey(node.type, node.id);
     if (mentioned.has(key) && !nodes.has(key)) nodes.set(key, node);
   }
@@ -78,7 +78,7 @@ const mentionEdge = (referenceId: string, { type, id }: RecordRef): GraphEdge =>
   kind: 'reference-mention',
 });
 
-/** Adds the tags of the nodes; with `bookScoped`, only those that tag one of them. */
+/** Adds the tags and connects them with the nodes that have them. With `bookScoped`, unused tags are left out. */
 export function addTagGraphLayer<Graph extends GraphSnapshot>(
   graph: Graph,
   tags: readonly TagRecord[],

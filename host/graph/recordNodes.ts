@@ -7,7 +7,7 @@ const SHOWN_NOTE_TAGS = 3;
 
 type NodeLook = [id: string, label: string, subtitle: string, color: string];
 
-/** How the records of each type are drawn. */
+/** The label, subtitle and color of each record, by type. */
 const LOOKS: Record<LinkEntityType, (records: BookStorySource) => NodeLook[]> = {
   document: ({ documents }) =>
     documents.map((document) => [
@@ -44,7 +44,7 @@ function documentSubtitle({ type, tags }: DocumentOutline): string {
   return noteTags.length ? `note · ${noteTags.join(', ')}` : type;
 }
 
-/** Finds the node of a record; there is none for what the records do not hold. */
+/** Returns a function that finds the node of a record, or undefined if `records` does not contain it. */
 export function recordNodes(records: BookStorySource) {
   const nodes = new Map<string, GraphNode>();
   for (const [type, looks] of Object.entries(LOOKS) as [LinkEntityType, (typeof LOOKS)['item']][]) {

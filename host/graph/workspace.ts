@@ -24,7 +24,7 @@ interface ScopedBook {
   story: GraphRecords;
 }
 
-/** The story of every project at once, or of one book. Each node knows the books that it belongs to. */
+/** Builds the graph of all projects, or of one book. Each node lists the books that it belongs to. */
 export function buildWorkspaceGraphSnapshot(
   sources: readonly GraphSource[],
   books: readonly ReferenceBookRecord[],
@@ -44,10 +44,10 @@ export function buildWorkspaceGraphSnapshot(
     if (selectedBookId && !scoped.length) continue;
     const base = selectedBookId && scoped[0] ? scoped[0].story : source;
     const graph = drawProject(base, scoped, referencesByBook);
-    const place = nodePlacer(source, scoped, referencesByBook);
+    const addBooks = bookAdder(source, scoped, referencesByBook);
     for (const node of graph.nodes) {
       const key = getNodeKey(node.type, node.id);
-      nodes.set(key, place(node, nodes.get(key)?.books));
+      nodes.set(key, addBooks(node, nodes.get(key)?.books));
     }
     for (const edge of graph.edges) edges.set(edge.id, edge);
   }
@@ -58,7 +58,7 @@ const compareNodes = (one: GraphNode, other: GraphNode): number =>
   compareLabels(one.label, other.label) ||
   compareLabels(getNodeKey(one.type, one.id), getNodeKey(other.type, other.id));
 
-/** Without rows that name another project than the one they came with. */
+/** Removes the records that claim to belong to another project. */
 function ownRecords(source: GraphSource): GraphSource {
   const { projectId } = source;
   const own = <Owned extends { projectId: string }>(records: Owned[]) =>
@@ -111,7 +111,7 @@ const RECORD_LISTS = [
   ['item', 'items'],
 ] as const;
 
-/** A source without its other records, apart from what tells which books the record belongs to. */
+/** Removes all records but one. Documents and links stay, because they tell which books the record belongs to. */
 export const onlyRecord = (source: GraphSource, type: LinkEntityType, id: string): GraphSource => ({
   ...source,
   ...Object.fromEntries(
@@ -125,8 +125,8 @@ export const onlyRecord = (source: GraphSource, type: LinkEntityType, id: string
 const entityRefs = (records: GraphRecords): RecordRef[] =>
   RECORD_LISTS.flatMap(([type, list]) => records[list].map(({ id }) => ({ type, id })));
 
-/** Tells of each node of a project where it belongs. */
-function nodePlacer(source: GraphSource, scoped: ScopedBook[], references: References) {
+/** Returns a function that adds the project and the books to a node. */
+function bookAdder(source: GraphSource, scoped: ScopedBook[], references: References) {
   const booksOf = new Map<string, ReferenceBookRecord[]>();
   for (const { book, story } of scoped) {
     const entries = (references.get(book.id) ?? []).map(({ id }) => ({ type: 'reference', id }));
@@ -135,14 +135,14 @@ function nodePlacer(source: GraphSource, scoped: ScopedBook[], references: Refer
       booksOf.set(key, [...(booksOf.get(key) ?? []), book]);
     }
   }
-  const places = new Map<string, Pick<GraphNode, 'manuscriptId' | 'documentType'>>();
+  const ownBooks = new Map<string, Pick<GraphNode, 'manuscriptId' | 'documentType'>>();
   for (const [type, list] of RECORD_LISTS) {
     for (const record of source[list]) {
-      const place =
+      const ownBook =
         'manuscriptId' in record
           ? { manuscriptId: record.manuscriptId }
           : { manuscriptId: resolveManuscriptId(record, source.documents), documentType: record.type };
-      places.set(getNodeKey(type, record.id), place);
+      ownBooks.set(getNodeKey(type, record.id), ownBook);
     }
   }
 
@@ -152,6 +152,6 @@ function nodePlacer(source: GraphSource, scoped: ScopedBook[], references: Refer
       ...new Map([...known, ...(booksOf.get(key) ?? [])].map((book) => [book.id, book])).values(),
     ];
     if (node.type === 'reference') return { ...node, manuscriptId: null, books };
-    return { ...node, projectId: source.projectId, ...places.get(key), books };
+    return { ...node, projectId: source.projectId, ...ownBooks.get(key), books };
   };
 }

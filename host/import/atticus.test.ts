@@ -106,9 +106,9 @@ test('what is written while the covers come is in the copy, also when an older v
   ws,
 }) => {
   const older = readFileSync(ws.databasePath);
-  let turn = 0;
+  let calls = 0;
   await ws.importAtticusBackup(write(ws, library()), async () => {
-    if (++turn !== 2) return;
+    if (++calls !== 2) return;
     await writeOldBook(ws);
     writeFileSync(ws.databasePath, older);
   });

@@ -2,11 +2,11 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { typeOfBytes } from '../database/media/pictureFile';
 
-const LIMIT_MS = 15_000;
+const TIMEOUT_MS = 15_000;
 const MOST_REDIRECTS = 5;
 const LARGEST_COVER = 20 * 2 ** 20;
 
-/** Stores a book's cover and answers its path; null when it could not be fetched or is no picture. */
+/** Downloads a book's cover and returns its path, or null if the download fails or isn't an image. */
 export async function downloadCoverImage(
   address: string,
   coversFolder: string,
@@ -21,12 +21,12 @@ export async function downloadCoverImage(
     await writeFile(path, image, { flush: true });
     return path;
   } catch {
-    return null; // a book without its cover is still worth having; the summary names it
+    return null; // import the book without its cover; the summary names it
   }
 }
 
 async function downloadFile(address: string): Promise<Buffer> {
-  const signal = AbortSignal.timeout(LIMIT_MS);
+  const signal = AbortSignal.timeout(TIMEOUT_MS);
   let url = new URL(address);
   for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
     if (!['https:', 'http:'].includes(url.protocol)) break;

@@ -3,7 +3,7 @@ import { normalizeEditorLinkHref } from '../../shared/text/links';
 import { escapePrintHtml } from '../../shared/text/xml';
 import type { AtticusNode } from './atticusRead';
 
-/** What an element of a book becomes. */
+/** The document type and section kind for an element of an Atticus book. */
 export function mapAtticusType(
   list: 'frontMatter' | 'chapters',
   type: string,
@@ -50,7 +50,7 @@ function renderAtticusBlock(node: AtticusNode): string {
 }
 
 function renderImage({ source = '', alternativeText }: AtticusNode): string {
-  // Any other address would be read as a file of this computer, and end up in the author's published book.
+  // Any address but a web address or embedded image would name a file on this computer, and publish it.
   if (!/^(?:https?:\/\/|data:image\/)/i.test(source)) return '';
   return `<p><img src="${escapePrintHtml(source)}" alt="${escapePrintHtml(alternativeText)}" /></p>`;
 }

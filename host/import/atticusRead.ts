@@ -4,7 +4,7 @@ import { readRegularFile } from '../database/file/regularFile';
 import { atticusNodeToHtml } from './atticusHtml';
 import { isTooLong, MOST_CHAPTERS } from './longestText';
 
-/** A piece of text, or an element with more of them. */
+/** A node of an Atticus text: either a piece of text with its formatting, or an element with children. */
 export interface AtticusNode {
   type?: string;
   children: AtticusNode[];
@@ -12,9 +12,9 @@ export interface AtticusNode {
   bold: boolean;
   italic: boolean;
   underline: boolean;
-  /** Of a link. */
+  /** The address that a link leads to. */
   address?: string;
-  /** Of an image. */
+  /** The address of an image. */
   source?: string;
   alternativeText: string;
 }
@@ -36,14 +36,14 @@ export interface AtticusBook {
   coverAddress: string;
   createdAt?: string;
   updatedAt?: string;
-  /** In their order; what the book doesn't list is left out. */
+  /** In the book's order. Elements that the book's own list omits are left out. */
   frontMatter: AtticusElement[];
   chapters: AtticusElement[];
 }
 
 export const NO_BACKUP = 'The selected file is no Atticus backup. Your library has been left as it is.';
 
-/** Reads the whole file before anything is done with it: only a sound one may replace a library. */
+/** Reads and checks the whole file, because only a valid backup may replace a library. */
 export async function readAtticusBackup(filePath: string): Promise<AtticusBook[]> {
   const books = parseJson(await readRegularFile(filePath));
   if (!Array.isArray(books) || books.length === 0)
@@ -90,7 +90,7 @@ function readBook(book: unknown, index: number): AtticusBook {
   };
 }
 
-/** Each element once: a list may name one chapter thousands of times. */
+/** Returns the elements in the order of `ids`, each only once: a list may name one chapter thousands of times. */
 function inOrder(ids: unknown[], elements: AtticusElement[]): AtticusElement[] {
   const byId = new Map<unknown, AtticusElement>(elements.map((element) => [element.id, element]));
   return [...new Set(ids)].flatMap((id) => byId.get(id) ?? []);

@@ -12,7 +12,7 @@ import { EMPTY_LINE } from './htmlBlocks';
 import { hasWords, withSceneGaps } from './sceneGaps';
 import { readWordFile } from './wordFile';
 
-/** The text of a Word document with the formatting that documents know, and without its pictures. */
+/** Converts a Word document to HTML, with the formatting that documents support and without images. */
 export async function docxToHtml(filePath: string): Promise<string> {
   const nodes = parseHtmlFragment(await readWordFile(await readRegularFile(filePath)));
   const isProse = (node: HtmlNode) => isElement(node) && node.name === 'p' && hasWords(textContent(node));
@@ -35,7 +35,7 @@ const writeNodes = (nodes: HtmlNode[]): string =>
       if (DROPPED_ELEMENTS.has(node.name) || isBlankLine(node)) return '';
       if (node.name === 'br') return '<br>';
       const body = writeNodes(node.children);
-      // Any other link names a file on the computer where the document was written.
+      // A link without a scheme leads to a file on the computer where the document was written.
       if (node.name === 'a')
         return /^[a-z]+:/i.test(node.attributes.href ?? '') ? writeLink(node, body) : body;
       return KEPT.has(node.name) && body ? writeElement(node.name, {}, body) : body;

@@ -1,30 +1,30 @@
-import type { Tell } from '../database/inThread';
+import type { OnProgress } from '../database/inThread';
 import { readAtticusBackup } from './atticusRead';
 import { convertFiles } from './libraryFile';
 import { analyzeManuscriptFile } from './manuscriptFile';
 
-/** What imports do to files alone. */
-const fileWork = { analyzeManuscriptFile, convertFiles, readAtticusBackup };
+/** The readers of imported files. They run in a worker thread, so they have no access to the database. */
+const fileReaders = { analyzeManuscriptFile, convertFiles, readAtticusBackup };
 
-export type FileWork = typeof fileWork;
+export type FileReaders = typeof fileReaders;
 
-export interface FileJob<Name extends keyof FileWork = keyof FileWork> {
+export interface ReadJob<Name extends keyof FileReaders = keyof FileReaders> {
   name: Name;
-  input: Parameters<FileWork[Name]>[0];
+  input: Parameters<FileReaders[Name]>[0];
 }
 
-/** A failure has a message for the author; a thread that ended has none. */
-type FileAnswer<Name extends keyof FileWork = keyof FileWork> =
-  { result: Awaited<ReturnType<FileWork[Name]>> } | { failure: string };
+/** What a reader returns, or the error message for the author. */
+type ReadOutcome<Name extends keyof FileReaders = keyof FileReaders> =
+  { result: Awaited<ReturnType<FileReaders[Name]>> } | { failure: string };
 
-export const doFileWork = <Name extends keyof FileWork>(
-  { name, input }: FileJob<Name>,
-  tell: Tell,
-): Promise<FileAnswer<Name>> =>
-  (fileWork[name] as (input: unknown, tell: Tell) => ReturnType<FileWork[Name]>)(input, tell).then(
-    (result) => ({ result }) as FileAnswer<Name>,
+export const runReader = <Name extends keyof FileReaders>(
+  { name, input }: ReadJob<Name>,
+  onProgress: OnProgress,
+): Promise<ReadOutcome<Name>> =>
+  (fileReaders[name] as (...args: unknown[]) => ReturnType<FileReaders[Name]>)(input, onProgress).then(
+    (result) => ({ result }) as ReadOutcome<Name>,
     (error: Error) => {
-      if (error instanceof RangeError) throw error; // what overflows says nothing to an author
+      if (error instanceof RangeError) throw error; // its message, as of a stack overflow, is not for authors
       return { failure: error.message };
     },
   );

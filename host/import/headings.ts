@@ -1,4 +1,4 @@
-/** How authors call the parts, chapters and sections of a book, in English and in Greek. */
+/** Recognizes the headings of parts, chapters and sections in English and Greek. */
 import type { SectionKind } from '../../shared/records';
 import type { ManuscriptImportItem } from './manuscript';
 
@@ -12,7 +12,7 @@ const TEENS = words('ten eleven twelve thirteen fourteen fifteen sixteen sevente
 const TENS = words('twenty thirty forty fifty sixty seventy eighty ninety');
 const ENGLISH = oneOf(['[0-9]+', ROMAN, `${TENS}(?:[\\s‐‑-]?${UNITS})?`, TEENS, UNITS]);
 
-// Without accents: titles in capitals have none.
+// Written without accents, because these are removed from titles first: Greek capitals have none.
 const ORDINAL_UNITS = words('πρωτ δευτερ τριτ τεταρτ πεμπτ εκτ εβδομ ογδο ενατ');
 const ORDINAL_TENS = words(
   'δεκατ εικοστ τριακοστ τεσσαρακοστ πεντηκοστ εξηκοστ εβδομηκοστ ογδοηκοστ ενενηκοστ',
@@ -21,12 +21,12 @@ const ORDINAL = `(?:(?:${ORDINAL_TENS}[οη]\\s+)?${ORDINAL_UNITS}|${ORDINAL_TEN
 const CARDINAL_UNITS = words('ενα δυο τρια τεσσερα πεντε εξι ε[πφ]τα ο[κχ]τω ενν[ει]α');
 const CARDINAL_TENS = words('εικοσι τριαντα σαραντα πενηντα εξηντα εβδομηντα ογδοντα ενενηντα');
 const CARDINAL = `(?:(?:δεκα|${CARDINAL_TENS}\\s+)?${CARDINAL_UNITS}|${CARDINAL_TENS}|δεκα|εν[τδ]εκα|δωδεκα)`;
-/** "Α", "ΙΒ", "ΣΤ". */
+/** Greek numerals, such as "Α", "ΙΒ" and "ΣΤ". */
 const LETTERS = '(?=[α-ω])[ικλμνξοπ]?(?:στ|[αβγδεζηθ])?';
 const NUMERAL_SIGN = "['’΄´ʹ]";
 const GREEK = oneOf(['[0-9]+', ROMAN, ORDINAL, CARDINAL, `${LETTERS}${NUMERAL_SIGN}?`]);
 
-/** A name with its number: "Chapter Eleven", "Πρώτο κεφάλαιο". */
+/** Matches a name with its number: "Chapter Eleven", "Πρώτο κεφάλαιο". */
 const numbered = (english: string, greek: string): RegExp =>
   new RegExp(
     `^(?:${words(english)}\\s+${ENGLISH}|${words(greek)}\\s+${GREEK}|` +
@@ -36,7 +36,7 @@ const numbered = (english: string, greek: string): RegExp =>
 
 const PART = numbered('part book act', 'μερος βιβλιο πραξη');
 const CHAPTER = numbered('chapter', 'κεφαλαιο');
-/** "Book One of the Trilogy" is no part of a book. */
+/** The title of a volume, such as "Book One of the Trilogy". It doesn't begin a part. */
 const VOLUME = /^(?:book \S+|βιβλιο \S+|\S+ βιβλιο) (?:of|της) /;
 
 const SECTIONS = new Map<string, SectionKind>([
@@ -57,14 +57,14 @@ const SECTIONS = new Map<string, SectionKind>([
   ['ευχαριστιες', 'acknowledgements'],
 ]);
 
-/** "Epilogue Ten Years Later", "Introduction: The Sea". "Introduction to Sailing" may stand anywhere. */
+/** Matches "Epilogue Ten Years Later" and "Introduction: The Sea", but not "Introduction to Sailing". */
 const SECTION =
   /^(?:(?:pro|epi)logue|(?:fore|after)word|προλογος|επιλογος|επιμετρο)(?!\p{L})|^\p{L}+(?=\s*[-:.—–,(]|$)/u;
 
-/** In running text only a sign leads from a chapter's number to its title: "Chapter 1 was short" is a sentence. */
+/** What may follow "Chapter 1" in a paragraph: nothing, or a separator and a title. Otherwise it is a sentence. */
 const TYPED_TITLE = /^(?:\.|\s*[-:.—–].*(?<![.!?]))?$/;
 
-/** What begins under a title in one line; null when it is none of a book's. */
+/** The kind of part, chapter or section that a title begins, or null. `isHeading` is false for a paragraph. */
 export function readHeading(
   title: string,
   isHeading: boolean,

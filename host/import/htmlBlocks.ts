@@ -15,7 +15,7 @@ import {
 } from '../../shared/text/sceneBreaks';
 import { escapePrintHtml } from '../../shared/text/xml';
 
-/** What the Markdown of an exported book tells about the part whose heading follows. */
+/** A part's label and title, from a comment that exported books have in their Markdown before the part's heading. */
 export interface PartMetadata {
   label: string;
   title: string;
@@ -25,12 +25,12 @@ export interface PartMetadata {
 /** One paragraph, heading, list or break of a manuscript, as documents store it. */
 export interface ImportBlock {
   html: string;
-  /** Empty for breaks and rules. */
+  /** The plain text; empty for breaks and rules. */
   text: string;
   /** 1 to 6, for headings only. */
   heading?: number;
   pageBreak?: true;
-  /** Of a note: how the text refers to it, as in "[2]". */
+  /** For a footnote or endnote: its reference in the text, such as "[2]". */
   note?: string;
   partMetadata?: PartMetadata;
 }
@@ -48,14 +48,14 @@ export const sceneBreak = (style: SceneBreakStyle, content: string): ImportBlock
   text: '',
 });
 
-/** The scene break that a paragraph of this text stands for. */
+/** The scene break that a text such as "~ ~ ~" stands for, or null. */
 function sceneBreakOfText(text: string): ImportBlock | null {
-  const typed = /^#[# ]*$/.test(text) ? '* * *' : text; // the sign of typed manuscripts
+  const typed = /^#[# ]*$/.test(text) ? '* * *' : text; // typed manuscripts mark scene breaks with "#"
   const style = sceneBreakStyles.find((one) => getEditorSceneBreakText(one) === typed);
   return style ? sceneBreak(style, escapePrintHtml(typed)) : null;
 }
 
-/** What a line of Markdown that holds nothing else puts between two scenes. */
+/** The empty line or scene break that a whole line of Markdown stands for, or null for any other line. */
 export const breakOfLine = (line: string): ImportBlock | null =>
   /^(?:&nbsp;|<br ?\/?>|<p>&nbsp;<\/p>)$/.test(line) ? EMPTY_LINE : sceneBreakOfText(line);
 
@@ -63,10 +63,10 @@ export const htmlBlocks = (html: string): ImportBlock[] => blocksOf(parseHtmlFra
 
 const names = (list: string): ReadonlySet<string> => new Set(list.split(' '));
 
-/** Their text is never shown. */
+/** Elements whose content is not part of the text. */
 const UNSEEN = names('script style template iframe noscript noembed noframes object svg');
 const isInlineElement = ({ name }: HtmlElement): boolean => name === 'br' || INLINE_ELEMENTS.has(name);
-/** The formatting that is kept, and the names under which it is stored. */
+/** The formatting elements that are kept, and the element that each is stored as. */
 const MARKS: Record<string, string> = {
   strong: 'strong',
   b: 'strong',
@@ -83,14 +83,14 @@ const isPageBreak = (node: HtmlNode): boolean =>
 const isInline = (node: HtmlNode): boolean =>
   typeof node === 'string' || (isInlineElement(node) && node.children.every(isInline));
 
-/** Text that stands loose between blocks, as in the cells of a table, becomes paragraphs. */
+/** Splits nodes into blocks. Loose text between blocks, as in the cells of a table, becomes paragraphs. */
 function blocksOf(nodes: readonly HtmlNode[]): ImportBlock[] {
   return runsOf(nodes, isInline).flatMap((run) =>
     Array.isArray(run) ? textBlocks('p', run) : elementBlocks(run),
   );
 }
 
-/** Neighbours for which `belongs` holds come as one list, every other node alone. */
+/** Groups adjacent nodes for which `belongs` is true into lists. Other elements stay single. */
 function runsOf(
   nodes: readonly HtmlNode[],
   belongs: (node: HtmlNode) => boolean,
@@ -130,7 +130,7 @@ function elementBlocks(element: HtmlElement): ImportBlock[] {
   }
 }
 
-/** A paragraph or heading; one that page breaks divide gives a block for each piece. */
+/** The block of a paragraph or heading, or several blocks if page breaks divide it. */
 function textBlocks(name: string, children: readonly HtmlNode[]): ImportBlock[] {
   const marker = name === 'p' && sceneBreakOfText(textOf(children).trim());
   if (marker) return [marker];
@@ -153,7 +153,7 @@ const listHtml = (list: HtmlElement): string => {
   return writeElement(list.name, listStart(list), content);
 };
 
-/** The notes of a Word document, which the text numbers in their order. */
+/** Whether a list holds the footnotes or endnotes of a Word document. */
 const isNotes = (list: HtmlElement): boolean =>
   /^(?:foot|end)note-\d+$/.test(itemsOf(list)[0]?.attributes.id ?? '');
 
@@ -184,7 +184,7 @@ function inlineNode(node: HtmlNode): string {
   const { name, attributes, children } = node;
   if (name === 'br') return '<br>';
   if (UNSEEN.has(name)) return '';
-  // Within a list or a quotation a line's end would be read as a blank.
+  // Within a list or quotation, a newline would be shown as a space.
   if (name === 'pre') return codeHtml(children).replaceAll('\n', '<br>');
   const content = inline(children);
   const mark = MARKS[name];
@@ -200,7 +200,7 @@ const textOf = (nodes: readonly HtmlNode[]): string =>
     return UNSEEN.has(node.name) ? '' : textOf(node.children);
   });
 
-/** Blocks that lose their element must not run together: "One" above "Two" is no "OneTwo". */
+/** Joins the text of nodes, with a space between blocks: "One" above "Two" must not become "OneTwo". */
 function joinApart(nodes: readonly HtmlNode[], write: (node: HtmlNode) => string): string {
   const pieces: string[] = [];
   let isAfterBlock = false;

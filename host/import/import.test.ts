@@ -82,7 +82,7 @@ describe('files become library documents', () => {
       markdown: join(ws.workspacePath, '_-_.MD'),
       picture: join(ws.workspacePath, 'map.png'),
     };
-    // "Unicode" text of older Windows programs.
+    // UTF-16, which older Windows programs call "Unicode".
     await writeFile(paths.windows, Buffer.from('\ufeffΜία μέρα\r\nστη θάλασσα\r\n\r\nA < B', 'utf16le'));
     await writeFile(paths.markdown, '\ufeff# The *Sea*');
     await writeFile(paths.picture, 'x');

@@ -1,6 +1,6 @@
 import { basename, extname } from 'node:path';
 import { countWordsOfHtml } from '../../shared/text/countWordsOfHtml';
-import type { Tell } from '../database/inThread';
+import type { OnProgress } from '../database/inThread';
 import { docxToHtml } from './docx';
 import { isTooLong, TOO_LONG } from './longestText';
 import { pdfToHtml } from './pdf';
@@ -14,7 +14,7 @@ interface FileKind {
   advice: string;
 }
 
-const NO_TEXT = 'Save it as UTF-8 text and try again.';
+const SAVE_AS_UTF8 = 'Save it as UTF-8 text and try again.';
 const notA = (kind: string) => `It is damaged, protected by a password, or no ${kind}.`;
 
 const fromText = (toHtml: (text: string) => string) => async (filePath: string) =>
@@ -26,10 +26,10 @@ const FILE_KINDS: ReadonlyMap<string, FileKind> = new Map([
     {
       sourceType: 'markdown',
       toHtml: fromText((text) => markdownToHtml(withoutFrontMatter(text))),
-      advice: NO_TEXT,
+      advice: SAVE_AS_UTF8,
     },
   ],
-  ['.txt', { sourceType: 'text', toHtml: fromText(textToHtml), advice: NO_TEXT }],
+  ['.txt', { sourceType: 'text', toHtml: fromText(textToHtml), advice: SAVE_AS_UTF8 }],
   ['.docx', { sourceType: 'docx', toHtml: docxToHtml, advice: notA('Word document') }],
   ['.pdf', { sourceType: 'pdf', toHtml: pdfToHtml, advice: notA('PDF file') }],
 ]);
@@ -45,13 +45,16 @@ export interface ConvertedFile {
 export const unreadable = (filePath: string, advice = ''): string =>
   `"${basename(filePath)}" could not be imported. ${advice}`.trim();
 
-/** The files as texts of library documents, without those of other kinds. */
-export async function convertFiles(filePaths: readonly string[], tell: Tell): Promise<ConvertedFile[]> {
+/** Converts files to the HTML of library documents, and skips unsupported types. */
+export async function convertFiles(
+  filePaths: readonly string[],
+  onProgress: OnProgress,
+): Promise<ConvertedFile[]> {
   const files: ConvertedFile[] = [];
   for (const [at, filePath] of filePaths.entries()) {
     const file = await convertFile(filePath);
     if (file) files.push(file);
-    tell(at + 1);
+    onProgress(at + 1);
   }
   return files;
 }
@@ -71,7 +74,7 @@ async function convertFile(filePath: string): Promise<ConvertedFile | null> {
       wordCount: countWordsOfHtml(content),
     };
   } catch (cause) {
-    if (cause instanceof Error && 'syscall' in cause) throw cause; // the file system says it better
+    if (cause instanceof Error && 'syscall' in cause) throw cause; // the file system's message is clearer
     const advice = (cause as Error).message === TOO_LONG ? TOO_LONG : kind.advice;
     throw new Error(unreadable(filePath, advice), { cause });
   }

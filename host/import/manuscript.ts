@@ -10,24 +10,24 @@ export interface ManuscriptImportItem {
   content: string;
   wordCount: number;
   sectionKind?: SectionKind;
-  /** For a chapter inside a part: where the part stands among the items. */
+  /** For a chapter inside a part: the part's index in `items`. */
   parentPartIndex?: number;
-  /** For a part whose label and title the source keeps apart. */
+  /** For a part whose label ("Part One") and title are separate in the source. */
   partMetadata?: { label: string; title: string; includeDescription: boolean };
 }
 
-/** What was found in a manuscript file, as far as it is written into the book. */
+/** What an import writes into a book: the parts, chapters and sections that a manuscript file holds. */
 export interface ManuscriptImportPlan {
   sourceName: string;
   sourceType: 'md' | 'docx';
-  /** The whole file as one text. */
+  /** The HTML of the whole file, for an import as a single chapter. */
   fallbackContent: string;
-  /** Of the whole file. */
+  /** The number of words in the whole file. */
   wordCount: number;
   items: ManuscriptImportItem[];
 }
 
-/** Adds a manuscript's parts, chapters and sections behind what the book already holds. */
+/** Adds a manuscript's parts, chapters and sections after the book's existing ones. */
 export async function importBookManuscript(
   ws: WorkspaceDatabase,
   projectId: string,
@@ -64,7 +64,7 @@ export async function importBookManuscript(
 function writeItem(
   ws: WorkspaceDatabase,
   { kind, title, content, wordCount, sectionKind, partMetadata }: ManuscriptImportItem,
-  place: { projectId: string; parentId: string; sourceType: string; now: string },
+  context: { projectId: string; parentId: string; sourceType: string; now: string },
 ): string {
   const id = randomUUID();
   const part = kind === 'part' ? partMetadata : undefined;
@@ -75,18 +75,18 @@ function writeItem(
        :sortOrder, :sectionKind, :subtitle, :settings, :now, :now)`,
     {
       ':id': id,
-      ':projectId': place.projectId,
-      ':parentId': place.parentId,
+      ':projectId': context.projectId,
+      ':parentId': context.parentId,
       ':type': kind,
       ':title': part?.label ?? title,
       ':content': content,
-      ':sourceType': place.sourceType,
+      ':sourceType': context.sourceType,
       ':words': kind === 'part' ? 0 : wordCount,
-      ':sortOrder': getNextSortOrder(ws, place.projectId, place.parentId),
+      ':sortOrder': getNextSortOrder(ws, context.projectId, context.parentId),
       ':sectionKind': sectionKind ?? null,
       ':subtitle': part?.title || null,
       ':settings': part ? serializePartSettings(null, part.includeDescription) : null,
-      ':now': place.now,
+      ':now': context.now,
     },
   );
   return id;

@@ -2,15 +2,15 @@ import MarkdownIt from 'markdown-it';
 import { breakOfLine, htmlBlocks, type ImportBlock, PAGE_BREAK, type PartMetadata, RULE } from './htmlBlocks';
 
 const markdown = new MarkdownIt({ html: true, linkify: true });
-// "the door.It was dark" is a missing blank, not an Italian address.
+// "the door.It was dark" lacks a space. It isn't a link to an Italian domain.
 markdown.linkify.set({ fuzzyLink: false });
-// Which addresses a document may hold is judged where the link is stored; a refused one keeps its text.
+// Accept every address: `normalizeEditorLinkHref` rejects some of them later, and keeps the text of the link.
 markdown.validateLink = () => true;
-// Struck text loses its mark.
+// Strikethrough is dropped: `htmlBlocks` ignores `<del>`.
 markdown.renderer.rules.s_open = () => '<del>';
 markdown.renderer.rules.s_close = () => '</del>';
 
-// "[^1]: Ibid." would be read as the address of a link, and vanish. Each note is a paragraph of its own.
+// Makes each footnote a paragraph of its own. Otherwise "[^1]: Ibid." would be parsed as a link definition, and vanish.
 const paragraph = markdown.block.ruler.getRules('').at(-1);
 markdown.block.ruler.before(
   'reference',
@@ -21,25 +21,25 @@ markdown.block.ruler.before(
   { alt: ['paragraph'] },
 );
 
-// The editor shows every blank: a line's end is one, and none follows a break.
+// The editor shows all white space, so a newline becomes one space, and no newline follows a line break.
 markdown.renderer.rules.softbreak = () => ' ';
 markdown.renderer.rules.hardbreak = () => '<br>';
 
-// Exported addresses come with escaped signs ("a\\_b"): they are whole only after those are resolved.
+// Join the pieces of addresses with escaped characters ("a\\_b") before `linkify`, which would find only the first.
 const joinText = markdown.core.ruler.getRules('').at(-1);
 if (joinText) markdown.core.ruler.before('linkify', 'join', joinText);
 markdown.inline.ruler.disable('linkify');
 
 interface BlockToken {
   type: string;
-  /** Its lines as the author wrote them, and the numbers of the first and of the one behind them. */
+  /** The source lines of the block. `start` is the number of the first line, `end` that of the line after the last. */
   raw: string;
   start: number;
   end: number;
   html: string;
 }
 
-/** `env` holds the addresses of links that stand apart from them. */
+/** Splits Markdown into its top-level blocks. `env` collects the link definitions. */
 function* blockTokens(source: string, env: Record<string, unknown>): Generator<BlockToken> {
   const tokens = markdown.parse(source, env);
   const lines = source.split(/\r\n?|\n/);
@@ -64,7 +64,7 @@ function* blockTokens(source: string, env: Record<string, unknown>): Generator<B
 const noteOf = ({ type, raw }: BlockToken): string | undefined =>
   type === 'paragraph_open' ? /^\s*(\[\^[^[\]]+\]):/.exec(raw)?.[1] : undefined;
 
-/** Code may begin in a note's first line. */
+/** Removes the indentation of a footnote's lines, and moves a code block that begins on its first line to the next. */
 const withoutIndent = (note: string): string =>
   note.replace(/^(?: {4}|\t)/gm, '').replace(/^(\s*\[[^\]]+\]:)\s*(?=```|~~~)/, '$1\n');
 
@@ -73,7 +73,7 @@ export function markdownBlocks(source: string): ImportBlock[] {
   const tokens: BlockToken[] = [];
   for (const token of blockTokens(source, env)) {
     const last = tokens.at(-1);
-    // What is indented below a note belongs to it.
+    // An indented block after a footnote belongs to it, and is not code.
     if (token.type === 'code_block' && last && noteOf(last))
       last.raw += '\n'.repeat(token.start - last.end + 1) + token.raw;
     else tokens.push(token);
@@ -96,7 +96,7 @@ function blocksOf({ type, raw: lines, html }: BlockToken): ImportBlock[] {
     }
     if (/^<!--\s*The Lorewick:\s*Page Break\s*-->$/i.test(raw)) return [PAGE_BREAK];
   }
-  // Readers show a line of a single blank that doesn't break.
+  // `raw` is empty if the paragraph was only a non-breaking space. Markdown readers show that as an empty line.
   const lineBreak = type === 'code_block' ? null : breakOfLine(raw || '&nbsp;');
   if (lineBreak) return [lineBreak];
   return type === 'hr' ? [RULE] : htmlBlocks(html);
@@ -113,6 +113,6 @@ function readPartMetadata(payload: string): PartMetadata | null {
       isShortText(label) && label.trim() && isShortText(title) && typeof includeDescription === 'boolean';
     return isValid ? { label, title, includeDescription } : null;
   } catch {
-    return null; // somebody changed the comment; the heading below it still counts
+    return null; // the comment was edited by hand; the heading below it is imported all the same
   }
 }

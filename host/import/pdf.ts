@@ -5,7 +5,7 @@ import { textToHtml } from './textHtml';
 
 type TextItem = Awaited<ReturnType<typeof extractTextItems>>['items'][number][number];
 
-/** The text of a PDF file. A file without text, such as a scanned one, gives an empty paragraph. */
+/** Converts a PDF file's text to HTML. A file without text, such as a scanned one, becomes an empty paragraph. */
 export async function pdfToHtml(filePath: string): Promise<string> {
   const { items: pages } = await extractTextItems(new Uint8Array(await readRegularFile(filePath)));
   const text = joinLines(pages.flatMap(readLines)).replaceAll('\0', '');
@@ -16,22 +16,22 @@ interface Line {
   text: string;
   x: number;
   y: number;
-  /** Where its last letter ends. */
+  /** The horizontal position at which the last letter ends. */
   end: number;
   size: number;
 }
 
 interface PlacedLine extends Line {
-  /** How far it reaches into its column. */
+  /** The distance from the left edge of the line's column to the line's end. */
   reach: number;
-  /** Begins after more room than lines usually have between them. */
+  /** Whether the space above the line is larger than usual. */
   standsApart: boolean;
   isFirstOfPage: boolean;
 }
 
-/** PDF files know lines, not paragraphs: what belongs together shows only from where the lines stand. */
+/** Joins lines to paragraphs. PDF files store no paragraphs, so these are guessed from the positions of the lines. */
 function joinLines(lines: PlacedLine[]): string {
-  // Of the whole file: on a page of its own, a poem's longest line would pass for a full one.
+  // The longest line of the whole file: on a page with only a poem, its longest line would pass for a full one.
   const longest = lines.reduce((most, { reach }) => Math.max(most, reach), 0);
   const isDivided = findDivisions(lines);
   return lines
@@ -46,13 +46,13 @@ function joinLines(lines: PlacedLine[]): string {
 
 const WORD = '[\\p{L}\\p{M}]+';
 const WORD_START = '(?<![\\p{L}\\p{M}])';
-/** The plain one, and those that typesetting programs put where they divide a word. */
+/** The plain hyphen, and those that typesetting programs use to divide words. */
 const HYPHEN = '[-‐\u00ad]';
 const ENDS_WITH_HYPHEN = new RegExp(`${HYPHEN}$`);
 const COMPOUND = new RegExp(`${WORD_START}${WORD}${HYPHEN}${WORD}`, 'gu');
 const AT_LINE_END = new RegExp(`${WORD_START}(${WORD})(${HYPHEN})\n(${WORD})`, 'gu');
 
-/** Tells a word that only the end of its line divides, "Mediter-ranean", from one that has its hyphen, "well-known". */
+/** Returns a function that tells a hyphen that only divides a word ("Mediter-ranean") from one in "well-known". */
 function findDivisions(lines: readonly Line[]): (line: Line, next: Line) => boolean {
   const text = lines.map((line) => line.text).join('\n');
   const whole = text.replace(AT_LINE_END, ' ').toLowerCase();
@@ -75,7 +75,7 @@ function findDivisions(lines: readonly Line[]): (line: Line, next: Line) => bool
 function separator(before: PlacedLine, line: PlacedLine, longest: number): string {
   const isIndented = line.x - before.x > line.size / 2;
   if (isIndented || line.standsApart) return '\n\n';
-  // The author ended the line before when there was still room for the next word.
+  // If the previous line had room for this word, the author ended that line on purpose.
   const [word = ''] = line.text.trim().split(/\s/, 1);
   const wordWidth = ((line.end - line.x) * word.length) / line.text.length;
   if (before.reach + before.size / 5 + wordWidth < longest) return line.isFirstOfPage ? '\n\n' : '\n';
@@ -100,7 +100,7 @@ const least = (numbers: number[]): number =>
   numbers.reduce((a, b) => Math.min(a, b), Number.POSITIVE_INFINITY);
 
 function placeLines(printed: Line[]): PlacedLine[] {
-  // Without the margin: in a bound book it lies on the other side of the next page.
+  // Remove the left margin, because it differs between the left and right pages of a bound book.
   const margin = least(printed.map(({ x }) => x));
   const lines = printed.map((line) => ({ ...line, x: line.x - margin, end: line.end - margin }));
   const steps = lines.map(({ y, size }, at) => Math.abs((lines[at - 1]?.y ?? y) - y) / size);
@@ -108,7 +108,7 @@ function placeLines(printed: Line[]): PlacedLine[] {
   const starts = [...new Set(lines.map(({ x }) => x))].sort((a, b) => a - b);
   return lines.map((line, at) => ({
     ...line,
-    // From where its column begins.
+    // The column begins at the leftmost line that starts less than four letters before this one.
     reach: line.end - (starts.find((x) => line.x - x < 4 * line.size) ?? line.x),
     standsApart: (steps[at] ?? 0) > usualStep * 1.25,
     isFirstOfPage: at === 0,

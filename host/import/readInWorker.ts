@@ -1,40 +1,40 @@
-import { inThread, type Tell } from '../database/inThread';
+import { inThread, type OnProgress } from '../database/inThread';
 import { NO_BACKUP } from './atticusRead';
-import { doFileWork, type FileJob, type FileWork } from './fileWork';
+import { type FileReaders, type ReadJob, runReader } from './fileReaders';
 import { unreadable } from './libraryFile';
 import { unreadableManuscript } from './manuscriptFile';
 
-/** For each file. The longest novels take some ten seconds on a slow machine. */
+/** `ms` is the timeout for each file. The longest novels take some ten seconds on a slow machine. */
 const LIMITS = { ms: 180_000, memoryMb: 2048 };
 
-/** A file made to take endless time or memory ends its thread and not the host. */
-async function readBesideHost<Name extends keyof FileWork>(
-  job: FileJob<Name>,
-  ended: () => string,
-  tell?: Tell,
+/** Runs a reader in a worker thread: a file that takes endless time or memory ends only that thread, not the host. */
+async function readInWorker<Name extends keyof FileReaders>(
+  job: ReadJob<Name>,
+  crashMessage: () => string,
+  onProgress?: OnProgress,
 ) {
-  const answer = await inThread('importWorker', job, doFileWork<Name>, LIMITS, tell).catch((cause) => {
-    throw new Error(ended(), { cause });
+  const outcome = await inThread('importWorker', job, runReader<Name>, LIMITS, onProgress).catch((cause) => {
+    throw new Error(crashMessage(), { cause });
   });
-  if ('failure' in answer) throw new Error(answer.failure);
-  return answer.result;
+  if ('failure' in outcome) throw new Error(outcome.failure);
+  return outcome.result;
 }
 
-export const analyzeBesideHost = (filePath: string) =>
-  readBesideHost({ name: 'analyzeManuscriptFile', input: filePath }, () => unreadableManuscript(filePath));
+export const analyzeManuscriptInWorker = (filePath: string) =>
+  readInWorker({ name: 'analyzeManuscriptFile', input: filePath }, () => unreadableManuscript(filePath));
 
-/** One thread reads all files: starting it takes longer than most of them. */
-export function convertBesideHost(filePaths: string[], tell: Tell = () => {}) {
+/** One thread reads all files, because starting a thread takes longer than reading most files. */
+export function convertFilesInWorker(filePaths: string[], onProgress: OnProgress = () => {}) {
   let current = 0;
-  return readBesideHost(
+  return readInWorker(
     { name: 'convertFiles', input: filePaths },
     () => unreadable(filePaths[current] ?? ''),
     (done) => {
       current = done;
-      tell(done);
+      onProgress(done);
     },
   );
 }
 
-export const readAtticusBesideHost = (filePath: string) =>
-  readBesideHost({ name: 'readAtticusBackup', input: filePath }, () => NO_BACKUP);
+export const readAtticusBackupInWorker = (filePath: string) =>
+  readInWorker({ name: 'readAtticusBackup', input: filePath }, () => NO_BACKUP);

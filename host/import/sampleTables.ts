@@ -1,7 +1,7 @@
-/** The demonstration that the old sample book becomes: a whole story bible around it, with links between all. */
+/** The records and links of the demonstration that the old sample book is turned into. */
 import type { RelationRow } from './sampleUpgrade';
 
-/** By this name a later opening knows the cast that the sample book was given. */
+/** The cleanup of old placeholder characters recognizes the cast below by this name. */
 export const SAMPLE_PROTAGONIST = 'Rezuv Doduviza';
 
 /** Old workspaces came with characters of these names, before the sample book had a cast. */
@@ -23,7 +23,7 @@ export const SYNOPSIS = [
     'been tending it, and for whom.',
 ];
 
-/** The chapters that take part, found by a word in their title, else by their place in the book. */
+/** The chapters that take part. Each is found by a word in its title, else by its position in the book. */
 export const CHAPTER_SLOTS = {
   firstChapter: { fragments: ['storm'], wordGoal: 3500, sceneType: 'scene' },
   secondChapter: { fragments: ['ashenfall', 'road'], wordGoal: 4000, sceneType: 'transition' },
@@ -128,7 +128,7 @@ export const CAST = {
   },
 } as const;
 
-/** Parents stand before the places in them. */
+/** Each parent is listed before its children, which need its id. */
 export const LOCATIONS = {
   wasteland: {
     type: 'region',
@@ -261,7 +261,7 @@ export const EVENTS = {
 interface SampleDocument {
   type: 'note' | 'research' | 'article';
   title: string;
-  /** A note is a list or paragraphs, all else paragraphs. */
+  /** Notes may have list items instead of paragraphs. */
   items?: string[];
   paragraphs?: string[];
   sourceUrl?: string;
@@ -380,7 +380,7 @@ export const DOCUMENTS = {
   },
 } as const satisfies Record<string, SampleDocument>;
 
-/** Those under a chapter are written only when the book has it. */
+/** The links listed under a chapter are only created if the book has that chapter. */
 export const LINKS: Record<keyof typeof CHAPTER_SLOTS | 'always', RelationRow[]> = {
   firstChapter: [
     ['firstChapter', 'protagonist', 'appears_in', 'POV'],

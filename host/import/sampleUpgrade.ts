@@ -21,11 +21,11 @@ import {
 
 export interface DemoSeedContext {
   projectId: string;
-  /** The old sample book. */
+  /** The sample book of an earlier version. */
   manuscript: DocumentRecord;
-  /** Its chapters outside of parts, in their order. */
+  /** The sample book's chapters outside of parts, in their order. */
   chapters: DocumentRecord[];
-  /** All of the project, as they were before. */
+  /** All characters of the project, as they were before the upgrade. */
   characters: CharacterRecord[];
   run(sql: string, parameters: Record<string, Value>): void;
   removeCharacterRichText?(entityId: string): void;
@@ -33,13 +33,13 @@ export interface DemoSeedContext {
 
 type Slot = keyof typeof CHAPTER_SLOTS;
 type Character = keyof typeof CAST;
-type Place = keyof typeof LOCATIONS;
-type Entry = 'book' | Slot | Character | Place | keyof typeof EVENTS | keyof typeof DOCUMENTS;
+type Location = keyof typeof LOCATIONS;
+type Entry = 'book' | Slot | Character | Location | keyof typeof EVENTS | keyof typeof DOCUMENTS;
 type EntryType = 'document' | 'character' | 'location' | 'timeline_event';
 
 export type RelationRow = [source: Entry, target: Entry, relation: string, label?: string];
 
-/** What the demonstration consists of in this workspace: its links find everything here. */
+/** The ids of the demonstration's records in this workspace, for the links between them. */
 type Registry = Map<Entry, { type: EntryType; id: string }>;
 
 const entriesOf = <Table extends object>(table: Table) =>
@@ -47,7 +47,7 @@ const entriesOf = <Table extends object>(table: Table) =>
 
 const plainName = ({ name }: CharacterRecord): string => name.trim().toLowerCase();
 
-/** Makes the old sample book a demonstration of everything that a workspace can hold. */
+/** Turns the old sample book into a demonstration of everything that a workspace can hold. */
 export function seedGlassOrchardDemo(context: DemoSeedContext): void {
   const registry: Registry = new Map([['book', { type: 'document', id: context.manuscript.id }]]);
   const now = new Date().toISOString();
@@ -146,7 +146,7 @@ function cleanupPlaceholderCharacters(context: DemoSeedContext, registry: Regist
   }
 }
 
-/** With all that hangs on it. */
+/** Also deletes the character's links and formatted texts. */
 export function removeCharacter(
   { run, removeCharacterRichText }: Pick<DemoSeedContext, 'run' | 'removeCharacterRichText'>,
   id: string,
@@ -173,15 +173,15 @@ function seedLocations(
 ): void {
   const known: LocationHierarchyRow[] = [];
   for (const [entry, { type, parent, color, name, description, tags }] of entriesOf(LOCATIONS)) {
-    const place = {
+    const position = {
       projectId,
       manuscriptId: manuscript.id,
       parentLocationId: (parent && registry.get(parent)?.id) ?? null,
     };
-    assertLocationHierarchy({ ...place, locationId: null }, known);
+    assertLocationHierarchy({ ...position, locationId: null }, known);
     const id = randomUUID();
     registry.set(entry, { type: 'location', id });
-    known.push({ ...place, id });
+    known.push({ ...position, id });
     run(
       `INSERT INTO locations (id, project_id, manuscript_id, name, location_type, description,
          parent_location_id, tags, color, created_at, updated_at)
@@ -193,7 +193,7 @@ function seedLocations(
         ':name': name,
         ':type': type,
         ':description': description,
-        ':parentId': place.parentLocationId,
+        ':parentId': position.parentLocationId,
         ':tags': tags,
         ':color': color,
         ':now': now,
@@ -228,7 +228,7 @@ function seedTimeline(
   }
 }
 
-/** Notes and research lie in the book, articles beside it. */
+/** Creates notes and research in the sample book, and articles outside of it. */
 function seedDocuments(
   { projectId, manuscript, run }: DemoSeedContext,
   registry: Registry,
@@ -263,7 +263,7 @@ function seedLinks({ projectId, run }: DemoSeedContext, registry: Registry): voi
   for (const [source, target, relation, label = null] of groups.flatMap(([, rows]) => rows)) {
     const from = registry.get(source);
     const to = registry.get(target);
-    if (!from || !to) continue; // a chapter that the book doesn't have
+    if (!from || !to) continue; // the book may lack a chapter
     run(
       `INSERT INTO links (id, project_id, source_type, source_id, target_type, target_id, relation, label,
          created_at, updated_at)

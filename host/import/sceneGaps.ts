@@ -1,6 +1,6 @@
 export const hasWords = (text: string): boolean => /[\p{L}\p{N}]/u.test(text);
 
-/** Many authors part their scenes with a blank line. It stays, unless most paragraphs are set apart like that. */
+/** Keeps blank lines only between paragraphs and if they are rare: then they separate scenes, not all paragraphs. */
 export function withSceneGaps<Block>(
   blocks: readonly Block[],
   isBlank: (block: Block) => boolean,

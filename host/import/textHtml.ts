@@ -3,12 +3,12 @@ import { escapeHtml } from '../../shared/text/plainText';
 import { breakOfLine } from './htmlBlocks';
 
 /**
- * As exported books hold them. No import takes pictures along, and as text each would fill hundreds of pages. One without
- * an end is matched too, and stays: else the search would begin anew within it.
+ * An embedded image in Markdown. Imports remove it, because as text it would fill hundreds of pages. One without its
+ * closing ")" is matched too, but kept: otherwise the search would start again at each "![" inside it.
  */
 const EMBEDDED_IMAGE = /!\[(?:\\.|[^\]\\])*(?:\]\(data:image\/[^)\s]*(\)?))?/gi;
 
-/** The few marks of Markdown that library documents know; everything else stays text. */
+/** Converts the few Markdown marks that library documents support. Everything else stays text. */
 export function markdownToHtml(markdown: string): string {
   const blocks: string[] = [];
   let paragraph: string[] = [];
@@ -44,7 +44,7 @@ const formatInlineMarkdown = (line: string): string =>
     .replace(/\*\*(.+?)\*\*/g, '<strong>$1</strong>')
     .replace(/\*(.+?)\*/g, '<em>$1</em>');
 
-/** Blank lines part the paragraphs; other line ends stay where they are. */
+/** Blank lines separate paragraphs, and other line ends become line breaks. */
 export const textToHtml = (text: string, escapeMarks: (text: string) => string = escapeHtml): string =>
   text
     .replace(/\r\n?/g, '\n')

@@ -2,14 +2,14 @@ import { Readable } from 'node:stream';
 import type JSZip from 'jszip';
 import { isTooLong, TOO_LONG } from './longestText';
 
-/** Blanks and the marks around them show nothing. */
+/** One or more paragraphs that show nothing, although they may hold spaces and formatting. */
 const EMPTY_PARAGRAPHS = /(?:<p>(?:\s|<\/?(?!(?:br|img|p)\b)[^>]+>)*<\/p>)+/g;
-/** What stands in the place of empty paragraphs. */
+/** Replaces one or more empty paragraphs. */
 export const BLANK_LINE = '<p><br></p>';
 
 /**
- * The HTML of a Word document; `styles` says what becomes of its own styles and breaks, in the converter's language. Its
- * pictures have no source: that there are any is all that counts.
+ * Converts a Word document to HTML. `styles` are further rules of mammoth's style map. Images lose their source:
+ * callers only need to know whether there are any.
  */
 export async function readWordFile(data: Buffer, styles: readonly string[] = []): Promise<string> {
   const { default: mammoth } = await import('mammoth'); // slow to load, and rarely needed
@@ -17,10 +17,10 @@ export async function readWordFile(data: Buffer, styles: readonly string[] = [])
   const { value } = await mammoth.convertToHtml(
     { buffer },
     {
-      // Manuscripts underline what is to be printed in italics.
+      // Underlining in a manuscript means italics in print.
       styleMap: ['u => em', `highlight[color='${HIDDEN}'] => !`, ...styles],
       transformDocument: (document) => withStyles(document, ownStyles),
-      // A document may bring rules of its own, which can write any element.
+      // A document can embed its own style map, which could produce any HTML element.
       includeEmbeddedStyleMap: false,
       externalFileAccess: false,
       ignoreEmptyParagraphs: false,
@@ -29,20 +29,20 @@ export async function readWordFile(data: Buffer, styles: readonly string[] = [])
   );
   return (
     value
-      // The notes come behind the text, each with an arrow that no longer leads back.
+      // Each note ends with an arrow that links back to the text. Remove it, because imports keep no link targets.
       .replace(/ ?<a href="#(?:foot|end)note-ref-\d+">↑<\/a>/g, '')
       .replace(/(<li id="(?:foot|end)note-\d+"><p>)\s+/g, '$1')
       .replace(EMPTY_PARAGRAPHS, BLANK_LINE)
   );
 }
 
-/** The converter drops what stands in these, though it is text like any other. */
-const HOLDERS = /<\/?w:(?:fldSimple|dir|bdo|ruby|rubyBase)\b[^<>]*>/g;
-const READING_AIDS = /<w:(rt|rubyPr)\b(?:(?!<w:\1\b).)*?<\/w:\1>/gs;
-/** Where a paragraph stood before it was moved. */
+/** Elements whose content mammoth drops, although it is normal text. Their tags are removed, the content stays. */
+const WRAPPERS = /<\/?w:(?:fldSimple|dir|bdo|ruby|rubyBase)\b[^<>]*>/g;
+const PHONETIC_GUIDES = /<w:(rt|rubyPr)\b(?:(?!<w:\1\b).)*?<\/w:\1>/gs;
+/** The old position of text that was moved with tracked changes. It is treated as deleted. */
 const MOVED = /(<\/?w:)moveFrom\b/g;
 
-/** The converter knows nothing of hidden text, but it tells how a text is highlighted. */
+/** The highlight color that marks hidden text for removal. mammoth reads highlighting, but ignores `w:vanish`. */
 const HIDDEN = 'hidden';
 const VANISH = /<w:vanish\b(?! w:val="(?:0|false|off)")[^<>]*>/g;
 
@@ -50,11 +50,11 @@ async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; styles: St
   const archive = await openTexts(data);
   for (const part of archive.file(/^word\/(?:document|footnotes|endnotes)\d*\.xml$/)) {
     const stored = await part.async('string');
-    // Before the converter takes a minute and gigabytes for it.
+    // Check this first: mammoth would take a minute and gigabytes for such a text.
     if (isTooLong(stored.replace(/<[^<>]*>/g, ''))) throw new Error(TOO_LONG);
     const text = stored
-      .replace(READING_AIDS, '')
-      .replace(HOLDERS, '')
+      .replace(PHONETIC_GUIDES, '')
+      .replace(WRAPPERS, '')
       .replace(MOVED, '$1del')
       .replace(VANISH, `<w:highlight w:val="${HIDDEN}"/>`);
     archive.file(part.name, text);
@@ -67,11 +67,11 @@ async function withPlainText(data: Buffer): Promise<{ buffer: Buffer; styles: St
 
 interface Styles {
   isHidden(id: string): boolean;
-  /** 1 to 9 for a heading; 10 says that it is none. */
+  /** The heading level from 1 to 9. 10 means that the style is explicitly no heading. */
   levelOf(id: string): number | undefined;
 }
 
-/** What the converter doesn't know of them. Templates for novels have a "Chapter Title" that is based on a heading. */
+/** Reads what mammoth ignores: a "Chapter Title" style may be based on a heading, and a style may hide its text. */
 function readStyles(xml: string): Styles {
   const styles = new Map(
     xml
@@ -79,24 +79,24 @@ function readStyles(xml: string): Styles {
       .slice(1)
       .map((style) => [/w:styleId="([^"]+)"/.exec(style)?.[1] ?? '', style]),
   );
-  const levelOf = (id: string, met: readonly string[] = []): number | undefined => {
+  const levelOf = (id: string, seen: readonly string[] = []): number | undefined => {
     const style = styles.get(id) ?? '';
     const level = /<w:outlineLvl w:val="(\d)"/.exec(style)?.[1];
     if (level) return Number(level) + 1;
     const number = /<w:name w:val="heading (\d)"/i.exec(style)?.[1];
     if (number) return Number(number);
     const base = /<w:basedOn w:val="([^"]+)"/.exec(style)?.[1];
-    return base && !met.includes(base) ? levelOf(base, [...met, base]) : undefined;
+    return base && !seen.includes(base) ? levelOf(base, [...seen, base]) : undefined;
   };
   return { isHidden: (id) => (styles.get(id) ?? '').search(VANISH) >= 0, levelOf: (id) => levelOf(id) };
 }
 
-/** The text of the longest novels takes a tenth of it, with all that a word processor writes around. */
+/** The limit for the unpacked XML files. Those of the longest novels reach a tenth of it. */
 const MOST_BYTES = 256 * 2 ** 20;
 
 /**
- * The texts of a Word document, unpacked and without its pictures: a few kilobytes can hold gigabytes, and the sizes and
- * the number of parts that a file states may be wrong.
+ * Unpacks the XML files of a Word document, and stops at the limit: a zip bomb of a few kilobytes can hold gigabytes,
+ * and the sizes that it states may be wrong.
  */
 async function openTexts(data: Buffer): Promise<JSZip> {
   const { default: JSZip } = await import('jszip');
@@ -123,7 +123,7 @@ interface WordElement {
   children?: WordElement[];
 }
 
-/** A paragraph of nothing but hidden text goes with it: it would leave an empty line. */
+/** Removes hidden text, with paragraphs of nothing else, and makes headings of paragraphs with a heading style. */
 function withStyles(element: WordElement, styles: Styles): WordElement {
   const isHidden = ({ type, styleId, highlight, children = [] }: WordElement): boolean =>
     highlight === HIDDEN ||

@@ -1,5 +1,5 @@
-/** Started for one import: a long book takes seconds, and meanwhile the host saves what is written. */
+/** The worker thread of `readInWorker`. Each runs one reader, and frees its memory when it ends. */
 import { parentPort, workerData } from 'node:worker_threads';
-import { doFileWork } from './fileWork';
+import { runReader } from './fileReaders';
 
-parentPort?.postMessage(await doFileWork(workerData, (done) => parentPort?.postMessage(done)));
+parentPort?.postMessage(await runReader(workerData, (done) => parentPort?.postMessage(done)));

@@ -32,7 +32,7 @@ const POINTERS = [
   'homeLocationId',
 ] as const;
 
-/** An update replaces the whole character: what the input leaves out is emptied. */
+/** An update replaces the whole character: fields that the input omits are emptied. */
 function writeCharacter(
   ws: WorkspaceDatabase,
   input: CharacterSaveInput,

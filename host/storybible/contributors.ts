@@ -65,7 +65,7 @@ const getAuthorDocumentLinksByProject = (
     )
     .map((row) => ({ authorId: String(row.author_id), documentId: String(row.document_id) }));
 
-/** Replaces everybody who is credited on a document. */
+/** Replaces the contributors who are credited on a document. */
 const setDocumentAuthors = (
   ws: WorkspaceDatabase,
   { documentId, authorIds }: { documentId: string; authorIds: string[] },

@@ -10,27 +10,27 @@ import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 type LinkEnds = Pick<LinkRecord, 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
 
 /**
- * The rule for relationships of items: both ends in one book, or one of them a note. Other relationships always
- * keep it. What it needs to know of the project is read once, when the first item comes up.
+ * The rule for links of items: both records belong to the same book, or one of them is a note. Links without an item
+ * are always allowed. The documents of the project are read at most once.
  */
 export function itemLinkRule(ws: WorkspaceDatabase, projectId: string) {
-  let places: Place[] | undefined;
-  const readPlaces = () => {
-    places ??= getPlaces(ws, projectId);
-    return places;
+  let documents: Place[] | undefined;
+  const readDocuments = () => {
+    documents ??= getPlaces(ws, projectId);
+    return documents;
   };
   const books = new Map<LinkEntityType, Map<string, string | null>>();
   /** The book of a record, null outside every book, undefined when the project has no such record. */
   const bookOf = (type: LinkEntityType, id: string) => {
     const known =
       books.get(type) ??
-      (type === 'document' ? booksOfDocuments(readPlaces()) : readBooks(ws, projectId, type));
+      (type === 'document' ? booksOfDocuments(readDocuments()) : readBooks(ws, projectId, type));
     books.set(type, known);
     return known.get(id);
   };
-  const judge = (
+  const isAllowed = (
     link: LinkEnds,
-    noteMayReach: (noteId: string, ownBook: string | null, book: string | null) => boolean,
+    mayLinkNote: (noteId: string, ownBook: string | null, book: string | null) => boolean,
   ) => {
     const { sourceType, sourceId, targetType, targetId } = link;
     if (sourceType !== 'item' && targetType !== 'item') return true;
@@ -38,30 +38,30 @@ export function itemLinkRule(ws: WorkspaceDatabase, projectId: string) {
     const target = bookOf(targetType, targetId);
     if (source === undefined || target === undefined) return false;
     const isNote = (type: LinkEntityType, id: string) =>
-      type === 'document' && documentIndex(readPlaces())(id)?.type === 'note';
-    if (isNote(sourceType, sourceId)) return noteMayReach(sourceId, source, target);
-    if (isNote(targetType, targetId)) return noteMayReach(targetId, target, source);
+      type === 'document' && documentIndex(readDocuments())(id)?.type === 'note';
+    if (isNote(sourceType, sourceId)) return mayLinkNote(sourceId, source, target);
+    if (isNote(targetType, targetId)) return mayLinkNote(targetId, target, source);
     return source === target;
   };
   return {
-    /** Of a relationship that exists already: what a note once reached, it keeps. */
-    isKeptBy: (link: LinkEnds): boolean => judge(link, () => true),
-    /** Of one to be made: a note reaches its own book and those that it is linked to. */
-    allows: (link: LinkEnds): boolean =>
-      judge(link, (sourceId, ownedBookId, book) =>
+    /** A note keeps its existing links to items, even if it is no longer linked to their book. */
+    allowsExisting: (link: LinkEnds): boolean => isAllowed(link, () => true),
+    /** A note can only be linked to items of its own book and of the books that it is linked to. */
+    allowsNew: (link: LinkEnds): boolean =>
+      isAllowed(link, (sourceId, ownedBookId, book) =>
         resolveEffectiveConnectionBookScopes({
           projectId,
           sourceId,
           ownedBookId,
-          documents: readPlaces(),
+          documents: readDocuments(),
           links: readDocumentLinks(ws, projectId),
         }).includes(book),
       ),
   };
 }
 
-const booksOfDocuments = (places: Place[]) =>
-  new Map(places.map((place) => [place.id, resolveDocumentManuscriptId(place, places)]));
+const booksOfDocuments = (documents: Place[]) =>
+  new Map(documents.map((document) => [document.id, resolveDocumentManuscriptId(document, documents)]));
 
 const readBooks = (ws: WorkspaceDatabase, projectId: string, type: LinkEntityType) =>
   new Map(

@@ -9,7 +9,7 @@ import { applyTagEdit, isUpdate, persistEntityMutation } from './saveFrame';
 
 type ItemLookup = ItemScope & { itemId: string };
 
-/** Fails unless the scope names a project and one of its books, or with null the project itself. */
+/** Throws unless the scope is an existing project with one of its books, or with null for the whole project. */
 function validateItemScope(ws: WorkspaceDatabase, { projectId, manuscriptId }: ItemScope): void {
   if (typeof projectId !== 'string' || (manuscriptId !== null && typeof manuscriptId !== 'string')) {
     throw new Error('Invalid Item scope.');
@@ -22,7 +22,7 @@ function validateItemScope(ws: WorkspaceDatabase, { projectId, manuscriptId }: I
   }
 }
 
-/** The items of exactly the scope: a book's without those of the whole project, and the other way round. */
+/** Lists a book's items without those of the whole project, or only the latter if `manuscriptId` is null. */
 export function listItems(ws: WorkspaceDatabase, scope: ItemScope): ItemRecord[] {
   validateItemScope(ws, scope);
   return getItems(ws, scope.projectId).filter(({ manuscriptId }) => manuscriptId === scope.manuscriptId);
@@ -47,7 +47,7 @@ const EMPTY = {
   >),
 };
 
-/** What the input leaves out stays as it is. */
+/** An existing item keeps the fields that the input omits. */
 function writeItem(ws: WorkspaceDatabase, input: ItemSaveInput): ItemRecord {
   const { projectId, manuscriptId, name } = input;
   const scope = { projectId, manuscriptId };

@@ -15,7 +15,7 @@ import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { itemLinkRule } from './itemLinks';
 import { persistEntityMutation } from './saveFrame';
 
-/** Newest first, without the rows that name something unknown or break the rule for items. */
+/** Lists links, newest first, without those to unknown kinds of records and those that `itemLinkRule` forbids. */
 function listLinks(ws: WorkspaceDatabase, projectId: string, where = '1', params: Params = {}): LinkRecord[] {
   const rule = itemLinkRule(ws, projectId);
   return ws.database
@@ -25,7 +25,7 @@ function listLinks(ws: WorkspaceDatabase, projectId: string, where = '1', params
     })
     .map(mapLink)
     .filter((link) => link !== null)
-    .filter((link) => rule.isKeptBy(link));
+    .filter((link) => rule.allowsExisting(link));
 }
 
 export const getProjectLinks = (ws: WorkspaceDatabase, projectId: string): LinkRecord[] =>
@@ -50,13 +50,13 @@ function getLinkById(ws: WorkspaceDatabase, id: string): LinkRecord {
   return link;
 }
 
-/** Joins two records of a project. Two that are joined already, either way round, keep the link that they have. */
+/** Links two records of a project. If they are already linked, in either direction, returns the existing link. */
 export function writeLink(ws: WorkspaceDatabase, input: LinkCreateInput): LinkRecord {
   const { projectId, sourceType, sourceId, targetType, targetId, relation, label } = input;
   if (!isLinkEntityType(sourceType) || !isLinkEntityType(targetType)) {
     throw new Error('Unsupported relationship entity type.');
   }
-  if (!itemLinkRule(ws, projectId).allows(input)) {
+  if (!itemLinkRule(ws, projectId).allowsNew(input)) {
     throw new Error('Item relationships must belong to the same book.');
   }
   const ends = {
@@ -93,7 +93,7 @@ export function writeLink(ws: WorkspaceDatabase, input: LinkCreateInput): LinkRe
 const createLink = (ws: WorkspaceDatabase, input: LinkCreateInput) =>
   persistEntityMutation(ws, () => writeLink(ws, input));
 
-/** What is null or left out stays, so a label can be emptied but not taken back. */
+/** Fields that are null or omitted stay unchanged, so a label can be emptied but not reset to null. */
 const updateLink = (ws: WorkspaceDatabase, { linkId, relation, label }: LinkUpdateInput) =>
   persistEntityMutation(ws, () => {
     const link = getLinkById(ws, linkId);
@@ -120,7 +120,10 @@ const CONNECTION_NAMES = {
   item: 'name',
 } as const;
 
-/** What a character is linked to, as far as it lies in the character's book or in no book. */
+/**
+ * The events, organizations, secrets and items linked to a character. If it belongs to a book, those of other books are
+ * left out.
+ */
 function getCharacterConnectionTargets(
   ws: WorkspaceDatabase,
   { projectId, characterId }: { projectId: string; characterId: string },

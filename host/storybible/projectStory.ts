@@ -14,19 +14,19 @@ import {
   getTimelineEvents,
 } from './lists';
 
-/** What was read of each database, as long as nothing changes in it: mentions ask again at every key. */
-const known = new WeakMap<Database, { changes: number; stories: Map<string, GraphSource> }>();
+/** The cache of stories, valid until the database changes. The mention menu reads a story at every keystroke. */
+const cache = new WeakMap<Database, { changes: number; stories: Map<string, GraphSource> }>();
 
-/** Everything that the story of a project is made of. Callers leave the lists as they are. */
+/** All story records of a project. The lists are cached, so callers must not change them. */
 export function readProjectStory(ws: WorkspaceDatabase, projectId: string): GraphSource {
   const { database } = ws;
   const { changes } = database;
-  let read = known.get(database);
-  if (read?.changes !== changes) {
-    read = { changes, stories: new Map() };
-    known.set(database, read);
+  let cached = cache.get(database);
+  if (cached?.changes !== changes) {
+    cached = { changes, stories: new Map() };
+    cache.set(database, cached);
   }
-  const story = read.stories.get(projectId) ?? {
+  const story = cached.stories.get(projectId) ?? {
     projectId,
     documents: getDocumentOutlines(ws, projectId),
     links: getProjectLinks(ws, projectId),
@@ -37,11 +37,11 @@ export function readProjectStory(ws: WorkspaceDatabase, projectId: string): Grap
     secrets: getSecrets(ws, projectId),
     items: getItems(ws, projectId),
   };
-  read.stories.set(projectId, story);
+  cached.stories.set(projectId, story);
   return story;
 }
 
-/** What a reference may mention of one book. */
+/** The story records of one book, which a reference entry of that book may mention. */
 export function readBookStory(
   ws: WorkspaceDatabase,
   projectId: string,

@@ -3,7 +3,7 @@ import type { Database, Row, Value } from '../database/engine';
 import { columnOf } from '../database/rows/readers';
 import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 
-/** What reads a single record of a table; `name` is how a failure calls it. */
+/** Functions that read a single record of a table. `name` is the name of such a record in error messages. */
 export const recordReaders = <T>(table: string, name: string, map: (row: Row) => T) => ({
   byId(ws: WorkspaceDatabase, id: string): T {
     const row = ws.database.first(`SELECT * FROM ${table} WHERE id = :id`, { ':id': id });
@@ -20,7 +20,7 @@ export const recordReaders = <T>(table: string, name: string, map: (row: Row) =>
   },
 });
 
-/** The named fields of an input. What it leaves out becomes `absent`; without that, the save is refused. */
+/** The named fields of an input. Omitted ones become `absent`; if that is undefined, the database refuses the save. */
 export const fieldsOf = <Input extends object, Name extends keyof Input & string>(
   input: Input,
   names: readonly Name[],
@@ -31,13 +31,13 @@ export const fieldsOf = <Input extends object, Name extends keyof Input & string
     Value
   >;
 
-/** The fields that an input sends; one that is undefined counts as left out. */
+/** The fields of an input, without those that are undefined. */
 export const givenFields = <Input extends object>(input: Input): Input =>
   Object.fromEntries(Object.entries(input).filter(([, value]) => value !== undefined)) as Input;
 
 /**
- * Writes fields under the names of their columns, over the row `id` or, without one, as a new row. Answers the
- * row's id. The names become part of the statement: they come from the code, never from an input.
+ * Updates the row `id`, or inserts a new row without one, and returns the id. The names of the fields become part of
+ * the SQL, so they must come from the code, never from an input.
  */
 export function writeRow(
   db: Database,

@@ -5,20 +5,20 @@ import type { WorkspaceDatabase } from '../database/workspaceDatabase';
 import { applyEntityRichEdit, currentPlainValue, validateRichEntityEdit } from './richText/edit';
 import { ENTITY_RICH_FIELDS } from './richText/sidecar';
 
-/** Makes a change whole or not at all, and writes it to disk. `operation` must not wait for anything. */
+/** Runs a change in a transaction and saves it to disk. `operation` must be synchronous. */
 export async function persistEntityMutation<T>(ws: WorkspaceDatabase, operation: () => T): Promise<T> {
   const result = ws.database.savepoint(operation);
   await ws.persist();
   return result;
 }
 
-/** Where a record stands: in a book, or with null in the whole project. */
+/** What a record belongs to: a book, or the whole project if `manuscriptId` is null. */
 interface Scope {
   projectId: string;
   manuscriptId: string | null;
 }
 
-/** A record belongs to a book of its project. One whose book was deleted stays there until the author chooses another. */
+/** Throws if a save puts a record into a book outside its project. A record whose book was deleted may keep it. */
 export function checkChangedBook(
   ws: WorkspaceDatabase,
   { projectId, manuscriptId }: { projectId: string; manuscriptId?: string | null },
@@ -28,7 +28,7 @@ export function checkChangedBook(
   if (!hasBookManuscript(ws, projectId, manuscriptId)) throw new Error('Book not found in this project.');
 }
 
-/** A record may point to a location of its own book or to one that the whole project shares. */
+/** Throws unless the location belongs to the book of the record that points to it, or to the whole project. */
 function validateLocationPointer(
   ws: WorkspaceDatabase,
   id: string | null,
@@ -44,7 +44,7 @@ function validateLocationPointer(
   if (!isInReach) throw new Error('LOCATION_SCOPE_INVALID');
 }
 
-/** As `validateLocationPointer`, but leaves alone what a save does not change, even when it is out of reach. */
+/** As `validateLocationPointer`, but accepts an unchanged location, even if it belongs to another book by now. */
 export function checkChangedLocationPointer(
   ws: WorkspaceDatabase,
   wanted: Scope & { locationId: string | null },
@@ -55,7 +55,7 @@ export function checkChangedLocationPointer(
   validateLocationPointer(ws, locationId, projectId, manuscriptId);
 }
 
-/** Whether a save changes a record; without an id it makes one. */
+/** Whether a save updates an existing record. Without an id, it creates one. */
 export const isUpdate = <Input extends { id?: string | null }>(
   input: Input,
 ): input is Input & { id: string } => input.id !== undefined && input.id !== null;
@@ -81,11 +81,11 @@ type RichInput = TaggedInput & { manuscriptId?: string | null; richField?: RichF
 interface RichKind<Input, Stored> {
   entityType: RichEntityType;
   read: (ws: WorkspaceDatabase, id: string) => Stored;
-  /** Writes the row and answers its id. */
+  /** Writes the row and returns its id. */
   write: (ws: WorkspaceDatabase, input: Input, stored: Stored | null) => string;
 }
 
-/** Saves a record that has a formatted field: its row, its tags, then the field. Answers it as it is now. */
+/** Saves a record that has a formatted field: first its row and tags, then the field. Returns the saved record. */
 export function writeRichEntity<Input extends RichInput, Stored extends Scope & { id: string }>(
   ws: WorkspaceDatabase,
   input: Input,
@@ -95,7 +95,7 @@ export function writeRichEntity<Input extends RichInput, Stored extends Scope & 
   const stored = isUpdate(input) ? read(ws, input.id) : null;
   if (richField) validateRichEntityEdit(ws, richField, entityType, input.projectId, stored);
   checkChangedBook(ws, input, stored);
-  // The field is written last, over the plain text that the edit started from: until then that must stay.
+  // Until the formatted field is written, the row keeps its current plain text: the edit is refused if that changes.
   const { fieldKey } = ENTITY_RICH_FIELDS[entityType];
   const row = richField ? { ...input, [fieldKey]: currentPlainValue(ws, entityType, stored) } : input;
   const id = write(ws, row, stored);

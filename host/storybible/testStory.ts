@@ -33,7 +33,7 @@ const everything = (ws: LorewickDatabase) =>
     .rows("SELECT name FROM sqlite_master WHERE type = 'table'")
     .map(({ name }) => [name, ws.database.rows(`SELECT * FROM ${name}`)]);
 
-/** A change that must fail with the message and leave every table as it was. */
+/** Expects a change to fail with the message, and to leave every table as it was. */
 export async function expectRefused(
   ws: LorewickDatabase,
   change: () => Promise<unknown>,

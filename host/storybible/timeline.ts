@@ -30,7 +30,7 @@ const DETAILS = [
   'eventType',
 ] as const;
 
-/** An update replaces the whole event, except for the image and the place in the order when they are left out. */
+/** An update replaces the whole event. Only the image and the sort order are kept if the input omits them. */
 function writeTimelineEvent(
   ws: WorkspaceDatabase,
   input: TimelineEventSaveInput,
@@ -79,16 +79,16 @@ const deleteTimelineEvent = (ws: WorkspaceDatabase, { eventId }: { eventId: stri
     return getTimelineEvents(ws, projectId);
   });
 
-/** Numbers the listed events anew, from 0. Events that are not listed keep their number. */
+/** Numbers the listed events from 0. Events that are not listed keep their sort order. */
 const reorderTimelineEvents = (
   ws: WorkspaceDatabase,
   { projectId, orderedIds }: { projectId: string; orderedIds: string[] },
 ) =>
   persistEntityMutation(ws, () => {
-    orderedIds.forEach((id, place) => {
+    orderedIds.forEach((id, sortOrder) => {
       ws.database.run(
-        'UPDATE timeline_events SET sort_order = :place WHERE id = :id AND project_id = :projectId',
-        { ':place': place, ':id': id, ':projectId': projectId },
+        'UPDATE timeline_events SET sort_order = :sortOrder WHERE id = :id AND project_id = :projectId',
+        { ':sortOrder': sortOrder, ':id': id, ':projectId': projectId },
       );
     });
     return getTimelineEvents(ws, projectId);

@@ -26,14 +26,14 @@ const HEADINGS = [
   HeadingLevel.HEADING_6,
 ];
 export const DEEPEST_LEVEL = 5;
-/** How far in the text of a list stands. */
+/** The indent of the text in a list, in twips. */
 export const listIndent = (level: number): number => 720 * (level + 1);
 
-/** One document while it is built. */
+/** The state of a Word document while it is built. */
 export class DocxBuildState {
   /** The next paragraph starts a new page. */
   nextParagraphPageBreak = false;
-  /** The numbers at which ordered lists begin: each needs a definition of its own. */
+  /** The start numbers of ordered lists. Each needs a numbering definition of its own. */
   readonly listStarts = new Set([1]);
   #lists = 0;
 
@@ -45,7 +45,7 @@ export class DocxBuildState {
     return isDue;
   }
 
-  /** Each ordered list counts for itself. */
+  /** Returns the numbering for a new ordered list, which begins at `start` again. */
   newNumbering(start: number): { reference: string; instance: number } {
     this.listStarts.add(start);
     this.#lists++;
@@ -60,7 +60,7 @@ export const numberedReference = (start: number): string =>
 export const htmlToDocxParagraphs = (html: string, state: DocxBuildState): Promise<Paragraph[]> =>
   renderDocxBlocks(parsePublicationHtml(html), state);
 
-/** Text that stands between blocks makes paragraphs; an image there stands by itself. */
+/** Turns loose text between blocks into paragraphs, and makes a loose image a block of its own. */
 function blocksOf(nodes: readonly HtmlNode[]): HtmlElement[] {
   const blocks: HtmlElement[] = [];
   let others: HtmlNode[] = [];

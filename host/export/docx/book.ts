@@ -32,7 +32,7 @@ const CENTER = AlignmentType.CENTER;
 
 const heading = (points: number) => ({ run: { size: points * 2, bold: true, color: '000000' } });
 
-/** How manuscripts are read. Word's own headings would be blue, over a text of ten points. */
+/** The usual look of manuscripts. Word's own headings would be blue, and the text would have ten points. */
 const STYLES = {
   default: {
     document: { run: { font: 'Times New Roman', size: 24 } },

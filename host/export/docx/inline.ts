@@ -69,14 +69,14 @@ export async function inlineDocx(
   return runs;
 }
 
-/** Word shows the end of a line within a text as a blank. */
+/** Returns one run for each line of code, because Word shows a newline within a run as a space. */
 export const codeDocx = (element: HtmlElement, format: DocxRunFormat = {}): TextRun[] =>
   textContent(element)
     .replace(/\n$/, '')
     .split('\n')
     .map((text, index) => new TextRun({ ...format, ...CODE, text, ...(index > 0 && { break: 1 }) }));
 
-/** Several blocks within one paragraph, each on a line of its own. */
+/** Joins several blocks to one paragraph, with a line break between them. */
 export async function linesDocx(
   nodes: readonly HtmlNode[],
   resolveImage: ImageResolver,

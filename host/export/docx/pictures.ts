@@ -5,20 +5,17 @@ import { type DocxImage, missingCover, type Size } from '../../database/media/im
 import { imageFilePath } from '../../database/media/pictureFile';
 import { isDataUrl } from '../bookImages';
 
-/**
- * The picture behind a source, or null when there is none to be had. `sizeShown` tells how large a picture of a
- * given size will stand on the page.
- */
+/** Reads an image, with no more pixels than are printed at the size that `sizeShown` returns. Null if there is none. */
 export type ImageResolver = (source: string, sizeShown: (picture: Size) => Size) => Promise<DocxImage | null>;
 
-/** In CSS pixels, as Word takes them: the text column less a little air, and a cover on a page of its own. */
+/** The largest width of an image in the text, in CSS pixels like the other sizes here. */
 const TEXT_WIDTH = 520;
-/** Word cuts off what is taller than the page. */
+/** The largest height of an image. Word cuts off what is taller than the page. */
 const TEXT_HEIGHT = 850;
 const SMALLEST_LIMIT = 120;
 const COVER: Size = { width: 576, height: TEXT_HEIGHT };
 
-/** No picture is enlarged, and none vanishes. */
+/** Shrinks a size to a limit, but to no less than one pixel. Smaller images are not enlarged. */
 function scaled(size: Size, limit: Size): Size {
   const width = Math.max(1, size.width);
   const height = Math.max(1, size.height);
@@ -35,7 +32,7 @@ export function imageDisplaySize(size: Size, widthPercent: number): Size {
   return scaled(size, { width, height: TEXT_HEIGHT });
 }
 
-/** The width that a figure has in its text. */
+/** A figure's width in percent of the text's width. */
 export function imageWidthPercent({ attributes }: HtmlElement): number {
   const [, percent] = /width:\s*(\d+(?:\.\d+)?)%/i.exec(attributes.style ?? '') ?? [];
   return percent === undefined ? 100 : Number(percent);

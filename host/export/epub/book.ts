@@ -19,7 +19,7 @@ import {
 import { buildEpubStyles } from './styles';
 
 interface Cover {
-  /** Its picture, then the page that shows it. */
+  /** The cover image, then the page that shows it. */
   entries: [ZipEntry, ZipEntry];
   manifest: ManifestItem[];
 }
@@ -49,7 +49,7 @@ async function readCover(
   };
 }
 
-/** Reading systems refuse a page without a title. */
+/** E-readers reject a page without a title. */
 const titleOr = (title: string, label: string): string => (title.trim() ? title : label);
 
 function titlePage(book: TextExportBook, title: string, embed: (html: string) => string): EpubContentItem {
@@ -68,7 +68,7 @@ export async function exportEpub(
   const cover = await readCover(book, bookTitle);
   const images = new EpubInlineImageBundler(book.workspacePath);
   const embed = (html: string) => images.embedImagesForEpub(html);
-  // In reading order, as the pictures are numbered.
+  // Built in reading order, in which the images get their numbers.
   const pages: EpubContentItem[] = [
     titlePage(book, bookTitle, embed),
     ...exportedSections(book).map((section, index) => {
@@ -97,7 +97,7 @@ export async function exportEpub(
   );
   const [coverImage, coverPage] = cover?.entries ?? [];
   await writeZipArchive(outputPath, [
-    // Readers know a package by this entry: the first, and not compressed.
+    // E-readers recognize an ePUB by this entry. It has to be the first, and uncompressed.
     { path: 'mimetype', data: Buffer.from('application/epub+zip'), compression: 'store' },
     entry('META-INF/container.xml', buildContainer()),
     entry('OEBPS/content.opf', packageDocument),

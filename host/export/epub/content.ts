@@ -5,7 +5,7 @@ import { escapeHtml } from '../../../shared/text/xml';
 
 export const XHTML_TYPE = 'application/xhtml+xml';
 
-/** One page of the package; `title` stands in the table of contents. */
+/** A page of the ePUB; `title` appears in the table of contents. */
 export interface EpubContentItem {
   id: string;
   href: string;
@@ -33,7 +33,7 @@ export const xhtmlPage = (title: string, body: string): string =>
 export const buildEpubXhtml = (title: string, semanticType: string, bodyHtml: string): string =>
   xhtmlPage(title, `<section epub:type="${semanticType}">${bodyHtml}</section>`);
 
-/** Kinds of sections that reading systems know; one has another spelling there. */
+/** The section kinds whose name is also their `epub:type`. */
 const KNOWN_KINDS = [
   'dedication',
   'epigraph',
@@ -56,7 +56,7 @@ export function epubSemanticType({
   return sectionKind && KNOWN_KINDS.includes(sectionKind) ? sectionKind : `${role}matter`;
 }
 
-/** The page of one section; `embed` prepares what the author wrote. */
+/** The HTML of a section. `embed` converts the author's text and packs its images. */
 export function sectionBody(section: PreviewSection, embed: (html: string) => string): string {
   const heading = (text: string) => `<h1>${escapeHtml(text)}</h1>`;
   const title = section.showHeading || section.layout === 'part' ? heading(section.title) : '';

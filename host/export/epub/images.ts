@@ -22,7 +22,7 @@ const EXTENSIONS: Record<string, string> = {
 
 export const extensionOf = (mediaType: string): string => EXTENSIONS[mediaType] ?? '.jpg';
 
-/** An image that shows nothing is no valid one. */
+/** Removes images without a source, which are invalid in an ePUB. */
 const withoutEmptyImages = (nodes: readonly HtmlNode[]): HtmlNode[] =>
   nodes.flatMap((node): HtmlNode[] => {
     if (!isElement(node)) return [node];
@@ -30,7 +30,7 @@ const withoutEmptyImages = (nodes: readonly HtmlNode[]): HtmlNode[] =>
     return [{ ...node, children: withoutEmptyImages(node.children) }];
   });
 
-/** Gathers the pictures of one book: a file is packed once, however often the text shows it. */
+/** Collects the images of a book. Each file is packed once, even if it is shown several times. */
 export class EpubInlineImageBundler {
   readonly #assets = new Map<string, EpubImageAsset>();
 

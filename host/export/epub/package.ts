@@ -1,4 +1,4 @@
-/** The files of a package that tell reading systems what is in it. */
+/** Builds the metadata files of an ePUB: container, package document and table of contents. */
 import { escapeHtml } from '../../../shared/text/xml';
 import { type EpubContentItem, XHTML_TYPE, xhtmlPage } from './content';
 
@@ -85,7 +85,7 @@ export const buildPackageDocument = (
   ].join('\n');
 };
 
-/** A book of one page still has a table of contents: a list may not be empty. */
+/** The table of contents. It lists the title page only if there is no other page, because the list may not be empty. */
 export function buildNavigation(
   heading: string,
   [titlePage, ...sections]: readonly EpubContentItem[],

@@ -18,7 +18,7 @@ const rules = ({ fontFamily, fontSize, lineHeight }: PreviewPreset): StyleRule[]
     '.title-page',
     'min-height: 80vh; display: flex; flex-direction: column; align-items: center; justify-content: center; text-align: center',
   ],
-  // As wide as the page, so that a line set to one side stands there.
+  // Full width, so that lines aligned to the left or right are at the edge of the page.
   ['.title-page p', 'width: 100%'],
   ['.cover-page', 'margin: 0; padding: 0; text-align: center'],
   ['.cover-page img', 'display: block; margin: 0 auto; max-height: 100vh; max-width: 100%'],

@@ -12,7 +12,7 @@ import type { ExportOptions, TextExportBook } from '../textBook';
 import { shippedFontFaces } from './shippedFonts';
 import { buildHtmlScreenCss, buildPrintCss, PAGE_NUMBERS } from './styles';
 
-/** A file to read on a screen and to print from, or only what is printed. */
+/** "browser" is an HTML file for reading and printing, "print" the page that is printed as a PDF. */
 type Presentation = 'browser' | 'print';
 
 const LETTER_HEIGHT_INCHES = 11;
@@ -47,7 +47,7 @@ async function withImages(book: TextExportBook): Promise<TextExportBook> {
 const style = (css: string, media?: string): string =>
   `<style${media ? ` media="${media}"` : ''}>${css}</style>`;
 
-/** The whole book as one page, in pieces. Its images stand under media addresses. */
+/** Builds the whole book as one HTML page, returned in pieces. Its images have media addresses. */
 export async function buildBookHtml(
   manuscript: Pick<DocumentRecord, 'layoutSettings'>,
   book: TextExportBook,
@@ -91,7 +91,7 @@ export async function buildBookHtml(
   })();
 }
 
-/** One file that needs nothing beside it. */
+/** Writes the book as a single HTML file with embedded images and fonts. */
 export async function writeHtmlBook(
   manuscript: Pick<DocumentRecord, 'layoutSettings'>,
   book: TextExportBook,

@@ -1,10 +1,7 @@
-/**
- * Literata comes with the application, and the preview shows it; whoever opens or prints an exported page may not have
- * it. The other fonts of books are those of the reader's system.
- */
+/** Exported pages embed the font Literata, because readers may not have it. Other fonts are those of their system. */
 declare global {
   interface ImportMeta {
-    /** Filled in by the build. */
+    /** Vite replaces calls of this function at build time. */
     glob(pattern: string, options: { eager: true; query: string; import: string }): Record<string, string>;
   }
 }
@@ -14,7 +11,7 @@ const FILES = {
     '../../../node_modules/@fontsource/literata/files/literata-{latin,latin-ext,greek,greek-ext}-{400-normal,400-italic,700-normal}.woff2',
     { eager: true, query: '?inline', import: 'default' },
   ),
-  // Last, because a browser asks the last one first.
+  // Last in the list: where several faces have a letter, browsers take it from the one declared last.
   ...import.meta.glob(
     '../../../shared/publication/literata/greek-capitals-{400-normal,400-italic,700-normal}.woff2',
     { eager: true, query: '?inline', import: 'default' },

@@ -6,15 +6,15 @@ const CLASSIC_CORNERS =
   'background: radial-gradient(circle at 0 0, rgba(167, 139, 250, 0.12), transparent 42%), ' +
   'radial-gradient(circle at 100% 100%, rgba(167, 139, 250, 0.1), transparent 42%), #fff';
 
-/** The marker of a list stands for the space and the indent that part other paragraphs. */
+/** Paragraphs in lists need no large margin or indent, because the markers separate them. */
 const LIST_PARAGRAPHS: StyleRule = ['li > p[class]', 'margin: 0.25em 0; text-indent: 0'];
 
-/** It stands at the edge of its text, whatever the paragraphs do, and one short line is as high as the letter. */
-const LARGE_LETTER: StyleRule = ['p.preview-dropcap', 'text-indent: 0; min-height: 2.75em'];
+/** A paragraph with a drop cap is never indented, and at least as high as the letter, even if it has only one line. */
+const DROP_CAP: StyleRule = ['p.preview-dropcap', 'text-indent: 0; min-height: 2.75em'];
 
 const PAGE_MARGIN = '0.55in 0.5in';
-/** Drawn on every page anew. */
-const PAGE_GROUND = 'content: ""; position: fixed; inset: 0; z-index: -1; ';
+/** A background that browsers repeat on every printed page, because its position is fixed. */
+const PAGE_BACKGROUND = 'content: ""; position: fixed; inset: 0; z-index: -1; ';
 
 const printRules = (
   fontFamily: string,
@@ -26,12 +26,12 @@ const printRules = (
     'body',
     `font-family: ${fontFamily}; font-size: ${fontSize}; line-height: ${lineHeight}; color: #111; margin: 0; padding: 0`,
   ],
-  // Browsers leave the margin of a page white, and cut off images there. Newer ones can keep it within the page.
+  // Browsers leave the page margin white, and cut off images there. Newer ones can have a padding on each page instead.
   [
     '@supports (box-decoration-break: clone) { @page',
     `margin: 0 } .print-unit { padding: ${PAGE_MARGIN}; box-decoration-break: clone }`,
   ],
-  // A picture beside the last lines of a chapter would move into the next one.
+  // Otherwise an image that floats beside the last lines of a chapter would reach into the next one.
   ['.print-unit', 'display: flow-root'],
   ['.print-break-before', 'break-before: page; page-break-before: always'],
   [
@@ -39,7 +39,7 @@ const printRules = (
     'height: 85vh; display: flex; align-items: center; justify-content: center; break-inside: avoid',
   ],
   ['.print-cover-page img', 'width: 100%; height: 100%; max-height: none; object-fit: contain'],
-  // The page less its margins, which the browser counts in no unit of its own.
+  // The height of the page without its margins, for which CSS has no unit.
   ['@media print { .print-cover-page', `height: ${coverHeightInches}in }`],
   ['.publication-page-break', 'break-after: page; page-break-after: always; height: 0'],
   ['.publication-page-break + *', 'break-before: page; page-break-before: always'],
@@ -53,7 +53,7 @@ const printRules = (
   LIST_PARAGRAPHS,
   ['figure', 'margin: 1rem 0; break-inside: avoid'],
   ['figcaption', 'font-size: 0.85rem; color: #555; margin-top: 0.35rem'],
-  // One that is taller than its page would be cut in two; its caption needs room as well.
+  // An image taller than the page would be cut in two. The 0.6 inches are left for its caption.
   ['img', `max-width: 100%; max-height: ${(coverHeightInches - 0.6).toFixed(2)}in; height: auto`],
   [
     '.print-title-page',
@@ -70,7 +70,7 @@ const printRules = (
     '.print-copyright-page',
     'align-items: stretch; justify-content: flex-end; min-height: 75vh; text-align: left; font-size: 0.92em',
   ],
-  // As wide as the page, so that a line set to one side stands there.
+  // Full width, so that lines aligned to the left or right are at the edge of the page.
   [
     '.print-title-page p, .print-dedication-page p, .print-epigraph-page p, .print-part-opener p',
     'width: 100%; text-align: center',
@@ -105,19 +105,19 @@ const printRules = (
   ['.print-toc-leader', 'flex: 1; border-bottom: 1px dotted #999; transform: translateY(-0.25em)'],
   ['.print-toc-folio', 'min-width: 1.5em; text-align: right'],
   ['.scene-break', 'break-inside: avoid; margin: 1.4em 0; text-align: center'],
-  LARGE_LETTER,
+  DROP_CAP,
   [
     'p.preview-dropcap::first-letter',
     'float: left; font-size: 3.15em; font-weight: 400; line-height: 0.82; margin-right: 0.08em; margin-top: 0.04em',
   ],
-  ['.preview-background-classic::before', PAGE_GROUND + CLASSIC_CORNERS],
+  ['.preview-background-classic::before', PAGE_BACKGROUND + CLASSIC_CORNERS],
   [
     '.preview-background-full-bleed::before',
-    `${PAGE_GROUND}background: linear-gradient(160deg, #faf8f5 0%, #f3efe8 48%, #ebe6dc 100%)`,
+    `${PAGE_BACKGROUND}background: linear-gradient(160deg, #faf8f5 0%, #f3efe8 48%, #ebe6dc 100%)`,
   ],
   [
     '.preview-images-full-bleed .author-image-block--full:not(.book-full-page-image, .print-full-page-image *)',
-    // The figure itself sets its width.
+    // `min-width`, because each figure sets its own `width`.
     'margin-left: -1.6em; margin-right: -1.6em; max-width: none; min-width: calc(100% + 3.2em)',
   ],
   ['.preview-images-full-bleed .author-image-block--full img', 'border-radius: 0; width: 100%'],
@@ -173,7 +173,7 @@ const screenRules = (fontFamily: string): StyleRule[] => [
   ['a:focus-visible', 'outline: 2px solid #333; outline-offset: 3px'],
   ['.scene-break', 'margin: 1.5rem 0; text-align: center'],
   ['.publication-page-break', 'clear: both; margin: 2rem auto; width: 4rem; border-top: 1px solid #ddd'],
-  LARGE_LETTER,
+  DROP_CAP,
   [
     'p.preview-dropcap::first-letter',
     'float: left; font-size: 3.15em; line-height: 0.82; margin-right: 0.08em; margin-top: 0.04em',
@@ -181,8 +181,8 @@ const screenRules = (fontFamily: string): StyleRule[] => [
 ];
 
 /**
- * The numbers of a PDF's pages. Unlike a footer of the browser's, they can be left out: covers, title pages, blank pages
- * and pictures that take the whole page count, but show no number.
+ * The page numbers of a PDF. Unlike the browser's footer, they can be omitted on single pages: covers, title pages,
+ * blank pages and full-page images are counted, but show no number.
  */
 export const PAGE_NUMBERS =
   '@page{@bottom-center{content:counter(page);height:0.35in;margin-top:-0.35in;font:8px sans-serif;color:#666}}' +

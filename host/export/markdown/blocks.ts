@@ -14,11 +14,11 @@ import { codeBlock, escapeLineStarts, HARD_BREAK, withMarks } from './text';
 
 const PAGE_BREAK = '<!-- The Lorewick: Page Break -->';
 
-/** A stored text as Markdown; `source` answers what to write for the source of an image. */
+/** Converts the HTML of a document to Markdown. `source` returns the address to write for the source of an image. */
 export const htmlToMarkdown = (html: string, source: (source: string) => string = (same) => same): string =>
   joinBlocks(mapImageSources(parsePublicationHtml(html), source));
 
-/** Two lists of one kind would become one, and the second would count on. */
+/** Separates adjacent lists of the same kind. Markdown would join them, and continue the numbering. */
 const BETWEEN_LISTS = '<!-- -->';
 
 const joinBlocks = (nodes: readonly HtmlNode[]): string =>
@@ -34,14 +34,14 @@ const joinBlocks = (nodes: readonly HtmlNode[]): string =>
 const text = (nodes: readonly HtmlNode[]): string =>
   escapeLineStarts(
     inlineMarkdown(nodes)
-      // Blanks around a break would show, and two breaks in a row leave an empty line.
+      // Spaces around a line break would be visible. Several line breaks in a row become an empty line.
       .replace(/(?<![ \t])([ \t]*\n)+[ \t]*/g, (breaks) => (/\n.*\n/s.test(breaks) ? '\n\n' : HARD_BREAK))
       .trim(),
   );
 
-/** One line, whatever breaks it had. An empty heading still tells where a chapter begins. */
+/** Writes a heading in one line. An empty heading is kept, because it still marks the beginning of a chapter. */
 export const headingMarkdown = (level: number, markdown: string): string => {
-  // Number signs at the end of a heading are taken for its closing marks.
+  // Escape "#" at the end, which Markdown would take for the closing marks of the heading.
   const line = markdown
     .replace(/\s+/g, ' ')
     .trim()
@@ -93,13 +93,13 @@ function listMarkdown(list: HtmlElement): string[] {
   );
 }
 
-/** What belongs to an item stands below its text, as far in as its marker is wide. */
+/** The lines of a list item. Those after the first are indented by the width of the item's marker. */
 function listItemMarkdown(item: HtmlElement, marker: string): string[] {
   const lines = itemParts(item).flatMap((part, index) => {
     if (!Array.isArray(part)) return listMarkdown(part);
     const content = itemText(part);
     if (index === 0) return content.split('\n');
-    // Without an empty line it would belong to the last item above.
+    // Without an empty line, this text would continue the last item of the nested list above.
     return content ? ['', ...content.split('\n')] : [];
   });
   const indent = ' '.repeat(marker.length + 1);
@@ -109,7 +109,7 @@ function listItemMarkdown(item: HtmlElement, marker: string): string[] {
   });
 }
 
-/** Paragraphs are lines of their item. What else is in it stands apart: a rule would make a heading of the line above. */
+/** Joins paragraphs with line breaks, but other blocks with empty lines: "---" below a text makes it a heading. */
 function itemText(nodes: readonly HtmlNode[]): string {
   let written = '';
   let isLine = false;

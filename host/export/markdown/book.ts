@@ -7,7 +7,7 @@ import { escapeMarkdownText } from './text';
 
 type ImageSource = (source: string) => string;
 
-/** Tells the import which headings were parts, and what they were made of. */
+/** A comment from which an import learns that the next heading is a part, and the part's label and title. */
 function partMarker({ title, partTitle, partIncludeDescription }: PreviewSection): string {
   const part = { label: title, title: partTitle ?? '', includeDescription: partIncludeDescription !== false };
   return `<!-- The Lorewick: Part v1 ${Buffer.from(JSON.stringify(part)).toString('base64url')} -->`;
@@ -35,7 +35,7 @@ function sectionMarkdown(section: PreviewSection, image: ImageSource): string[] 
   ];
 }
 
-/** The blocks of the file, section by section: a book with photos can outgrow one text. */
+/** Yields the Markdown block by block, because a book with photos may exceed the maximum length of a string. */
 function* bookBlocks(book: TextExportBook, image: ImageSource): Generator<string> {
   const titlePage = findCustomTitlePage(book);
   const opening = titlePage ? [htmlToMarkdown(titlePage.content, image)] : generatedMarkdownTitle(book);
@@ -43,7 +43,7 @@ function* bookBlocks(book: TextExportBook, image: ImageSource): Generator<string
   for (const section of exportedSections(book)) yield* sectionMarkdown(section, image).filter(Boolean);
 }
 
-/** One file that holds its images. */
+/** Writes the book as a single Markdown file with embedded images. */
 export const writeMarkdownBook = (book: TextExportBook, outputPath: string): Promise<void> =>
   replaceFile(outputPath, (file) => {
     const embedded: ImageSource = (source) =>

@@ -3,7 +3,7 @@ import { normalizeEditorLinkHref } from '../../../shared/text/links';
 import { type HtmlElement, type HtmlNode, isElement, textContent } from '../../../shared/text/tree';
 import { escapeMarkdownText, HARD_BREAK, inlineCode, type Mark, withMarks } from './text';
 
-/** The names of a mark, of one meaning. */
+/** The Markdown mark for each element. Elements with the same meaning share one. */
 const MARKS: Record<string, Mark> = {
   strong: 'strong',
   b: 'strong',
@@ -13,15 +13,15 @@ const MARKS: Record<string, Mark> = {
   strike: 's',
   del: 's',
 };
-/** Markdown has no marks of its own for them. */
+/** Elements that stay HTML, because Markdown has no marks for them. */
 const TAGS = ['u', 'sub', 'sup'];
 const MEANINGFUL = new Set(['br', 'img', 'a', 'code', ...TAGS, ...Object.keys(MARKS)]);
 
-/** Neighbours of one kind are one text: "**a****b**" is not bold, and "`a``b`" is no code. */
+/** The formatting by which adjacent nodes are joined: "**a****b**" is not bold, and "`a``b`" is no code. */
 const kindOf = (node: HtmlNode | undefined): string | undefined =>
   node === undefined || !isElement(node) ? undefined : node.name === 'code' ? 'code' : MARKS[node.name];
 
-/** The nodes without the elements that Markdown cannot show, and with neighbours of one kind joined. */
+/** Removes elements that Markdown can't show, and joins adjacent nodes with the same formatting. */
 function simplify(nodes: readonly HtmlNode[]): HtmlNode[] {
   const result: HtmlNode[] = [];
   for (const node of nodes) {
@@ -36,7 +36,7 @@ function simplify(nodes: readonly HtmlNode[]): HtmlNode[] {
   return result;
 }
 
-/** `before` and `after` are what touches the nodes in their paragraph. */
+/** Converts inline nodes. `before` and `after` are the texts that touch them in their paragraph. */
 export function inlineMarkdown(nodes: readonly HtmlNode[], before = '', after = ''): string {
   const written: string[] = [];
   simplify(nodes).forEach((node, index, all) => {
@@ -51,7 +51,7 @@ export function inlineMarkdown(nodes: readonly HtmlNode[], before = '', after = 
 }
 
 function nodeMarkdown(node: HtmlNode, before: string, after: string): string {
-  // A line's end in stored HTML is a blank; an empty line would end the paragraph.
+  // A newline in HTML is a space. In Markdown, an empty line would end the paragraph.
   if (!isElement(node)) return escapeMarkdownText(node.replace(/(?<![ \t])[ \t]*[\r\n]\s*/g, ' '));
   const { name, attributes, children } = node;
   if (name === 'br') return HARD_BREAK;
@@ -70,7 +70,7 @@ function nodeMarkdown(node: HtmlNode, before: string, after: string): string {
   });
 }
 
-/** An empty line ends a paragraph, and no mark reaches beyond that. */
+/** Applies `write` to each paragraph separately, because Markdown formatting ends at an empty line. */
 const inParagraphs = (
   markdown: string,
   write: (text: string, isFirst: boolean, isLast: boolean) => string,
@@ -85,5 +85,5 @@ const inParagraphs = (
 const imageMarkdown = ({ attributes: { alt = '', src } }: HtmlElement): string =>
   src ? `![${escapeMarkdownText(alt)}](${destination(src)})` : escapeMarkdownText(alt);
 
-/** Brackets within an address would end it. */
+/** Encloses an address with parentheses or spaces in "<>". They would end it otherwise. */
 const destination = (address: string): string => (/[()\s]/.test(address) ? `<${address}>` : address);

@@ -29,7 +29,7 @@ export const deleteLocation = (ws: WorkspaceDatabase, { locationId, childStrateg
     return getLocations(ws, projectId);
   });
 
-/** Whether it is somebody's home or the place of an event. */
+/** Whether a character has its home at the location, or an event happens there. */
 const isPointedTo = (ws: WorkspaceDatabase, id: string): boolean =>
   ws.database.number(
     `SELECT EXISTS (SELECT 1 FROM characters WHERE home_location_id = :id)

@@ -7,7 +7,7 @@ import { persistEntityMutation } from '../saveFrame';
 import { validateLocationScopeReferences } from './references';
 import { assertLocationProposal, getLocationById } from './tree';
 
-/** Puts a location under another parent and takes everything below it into the new book. */
+/** Moves a location to another parent or book, together with its descendants. */
 export function writeLocationMove(ws: WorkspaceDatabase, input: LocationMoveInput): void {
   const { projectId, locationId } = input;
   const manuscriptId = input.manuscriptId || null;

@@ -7,8 +7,8 @@ import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
 import { getProjectLinks } from '../links';
 
 /**
- * Fails when one of the locations could not go into the book without leaving somebody behind who refers to it
- * from another book, or from the whole project. Moving to the whole project is always possible.
+ * Throws if something outside the book refers to one of the locations that are to move into it: a character, an event,
+ * or a linked record of another book. A move to the whole project (`null`) is always allowed.
  */
 export function validateLocationScopeReferences(
   ws: WorkspaceDatabase,
@@ -27,14 +27,14 @@ export function validateLocationScopeReferences(
     projects.set(projectId, [...(projects.get(projectId) ?? []), String(id)]);
   }
   for (const [projectId, locations] of projects) {
-    const isHeldBack =
+    const hasOutsideReference =
       hasOutsidePointer(ws, projectId, locations, manuscriptId) ||
       hasOutsideLink(ws, projectId, { leaving: new Set(locations), moved: new Set(ids), manuscriptId });
-    if (isHeldBack) throw new Error('LOCATION_REFERENCED_SCOPE');
+    if (hasOutsideReference) throw new Error('LOCATION_REFERENCED_SCOPE');
   }
 }
 
-/** Somebody who lives there, an event that happens there, or an event that a location lists as its own. */
+/** Whether a character's home, an event's location or a location's list of events would link into another book. */
 const hasOutsidePointer = (
   ws: WorkspaceDatabase,
   projectId: string,
@@ -75,7 +75,7 @@ function hasOutsideLink(
 }
 
 function bookReader(ws: WorkspaceDatabase, projectId: string) {
-  let places: Place[] | undefined;
+  let documents: Place[] | undefined;
   return (type: LinkEntityType, id: string): string | null => {
     if (type !== 'document') {
       const row = ws.database.first(`SELECT manuscript_id FROM ${TAG_ENTITY_TABLES[type]} WHERE id = :id`, {
@@ -83,9 +83,9 @@ function bookReader(ws: WorkspaceDatabase, projectId: string) {
       });
       return nullableString(row?.manuscript_id);
     }
-    places ??= getPlaces(ws, projectId);
-    const place = documentIndex(places)(id);
-    if (!place) throw new Error(`Document not found: ${id}`);
-    return resolveDocumentManuscriptId(place, places);
+    documents ??= getPlaces(ws, projectId);
+    const document = documentIndex(documents)(id);
+    if (!document) throw new Error(`Document not found: ${id}`);
+    return resolveDocumentManuscriptId(document, documents);
   };
 }

@@ -23,7 +23,7 @@ export const saveLocation = (ws: WorkspaceDatabase, input: LocationSaveInput) =>
     return { location: getLocationById(ws, id), locations: getLocations(ws, projectId) };
   });
 
-/** Refuses a save over a change that the editor has not seen. */
+/** Throws if the location has changed since the editor loaded it. */
 function checkEditGuard(ws: WorkspaceDatabase, { id, projectId, editGuard }: LocationSaveInput): void {
   if (!editGuard) return;
   const stored = getLocations(ws, projectId).find((location) => location.id === id);
@@ -48,7 +48,7 @@ function linkToDocument(
   });
 }
 
-/** Writes the row and answers its id. Of an existing location, what the input leaves out stays. */
+/** Writes the row and returns its id. An existing location keeps the fields that the input omits. */
 function writeLocation(ws: WorkspaceDatabase, input: LocationSaveInput): string {
   const { projectId } = input;
   const stored = isUpdate(input) ? getLocationById(ws, input.id) : null;
@@ -87,7 +87,7 @@ function writeLocation(ws: WorkspaceDatabase, input: LocationSaveInput): string 
   });
 }
 
-/** The location that an author means who names it again while writing. */
+/** The existing location of that name in the book. An author who creates it again from a text means that one. */
 const findNamesake = (
   ws: WorkspaceDatabase,
   projectId: string,

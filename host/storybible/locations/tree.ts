@@ -14,7 +14,7 @@ export const { byId: getLocationById, latest: getLatestLocation } = recordReader
   mapLocation,
 );
 
-/** The places of all locations of the workspace. */
+/** All locations of the workspace, each with its project, book and parent. */
 export const allHierarchyLocations = (ws: WorkspaceDatabase): LocationHierarchyRow[] =>
   ws.database.rows('SELECT id, project_id, manuscript_id, parent_location_id FROM locations').map((row) => ({
     id: String(row.id),

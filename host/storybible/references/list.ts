@@ -19,7 +19,7 @@ import type { Database, Params, Row } from '../../database/engine';
 export const isReferenceType = (value: unknown): value is ReferenceType =>
   (REFERENCE_TYPES as readonly unknown[]).includes(value);
 
-/** A part of a WHERE clause with the values it names. */
+/** A part of a WHERE clause with its parameters. */
 interface Condition {
   sql: string;
   params?: Params;
@@ -30,7 +30,7 @@ const inBook = (name: `:${string}`, manuscriptId: string): Condition => ({
   params: { [name]: manuscriptId },
 });
 
-/** Which entries the request may see at all. */
+/** Limits a request to its scope: all entries of the workspace, or those of one book. */
 export function scopeCondition(db: Database, scope: ReferenceScope): Condition {
   if (scope.kind === 'workspace') return { sql: '1' };
   const isBook =
@@ -42,7 +42,7 @@ export function scopeCondition(db: Database, scope: ReferenceScope): Condition {
   return inBook(':book', scope.manuscriptId);
 }
 
-/** Every book that an entry can be associated with. */
+/** All books of the workspace. An entry can be associated with each of them. */
 export const listBooks = (db: Database): ReferenceBookRecord[] =>
   db
     .rows(
@@ -104,7 +104,7 @@ function searchCondition(query: unknown): Condition[] {
   if (!query.trim()) return [];
   return [
     {
-      // An entry that was last saved by an earlier version keeps its accents.
+      // Entries last saved by an earlier version have accents in `search_text`.
       sql: '(instr(search_text, :folded) > 0 OR instr(search_text, :query) > 0)',
       params: { ':folded': foldText(query.trim()), ':query': normalizeReferenceSearch(query.trim()) },
     },

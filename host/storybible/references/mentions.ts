@@ -13,7 +13,7 @@ import type { WorkspaceDatabase } from '../../database/workspaceDatabase';
 import { readBookStory } from '../projectStory';
 import { listBooks } from './list';
 
-/** Resolves mentions against the books as they are now; each book's story is read at most once. */
+/** Returns a function that finds a mentioned record. It reads the story of each book at most once. */
 export function mentionResolver(ws: WorkspaceDatabase) {
   const books = listBooks(ws.database);
   const stories = new Map<string, BookStorySource>();
@@ -31,7 +31,7 @@ type Content = Pick<ReferenceEntryRecord, 'content' | 'contentFormat'>;
 const targetsOf = (entry: Content | null): ReferenceMentionTarget[] =>
   entry?.contentFormat === 'html' ? referenceMentionTargets(entry.content) : [];
 
-/** The mentions that an edit has added. Those that were there stay, even when their record has left the book. */
+/** The mentions that an edit has added. Older ones may stay, even if their record has left the book. */
 export function newMentions(entry: Content, previous: Content | null): ReferenceMentionTarget[] {
   const known = new Set(targetsOf(previous).map(referenceMentionKey));
   return targetsOf(entry).filter((target) => !known.has(referenceMentionKey(target)));

@@ -12,13 +12,13 @@ import { isReferenceType } from './list';
 const LONGEST_CONTENT = 65_536;
 const LONGEST = { title: 1024, source: 1024, attribution: 1024, context: 8192 } as const;
 
-/** What is stored of a save, apart from the id and the times. */
+/** The stored fields of a reference entry, without its id and timestamps. */
 type ReferenceContent = Omit<ReferenceEntryRecord, 'id' | 'createdAt' | 'updatedAt'>;
 
 const isFilled = (text: unknown): text is string =>
   typeof text === 'string' && text.trim() !== '' && text.length <= LONGEST_CONTENT;
 
-/** Checks what can be checked without the database, and cleans the text. */
+/** Validates an entry as far as possible without the database, and sanitizes its HTML. */
 export function readReferenceInput(input: ReferenceSaveInput): ReferenceContent {
   const { id, type, content, contentFormat = 'plain', title, source, attribution, context } = input;
   const require = (isRight: boolean, what: string) => {
@@ -41,7 +41,7 @@ export function readReferenceInput(input: ReferenceSaveInput): ReferenceContent 
   return { type, content: stored, contentFormat, ...details, favorite, bookIds: [...new Set(bookIds)] };
 }
 
-/** The columns by which entries are found and sorted; whoever writes an entry writes them too. */
+/** The columns for searching and sorting entries. They are derived from the text, so they must be written with it. */
 export const derivedReferenceColumns = (
   entry: Pick<ReferenceContent, 'content' | 'contentFormat' | 'title' | 'source' | 'attribution' | 'context'>,
 ) => ({

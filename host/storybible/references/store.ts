@@ -91,7 +91,7 @@ export class ReferenceLibraryStore {
       .slice(0, MOST_CANDIDATES);
   }
 
-  /** What a stored mention shows today. */
+  /** Returns the mentioned record with its current name, or null if it is gone. */
   resolveMention(input: {
     workspacePath: string;
     target: ReferenceMentionTarget;
@@ -108,7 +108,7 @@ export class ReferenceLibraryStore {
     return target && mentionResolver(this.#ws)(target);
   }
 
-  /** The entries of a book, for the map of its story. */
+  /** The entries of a book, as the graph needs them. */
   graphEntries(input: ReferenceScope & { kind: 'book' }): ReferenceGraphEntry[] {
     const db = this.#open(input.workspacePath);
     const { sql, params } = scopeCondition(db, input);
@@ -129,7 +129,7 @@ export class ReferenceLibraryStore {
     return entry;
   }
 
-  /** A failed persist brings the whole workspace back to what its file holds, the entry included. */
+  /** Runs a change in the write queue and saves it. After a failure, the queue rolls back to the last save. */
   async #mutate<T>(change: (db: Database) => T): Promise<T> {
     return this.#ws.coordinateWorkspaceMutation(async () => {
       const { database } = this.#ws;

@@ -21,10 +21,7 @@ const targetOf = (ws: WorkspaceDatabase, entityType: RichEntityType, owner: Owne
 const resolveFor = (ws: WorkspaceDatabase, entityType: RichEntityType, owner: Owner) =>
   getEntityRichText(ws).resolve(targetOf(ws, entityType, owner));
 
-/**
- * The plain text of a record's formatted field exactly as its column holds it. Null must stay null: the edit
- * that follows is refused when the column changed.
- */
+/** The stored plain text of a formatted field. Null must stay null: the next edit is refused if the column changes. */
 export const currentPlainValue = (
   ws: WorkspaceDatabase,
   entityType: RichEntityType,

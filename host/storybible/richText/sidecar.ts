@@ -8,7 +8,7 @@ import {
 import type { Database } from '../../database/engine';
 import { parseJson } from '../../database/rows/readers';
 
-/** Formatted fields lie in the workspace settings, under keys that name the record and the field. */
+/** Formatted fields are stored in the workspace settings, under keys that name the record and the field. */
 const ENTITY_RICH_TEXT_NAMESPACE = 'entity_rich_text:';
 export const ENTITY_RICH_TEXT_RECOVERY_NAMESPACE = 'entity_rich_text_recovery:';
 
@@ -28,12 +28,12 @@ export interface EntityRichFieldIdentity {
   fieldKey: string;
 }
 
-/** What a formatted text belongs to. With its birth time, it never passes to a later record of the same id. */
+/** The field that a formatted text belongs to. `entityCreatedAt` rules out a later record with the same id. */
 export interface EntityRichBinding extends EntityRichFieldIdentity {
   owner: { projectId: string; entityCreatedAt: string };
 }
 
-/** Other programs read these settings: the order of the members and the absence of blanks are part of the format. */
+/** Other programs read these settings, so the order of the properties and the lack of white space matter. */
 export interface EntityRichSidecar extends EntityRichBinding {
   contract: 'entity-rich-text';
   contractVersion: 1;
@@ -41,7 +41,7 @@ export interface EntityRichSidecar extends EntityRichBinding {
   formatVersion: 1 | 2;
   plainProjectionVersion: 1;
   richHtml: string;
-  /** Of the plain text that was written with it. */
+  /** The hash of the plain text that was saved with `richHtml`. It shows later changes of that text. */
   plainShadowHash: { algorithm: 'sha256'; value: string };
   revisionId: string;
 }
@@ -65,7 +65,7 @@ export const entityRichPlainHash = (binding: EntityRichBinding, plain: string | 
     ]),
   );
 
-/** The state of a field, from what its column and its setting hold. No stored text makes it fail. */
+/** Determines the state of a field from its plain column and its sidecar. Never throws, whatever is stored. */
 export function resolveEntityRichValue(
   binding: EntityRichBinding,
   plainValue: string | null,
@@ -73,10 +73,10 @@ export function resolveEntityRichValue(
 ): EntityRichResolution {
   const plainHash = entityRichPlainHash(binding, plainValue);
   const expected = { plainHash, sidecarHash: raw === null ? null : sha256(raw) };
-  const found = raw === null ? 'plain-only' : readSidecar(binding, plainHash, raw);
-  const html = typeof found === 'string' ? null : readHtml(found, plainValue);
+  const sidecar = raw === null ? 'plain-only' : readSidecar(binding, plainHash, raw);
+  const html = typeof sidecar === 'string' ? null : readHtml(sidecar, plainValue);
   if (html !== null) return { status: 'rich-valid', inputFormat: 'html', value: html, plainValue, expected };
-  const status = typeof found === 'string' ? found : 'malformed';
+  const status = typeof sidecar === 'string' ? sidecar : 'malformed';
   return { status, inputFormat: 'plain', value: plainValue ?? '', plainValue, expected };
 }
 
@@ -108,13 +108,13 @@ function readSidecar(
   if (!isKnown || (isText(hash.algorithm) && hash.algorithm !== 'sha256')) return 'unsupported-version';
   if (!isWhole(sidecar, hash)) return 'malformed';
   const { entityType, entityId, fieldKey, owner } = sidecar;
-  const isTheirs =
+  const isSameField =
     entityType === binding.entityType &&
     entityId === binding.entityId &&
     fieldKey === binding.fieldKey &&
     owner.projectId === binding.owner.projectId &&
     owner.entityCreatedAt === binding.owner.entityCreatedAt;
-  return isTheirs && hash.value === plainHash ? sidecar : 'rich-stale';
+  return isSameField && hash.value === plainHash ? sidecar : 'rich-stale';
 }
 
 function isWhole(sidecar: Parsed, hash: Parsed): sidecar is Parsed & EntityRichSidecar {
@@ -167,8 +167,8 @@ export function removeEntityRichSidecarRows(
     });
     for (const { key } of keys) {
       const parts = parseJson(String(key).slice(namespace.length));
-      const isTheirs = Array.isArray(parts) && parts.length === length && parts.every(isFilledText);
-      if (isTheirs) db.run('DELETE FROM workspace_settings WHERE key = :key', { ':key': key ?? null });
+      const isFieldKey = Array.isArray(parts) && parts.length === length && parts.every(isFilledText);
+      if (isFieldKey) db.run('DELETE FROM workspace_settings WHERE key = :key', { ':key': key ?? null });
     }
   }
 }

@@ -30,7 +30,7 @@ import {
   resolveEntityRichValue,
 } from './sidecar';
 
-/** A formatted field, and where its record stands. */
+/** A formatted field, with the project and book that its record belongs to. */
 export interface EntityRichTarget extends EntityRichFieldIdentity {
   workspacePath: string;
   projectId: string;
@@ -46,7 +46,7 @@ interface EntityRichSave extends EntityRichTarget {
 type EntityRichMentionState =
   { status: 'resolved'; label: string; currentLabel: string } | { status: 'unavailable'; label: string };
 
-/** Begins the id of a mention whose record was missing already when the text came from another workspace. */
+/** The prefix of a mention's id if the record was already missing when the text came from another workspace. */
 const LOST_RECORD = 'unavailable:';
 
 export const sameExpectation = (
@@ -58,8 +58,8 @@ const isInConflict = ({ status }: EntityRichResolution): boolean =>
   status !== 'plain-only' && status !== 'rich-valid';
 
 /**
- * Formatted texts of story-bible records. It only changes rows: the queue, the transaction and the writing to
- * disk are the caller's.
+ * Reads and writes formatted fields. It only changes the database in memory: callers have to join the write queue and
+ * save to disk.
  */
 export class EntityRichTextStore {
   readonly #database: () => Database;
@@ -75,7 +75,7 @@ export class EntityRichTextStore {
     return resolveEntityRichValue(binding, plainValue, raw);
   }
 
-  /** Whether a text of the target's record may mention the record, and what that is called today. */
+  /** Whether the field may mention a record, and the record's current name. */
   resolveMention(target: EntityRichTarget, mention: EntityRichMention): EntityRichMentionState {
     this.#context(target);
     const { label, entityId, entityType, projectId } = mention;
@@ -100,7 +100,7 @@ export class EntityRichTextStore {
       throw new Error('Explicit rich field recovery confirmation is required.');
     }
     if (typeof input.html !== 'string') throw new Error('Invalid rich content.');
-    // As the database will hold it: half a surrogate pair does not survive, and the field would read as damaged.
+    // Convert the text as the database will. Half a surrogate pair would make the saved field seem damaged.
     const html = canonicalEntityRichHtml(Buffer.from(input.html).toString());
     const mentions = entityRichMentions(html);
     this.#checkMentions(input, mentions, current);
@@ -110,7 +110,7 @@ export class EntityRichTextStore {
     return this.resolve(input);
   }
 
-  /** A mention that was there stays, even when its record was deleted or moved since. */
+  /** Throws if a new mention is not allowed. Older ones may stay, even if their record was deleted or moved since. */
   #checkMentions(
     target: EntityRichTarget,
     mentions: EntityRichMention[],
@@ -163,7 +163,7 @@ export class EntityRichTextStore {
     writeSetting(db, key, JSON.stringify(sidecar), now);
   }
 
-  /** What is stored of the target's field, once it is sure that the target is what it says. */
+  /** Checks that the record of the field exists in its project and book, and returns what is stored of the field. */
   #context(target: EntityRichTarget) {
     const { workspacePath, entityType, entityId, fieldKey, projectId, manuscriptId } = target;
     const isScope =
@@ -195,7 +195,7 @@ export class EntityRichTextStore {
     return { binding, plainValue: plain ?? null, raw: nullableString(setting?.value) };
   }
 
-  /** The name and the book of a record of the project. */
+  /** The name and the book of a mentioned record, or null if the project has no such record. */
   #findMentioned(type: LinkEntityType, id: string, projectId: string) {
     if (type === 'document') return this.#findDocument(id, projectId);
     const name = type === 'timeline_event' || type === 'secret' ? 'title' : 'name';
@@ -232,7 +232,7 @@ function writeSetting(db: Database, key: string, value: string, now: string): vo
 export const getEntityRichText = (ws: WorkspaceDatabase) =>
   new EntityRichTextStore(() => ws.database, ws.workspacePath);
 
-/** What the editor of a formatted field starts from; a record that does not exist yet has no state. */
+/** The state that the editor of a formatted field starts from, or null for a record that doesn't exist yet. */
 function resolveEntityRichField(ws: WorkspaceDatabase, request: EntityRichRequest): EntityRichAnswer {
   if (!isRichEntityType(request?.entityType) || typeof request.projectId !== 'string') {
     throw new Error('Invalid rich field request.');
