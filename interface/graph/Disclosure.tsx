@@ -3,7 +3,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import { classes, tooltip, useEscape } from '../ui';
 import styles from './GraphViewPage.module.css';
 
-/** A panel that stays open over the graph, so that one sees what it changes; opening another one closes it. */
+/** A popover that stays open while the author works in the graph. Opening another one closes it. */
 export function Disclosure({
   label,
   icon: Icon,
@@ -12,13 +12,13 @@ export function Disclosure({
 }: {
   label: string;
   icon?: LucideIcon;
-  /** The panel ends where its header ends. */
+  /** Aligns the popover with the right edge of its button instead of the left one. */
   alignEnd?: boolean;
   children: ReactNode;
 }) {
   const details = useRef<HTMLDetailsElement>(null);
   const [isOpen, setIsOpen] = useState(false);
-  // Wherever the focus is: a button in the panel that is switched off by its own press loses it.
+  // Escape works wherever the focus is: a button in the popover loses it when its own click disables it.
   useEscape(() => {
     if (!details.current) return;
     details.current.open = false;
@@ -31,7 +31,7 @@ export function Disclosure({
       onToggle={(event) => setIsOpen(event.currentTarget.open)}
       className={styles.disclosure}
     >
-      {/* In a narrow page only the icon is left. */}
+      {/* The tooltip is for narrow pages, where CSS hides the label. */}
       <summary {...tooltip(Icon && label)}>
         {Icon && <Icon />}
         <span>{label}</span>

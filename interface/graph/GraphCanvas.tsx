@@ -13,19 +13,19 @@ import { useGraphView } from './useGraphView';
 import { GRAPH_ZOOM_MAX, GRAPH_ZOOM_MIN } from './view';
 
 const ZOOM_PER_PRESS = 1.3;
-/** With the space above it. The whole graph is shown below it. */
+/** Includes the margin above the bar. The whole graph is fitted into the space below it. */
 const SELECTION_BAR_HEIGHT = 64;
-/** Where the bar breaks into two lines it still covers no disc that lies deeper. */
-const HEAD_HEIGHT = 120;
+/** How far down the selection bar can reach when it wraps into two lines. */
+const WRAPPED_BAR_HEIGHT = 120;
 const LABEL_SIZES = { minCssPx: 14, maxCssPx: 18 };
 const NO_EDGES: GraphEdge[] = [];
 
 interface GraphCanvasProperties {
   snapshot: GraphSnapshot;
-  /** Drawn as the selected one. */
+  /** The selected node or, without one, the first search match. */
   focusHighlightKey: string | null;
   selectedNodeKey: string | null;
-  /** Comes into the middle as soon as it has a place; then `onCentered` is called. */
+  /** The node to centre as soon as the layout is ready; then `onCentered` is called. */
   pendingCenterKey: string | null;
   showLabels: boolean;
   linkThickness: number;
@@ -36,9 +36,9 @@ interface GraphCanvasProperties {
   onCentered(): void;
   isFullscreen: boolean;
   onFullscreenChange(isFullscreen: boolean): void;
-  /** Lies over the head of the graph, and at its foot while the selected disc is up there. */
+  /** Covers the top of the graph, or the bottom while the selected disc is at the top. */
   selectionBar: ReactNode;
-  /** Stands in the place of the drawing, which keeps its view meanwhile. */
+  /** Shown instead of the drawing. Pan and zoom are kept meanwhile. */
   emptyState: ReactNode;
 }
 
@@ -49,31 +49,31 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
   const layout = useGraphLayout(snapshot);
   const { degrees, isSettled } = layout;
   const coveredTop = properties.selectionBar ? SELECTION_BAR_HEIGHT : 0;
-  const look = useGraphView({ ...properties, coveredTop, nodes, layout });
-  const { view, width, height } = look;
-  const selectedPoint = look.positions.get(properties.selectedNodeKey ?? '');
-  const isHeadTaken = selectedPoint !== undefined && selectedPoint.y * view.k + view.y < HEAD_HEIGHT;
+  const viewport = useGraphView({ ...properties, coveredTop, nodes, layout });
+  const { view, width, height } = viewport;
+  const selectedPoint = viewport.positions.get(properties.selectedNodeKey ?? '');
+  const isBarAtBottom = selectedPoint !== undefined && selectedPoint.y * view.k + view.y < WRAPPED_BAR_HEIGHT;
   const open = (nodeKey: string) => {
     const node = nodes.find((candidate) => keyOf(candidate) === nodeKey);
     if (node) properties.onOpen(node);
   };
   const gestures = useGraphGestures({
-    ...look,
-    findNode: (at) => findNodeAt({ nodes, positions: look.positions, degrees, view }, at),
+    ...viewport,
+    findNode: (at) => findNodeAt({ nodes, positions: viewport.positions, degrees, view }, at),
     onSelect: properties.onSelect,
     onOpen: open,
   });
 
   const hubKeys = useMemo(() => computeHubKeys(degrees), [degrees]);
-  // A disc that is gone takes its focus and the pointer along without a word.
+  // A disc that is removed while it has the focus or the pointer fires no blur or leave event.
   const ifShown = (key: string | null) => (key !== null && degrees.has(key) ? key : null);
   const activeKey = ifShown(gestures.keyboardKey) ?? ifShown(gestures.hoveredKey) ?? focusHighlightKey;
   const newest = useMemo(
     () => ({
       nodes,
-      // Lines and names wait until each node has its place.
+      // Edges and labels are hidden until the layout is ready.
       edges: isSettled ? edges : NO_EDGES,
-      positions: look.positions,
+      positions: viewport.positions,
       degrees,
       view,
       canvasWidth: width,
@@ -87,7 +87,7 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
       nodes,
       edges,
       isSettled,
-      look.positions,
+      viewport.positions,
       degrees,
       view,
       width,
@@ -97,17 +97,17 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
       hubKeys,
     ],
   );
-  // Thousands of nodes take longer to draw than a movement lasts. Until they are, the last picture moves along.
+  // Thousands of nodes take too long to draw for each pan or zoom. Until they are drawn, the last frame is transformed.
   const drawn = useDeferredValue(newest);
   const frame = useMemo(
     () => buildGraphFrame({ ...drawn, neighborKeys: collectClosestKeys(drawn.edges, drawn.activeKey) }),
     [drawn],
   );
-  const shownView = drawn.positions === look.positions ? view : drawn.view;
+  const shownView = drawn.positions === viewport.positions ? view : drawn.view;
   const growth = shownView.k / drawn.view.k;
 
   return (
-    <div ref={look.area} className={styles.area} data-head-taken={isHeadTaken || undefined}>
+    <div ref={viewport.area} className={styles.area} data-bar-at-bottom={isBarAtBottom || undefined}>
       {properties.selectionBar}
       {properties.emptyState ?? (
         <>
@@ -121,15 +121,15 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
               label={t('misc.graphView.zoomIn')}
               icon={Plus}
               disabled={view.k >= GRAPH_ZOOM_MAX}
-              onClick={() => look.zoom(ZOOM_PER_PRESS)}
+              onClick={() => viewport.zoom(ZOOM_PER_PRESS)}
             />
             <IconButton
               label={t('misc.graphView.zoomOut')}
               icon={Minus}
               disabled={view.k <= GRAPH_ZOOM_MIN}
-              onClick={() => look.zoom(1 / ZOOM_PER_PRESS)}
+              onClick={() => viewport.zoom(1 / ZOOM_PER_PRESS)}
             />
-            <IconButton label={t('misc.graphView.resetView')} icon={Scan} onClick={look.reset} />
+            <IconButton label={t('misc.graphView.resetView')} icon={Scan} onClick={viewport.reset} />
             <IconButton
               label={t(isFullscreen ? 'misc.graphView.exitFullscreen' : 'misc.graphView.fullscreen')}
               icon={isFullscreen ? Minimize2 : Maximize2}
@@ -149,7 +149,7 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
             <rect width={width} height={height} className={styles.ground} />
             <g
               transform={`translate(${shownView.x} ${shownView.y}) scale(${shownView.k})`}
-              // What is painted once is only shifted then.
+              // While panning, the browser then moves the painted layer instead of painting it again.
               style={gestures.isPanning ? { willChange: 'transform' } : undefined}
             >
               <Edges frame={frame} thickness={properties.linkThickness} />
@@ -169,7 +169,7 @@ export function GraphCanvas(properties: GraphCanvasProperties) {
               {properties.showLabels && isSettled && <Labels frame={frame} />}
             </g>
           </svg>
-          {/* A graph without nodes has an empty state: these are still being read. */}
+          {/* No nodes and no `emptyState`: the graph is still loading. */}
           {(!isSettled || nodes.length === 0) && (
             <Waiting className={styles.waiting}>{t('common.loading')}</Waiting>
           )}

@@ -14,7 +14,7 @@ import styles from './GraphCanvas.module.css';
 
 const theme = getSemanticGraphTheme();
 
-/** All edges of a kind are one path: thousands of elements would make each movement slow. */
+/** All edges of a kind are one SVG path: thousands of elements would make pan and zoom slow. */
 export const Edges = memo(function Edges({ frame, thickness }: { frame: GraphFrame; thickness: number }) {
   const normal = {
     stroke: theme.edge,
@@ -40,19 +40,19 @@ export const Edges = memo(function Edges({ frame, thickness }: { frame: GraphFra
   );
 });
 
-/** More of them are too much to fade slowly. */
-const FEW_DISCS = 300;
+/** In larger graphs the opacity changes without a transition, which would be too slow. */
+const MAX_FADING_DISCS = 300;
 
 /**
- * All discs of one look are one path, as the edges are. What is unrelated to the active node steps back by the opacity
- * of one group, with the related discs drawn once more above it.
+ * Discs of the same colour and size share an SVG path, as edges do. Discs that are unrelated to the active node are
+ * dimmed: the opacity of the whole group is lowered, and the related discs are drawn again above it.
  */
 export const Discs = memo(function Discs({ frame: { nodes }, zoom }: { frame: GraphFrame; zoom: number }) {
   const faintest = nodes.reduce((opacity, node) => Math.min(opacity, node.fillOpacity), 1);
   const raised = nodes.filter((node) => node.showHalo || node.fillOpacity > faintest);
   return (
     <g className={styles.discs}>
-      <g opacity={faintest} className={nodes.length <= FEW_DISCS ? styles.fading : undefined}>
+      <g opacity={faintest} className={nodes.length <= MAX_FADING_DISCS ? styles.fading : undefined}>
         <DiscPaths nodes={nodes} zoom={zoom} />
       </g>
       {raised
@@ -81,18 +81,18 @@ interface DiscLook {
   path: string;
 }
 
-/** In units of the layout. A path that lies all over the canvas takes ten times as long to paint as its pieces. */
+/** In units of the layout. Only discs in one grid cell share a path: larger paths take ten times as long to paint. */
 const CELL = 200;
 
 function groupByLook(nodes: readonly GraphFrameNode[]): Map<string, DiscLook> {
   const looks = new Map<string, DiscLook>();
-  for (const { node, x, y, worldRadius: radius, place } of nodes) {
+  for (const { node, x, y, worldRadius: radius, pathPoint } of nodes) {
     const isHollow = node.type === 'reference';
     const fill = isHollow ? theme.canvas : node.color;
     const key = `${isHollow} ${fill} ${radius} ${Math.floor(x / CELL)} ${Math.floor(y / CELL)}`;
     const look = looks.get(key) ?? { fill, radius, outline: isHollow ? 1 : 0.35, path: '' };
-    // A line without length has round ends and nothing between them.
-    look.path += `M${place}h0`;
+    // A line of length 0 with round caps is drawn as a disc.
+    look.path += `M${pathPoint}h0`;
     looks.set(key, look);
   }
   return looks;
@@ -122,8 +122,8 @@ const DiscPaths = ({ nodes, zoom }: { nodes: readonly GraphFrameNode[]; zoom: nu
   </>
 );
 
-/** Nobody walks through more of them with the Tab key; whoever comes nearer reaches the others. */
-const MOST_BUTTONS = 300;
+/** Limits the tab stops. Zooming in makes the other discs reachable. */
+const MAX_BUTTONS = 300;
 
 interface DiscButtonsProperties {
   frame: GraphFrame;
@@ -131,11 +131,10 @@ interface DiscButtonsProperties {
   width: number;
   height: number;
   selectedNodeKey: string | null;
-  /** Name, type and books of a node in one line. */
   describe: (node: GraphNode) => string;
 }
 
-/** What the keyboard and assistive technology find in the place of the discs whose middle is on the canvas. */
+/** Transparent buttons over the visible discs, for the keyboard, assistive technology and tooltips. */
 export const DiscButtons = memo(function DiscButtons(properties: DiscButtonsProperties) {
   const { frame, view, width, height, selectedNodeKey, describe } = properties;
   return (
@@ -145,7 +144,7 @@ export const DiscButtons = memo(function DiscButtons(properties: DiscButtonsProp
           const [x, y] = [view.x + node.x * view.k, view.y + node.y * view.k];
           return x >= 0 && x <= width && y >= 0 && y <= height;
         })
-        .filter(({ showHalo }, place) => place < MOST_BUTTONS || showHalo)
+        .filter(({ showHalo }, index) => index < MAX_BUTTONS || showHalo)
         .map(({ key, node, x, y, worldRadius }) => (
           <DiscButton
             key={key}
@@ -169,7 +168,7 @@ interface DiscButtonProperties {
   describe: (node: GraphNode) => string;
 }
 
-/** Its events are heard by the drawing around it. */
+/** Has no event handlers: `useGraphGestures` handles the events of all discs on the drawing. */
 const DiscButton = memo(function DiscButton(disc: DiscButtonProperties) {
   const name = disc.describe(disc.node);
   return (
@@ -193,7 +192,7 @@ export const Labels = memo(({ frame }: { frame: GraphFrame }) => (
     transform={`translate(0 ${LABEL_DROP_PX})`}
     className={styles.labels}
     stroke={theme.canvas}
-    // Wide enough to be read over discs and lines.
+    // The outline keeps labels readable over discs and edges.
     strokeWidth={3 * frame.labelMetrics.strokeWidth}
   >
     {frame.labels.map((label) => (

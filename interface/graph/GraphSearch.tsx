@@ -11,12 +11,17 @@ interface GraphSearchProperties {
   query: string;
   onChange(query: string): void;
   matches: GraphNode[];
-  /** Type and books of a node. */
-  describePlace(node: GraphNode): string;
+  describeTypeAndBooks(node: GraphNode): string;
   onChoose(node: GraphNode): void;
 }
 
-export function GraphSearch({ query, onChange, matches, describePlace, onChoose }: GraphSearchProperties) {
+export function GraphSearch({
+  query,
+  onChange,
+  matches,
+  describeTypeAndBooks,
+  onChoose,
+}: GraphSearchProperties) {
   const t = useTranslation();
   const [first] = matches;
   const chooseFirst = () => first && onChoose(first);
@@ -43,7 +48,7 @@ export function GraphSearch({ query, onChange, matches, describePlace, onChoose 
         <List label={t('misc.graphView.searchResults', { count: matches.length })} className={styles.results}>
           {first ? (
             matches.slice(0, MOST_RESULTS).map((node) => (
-              <Row key={keyOf(node)} detail={describePlace(node)} onClick={() => onChoose(node)}>
+              <Row key={keyOf(node)} detail={describeTypeAndBooks(node)} onClick={() => onChoose(node)}>
                 {node.label}
               </Row>
             ))

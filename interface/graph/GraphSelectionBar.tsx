@@ -13,7 +13,7 @@ export type ConnectionDepth = 0 | 1 | 2 | 3;
 
 interface GraphSelectionBarProperties {
   node: GraphNode;
-  describePlace(node: GraphNode): string;
+  describeTypeAndBooks(node: GraphNode): string;
   connections: GraphNodeConnection[];
   depth: ConnectionDepth;
   onDepthChange(depth: ConnectionDepth): void;
@@ -42,7 +42,7 @@ export function GraphSelectionBar(properties: GraphSelectionBarProperties) {
     <section aria-label={t('misc.graphView.selectedNode')} className={styles.selection}>
       <p className={styles.selected}>
         <strong>{node.label}</strong>
-        <small className="meta">{properties.describePlace(node)}</small>
+        <small className="meta">{properties.describeTypeAndBooks(node)}</small>
       </p>
       <Button size="small" onClick={properties.onOpen}>
         {t('misc.graphView.openEntity')}

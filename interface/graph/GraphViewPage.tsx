@@ -35,7 +35,7 @@ interface GraphViewPageProperties extends Gets<'onGraphNodeNavigate'> {
   onReferenceNavigate(referenceId: string): void;
 }
 
-/** The story records of the workspace, or of one book, and what connects them. */
+/** The story records of the workspace, or of one book, as a graph of their links. */
 export function GraphViewPage({
   workspacePath,
   tagsEnabled = true,
@@ -94,7 +94,7 @@ export function GraphViewPage({
     [filtered, nodeKey],
   );
 
-  const describePlace = useCallback(
+  const describeTypeAndBooks = useCallback(
     (node: GraphNode) => {
       const type = getLocalizedGraphEntityLabels(t)[node.type];
       return `${type} · ${graphNodeBookLabel(node, t('misc.graphView.workspace'))}`;
@@ -102,12 +102,12 @@ export function GraphViewPage({
     [t],
   );
   const describe = useCallback(
-    (node: GraphNode) => `${node.label} · ${describePlace(node)}`,
-    [describePlace],
+    (node: GraphNode) => `${node.label} · ${describeTypeAndBooks(node)}`,
+    [describeTypeAndBooks],
   );
 
   function openNode(node: GraphNode) {
-    // What keeps it from opening is said in the window, over which the full screen lies.
+    // If the record can't be opened, fullscreen mode would cover the message that says why.
     setIsFullscreen(false);
     if (node.type === 'tag') {
       if (tagsEnabled) onTagNavigate(node.id);
@@ -124,7 +124,7 @@ export function GraphViewPage({
           query={query}
           onChange={setQuery}
           matches={matches}
-          describePlace={describePlace}
+          describeTypeAndBooks={describeTypeAndBooks}
           onChoose={(node) => {
             setQuery('');
             select({ nodeKey: keyOf(node), pendingCenterKey: keyOf(node), depth: 0 });
@@ -169,7 +169,7 @@ export function GraphViewPage({
             selectedNode && (
               <GraphSelectionBar
                 node={selectedNode}
-                {...{ describePlace, connections, depth }}
+                {...{ describeTypeAndBooks, connections, depth }}
                 onDepthChange={(next) => select({ depth: next })}
                 onOpen={() => openNode(selectedNode)}
                 onChoose={(key) => select({ nodeKey: key, pendingCenterKey: key })}
@@ -211,7 +211,7 @@ function useTagChanges(workspacePath: string, onChanged: () => void): void {
   }, [workspacePath, onChanged]);
 }
 
-/** Tags take the colours that their chips have in the present theme. */
+/** Gives tags the colours that their chips have in the current theme. */
 function withTagColors({ nodes, edges }: GraphSnapshot, swatches: TagSwatchMap): GraphSnapshot {
   const colorOf = ({ tagColorKey, color }: GraphNode) => {
     if (!tagColorKey) return color;

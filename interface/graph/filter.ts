@@ -1,4 +1,4 @@
-/** What the graph page shows of the graph that it loaded. Nothing here changes what it is given. */
+/** Filters and searches the graph that was loaded, and finds the neighbours of a node. */
 import { compareLabels, GRAPH_ENTITY_TYPES, getNodeKey } from '../../shared/graph';
 import type { GraphEdge, GraphEntityType, GraphNode, GraphSnapshot } from '../../shared/records';
 import { foldText } from '../../shared/text/fold';
@@ -8,10 +8,10 @@ export const DEFAULT_GRAPH_ENTITY_TYPES = GRAPH_ENTITY_TYPES;
 
 export interface GraphNodeConnection {
   edge: GraphEdge;
-  /** The node at the other end. */
+  /** The node at the edge's other end. */
   neighbor: GraphNode;
   neighborKey: string;
-  /** Which end of the edge the node asked about is. */
+  /** Which end of the edge is the node that the connections were requested for. */
   direction: 'source' | 'target';
 }
 
@@ -38,7 +38,7 @@ export const filterGraphSnapshotByKeys = (
 const edgesBetween = (edges: GraphEdge[], keys: ReadonlySet<string>) =>
   edges.filter((edge) => keys.has(sourceKey(edge)) && keys.has(targetKey(edge)));
 
-/** Both ends of every edge as each other's neighbours. */
+/** The keys of each node's neighbours, whatever the direction of the edge. */
 export function collectNeighbors(edges: readonly GraphEdge[]): Map<string, Set<string>> {
   const neighbors = new Map<string, Set<string>>();
   const join = (from: string, to: string) => {
@@ -53,7 +53,7 @@ export function collectNeighbors(edges: readonly GraphEdge[]): Map<string, Set<s
   return neighbors;
 }
 
-/** The node and its neighbours; null without a node. */
+/** The keys of a node and its neighbours, or null if `nodeKey` is null. */
 export function collectClosestKeys(edges: readonly GraphEdge[], nodeKey: string | null): Set<string> | null {
   if (nodeKey === null) return null;
   const keys = new Set([nodeKey]);
@@ -65,7 +65,7 @@ export function collectClosestKeys(edges: readonly GraphEdge[], nodeKey: string 
   return keys;
 }
 
-/** The start and everything that is at most `depth` edges away from it. */
+/** The keys of the start node and of all nodes that are at most `depth` edges away from it. */
 export function collectGraphNeighborhoodKeys(
   edges: readonly GraphEdge[],
   startKey: string,

@@ -10,7 +10,7 @@ import {
 import type { Point } from './layout';
 import { edge, node } from './testGraph';
 
-/** Characters at their places, on a canvas of 1000 by 600. */
+/** The frame of a graph with characters at the given positions, on a canvas of 1000 by 600. */
 function frame(places: Record<string, [x: number, y: number]>, input: Partial<GraphFrameInput> = {}) {
   const nodes = input.nodes ?? Object.keys(places).map((name) => node(name));
   const positions = new Map<string, Point>(
@@ -43,7 +43,7 @@ describe('labels', () => {
     const at = (k: number, focusedKey: string | null = null) =>
       frame(places, { view: { x: 0, y: 0, k }, focusedKey });
     expect(texts(at(0.5))).toEqual([]);
-    // As soon as they are there they can be read.
+    // A label that appears while zooming in is readable at once.
     expect(at(0.9).labels).toMatchObject([{ opacity: 0.6 }, { opacity: 0.6 }]);
     expect(at(0.1, 'character:Bram').labels).toMatchObject([{ text: 'Bram', opacity: 1, fontWeight: 600 }]);
     expect(at(1.8).labels).toMatchObject([{ opacity: 1 }, { opacity: 1 }]);

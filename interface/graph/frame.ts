@@ -1,13 +1,12 @@
 /**
- * One picture of the graph: which edges, discs and labels are drawn for a place and zoom of the view, how large, and
- * how strong. It is made anew for every movement of the pointer, so that nothing here may depend on the whole graph
- * more than once.
+ * Computes one frame of the graph: which edges, discs and labels are visible at the current pan and zoom, with their
+ * sizes and opacities. It runs on every pointer movement, so it may loop over all nodes and edges only once.
  */
 import type { GraphEdge, GraphNode } from '../../shared/records';
 import { keyOf, sourceKey, targetKey } from './filter';
 import type { Point } from './layout';
 
-/** A point of the layout is drawn at (x + k * point.x, y + k * point.y). */
+/** Pan and zoom: a point of the layout is drawn at (x + k * point.x, y + k * point.y). */
 export interface GraphView extends Point {
   k: number;
 }
@@ -23,7 +22,7 @@ interface GraphLabelMetrics {
   strokeWidth: number;
 }
 
-interface LabelPlace {
+interface GraphLabel {
   key: string;
   text: string;
   /** The middle of the text's baseline. */
@@ -33,14 +32,14 @@ interface LabelPlace {
   subtitle?: string;
 }
 
-interface GraphLabelCandidate extends LabelPlace {
+interface GraphLabelCandidate extends GraphLabel {
   /** The baseline above the disc, for when there is no room below it. */
   aboveY?: number;
   priority: number;
   tierOpacity: number;
 }
 
-export interface PlacedGraphLabel extends LabelPlace {
+export interface PlacedGraphLabel extends GraphLabel {
   opacity: number;
   fontSize: number;
   subtitleFontSize?: number;
@@ -49,8 +48,8 @@ export interface PlacedGraphLabel extends LabelPlace {
 export interface GraphFrameNode extends Point {
   key: string;
   node: GraphNode;
-  /** The same point as it stands in paths. */
-  place: string;
+  /** x and y as written into SVG paths. */
+  pathPoint: string;
   worldRadius: number;
   fillOpacity: number;
   showHalo: boolean;
@@ -83,12 +82,12 @@ export interface GraphFrameInput {
   view: GraphView;
   canvasWidth: number;
   canvasHeight: number;
-  /** The height at which the canvas is shown, where that differs from its own. */
+  /** The canvas's height on the screen, if it differs from `canvasHeight`. */
   displayHeightPx?: number;
   labelSizeOptions: LabelSizes;
-  /** Its edges and neighbours stand out. */
+  /** The node whose edges and neighbours are highlighted: hovered, focused by the keyboard, or else `focusedKey`. */
   activeKey: string | null;
-  /** Drawn as the selected one. */
+  /** The selected node or, without one, the first search match. */
   focusedKey: string | null;
   /** The active node and its neighbours. */
   neighborKeys: ReadonlySet<string> | null;
@@ -98,21 +97,21 @@ export interface GraphFrameInput {
 const LABEL_FONT_SIZE = 11;
 const LABEL_OFFSET_PX = 8;
 const LABEL_PAD = 3;
-/** Names are drawn this much lower than they are placed: the letters would touch disc and ring. */
+/** Labels are drawn this much below their computed position: they would otherwise touch the disc and its ring. */
 export const LABEL_DROP_PX = 7;
 const HUB_PERCENT = 0.08;
 const ALWAYS_KEEP_PRIORITY = 900;
 const VIEWPORT_MARGIN = 48;
 const FAINTEST_LABEL = 0.03;
-/** What is drawn so faintly can still be read. */
+/** The lowest opacity at which a label can be read. */
 const READABLE_LABEL = 0.6;
 const READABLE_EDGE = { opacity: 0.4, width: 1 };
-/** Among more of them a name covers some wherever it stands. */
-const FEW_DISCS = 300;
-/** More of them would make one grey field at that strength: they are drawn the fainter the more there are. */
-const FEW_EDGES = 200;
+/** Labels avoid covering discs only up to this number: with more, there is no free space left. */
+const MAX_AVOIDED_DISCS = 300;
+/** More edges than this are drawn fainter than `READABLE_EDGE`: together they would look like one grey area. */
+const MAX_READABLE_EDGES = 200;
 
-/** Rises from 0 at `start` to 1 at `end`. */
+/** Rises from 0 at zoom `start` to 1 at zoom `end`. */
 const zoomRamp = (zoom: number, start: number, end: number): number =>
   Math.min(1, Math.max(0, (zoom - start) / (end - start)));
 
@@ -140,7 +139,7 @@ function readableGraphLodVisuals(zoom: number) {
 const readableGraphNodeRadius = (degree: number): number =>
   degree === 0 ? 4 : Math.min(10, 5 + Math.sqrt(degree) * 1.3);
 
-/** On the screen discs keep nearly the same size, and shrink only far out. */
+/** A disc's radius in pixels. When the author zooms out, discs shrink less than the distances between them. */
 export function readableGraphScreenRadius(degree: number, zoom: number, emphasized: boolean): number {
   const scaled = readableGraphNodeRadius(degree) * (0.22 + 0.78 * zoomRamp(zoom, 0.05, 2));
   const radius = Math.min(10, Math.max(1.25, scaled));
@@ -178,7 +177,7 @@ export interface Bounds {
   maxY: number;
 }
 
-/** What lies on the canvas or a little outside it, in coordinates of the layout. */
+/** The visible area and a margin around it, in coordinates of the layout. */
 function getViewportBounds({ x, y, k }: GraphView, width: number, height: number): Bounds {
   const margin = VIEWPORT_MARGIN;
   const more = (0.1 * margin) / Math.max(k, 0.05);
@@ -196,7 +195,7 @@ const isInViewport = (x: number, y: number, radius: number, bounds: Bounds): boo
   y + radius >= bounds.minY &&
   y - radius <= bounds.maxY;
 
-/** Unless an end lies inside, cuts the segment at each side in turn (Liang-Barsky) until nothing is left of it. */
+/** Liang-Barsky clipping: cuts the segment at each side of the viewport, and returns whether a part is left. */
 function segmentIntersectsViewport(x1: number, y1: number, x2: number, y2: number, bounds: Bounds): boolean {
   if (isInViewport(x1, y1, 0, bounds) || isInViewport(x2, y2, 0, bounds)) return true;
   let from = 0;
@@ -216,7 +215,7 @@ function segmentIntersectsViewport(x1: number, y1: number, x2: number, y2: numbe
   );
 }
 
-/** Ends at the last word that fits, unless that would leave less than about half. */
+/** Shortens a label after the last word that fits, or within a word if less than half of it would be left. */
 export function truncateLabel(label: string, maxLength: number): string {
   if (label.length <= maxLength) return label;
   const start = label.slice(0, maxLength - 1);
@@ -270,7 +269,7 @@ function placeLabelsWithoutCollision(
     if (placed.length >= maxLabels && priority < ALWAYS_KEEP_PRIORITY) continue;
     const boxAt = (screenY: number) => labelRect(label.screenX, screenY, label.text, metrics, label.subtitle);
     const free = [label.screenY, aboveY ?? label.screenY].filter((y) => isClear(boxAt(y), boxes));
-    // Rather over a disc than nowhere, but then in the usual place.
+    // Labels never overlap each other, but one may cover a disc if it would do so above and below its own disc.
     const screenY = free.find((y) => isClear(boxAt(y), discs)) ?? free.find((y) => y === label.screenY);
     if (screenY === undefined) continue;
     boxes.push(boxAt(screenY));
@@ -285,7 +284,7 @@ function placeLabelsWithoutCollision(
   return placed;
 }
 
-/** The best connected nodes, whose labels appear first. */
+/** The nodes with the most edges. When the author zooms in, their labels appear first. */
 export function computeHubKeys(degrees: ReadonlyMap<string, number>): Set<string> {
   if (degrees.size === 0) return new Set();
   const sorted = [...degrees].sort(([, a], [, b]) => b - a);
@@ -300,7 +299,7 @@ export const getSemanticGraphTheme = () => ({
   labelDim: 'rgb(var(--slate-400))',
 });
 
-/** Names the first two books of a node, and says when it belongs to more than a book. */
+/** "Ebb / Flood +1" for a node in three books; after the workspace's name if the record isn't bound to one book. */
 export function graphNodeBookLabel(node: GraphNode, workspaceLabel: string): string {
   const titles = (node.books ?? []).map(({ title }) => title);
   const more = titles.length > 2 ? ` +${titles.length - 2}` : '';
@@ -310,28 +309,28 @@ export function graphNodeBookLabel(node: GraphNode, workspaceLabel: string): str
   return isShared ? `${workspaceLabel} · ${text}` : text;
 }
 
-/** Computes once for each list: a movement of the view meets the same nodes and edges again. */
-function remembered<Source extends object, Result>(compute: (source: Source) => Result) {
-  const known = new WeakMap<Source, Result>();
+/** Caches the result for each object. Nodes, edges and points stay the same objects during pan and zoom. */
+function memoize<Source extends object, Result>(compute: (source: Source) => Result) {
+  const cache = new WeakMap<Source, Result>();
   return (source: Source): Result => {
-    const result = known.get(source) ?? compute(source);
-    known.set(source, result);
+    const result = cache.get(source) ?? compute(source);
+    cache.set(source, result);
     return result;
   };
 }
 
-const keysOfNodes = remembered((nodes: readonly GraphNode[]) =>
+const keysOfNodes = memoize((nodes: readonly GraphNode[]) =>
   nodes.map((node) => ({ node, key: keyOf(node) })),
 );
-const endsOfEdges = remembered((edges: readonly GraphEdge[]) =>
+const endsOfEdges = memoize((edges: readonly GraphEdge[]) =>
   edges.map((edge) => ({
     source: sourceKey(edge),
     target: targetKey(edge),
     isMention: edge.kind === 'reference-mention',
   })),
 );
-/** A thousandth is less than a pixel at every zoom, and makes paths of thousands of points half as long. */
-const pathPoint = remembered(({ x, y }: Point) => `${+x.toFixed(3)},${+y.toFixed(3)}`);
+/** A point in an SVG path. Rounding to thousandths is invisible at every zoom and halves the length of the paths. */
+const toPathPoint = memoize(({ x, y }: Point) => `${+x.toFixed(3)},${+y.toFixed(3)}`);
 
 export function buildGraphFrame(input: GraphFrameInput): GraphFrame {
   const { view, activeKey, canvasWidth, canvasHeight } = input;
@@ -346,9 +345,9 @@ export function buildGraphFrame(input: GraphFrameInput): GraphFrame {
   const nodes = frameNodes(input, bounds, visuals.unrelatedFillOpacity);
   const candidates = nodes.flatMap((node) => labelCandidate(node, input, labelMetrics) ?? []);
   const maxLabels = view.k >= 3 ? 60 : 48;
-  const discs = nodes.length <= FEW_DISCS ? nodes.map((node) => discRect(node, view)) : [];
+  const discs = nodes.length <= MAX_AVOIDED_DISCS ? nodes.map((node) => discRect(node, view)) : [];
   const edgeOpacity = activeKey ? visuals.edgeOpacityWhileActive : visuals.edgeOpacity;
-  const edgeStrength = Math.min(1, Math.sqrt(FEW_EDGES / input.edges.length));
+  const edgeStrength = Math.min(1, Math.sqrt(MAX_READABLE_EDGES / input.edges.length));
   return {
     ...edgePaths(input, bounds),
     edgeStrokeWidth: Math.max(visuals.edgeWidth, edgeStrength * READABLE_EDGE.width) / view.k,
@@ -394,7 +393,7 @@ function edgePaths(
       isInViewport(from.x, from.y, radius(source), bounds) ||
       isInViewport(to.x, to.y, radius(target), bounds);
     if (!isDrawn) continue;
-    const command = `M${pathPoint(from)}L${pathPoint(to)}`;
+    const command = `M${toPathPoint(from)}L${toPathPoint(to)}`;
     const isHighlighted = activeKey !== null && (source === activeKey || target === activeKey);
     if (isMention) paths[isHighlighted ? 'referenceEdgeHighlightPath' : 'referenceEdgePath'] += command;
     else paths[isHighlighted ? 'edgeHighlightPath' : 'edgePath'] += command;
@@ -419,15 +418,15 @@ function frameNodes(input: GraphFrameInput, bounds: Bounds, unrelatedOpacity: nu
     const worldRadius = readableGraphScreenRadius(degrees.get(key) ?? 0, view.k, showHalo) / view.k;
     if (!isInViewport(x, y, worldRadius, bounds)) continue;
     const fillOpacity = isRelated(key, input) ? 1 : unrelatedOpacity;
-    drawn.push({ key, node, x, y, place: pathPoint(position), worldRadius, fillOpacity, showHalo });
+    drawn.push({ key, node, x, y, pathPoint: toPathPoint(position), worldRadius, fillOpacity, showHalo });
   }
   return drawn;
 }
 
-/** Far out discs are smaller than a pointer can meet. */
-const SMALLEST_REACH = 5;
+/** The least distance, in pixels, at which a disc reacts to the pointer: at a low zoom the disc itself is smaller. */
+const MIN_HIT_RADIUS = 5;
 
-/** The disc at a point of the canvas, and the nearest one where they lie close together. */
+/** Hit test: the key of the disc at a point of the canvas, or of the nearest one where several overlap. */
 export function findNodeAt(
   { nodes, positions, degrees, view }: Pick<GraphFrameInput, 'nodes' | 'positions' | 'degrees' | 'view'>,
   { x, y }: Point,
@@ -438,7 +437,7 @@ export function findNodeAt(
     const position = positions.get(key);
     if (!position) continue;
     const distance = Math.hypot(view.x + position.x * view.k - x, view.y + position.y * view.k - y);
-    const reach = Math.max(readableGraphScreenRadius(degrees.get(key) ?? 0, view.k, false), SMALLEST_REACH);
+    const reach = Math.max(readableGraphScreenRadius(degrees.get(key) ?? 0, view.k, false), MIN_HIT_RADIUS);
     if (distance > reach || distance >= nearest) continue;
     found = key;
     nearest = distance;

@@ -103,7 +103,7 @@ test('of two books chosen quickly only the second is ever shown', async () => {
   await act(async () => answers.get('Ebb')?.(snapshot([node('Elio')])));
   expect(shown()).toEqual(['character:Finn']);
 
-  // Another workspace begins without a book.
+  // Another workspace starts without a book filter.
   await redraw(page({ workspacePath: '/other' }));
   expect(load).toHaveBeenLastCalledWith('/other', undefined, true);
   expect(field('Filter by book').value).toBe('');

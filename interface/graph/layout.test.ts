@@ -28,7 +28,7 @@ test('degrees count parallel edges, and neither loops nor edges to what is not s
   expect([...lay([node('Ada'), node('Bram'), node('Cass')], edges).degrees.values()]).toEqual([2, 2, 0]);
 });
 
-// The larger graph takes the faster of the two loops.
+// The graph of 900 nodes uses `repelMany`, the other one `repelFew`.
 test.each([60, 900])(
   'of %i nodes the linked ones stand together, inside the frame, every time alike',
   (count) => {

@@ -1,7 +1,7 @@
 // biome-ignore-all lint/style/noNonNullAssertion: the loops over flat arrays stay inside them
 /**
- * Where the nodes of the graph stand. Linked nodes attract each other and all others repel, while a falling limit on
- * each step lets the picture come to rest. Nothing is random: the same graph always gives the same picture.
+ * Force-directed layout of the graph: linked nodes attract each other, all nodes repel each other, and they move in
+ * smaller and smaller steps until they rest. Nothing is random: the same graph always gets the same layout.
  */
 import { getNodeKey } from '../../shared/graph';
 import type { GraphEdge, GraphNode } from '../../shared/records';
@@ -25,10 +25,10 @@ interface LayoutFrame {
 type LayoutNode = Pick<GraphNode, 'type' | 'id'>;
 type LayoutEdge = Pick<GraphEdge, 'sourceType' | 'sourceId' | 'targetType' | 'targetId'>;
 
-/** Which nodes are linked, by their places in their list. It goes to a worker in no time: it has no names. */
+/** The graph with indexes instead of keys: typed arrays are copied to a worker much faster than strings. */
 export interface GraphShape {
   degrees: Uint32Array;
-  /** Source and target of each link, one after the other. */
+  /** The indexes of the source and the target of each link, one pair after the other. */
   links: Uint32Array;
 }
 
@@ -38,18 +38,18 @@ export interface Coordinates {
 }
 
 interface Bodies extends GraphShape, Coordinates {
-  /** How far the seed reaches from its centre. */
+  /** The radius of the initial layout. */
   spread: number;
 }
 
 const PADDING = 80;
 const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5));
-/** From here on a layout takes so long that rounding may differ a little for the sake of half the time. */
+/** Larger graphs use `repelMany`. It takes half the time, but rounds a little differently than `repelFew`. */
 const MANY_NODES = 800;
 
 const clampRadius = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value));
 
-/** The room that a disc takes while overlaps are removed; discs are drawn by the rules of the frame. */
+/** A disc's radius for removing overlaps. How large it is drawn depends on the zoom: see `frame.ts`. */
 const graphNodeRadius = (degree: number): number => clampRadius(3 + Math.sqrt(degree) * 1.8, 3, 14);
 
 export function computeGraphLayout(
@@ -62,12 +62,12 @@ export function computeGraphLayout(
 }
 
 export function readGraphShape(nodes: readonly LayoutNode[], edges: readonly LayoutEdge[]): GraphShape {
-  const places = new Map(nodes.map(({ type, id }, place) => [getNodeKey(type, id), place]));
+  const indexes = new Map(nodes.map(({ type, id }, index) => [getNodeKey(type, id), index]));
   const degrees = new Uint32Array(nodes.length);
   const links: number[] = [];
   for (const edge of edges) {
-    const source = places.get(getNodeKey(edge.sourceType, edge.sourceId));
-    const target = places.get(getNodeKey(edge.targetType, edge.targetId));
+    const source = indexes.get(getNodeKey(edge.sourceType, edge.sourceId));
+    const target = indexes.get(getNodeKey(edge.targetType, edge.targetId));
     if (source === undefined || target === undefined || source === target) continue;
     links.push(source, target);
     for (const end of [source, target]) degrees[end] = (degrees[end] ?? 0) + 1;
@@ -75,7 +75,7 @@ export function readGraphShape(nodes: readonly LayoutNode[], edges: readonly Lay
   return { degrees, links: Uint32Array.from(links) };
 }
 
-/** All the work. */
+/** The slow part of the layout. Large graphs run it in a worker. */
 export function arrangeGraph(shape: GraphShape): Coordinates {
   const bodies = seed(shape);
   if (bodies.x.length > 1) {
@@ -85,7 +85,7 @@ export function arrangeGraph(shape: GraphShape): Coordinates {
   return { x: bodies.x, y: bodies.y };
 }
 
-/** A spiral like that of a sunflower, which spreads any number of nodes evenly. */
+/** The initial positions: a sunflower spiral, which spreads any number of nodes evenly. */
 function seed(shape: GraphShape): Bodies {
   const count = shape.degrees.length;
   const spread = Math.max(40, 22 * Math.sqrt(count));
@@ -126,10 +126,10 @@ function settle(bodies: Bodies): void {
   }
 }
 
-/** So many links draw a node's neighbours no closer than one does. */
+/** Nodes with more links than this attract their neighbours less and repel other such nodes more. */
 const FEW_LINKS = 4;
 
-/** Two nodes repel each other as the weaker of them does: main characters keep apart amid what they share. */
+/** The repulsion of each node. Between two nodes the smaller one counts, so only main characters move far apart. */
 const repulsions = (degrees: Uint32Array): Float64Array =>
   Float64Array.from(degrees, (degree) => (degree === 0 ? 0.1 : Math.max(1, degree / FEW_LINKS)));
 
@@ -157,7 +157,7 @@ function repelFew(
     }
 }
 
-/** The same forces without the square root, and with the sums of one node kept out of the arrays. */
+/** Like `repelFew`, but without the square root, and with only one write to the arrays for the sums of node `i`. */
 function repelMany(
   { x, y, degrees }: Bodies,
   pushX: Float64Array,
@@ -206,7 +206,7 @@ function attract(
     const dx = x[a]! - x[b]!;
     const dy = y[a]! - y[b]!;
     const distance = Math.sqrt(dx * dx + dy * dy) || 0.01;
-    // Around a node that many are linked to they need room: a main character would lie in a ball with all chapters.
+    // Well-connected nodes attract less: all chapters would otherwise lie in a ball around a main character.
     const busier = Math.max(degrees[a]!, degrees[b]!, FEW_LINKS);
     const force = (distance * distance * (FEW_LINKS / busier) ** 1.5) / ideal;
     pushX[a]! -= (dx / distance) * force;
@@ -253,12 +253,12 @@ export function fitIntoFrame(
     (targetWidth - 2 * PADDING) / Math.max(right - left, 1),
     (targetHeight - 2 * PADDING) / Math.max(bottom - top, 1),
   );
-  const place = (i: number): Point => ({
+  const scaled = (i: number): Point => ({
     x: (x[i]! - (left + right) / 2) * scale + targetWidth / 2,
     y: (y[i]! - (top + bottom) / 2) * scale + targetHeight / 2,
   });
   return {
-    positions: new Map(keys.map((key, i) => [key, place(i)])),
+    positions: new Map(keys.map((key, i) => [key, scaled(i)])),
     degrees: new Map(keys.map((key, i) => [key, degrees[i] ?? 0])),
   };
 }

@@ -11,16 +11,16 @@ import {
 import type { GraphView } from './frame';
 import type { Point } from './layout';
 
-/** A press that travels less is a click. */
+/** In pixels. A press during which the pointer moves less is a click. */
 const DRAG_THRESHOLD = 4;
 const ZOOM_PER_WHEEL_STEP = 0.0018;
 
 interface Press {
   pointerId: number;
-  /** Where the pointer went down in the window. */
+  /** Where the press began, in coordinates of the window. */
   start: Point;
   view: GraphView;
-  /** null on the background. */
+  /** Null if the background was pressed. */
   nodeKey: string | null;
   hasMoved: boolean;
 }
@@ -39,7 +39,7 @@ interface GestureTargets {
 const focusedNode = ({ target }: SyntheticEvent): string | null =>
   target instanceof Element ? target.getAttribute('data-graph-node') : null;
 
-/** Pointer, wheel and keys on the drawing, which hears them all. */
+/** Pan, zoom, drag, select and open: event handlers for the whole drawing, because thousands of discs have none. */
 export function useGraphGestures(targets: GestureTargets) {
   const { view, moveTo, zoom, drag, findNode, onSelect, onOpen } = targets;
   const [drawing, setDrawing] = useState<SVGSVGElement | null>(null);
@@ -47,7 +47,7 @@ export function useGraphGestures(targets: GestureTargets) {
   const [keyboardKey, setKeyboardKey] = useState<string | null>(null);
   const [isPanning, setIsPanning] = useState(false);
   const press = useRef<Press | null>(null);
-  // The drawing captures the pointer, so that a double click doesn't say on which disc it fell.
+  // For double clicks: the drawing captures the pointer, so their event doesn't tell which disc was clicked.
   const lastPressedKey = useRef<string | null>(null);
 
   function clientToViewBox(x: number, y: number): Point {
@@ -61,7 +61,7 @@ export function useGraphGestures(targets: GestureTargets) {
     zoom(Math.exp(-event.deltaY * ZOOM_PER_WHEEL_STEP), x, y);
   });
   useEffect(() => {
-    // React listens passively, and the page would scroll as well.
+    // Not `onWheel`: React's wheel listeners are passive and can't stop the page from scrolling.
     const listener = (event: WheelEvent) => onWheel(event);
     drawing?.addEventListener('wheel', listener, { passive: false });
     return () => drawing?.removeEventListener('wheel', listener);
@@ -128,7 +128,7 @@ export function useGraphGestures(targets: GestureTargets) {
       },
       onPointerCancel: (event: PointerEvent) => endPress(event, false),
       onDoubleClick: () => lastPressedKey.current && onOpen(lastPressedKey.current),
-      // A click focuses the disc too; the pointer would then light up nothing until the focus moves on.
+      // Only focus from the keyboard: a click focuses the disc too, and hovering would then highlight no other one.
       onFocus: (event: FocusEvent) =>
         setKeyboardKey(event.target.matches(':focus-visible') ? focusedNode(event) : null),
       onBlur: () => setKeyboardKey(null),

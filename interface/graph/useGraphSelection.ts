@@ -7,21 +7,21 @@ import type { useGraphSnapshot } from './useGraphSnapshot';
 
 interface Selection {
   nodeKey: string | null;
-  /** Waits for the canvas to bring it into the middle. */
+  /** The node that the canvas still has to centre. */
   pendingCenterKey: string | null;
   depth: ConnectionDepth;
 }
 
 export const NOTHING_SELECTED: Selection = { nodeKey: null, pendingCenterKey: null, depth: 0 };
 
-/** The node that the author has chosen, or that another page asked for. It ends with the graph that shows it. */
+/** The selected node, chosen by the author or requested by another page. Cleared when the graph no longer shows it. */
 export function useGraphSelection(
   { scope, snapshot, isLoading }: ReturnType<typeof useGraphSnapshot>,
   shown: readonly GraphNode[],
   focusEntity: EntityFocus | null,
   onFocusHandled: () => void,
 ) {
-  // What was selected in another graph is no selection in this one.
+  // `scope` identifies the loaded graph: a selection from another graph is ignored.
   const [held, setHeld] = useState({ ...NOTHING_SELECTED, scope });
   const selection: Selection = held.scope === scope ? held : NOTHING_SELECTED;
   const select = useCallback(

@@ -13,21 +13,21 @@ interface GraphRequest {
   tagsEnabled: boolean;
 }
 
-interface Answer {
+interface SnapshotResponse {
   request: string;
   graph?: WorkspaceGraphSnapshot | null;
   error?: unknown;
 }
 
 /**
- * Loads the graph whenever the request changes. An answer is shown for as long as it answers the present request, so
- * that no graph of another workspace or book ever stands on the page.
+ * Loads the graph whenever the request changes. Stale responses are ignored: the graph of another workspace or book
+ * would otherwise appear.
  */
 export function useGraphSnapshot({ workspacePath, bookId, withReferences, tagsEnabled }: GraphRequest) {
   const t = useTranslation();
   const [attempt, setAttempt] = useState(0);
   const reload = useCallback(() => setAttempt((last) => last + 1), []);
-  const [answer, setAnswer] = useState<Answer | null>(null);
+  const [response, setResponse] = useState<SnapshotResponse | null>(null);
   const [catalog, setCatalog] = useState({ workspacePath, books: NO_BOOKS });
   const scope = JSON.stringify([workspacePath, bookId, withReferences, tagsEnabled]);
   const request = `${attempt} ${scope}`;
@@ -37,14 +37,14 @@ export function useGraphSnapshot({ workspacePath, bookId, withReferences, tagsEn
     window.lorewick.graph.getWorkspaceSnapshot(workspacePath, bookId || undefined, withReferences).then(
       (graph) => {
         if (!isWanted) return;
-        // Thousands of nodes are taken in piece by piece, and hold the page at none.
+        // Rendering thousands of nodes would otherwise block the page.
         startTransition(() => {
-          setAnswer({ request, graph });
+          setResponse({ request, graph });
           setCatalog({ workspacePath, books: graph?.books ?? NO_BOOKS });
         });
       },
       (error: unknown) => {
-        if (isWanted) setAnswer({ request, error });
+        if (isWanted) setResponse({ request, error });
       },
     );
     return () => {
@@ -52,9 +52,9 @@ export function useGraphSnapshot({ workspacePath, bookId, withReferences, tagsEn
     };
   }, [request, workspacePath, bookId, withReferences]);
 
-  const current = answer?.request === request ? answer : null;
+  const current = response?.request === request ? response : null;
   return {
-    /** Changes with everything that the author or the shell chose, and not when the same is loaded again. */
+    /** Identifies the graph by workspace, book and options. Stays the same when that graph is reloaded. */
     scope,
     snapshot: current?.graph ?? EMPTY_GRAPH,
     books: catalog.workspacePath === workspacePath ? catalog.books : NO_BOOKS,

@@ -13,7 +13,7 @@ import {
 
 interface Camera {
   view: GraphView;
-  /** The zoom at which the whole graph last fitted. */
+  /** The zoom at which the whole graph was last fitted into the canvas. */
   fitZoom: number;
   width: number;
   height: number;
@@ -38,15 +38,15 @@ interface GraphViewInput {
   coveredTop: number;
 }
 
-/** Where the author looks at the graph from, and which nodes he has moved. Both begin anew with every layout. */
+/** Pan and zoom of the graph, and the positions of dragged nodes. Every new layout resets both. */
 export function useGraphView({ nodes, layout, pendingCenterKey, onCentered, coveredTop }: GraphViewInput) {
   const [camera, setCamera] = useState(UNMEASURED);
   const [dragged, setDragged] = useState(NOTHING_DRAGGED);
-  const { positions: places, degrees, isSettled } = layout;
+  const { positions: layoutPositions, degrees, isSettled } = layout;
   const { width, height, isMeasured } = camera;
   const positions = useMemo(
-    () => (dragged.size === 0 ? places : new Map([...places, ...dragged])),
-    [places, dragged],
+    () => (dragged.size === 0 ? layoutPositions : new Map([...layoutPositions, ...dragged])),
+    [layoutPositions, dragged],
   );
 
   const area = useRef<HTMLDivElement>(null);
@@ -67,15 +67,15 @@ export function useGraphView({ nodes, layout, pendingCenterKey, onCentered, cove
     const { x, y, k } = fitGraphViewport(nodes, points, degrees, width, height - coveredTop, purpose);
     setCamera((last) => ({ ...last, view: { x, y: y + coveredTop, k }, fitZoom: k }));
   };
-  const beginAnew = useEffectEvent((points: ReadonlyMap<string, Point>) => {
+  const startOver = useEffectEvent((points: ReadonlyMap<string, Point>) => {
     setDragged(NOTHING_DRAGGED);
     fit(points, 'initial');
   });
   useLayoutEffect(() => {
-    if (isMeasured) beginAnew(places);
-  }, [places, isMeasured]);
+    if (isMeasured) startOver(layoutPositions);
+  }, [layoutPositions, isMeasured]);
 
-  // After the fit, which would otherwise take the centred node away again.
+  // This effect must follow the one that fits the graph: that one would undo the centring.
   const center = useEffectEvent((key: string) => {
     const point = positions.get(key);
     if (!point) return;
@@ -83,8 +83,9 @@ export function useGraphView({ nodes, layout, pendingCenterKey, onCentered, cove
     onCentered();
   });
   useLayoutEffect(() => {
-    if (isMeasured && isSettled && pendingCenterKey && places.has(pendingCenterKey)) center(pendingCenterKey);
-  }, [places, isMeasured, isSettled, pendingCenterKey]);
+    if (isMeasured && isSettled && pendingCenterKey && layoutPositions.has(pendingCenterKey))
+      center(pendingCenterKey);
+  }, [layoutPositions, isMeasured, isSettled, pendingCenterKey]);
 
   return {
     area,
@@ -101,7 +102,7 @@ export function useGraphView({ nodes, layout, pendingCenterKey, onCentered, cove
   };
 }
 
-/** What stood in the middle stays there. */
+/** Resizes the canvas and keeps the same point of the graph in its centre. */
 function resized(camera: Camera, width: number, height: number): Camera {
   if (camera.isMeasured && camera.width === width && camera.height === height) return camera;
   const { x, y, k } = camera.view;

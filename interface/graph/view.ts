@@ -1,4 +1,4 @@
-/** Moving over the graph: fitting it into the canvas, zooming and centring. */
+/** Pan and zoom of the graph: fitting all of it into the canvas, zooming at a point and centring a node. */
 import type { GraphNode } from '../../shared/records';
 import { keyOf } from './filter';
 import { type Bounds, type GraphView, readableGraphLabelOpacity, readableGraphScreenRadius } from './frame';
@@ -6,11 +6,11 @@ import type { GraphLayout, Point } from './layout';
 
 export const GRAPH_ZOOM_MIN = 0.025;
 export const GRAPH_ZOOM_MAX = 32;
-/** A graph of few nodes is not blown up further than this. */
+/** The highest zoom for fitting the whole graph: a few nodes would otherwise be blown up. */
 const GRAPH_INITIAL_MAX = 8;
 export const DEFAULT_GRAPH_WIDTH = 1200;
 export const DEFAULT_GRAPH_HEIGHT = 760;
-/** A centred node comes nearer than the whole graph stands. */
+/** The least zoom for centring a node, so that it is shown closer than when the whole graph is fitted. */
 const CENTERING = { closerThanFit: 1.7, atLeast: 1.15 };
 
 const clampZoom = (zoom: number) => Math.min(GRAPH_ZOOM_MAX, Math.max(GRAPH_ZOOM_MIN, zoom));
@@ -29,8 +29,8 @@ export function fitGraphViewport(
   height: number,
   purpose: 'all' | 'initial' = 'all',
 ): GraphView {
-  // At every zoom nodes of one degree with names of one length reach equally far around their places: of thousands
-  // only the outermost need to be measured.
+  // Nodes with the same degree and label length need the same space around their positions. Of thousands of nodes, only
+  // the outermost of each such group have to be measured.
   const groups = new Map<string, NodeGroup>();
   for (const node of nodes) {
     const key = keyOf(node);
@@ -74,14 +74,14 @@ export function fitGraphViewport(
   return { k: fits, x: width / 2 - (left + right) / 2, y: height / 2 - (top + bottom) / 2 };
 }
 
-/** The point of the graph under (x, y) stays there. */
+/** Zooms in or out around the point (x, y) of the canvas, e.g. the pointer. */
 export function zoomGraphAt(view: GraphView, factor: number, x: number, y: number): GraphView {
   const k = clampZoom(view.k * factor);
   const scale = k / view.k;
   return { k, x: x - (x - view.x) * scale, y: y - (y - view.y) * scale };
 }
 
-/** Never zooms out: the author came as near as that on purpose. */
+/** Centres a point of the graph. Zooms in if necessary, but never out: the author chose that zoom. */
 export function centerGraphAt(
   view: GraphView,
   point: Point,

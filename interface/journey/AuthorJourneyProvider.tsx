@@ -21,17 +21,17 @@ import {
   onStoryBibleCounted,
   projectIdsOf,
 } from './storyBibleCounts';
-import { showAchievement, showJourneyToasts, type Teller } from './toasts';
+import { type Notifier, showAchievement, showJourneyToasts } from './toasts';
 
 interface Properties {
-  /** The workspace's database file. Another workspace gets a provider of its own. */
+  /** The workspace's database file. Must not change: another workspace needs a new provider. */
   databasePath: string | null;
   documents: DocumentRecord[];
   projects: ProjectRecord[];
   children: ReactNode;
 }
 
-/** Gives every view the author's journey in the open workspace, and credits what is written there. */
+/** Provides the author's journey in the open workspace, and credits the words written there. */
 export function AuthorJourneyProvider({ databasePath, documents, projects, children }: Properties) {
   const { t, dateLocale } = useLocale();
   const { showToast } = useToast();
@@ -39,15 +39,15 @@ export function AuthorJourneyProvider({ databasePath, documents, projects, child
   const profile = useStore(journey.store, (state) => state.profile);
   const storyBible = useStore(journey.store, (state) => state.storyBible);
   const today = useToday();
-  const teller = useRef<Teller>({ t, dateLocale, showToast });
+  const notifier = useRef<Notifier>({ t, dateLocale, showToast });
 
   useLayoutEffect(() => {
-    teller.current = { t, dateLocale, showToast };
+    notifier.current = { t, dateLocale, showToast };
     journey.inputs = { documents, projects };
   });
 
   useLayoutEffect(() => {
-    journey.onNews = (result) => showJourneyToasts(teller.current, result);
+    journey.onNews = (result) => showJourneyToasts(notifier.current, result);
     const leave = registerJourney(journey);
     const reload = () => journey.reload();
     const historyChanged = () => journey.historyChanged();
@@ -61,7 +61,7 @@ export function AuthorJourneyProvider({ databasePath, documents, projects, child
     };
   }, [journey]);
 
-  // Every return to the window brings a new list of the same projects.
+  // A string, because the list of projects is replaced by an equal one whenever the window gets the focus.
   const projectIds = projectIdsOf(projects);
   useEffect(() => {
     const stop = onStoryBibleCounted((counts, countedIds) => {
@@ -75,7 +75,7 @@ export function AuthorJourneyProvider({ databasePath, documents, projects, child
   }, [journey, projectIds]);
 
   const structure = useMemo(() => getDocumentsStructureFingerprint(documents), [documents]);
-  // Titles, texts and word counts change with every key, and reach the journey through the saves alone.
+  // Depends on `structure` instead of `documents`, which changes with every save: `creditSave` handles those.
   useEffect(() => journey.synchronize(), [journey, structure, projectIds, storyBible]);
 
   const value = useMemo<AuthorJourney>(() => {
@@ -92,15 +92,15 @@ export function AuthorJourneyProvider({ databasePath, documents, projects, child
       dynamicTitleId: getActiveDynamicTitleId(profile),
       fortuneClaimable: isFortuneClaimable(profile.claimedFortuneDate, context.wordsToday, context.now),
       notifyDocumentWordsSaved: (documentId, wordCount) => journey.creditSave(documentId, wordCount),
-      claimFortune: () => claimFortune(journey, teller.current),
+      claimFortune: () => claimFortune(journey, notifier.current),
     };
   }, [journey, databasePath, documents, projects, storyBible, profile, today]);
 
   return <AuthorJourneyContext value={value}>{children}</AuthorJourneyContext>;
 }
 
-function claimFortune(journey: LiveJourney, teller: Teller): void {
-  const { t, showToast } = teller;
+function claimFortune(journey: LiveJourney, notifier: Notifier): void {
+  const { t, showToast } = notifier;
   let xp: number | null;
   try {
     xp = journey.claimFortune();
@@ -110,8 +110,8 @@ function claimFortune(journey: LiveJourney, teller: Teller): void {
   }
   if (xp === null) return;
   const { claimedFortuneDate } = journey.store.getState().profile;
-  // At the end of a cycle there is no room left for experience.
+  // No XP if the cap on bonus XP is already reached.
   const message =
     xp > 0 ? t('authorJourney.fortune.claimedToast', { xp }) : t('authorJourney.fortune.claimed');
-  showAchievement(teller, message, 'fortune', claimedFortuneDate ?? '');
+  showAchievement(notifier, message, 'fortune', claimedFortuneDate ?? '');
 }

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { type JourneyMap, JourneyMapContext } from './context';
 import { rememberedPath, rememberedStatus } from './mapRules';
 
-/** Keeps what the journey map shows; the filters also for the next time. */
+/** Provides the filters and the selection of the journey map, and stores the filters. */
 export function JourneyMapProvider({ children }: { children: ReactNode }) {
   const [pathFilter, setPathFilter] = useState(rememberedPath.read);
   const [statusFilter, setStatusFilter] = useState(rememberedStatus.read);

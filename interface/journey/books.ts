@@ -1,4 +1,4 @@
-/** What counts as a book in the figures: newsletters don't, nor does anything that stands outside a book. */
+/** The books, chapters and scenes that count in statistics: newsletters and documents outside of books don't. */
 import { flattenBookChapters, sumWords } from '../../shared/books/bookStructure';
 import { matchesManuscriptSectionVariant } from '../../shared/books/classification';
 import { documentIndex, resolveManuscriptId } from '../../shared/books/documentBooks';
@@ -13,14 +13,14 @@ export const isBookManuscript = (document: DocumentRecord): boolean =>
 export const getBookManuscripts = (documents: Documents): DocumentRecord[] =>
   documents.filter(isBookManuscript);
 
-/** Null for what belongs to no book. */
+/** The id of the book that contains the document, or null. */
 export function resolveBookManuscriptId(document: DocumentRecord, documents: Documents): string | null {
   const id = resolveManuscriptId(document, documents);
   const manuscript = id === null ? undefined : documentIndex(documents)(id);
   return manuscript && isBookManuscript(manuscript) ? id : null;
 }
 
-/** One book after the other, each in reading order. */
+/** The chapters of all books, one book after the other, in reading order. */
 export const getBookChapters = (documents: Documents): DocumentRecord[] =>
   getBookManuscripts(documents).flatMap(({ id }) => flattenBookChapters(id, documents));
 
@@ -31,7 +31,7 @@ export const getBookScenes = (documents: Documents): DocumentRecord[] =>
       resolveBookManuscriptId(document, documents) !== null,
   );
 
-/** A manuscript has the words of its chapters, whatever was stored with itself. */
+/** For a manuscript, the sum of its chapters. The word count in its own record is ignored. */
 export const getDocumentWordCount = (document: DocumentRecord, documents: Documents): number =>
   document.type === 'manuscript' ? sumWords(flattenBookChapters(document.id, documents)) : document.wordCount;
 

@@ -6,7 +6,7 @@ export type LabelParams = Readonly<Record<string, string | number>>;
 
 export interface MilestoneRule {
   type: string;
-  /** The rules of hidden habits have none. */
+  /** The number to reach. Missing for habits, e.g. writing at night. */
   min?: number;
 }
 
@@ -16,17 +16,17 @@ export interface MilestoneDefinition {
   rarity: MilestoneRarity;
   xp: number;
   rule: MilestoneRule;
-  /** Under "authorJourney.milestones". */
+  /** The text key below "authorJourney.milestones". */
   labelKey: string;
   labelParams?: LabelParams;
-  /** Never offered as a goal. */
+  /** Secret until it is unlocked, and never suggested as a goal. */
   hidden?: boolean;
   /** Unlocks again, at most once a day and without experience. */
   repeatable?: boolean;
   requiresPrestige?: number;
 }
 
-/** Milestones in an order of their own: a chain opens them one after another, an evolution track counts them. */
+/** An ordered list of milestones. In a chain each one unlocks the next; an evolution track only counts them. */
 interface MilestoneChain {
   id: string;
   labelKey: string;
@@ -55,7 +55,7 @@ export interface JourneyMapRegion {
   nodes: readonly JourneyMapNode[];
 }
 
-/** Their order decides which unlocks first, and who comes first among equals. */
+/** Milestones unlock in this order, and lists keep it for milestones that sort as equal. */
 export const MILESTONE_CATALOG: readonly MilestoneDefinition[] = data.milestones;
 export const MILESTONE_BY_ID: ReadonlyMap<string, MilestoneDefinition> = new Map(
   MILESTONE_CATALOG.map((milestone) => [milestone.id, milestone]),

@@ -8,17 +8,17 @@ import type { EvaluatedMilestone } from './rules';
 export interface AuthorJourney {
   profile: AuthorJourneyProfile;
   rank: AuthorRank;
-  /** All of the catalogue, in its order. */
+  /** All milestones, in the order of the catalogue. */
   milestones: readonly EvaluatedMilestone[];
-  /** At most three, nearest first. */
+  /** Milestones that are almost reached: at most three, nearest first. */
   nearUnlock: readonly NearUnlockHint[];
-  /** At most five. */
+  /** The first five of `allMissions`. */
   currentMissions: readonly JourneyMission[];
   allMissions: readonly JourneyMission[];
-  /** The milestone that lends the author a title; `formatMilestoneLabelById` names it. */
+  /** The milestone whose name is the author's current title: see `formatMilestoneLabelById`. */
   dynamicTitleId: string | null;
   fortuneClaimable: boolean;
-  /** Credits what a document has grown. Comes before the saved document reaches the list. */
+  /** Credits the words that a save added. Must be called before `documents` contains the new word count. */
   notifyDocumentWordsSaved(documentId: string, wordCount: number): void;
   claimFortune(): void;
 }
@@ -32,7 +32,7 @@ export function useAuthorJourney(): AuthorJourney {
   return journey;
 }
 
-/** What the journey map shows; the filters are kept, the selection is not. */
+/** Filters and selection of the journey map. Only the filters are stored. */
 export interface JourneyMap {
   pathFilter: MapPathFilter;
   setPathFilter(filter: MapPathFilter): void;

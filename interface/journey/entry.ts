@@ -1,6 +1,6 @@
 /**
- * The one reader and writer of a workspace's journey in local storage. The profile and the writing history share one
- * entry, which grows to hundreds of kilobytes: whatever belongs together is stored in one go, or not at all.
+ * A workspace's journey in local storage. Profile and writing history share one entry, which grows to hundreds of
+ * kilobytes. Changes that belong together are batched into one write: either all of them are stored, or none.
  */
 type JourneyEntry = Readonly<Record<string, unknown>>;
 
@@ -11,13 +11,13 @@ export const storageKey = (databasePath: string | null): string =>
 interface Batch {
   databasePath: string;
   entry: JourneyEntry;
-  followers: (() => void)[];
+  callbacks: (() => void)[];
 }
 
 let last: { key: string; text: string; entry: JourneyEntry } | null = null;
 let batch: Batch | null = null;
 
-/** What is stored, or an empty entry. The same object as long as nothing was stored. */
+/** Returns the same object until the entry changes. It is empty if nothing is stored. */
 export function readEntry(databasePath: string | null): JourneyEntry {
   if (batch && batch.databasePath === databasePath) return batch.entry;
   const key = storageKey(databasePath);
@@ -40,8 +40,8 @@ function parse(text: string): JourneyEntry {
 }
 
 /**
- * JSON that has no letter beyond Latin-1: a single one, in the title of a finished book, makes the browser hold and
- * send the whole text in twice the size, which takes ten times as long.
+ * JSON with all characters beyond Latin-1 escaped. A single one, e.g. in a book's title, would make the browser store
+ * the whole text as UTF-16: twice the size, and ten times as slow.
  */
 function toNarrowJson(entry: JourneyEntry): string {
   const toNarrow = (letter: string) =>
@@ -55,28 +55,28 @@ function toNarrowJson(entry: JourneyEntry): string {
   return `{${members.join()}}`;
 }
 
-/** Throws when the storage refuses; then the stored entry is the one before, and nothing else of the batch happens. */
+/** Throws if the storage is full. The stored entry is then unchanged, and the `afterStored` callbacks don't run. */
 export function changeEntry(databasePath: string, change: (entry: JourneyEntry) => JourneyEntry): void {
-  inOneWrite(databasePath, (current) => {
+  runBatch(databasePath, (current) => {
     current.entry = change(current.entry);
   });
 }
 
-/** Work whose changes to one workspace's entry are stored together at its end. */
+/** Batches all changes that `work` makes to the workspace's entry into one write at its end. */
 export const storeTogether = <Result>(databasePath: string, work: () => Result): Result =>
-  inOneWrite(databasePath, work);
+  runBatch(databasePath, work);
 
-/** Runs when the changes made so far are stored, and never when they could not be. */
-export function afterStored(follower: () => void): void {
-  if (batch) batch.followers.push(follower);
-  else follower();
+/** Runs the callback once the current batch is stored, or at once outside a batch. Never runs it if storing fails. */
+export function afterStored(callback: () => void): void {
+  if (batch) batch.callbacks.push(callback);
+  else callback();
 }
 
-function inOneWrite<Result>(databasePath: string, work: (batch: Batch) => Result): Result {
+function runBatch<Result>(databasePath: string, work: (batch: Batch) => Result): Result {
   if (batch?.databasePath === databasePath) return work(batch);
   const outer = batch;
   const entry = readEntry(databasePath);
-  const own: Batch = { databasePath, entry, followers: [] };
+  const own: Batch = { databasePath, entry, callbacks: [] };
   batch = own;
   let result: Result;
   try {
@@ -90,6 +90,6 @@ function inOneWrite<Result>(databasePath: string, work: (batch: Batch) => Result
     localStorage.setItem(key, text);
     last = { key, text, entry: own.entry };
   }
-  for (const follower of own.followers) follower();
+  for (const callback of own.callbacks) callback();
   return result;
 }

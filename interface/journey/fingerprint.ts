@@ -3,8 +3,8 @@ import type { JourneyDocument } from './rules';
 import type { StoryBibleCounts } from './storyBibleCounts';
 
 /**
- * Short text that stands for everything an evaluation looks at. The inputs of a long book in full would be most of
- * what is stored at every save.
+ * A hash of everything that the check for achievements depends on, to detect changes. In full, these inputs would be
+ * most of what every save stores.
  */
 export function fingerprintInputs(
   history: WritingHistoryStore | undefined,
@@ -12,7 +12,7 @@ export function fingerprintInputs(
   projects: readonly { id: string }[],
   storyBible: StoryBibleCounts | undefined,
 ): string {
-  // Whatever is recorded changes the figures of its day.
+  // The maps of all days can be left out: every new record also changes the `…Today` figures.
   const { dailyWordCounts: _, dailyWritingMinutes: __, dailySessionCounts: ___, ...lastDay } = history ?? {};
   const projectIds = projects.map(({ id }) => id);
   return digest(JSON.stringify([lastDay, fingerprintDocuments(documents), projectIds, storyBible ?? null]));
@@ -34,7 +34,7 @@ function fingerprintDocuments(documents: readonly JourneyDocument[]): string {
   return fingerprint;
 }
 
-/** 64 bits from two multiplicative hashes: enough to see a change, which is all it is for. */
+/** A 64-bit hash, not cryptographic: it only has to detect changes. */
 function digest(text: string): string {
   let left = 0xdeadbeef;
   let right = 0x41c6ce57;

@@ -1,9 +1,9 @@
-/** A little experience and a sentence of encouragement, once on every day with words. */
+/** The daily fortune: a little XP and an encouraging quote, once on every day with words. */
 import { getLocalDateKey } from '../session/dates';
 
 export const DAILY_FORTUNE_XP = 25;
 
-/** Under "authorJourney.fortune". */
+/** Text keys below "authorJourney.fortune". */
 const FORTUNE_QUOTES = [
   'fortune1',
   'fortune2',

@@ -7,7 +7,7 @@ import { readMidnightWriterStore } from './nightWindow';
 const KEY = '/library/lorewick.db';
 const session = () => createWritingSession(KEY);
 
-/** "Athens 2026-03-05 23:50 +300" writes 300 words then and there, "5m" adds minutes. */
+/** "Athens 2026-03-05 23:50 +300" records 300 words at that time in that time zone; "+5m" records 5 minutes. */
 function live(step: string): void {
   const [, place = '', day, time, amount = '', unit] =
     /^(\w+) (\S+) (\S+)(?: \+(\d+)(m?))?$/.exec(step) ?? [];

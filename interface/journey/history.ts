@@ -1,11 +1,11 @@
-/** What was written on which day, in one workspace. */
+/** The writing history of a workspace: words, minutes and sessions of each day. */
 import { addDays, getLocalDateKey, parseLocalDateKey } from '../session/dates';
 import { afterStored, changeEntry, readEntry, storeTogether } from './entry';
 import { recordNightWindowWords } from './nightWindow';
 
 type ByDay = Readonly<Record<string, number>>;
 
-/** The figures of `dateKey` stand in members of their own and hold over the maps. */
+/** For the day `dateKey`, the `…Today` members are valid instead of the maps. */
 export interface WritingHistoryStore {
   /** The day on which something was last recorded, YYYY-MM-DD. */
   dateKey: string;
@@ -33,7 +33,7 @@ export interface WritingHistoryTotals {
   writingDays: number;
 }
 
-/** Words this long after the last ones begin another writing session. */
+/** After a pause of this length, further words start a new writing session. */
 const SESSION_GAP_MS = 30 * 60 * 1000;
 const LEGACY_HISTORY_KEY = 'lorewick-writing-session';
 const COUNTER_KEY = 'lorewick-writing-session.global-words-v2';
@@ -59,8 +59,8 @@ const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null;
 
 /**
- * The history as it stands on the day `today`. A day can come twice, after a flight westwards or a corrected clock:
- * it goes on from what the maps hold of it.
+ * If a new day has begun, moves the `…Today` figures into the maps. The same day can come twice, after a flight west
+ * or a corrected clock: its figures then continue from the maps.
  */
 function rollOver(raw: unknown, today: string): WritingHistoryStore {
   const stored = (isObject(raw) ? raw : {}) as Partial<WritingHistoryStore>;
@@ -86,7 +86,7 @@ function rollOver(raw: unknown, today: string): WritingHistoryStore {
   };
 }
 
-/** Words credited in any workspace. */
+/** The words credited in all workspaces together. */
 export function readWordCounter(): number {
   try {
     return finite(Number(localStorage.getItem(COUNTER_KEY)));
@@ -95,19 +95,19 @@ export function readWordCounter(): number {
   }
 }
 
-/** The sums over all workspaces. */
-function countEverywhere(words: number, time: Date): void {
+/** Adds words to the totals over all workspaces. */
+function addToGlobalTotals(words: number, time: Date): void {
   try {
     localStorage.setItem(COUNTER_KEY, String(readWordCounter() + words));
     recordNightWindowWords(words, time);
   } catch {
-    // The storage is full. The words are credited; only these sums miss them.
+    // The storage is full. The words are credited to their workspace; only these totals miss them.
   }
 }
 
 interface Days {
   store: WritingHistoryStore;
-  /** Newest first; today is always there. */
+  /** Newest first, always with today. */
   byKey: ReadonlyMap<string, DailyWritingStats>;
 }
 
@@ -132,18 +132,18 @@ function toDays(store: WritingHistoryStore): Days {
   return { store, byKey: byKey.set(today, statsOfToday(store)) };
 }
 
-const known = new WeakMap<object, Days>();
+const daysCache = new WeakMap<object, Days>();
 
-/** Years of days are put in order once for each change, whoever asks. */
+/** Cached until the history changes, because sorting years of days takes long. */
 function readDays(source: unknown, today: string): Days {
-  const earlier = isObject(source) ? known.get(source) : undefined;
+  const earlier = isObject(source) ? daysCache.get(source) : undefined;
   if (earlier?.store.dateKey === today) return earlier;
   const days = toDays(rollOver(source, today));
-  if (isObject(source)) known.set(source, days);
+  if (isObject(source)) daysCache.set(source, days);
   return days;
 }
 
-/** Reads and records the days of one workspace. Without a workspace there is nothing to read, and nothing is kept. */
+/** Reads and records the writing history of one workspace. Without a workspace it is empty and records nothing. */
 export class WritingSession {
   constructor(private readonly source: { databasePath: string | null } | 'legacy') {}
 
@@ -155,7 +155,7 @@ export class WritingSession {
   getDailyWritingStats = (dateKey: string): DailyWritingStats =>
     this.read().byKey.get(dateKey) ?? { dateKey, words: 0, minutes: 0, sessions: 0 };
 
-  /** Newest first; today is always there. */
+  /** Newest first, always with today. */
   getAllDailyWritingStats = (): DailyWritingStats[] => [...this.read().byKey.values()];
 
   /** The last seven days, today last. */
@@ -185,7 +185,7 @@ export class WritingSession {
     for (const { dateKey, words } of this.getAllDailyWritingStats().reverse()) {
       const noon = parseLocalDateKey(dateKey)?.getTime();
       if (words <= 0 || noon === undefined) continue;
-      // Between two noons lie 23 or 25 hours where the clocks change.
+      // Rounded: around daylight saving changes, two noons are 23 or 25 hours apart.
       const isNextDay = previous !== null && Math.round((noon - previous) / 86_400_000) === 1;
       run = isNextDay ? run + 1 : 1;
       longest = Math.max(longest, run);
@@ -194,7 +194,7 @@ export class WritingSession {
     return longest;
   }
 
-  /** Both days included. */
+  /** The words from `start` to `end`, both days included. */
   sumWordsInRange = (start: Date, end: Date): number => this.sumInRange(start, end, 'words');
   sumMinutesInRange = (start: Date, end: Date): number => this.sumInRange(start, end, 'minutes');
 
@@ -224,7 +224,7 @@ export class WritingSession {
     getQualifyingLongestDayMinutes(this.getAllDailyWritingStats());
 
   recordWordsAdded(delta: number, time = new Date()): void {
-    const databasePath = this.recordsFor(delta);
+    const databasePath = this.pathForRecording(delta);
     if (!databasePath) return;
     storeTogether(databasePath, () => {
       const { store } = this.read(time);
@@ -241,13 +241,13 @@ export class WritingSession {
         dailyWordCounts: { ...store.dailyWordCounts, [dateKey]: words },
         dailySessionCounts: { ...store.dailySessionCounts, [dateKey]: sessions },
       });
-      afterStored(() => countEverywhere(delta, time));
+      afterStored(() => addToGlobalTotals(delta, time));
     });
   }
 
-  /** Minutes without words are no writing: they count on days that have some. */
+  /** Ignored until the day has words: an open editor alone isn't writing. */
   recordWritingMinutes(delta: number): void {
-    const databasePath = this.recordsFor(delta);
+    const databasePath = this.pathForRecording(delta);
     if (!databasePath) return;
     const { store } = this.read();
     if (store.wordsWrittenToday <= 0) return;
@@ -267,7 +267,7 @@ export class WritingSession {
       .reduce((sum, day) => sum + day[figure], 0);
   }
 
-  private recordsFor(delta: number): string | null {
+  private pathForRecording(delta: number): string | null {
     const isCountable = Number.isFinite(delta) && delta > 0;
     return isCountable && this.source !== 'legacy' ? this.source.databasePath : null;
   }
@@ -276,7 +276,7 @@ export class WritingSession {
     return readDays(this.readSource(), getLocalDateKey(now));
   }
 
-  /** The same value as long as nothing else was stored. */
+  /** Returns the same object until the history changes. `daysCache` relies on that. */
   private readSource(): unknown {
     if (this.source === 'legacy') return readLegacyHistory();
     return this.source.databasePath ? readEntry(this.source.databasePath).writingHistory : null;
@@ -288,14 +288,14 @@ export class WritingSession {
       dateKey,
       statsOfToday(writingHistory),
     );
-    known.set(writingHistory, { store: writingHistory, byKey });
+    daysCache.set(writingHistory, { store: writingHistory, byKey });
     changeEntry(databasePath, (entry) => ({ ...entry, writingHistory }));
   }
 }
 
 let legacy: { text: string | null; history: unknown } = { text: null, history: null };
 
-/** The history of no workspace: earlier versions wrote it, nothing does now. */
+/** Earlier versions recorded one history, independent of workspaces. It is only read now. */
 function readLegacyHistory(): unknown {
   try {
     const text = localStorage.getItem(LEGACY_HISTORY_KEY);
@@ -309,7 +309,7 @@ function readLegacyHistory(): unknown {
   }
 }
 
-/** Without any argument it reads what earlier versions recorded for no workspace in particular. */
+/** Without an argument: the history that earlier versions recorded independently of workspaces. */
 export function createWritingSession(...workspace: [databasePath: string | null] | []): WritingSession {
   return new WritingSession(workspace.length === 0 ? 'legacy' : { databasePath: workspace[0] || null });
 }

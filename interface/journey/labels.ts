@@ -8,7 +8,7 @@ interface Labelled {
   labelParams?: LabelParams;
 }
 
-/** Numbers as the language writes them, and a rank by its title. */
+/** Formats numbers for the locale, and replaces the key of a rank by its title. */
 function formatMilestoneLabelParams(
   labelParams: LabelParams | undefined,
   dateLocale: string,
@@ -33,8 +33,8 @@ export const formatMilestoneLabel = (
   );
 
 /**
- * A stored title may be a milestone's id or, from earlier versions, its label, which several share: then the one that
- * the author reached last is meant.
+ * Earlier versions stored an author's title as a label key instead of a milestone's id. Several milestones can share a
+ * label key: then the one that the author reached last is meant.
  */
 export function resolveMilestoneForDynamicTitle(
   milestoneId: string,
@@ -51,7 +51,7 @@ export function resolveMilestoneForDynamicTitle(
     : candidates.toSorted((left, right) => count(right) - count(left))[0];
 }
 
-/** Null when nothing is known by that name. */
+/** Null for an unknown milestone. */
 export function formatMilestoneLabelById(
   t: Translator,
   milestoneId: string,
@@ -62,5 +62,5 @@ export function formatMilestoneLabelById(
   return milestone ? formatMilestoneLabel(t, milestone, dateLocale) : null;
 }
 
-/** Inside a sentence a collection goes without its article. */
+/** Removes the leading "The", because the name is used within a sentence. */
 export const formatCollectionToastName = (name: string): string => name.replace(/^\s*the\s+/i, '').trim();

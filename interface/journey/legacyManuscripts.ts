@@ -2,7 +2,7 @@ import type { AuthorJourneyProfile, LegacyManuscript } from './profile';
 import { getBookStatusKey, type JourneyDocument, type MilestoneContext, measureBooks } from './rules';
 import { EMPTY_STORY_BIBLE_COUNTS, type StoryBibleCounts } from './storyBibleCounts';
 
-/** A card for each finished book that has none yet. A card stays as it is, whatever becomes of the book. */
+/** Creates a card for each finished book that has none yet. The card is a snapshot: later changes don't affect it. */
 export function detectLegacyManuscripts(
   documents: readonly JourneyDocument[],
   profile: AuthorJourneyProfile,

@@ -7,10 +7,10 @@ const LEVEL_XP_THRESHOLDS = [
 ] as const;
 
 export const MAX_AUTHOR_LEVEL = 21;
-/** Where the last level begins, which is also the length of a prestige cycle. */
+/** The XP at which the last level begins, and with which a new prestige cycle can be started. */
 export const MAX_LEVEL_XP = 26_000;
 
-/** Titles under "authorJourney.ranks", each from its lowest level on. */
+/** The ranks: their lowest levels, and their text keys below "authorJourney.ranks". */
 export const RANK_TITLE_KEYS = [
   [1, 'storyStarter'],
   [3, 'noviceWriter'],
@@ -61,7 +61,7 @@ export interface RankStripProgress {
   xpIntoLevel: number;
   xpRemaining: number;
   progressPercent: number;
-  /** Null at the last level, like its title. */
+  /** Null at the last level, as is `nextLevelTitleKey`. */
   nextLevel: number | null;
   nextLevelTitleKey: RankTitleKey | null;
   nextLevelRankTitleChanges: boolean;
@@ -95,7 +95,7 @@ export function getRankStripProgress(
 const WORDS_PER_ACTIVITY_XP = 100;
 const XP_PER_WORD_CHUNK = 10;
 
-/** Words become experience by the hundred; the rest waits for the next words. */
+/** Converts every 100 words into XP. The remaining words are kept for the next call. */
 export function addWordActivityXp(
   currentXp: number,
   wordXpRemainder: number,

@@ -29,7 +29,7 @@ const chapter = (id: string, wordCount = 0, some: Partial<JourneyDocument> = {})
   ...some,
 });
 
-/** An open workspace as the session keeps it: a saved document reaches the list after the journey heard of it. */
+/** An open workspace. As in the session, the list of documents is updated after the journey has credited a save. */
 function open(documents: JourneyDocument[] = [], key = KEY) {
   const journey = new LiveJourney(key);
   const news: JourneySyncResult[] = [];

@@ -1,4 +1,4 @@
-/** The journey of the open workspace, kept up to date while its author works. It knows no React. */
+/** The journey of the open workspace, updated while the author works. It doesn't depend on React. */
 import { createStore } from '../session/observable';
 import { storeTogether } from './entry';
 import { createWritingSession } from './history';
@@ -15,19 +15,19 @@ interface JourneyInputs {
 
 interface JourneyState {
   profile: AuthorJourneyProfile;
-  /** Null until they were counted for the first time. */
+  /** Null until characters and locations have been counted for the first time. */
   storyBible: StoryBibleCounts | null;
 }
 
 export class LiveJourney {
   readonly store;
-  /** The newest lists, as the session holds them. */
+  /** The current documents and projects. `AuthorJourneyProvider` sets them on every render. */
   inputs: JourneyInputs = { documents: [], projects: [] };
-  /** Hears what is news to the author. */
+  /** Called after every update, to show toasts for what the author has achieved. */
   onNews: ((result: JourneySyncResult) => void) | null = null;
   private isBootstrapped = false;
-  /** Documents whose last words could not be credited, with what they counted before those. */
-  private readonly owed = new Map<string, number>();
+  /** Documents with words that couldn't be credited because the storage was full: their word counts before that. */
+  private readonly uncredited = new Map<string, number>();
 
   constructor(readonly databasePath: string | null) {
     this.store = createStore<JourneyState>({
@@ -36,7 +36,7 @@ export class LiveJourney {
     });
   }
 
-  /** What stands there at the first time is no news. Nothing is evaluated before the story bible was counted. */
+  /** Checks what the author has achieved, once the story bible has been counted. The first check unlocks nothing. */
   synchronize(): void {
     if (!this.databasePath || !this.store.getState().storyBible) return;
     const bootstrap = !this.isBootstrapped;
@@ -44,24 +44,24 @@ export class LiveJourney {
     this.take(unlessStorageIsFull(() => this.sync(0, bootstrap)));
   }
 
-  /** Minutes were recorded. */
+  /** Called after writing minutes were recorded. */
   historyChanged(): void {
     if (this.isBootstrapped) this.synchronize();
   }
 
-  /** Another part of the application stored a profile. */
+  /** Called after a changed profile was stored. */
   reload(): void {
     this.store.setState({ profile: readAuthorJourneyProfile(this.databasePath) });
   }
 
   /**
-   * Credits what a saved document has grown, as long as the lists still hold its count from before. Everything is
-   * stored in one go: when that fails, the next save credits these words too.
+   * Credits the words that a save added. Must be called before `inputs` contains the new word count. If the storage is
+   * full, the next save credits these words too.
    */
   creditSave(documentId: string, wordCount: number): void {
     const { databasePath, documents } = this;
     if (!databasePath || !documentId || !Number.isFinite(wordCount)) return;
-    this.owed.set(documentId, documents.find(({ id }) => id === documentId)?.wordCount ?? 0);
+    this.uncredited.set(documentId, documents.find(({ id }) => id === documentId)?.wordCount ?? 0);
     const result = unlessStorageIsFull(() => {
       const credited = storeTogether(databasePath, () => {
         const stored = readAuthorJourneyProfile(databasePath);
@@ -72,13 +72,13 @@ export class LiveJourney {
         createWritingSession(databasePath).recordWordsAdded(creditableWords);
         return this.sync(creditableWords);
       });
-      this.owed.delete(documentId);
+      this.uncredited.delete(documentId);
       return credited;
     });
     this.take(result);
   }
 
-  /** The experience it brought, or null when there was nothing to claim. Throws when it could not be stored. */
+  /** Returns the XP gained, or null if the daily fortune can't be claimed now. Throws if the storage is full. */
   claimFortune(): number | null {
     const claimed = claimAuthorJourneyFortune(this.databasePath);
     if (!claimed) return null;
@@ -88,10 +88,10 @@ export class LiveJourney {
 
   private get documents(): readonly JourneyDocument[] {
     const { documents } = this.inputs;
-    if (this.owed.size === 0) return documents;
+    if (this.uncredited.size === 0) return documents;
     return documents.map((document) => ({
       ...document,
-      wordCount: this.owed.get(document.id) ?? document.wordCount,
+      wordCount: this.uncredited.get(document.id) ?? document.wordCount,
     }));
   }
 
@@ -109,7 +109,7 @@ export class LiveJourney {
   }
 }
 
-/** The journey must never fail a save, nor the page: what cannot be stored is left as it was. */
+/** Returns null if `work` throws: a full storage must not make a save or the page fail. */
 export function unlessStorageIsFull<Result>(work: () => Result): Result | null {
   try {
     return work();

@@ -71,7 +71,7 @@ export const isMapNodeVisible = (
 const onMap = new Set(JOURNEY_MAP_REGIONS.flatMap(({ nodes }) => nodes.map((node) => node.milestoneId)));
 export const isOnMap = (milestoneId: string): boolean => onMap.has(milestoneId);
 
-/** Whatever the filters show. */
+/** How many of the map's milestones are unlocked, regardless of its filters. */
 export function getMapProgress(milestones: readonly EvaluatedMilestone[]) {
   const placed = milestones.filter(({ definition }) => isOnMap(definition.id));
   const total = placed.length;
@@ -132,7 +132,7 @@ interface NextMilestoneProgress {
   target: number;
 }
 
-/** The nearest goal of a kind, whether or not its chain is open yet. */
+/** The milestone with the lowest target that isn't unlocked yet, even if its chain still locks it. */
 export function findNextMilestone(
   profile: AuthorJourneyProfile,
   context: MilestoneContext,
@@ -184,7 +184,7 @@ export function getJourneyProgressBars(
   return bars.slice(0, 4);
 }
 
-/** The begun milestones, those nearest to their end first. */
+/** The milestones in progress, sorted by the share that is done. */
 export function getInProgressJourneyMilestones(
   milestones: readonly EvaluatedMilestone[],
   limit = 3,

@@ -1,4 +1,4 @@
-/** What the author could do next. */
+/** Hints and missions: what the author could achieve next. */
 import {
   COLLECTION_DEFINITIONS,
   type LabelParams,
@@ -33,22 +33,22 @@ export interface NearUnlockHint {
 export interface JourneyMission {
   id: string;
   kind: 'milestone' | 'rank' | 'streak' | 'fortune' | 'collection';
-  /** Under "authorJourney.milestones", ".missions" or ".collections", by the kind. */
+  /** The text key below "authorJourney.milestones", ".missions" or ".collections", depending on `kind`. */
   labelKey: string;
   labelParams?: LabelParams;
   remaining: number;
   unit?: JourneyUnit;
   rewardXp: number;
-  /** A whole catalogue key. */
+  /** A complete text key, unlike `labelKey`. */
   rewardLabelKey: string;
   progress: number;
   target: number;
-  /** Only of milestones. */
+  /** Only for milestones. */
   milestoneId?: string;
   rarity?: MilestoneRarity;
 }
 
-/** By rule type: the unit, and how near a milestone must be for a hint (none without a figure). */
+/** By rule type. `hintWithin`: hints appear if no more than this is missing. `isMissionUnit`: false hides the unit. */
 const UNITS: Readonly<Record<string, { unit: JourneyUnit; hintWithin?: number; isMissionUnit?: false }>> = {
   lifetime_words: { unit: 'words', hintWithin: 500 },
   project_words: { unit: 'words', hintWithin: 500 },
@@ -105,7 +105,7 @@ export function findNearUnlockHints(
   return hints.sort((left, right) => left.remaining - right.remaining).slice(0, limit);
 }
 
-/** Null when there is nothing to do for it, or nothing may be told. */
+/** Null if the milestone is reached, locked or secret. */
 function buildMilestoneMission(milestone: EvaluatedMilestone): JourneyMission | null {
   const { definition, progress, target } = milestone;
   const remaining = Math.max(0, target - progress);
@@ -204,7 +204,7 @@ function collectionMissions(profile: AuthorJourneyProfile): JourneyMission[] {
   });
 }
 
-/** Milestones first, nearest first; the others fill what the limit leaves free. */
+/** Milestones, nearest first, and then all other missions, up to the limit. */
 function buildMissionList(
   milestones: readonly EvaluatedMilestone[],
   context: MilestoneContext,

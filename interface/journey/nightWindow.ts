@@ -1,6 +1,6 @@
 import { percentOf } from './percent';
 
-/** Words written at night, in all workspaces together: they earn the Midnight Writer theme. */
+/** The words written at night in all workspaces. They unlock the Midnight Writer theme. */
 interface MidnightWriterStore {
   nightWindowWords: number;
   unlocked: boolean;
@@ -56,7 +56,7 @@ export function getMidnightWriterUnlockProgress() {
   };
 }
 
-/** Counts words credited at `time`. Counting stops for good once the theme is earned. */
+/** Counts words credited at `time`. Counting stops for good once the theme is unlocked. */
 export function recordNightWindowWords(delta: number, time = new Date()) {
   const store = readMidnightWriterStore();
   if (delta <= 0 || store.unlocked || !isNightWritingWindow(time))

@@ -39,13 +39,13 @@ export interface LegacyManuscript {
 }
 
 export interface AuthorJourneyProfile {
-  /** Never lowered, not even by a prestige. */
+  /** Experience (XP). Never lowered, not even by a prestige. */
   totalXp: number;
-  /** Owned by the writing session; a profile only carries it. */
+  /** Only `WritingSession` changes it. It is here because profile and history share one storage entry. */
   writingHistory?: WritingHistoryStore;
-  /** Stands for everything that the last evaluation looked at. */
+  /** A hash of everything that the last check for achievements depended on: see `fingerprint.ts`. */
   evaluatedInputs?: string;
-  /** Credited words that are no experience yet. */
+  /** Credited words that haven't been converted into XP yet. */
   wordXpRemainder: number;
   /** Oldest first; a repeated milestone stands here several times. */
   unlocks: MilestoneUnlockRecord[];
@@ -65,7 +65,7 @@ export interface AuthorJourneyProfile {
   /** The highest word count seen of each document: only what goes beyond it is credited. */
   wordCreditPeakByDocument: Record<string, number>;
   wordCreditSeeded: boolean;
-  /** Experience of the current prestige cycle, by where it came from. */
+  /** XP of the current prestige cycle that was a reward; `cycleWordXp` is the XP for written words. */
   cycleBonusXp: number;
   cycleWordXp: number;
 }
@@ -88,7 +88,7 @@ const numberOr = (value: unknown) => (isFiniteNumber(value) ? value : 0);
 const textOrNull = (value: unknown) => (isText(value) ? value : null);
 const listOr = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
-/** The members that are sound: the stored object itself while all are, because copying thousands takes time. */
+/** Removes invalid members. If all are valid, returns the stored object itself: copying thousands takes time. */
 function pick<Value>(stored: unknown, isKept: (value: unknown, name: string) => value is Value) {
   const members = Object.entries(objectOr(stored));
   const kept = members.filter((member): member is [string, Value] => isKept(member[1], member[0]));
@@ -123,10 +123,7 @@ function toLegacyManuscripts(stored: unknown): LegacyManuscript[] {
   });
 }
 
-/**
- * A whole profile from whatever was stored: a damaged member costs only itself. The members always come in this
- * order, because a change is found by comparing the written text.
- */
+/** Returns a complete profile, whatever was stored. A damaged member is replaced by its default. */
 export function normalizeProfile(raw: unknown): AuthorJourneyProfile {
   const stored = objectOr(raw);
   const isAwardDate = (value: unknown, kind: string): value is string =>
@@ -160,13 +157,13 @@ export function normalizeProfile(raw: unknown): AuthorJourneyProfile {
 export const readAuthorJourneyProfile = (databasePath: string | null): AuthorJourneyProfile =>
   normalizeProfile(readEntry(databasePath));
 
-/** Compares what would be stored. Nothing changes a profile in place, so that most members are the same objects. */
+/** Compares by value. Profiles are never modified in place, so most members are the same objects and need no JSON. */
 export const areSameProfiles = (left: AuthorJourneyProfile, right: AuthorJourneyProfile): boolean =>
   (Object.keys({ ...left, ...right }) as (keyof AuthorJourneyProfile)[]).every(
     (name) => left[name] === right[name] || JSON.stringify(left[name]) === JSON.stringify(right[name]),
   );
 
-/** Keeps the history as it is stored: a profile read earlier may carry an older one. */
+/** Keeps the stored writing history, because the one in `profile` may be stale. */
 export function writeAuthorJourneyProfile(databasePath: string | null, profile: AuthorJourneyProfile): void {
   if (!databasePath) return;
   changeEntry(databasePath, ({ writingHistory }) =>

@@ -1,11 +1,11 @@
-/** Hears what the editor saved and how long it was written. */
+/** Passes saved word counts and writing minutes from the editor to the journey of their workspace. */
 import { authorJourney } from '../editor/saving/authorJourney';
 import { createWritingSession } from './history';
 import { LiveJourney, unlessStorageIsFull } from './liveJourney';
 
 let open: LiveJourney | null = null;
 
-/** A save can end after its workspace was left: its words still belong to that one. */
+/** A save can finish after another workspace was opened. Its words still belong to the previous one. */
 authorJourney.notifyDocumentWordsSaved = (documentId, wordCount, databasePath) => {
   const journey = open?.databasePath === databasePath ? open : new LiveJourney(databasePath);
   journey?.creditSave(documentId, wordCount);
@@ -15,7 +15,7 @@ authorJourney.recordWritingMinutes = (databasePath, minutes) => {
   unlessStorageIsFull(() => createWritingSession(databasePath).recordWritingMinutes(minutes));
 };
 
-/** Answers how to leave. */
+/** Sets the journey of the open workspace, and returns a function that unsets it. */
 export function registerJourney(journey: LiveJourney): () => void {
   open = journey;
   return () => {

@@ -1,4 +1,4 @@
-/** What the author is given for what was reached. Every function answers a new profile; none stores it. */
+/** Rewards: XP, titles and collections. The functions return a changed copy of the profile and store nothing. */
 
 import { addDays, getLocalDateKey } from '../session/dates';
 import { COLLECTION_DEFINITIONS, type MilestoneDefinition, type MilestoneRarity } from './catalogue';
@@ -12,7 +12,7 @@ import {
 } from './profile';
 import { type MilestoneContext, type MilestoneUnlockReward, unlockedIdsOf } from './rules';
 
-/** All experience that isn't for words shares this much in one prestige cycle. */
+/** The cap on bonus XP, i.e. on all XP that isn't for written words, in one prestige cycle. */
 const MAX_BONUS_XP_PER_CYCLE = Math.floor(MAX_LEVEL_XP * 0.3);
 const PERSONAL_BEST_XP = 150;
 const MIN_BEST_DAY_RECORD_WORDS = 100;
@@ -41,7 +41,7 @@ export const applyWordXp = (
       }
     : { ...profile, wordXpRemainder };
 
-/** Pays as much as the cycle has room for. */
+/** Adds as much XP as the cap allows. */
 function applyBonusXp(
   profile: AuthorJourneyProfile,
   requestedXp: number,
@@ -128,7 +128,7 @@ export function applyPersonalBestEvents(
   return { profile: rewarded, appliedEvents };
 }
 
-/** The label of a milestone that lends its name to the author for some days; null for the others. */
+/** The label key, if the author gets this milestone's name as a title for some days; otherwise null. */
 const getDynamicTitleForMilestone = (milestone: MilestoneDefinition): string | null =>
   milestone.hidden ||
   milestone.rarity === 'epic' ||
@@ -148,7 +148,7 @@ export function getActiveDynamicTitleId(
   return isActive ? dynamicTitleId || null : null;
 }
 
-/** Counts the unlocks, and gives the title of the last one that lends one. */
+/** Counts the unlocks. The last milestone that gives a title sets the author's title. */
 export function applyMilestoneStats(
   profile: AuthorJourneyProfile,
   newlyUnlocked: readonly MilestoneDefinition[],
@@ -172,7 +172,7 @@ export function applyMilestoneStats(
   };
 }
 
-/** Complete, and not rewarded yet. */
+/** The collections that are complete but not rewarded yet. */
 export function getUnclaimedCollectionIds(profile: AuthorJourneyProfile): string[] {
   const unlockedIds = unlockedIdsOf(profile);
   return COLLECTION_DEFINITIONS.filter(
@@ -182,7 +182,7 @@ export function getUnclaimedCollectionIds(profile: AuthorJourneyProfile): string
   ).map(({ id }) => id);
 }
 
-/** A collection counts as claimed even when the cycle has no room left for its reward. */
+/** A collection counts as claimed even if the cap on bonus XP leaves no reward. */
 export function claimCollectionRewards(
   profile: AuthorJourneyProfile,
   collectionIds: readonly string[],
@@ -203,7 +203,7 @@ export function claimCollectionRewards(
 export const getCollectionXpApplied = (before: AuthorJourneyProfile, after: AuthorJourneyProfile): number =>
   after.cycleBonusXp - before.cycleBonusXp;
 
-/** The day counts as claimed even when the cycle has no room left. */
+/** The day counts as claimed even if the cap on bonus XP leaves no reward. */
 export function claimDailyFortune(
   profile: AuthorJourneyProfile,
   todayKey: string,

@@ -1,4 +1,4 @@
-/** Measures every milestone against what was written. Nothing here stores anything. */
+/** Checks which milestones the author has reached. Nothing is stored here. */
 
 import { isArticleCompleted } from '../../shared/books/articleStatus';
 import { sumWords } from '../../shared/books/bookStructure';
@@ -14,14 +14,14 @@ import { createWritingSession, getQualifyingMinutesForDay } from './history';
 import type { AuthorJourneyProfile } from './profile';
 import { EMPTY_STORY_BIBLE_COUNTS, type StoryBibleCounts } from './storyBibleCounts';
 
-/** Every figure that a milestone can ask for, as it was at `now`. */
+/** All figures that milestones depend on, at the time `now`. */
 export interface MilestoneContext {
   lifetimeWords: number;
   projectWords: number;
   currentStreak: number;
   longestStreak: number;
   wordsToday: number;
-  /** Minutes here and below count only on days with enough words. */
+  /** This and all other minutes count only on days with enough words. */
   minutesToday: number;
   sessionsToday: number;
   maxDayWords: number;
@@ -29,7 +29,7 @@ export interface MilestoneContext {
   totalWritingMinutes: number;
   longestSessionMinutes: number;
   chaptersWithWords: number;
-  /** Final or archived. */
+  /** Chapters with the status "final" or "archived". */
   chaptersCompleted: number;
   scenesWithWords: number;
   scenesCompleted: number;
@@ -56,7 +56,7 @@ interface RuleProgress {
 export interface EvaluatedMilestone {
   definition: MilestoneDefinition;
   unlocked: boolean;
-  /** The first time. */
+  /** When the milestone was first unlocked. */
   unlockedAt: string | null;
   progress: number;
   target: number;
@@ -69,7 +69,7 @@ export interface MilestoneUnlockReward {
   xpAwarded: number;
 }
 
-/** What the journey reads of a document. */
+/** The members of a document that the journey needs. */
 export type JourneyDocument = Pick<
   DocumentRecord,
   | 'id'
@@ -98,13 +98,13 @@ const countChaptersRevised = (documents: readonly JourneyDocument[]): number =>
 
 interface BookFigures {
   book: JourneyDocument;
-  /** Of what stands directly in the book. */
+  /** The words of the documents directly in the book, without those inside parts. */
   words: number;
   chapters: number;
   completedChapters: number;
 }
 
-/** Every book with what stands directly in it, in one walk over the documents. */
+/** The figures of all books. Only documents directly in the book count, not those inside its parts. */
 export function measureBooks(documents: readonly JourneyDocument[]): BookFigures[] {
   const books = new Map<string, BookFigures>();
   for (const book of documents)
@@ -120,7 +120,7 @@ export function measureBooks(documents: readonly JourneyDocument[]): BookFigures
   return [...books.values()];
 }
 
-/** Null while the book isn't finished. */
+/** In which way the book is finished, or null if it isn't. */
 function getManuscriptStatusKey(
   manuscript: Pick<DocumentRecord, 'status' | 'manuscriptStatus'>,
   wordCount: number,
@@ -142,7 +142,7 @@ const getMaxManuscriptWords = (documents: readonly JourneyDocument[]): number =>
 const countManuscriptsFinished = (documents: readonly JourneyDocument[]): number =>
   measureBooks(documents).filter(getBookStatusKey).length;
 
-/** Parts with a chapter directly in them that has words. */
+/** A part counts as completed as soon as one of its chapters has words. */
 function countPartsCompleted(documents: readonly JourneyDocument[]): number {
   const drafted = new Set(
     documents.filter(({ type, wordCount }) => type === 'chapter' && wordCount > 0).map((one) => one.parentId),
@@ -252,7 +252,7 @@ const isMilestoneSatisfied = ({ rule }: MilestoneDefinition, context: MilestoneC
 export const isUnlocked = ({ unlocks }: AuthorJourneyProfile, milestoneId: string): boolean =>
   unlocks.some((unlock) => unlock.milestoneId === milestoneId);
 
-/** Null for the rules of hidden habits. */
+/** Null for the rules in `HABITS`, which need no number. */
 export const getRuleTarget = ({ min }: MilestoneRule): number | null => min ?? null;
 
 export function isChainMilestoneAvailable(milestoneId: string, unlockedIds: ReadonlySet<string>): boolean {
@@ -265,7 +265,7 @@ export const isPrestigeRequirementMet = (
   { prestigeLevel }: AuthorJourneyProfile,
 ): boolean => prestigeLevel >= requiresPrestige;
 
-/** Once a day. */
+/** Whether a repeatable milestone can unlock again: at most once a day. */
 function isRepeatableUnlockDue(
   { id, repeatable }: MilestoneDefinition,
   { milestoneStats }: AuthorJourneyProfile,
@@ -302,7 +302,7 @@ export const evaluateAllMilestones = (
 ): EvaluatedMilestone[] =>
   MILESTONE_CATALOG.map((definition) => evaluateMilestone(definition, context, profile));
 
-/** A chain goes one step at a time: what unlocks here opens nothing before the next evaluation. */
+/** Each call unlocks at most one milestone of a chain, because the next one requires it in `profile`. */
 export function findNewlyUnlockedMilestones(
   context: MilestoneContext,
   profile: AuthorJourneyProfile,
@@ -317,7 +317,7 @@ export function findNewlyUnlockedMilestones(
   );
 }
 
-/** The rewards are only asked for here: how much of them is paid is decided by the cap on bonus experience. */
+/** Returns the rewards but doesn't add their XP: `applyBonusXpBatch` does, up to the cap on bonus XP. */
 export function unlockMilestones(
   profile: AuthorJourneyProfile,
   definitions: readonly MilestoneDefinition[],

@@ -1,11 +1,11 @@
-/** Each quarter of the year begins a new count of experience. */
+/** Seasons: experience (XP) is also counted for each quarter of the year. */
 import type { Translator } from '../i18n';
 
-/** 2026-Q1 */
+/** For example "2026-Q1". */
 const getCurrentSeasonId = (date = new Date()): string =>
   `${String(date.getFullYear()).padStart(4, '0')}-Q${Math.floor(date.getMonth() / 3) + 1}`;
 
-/** A new season begins with what was gained in it. */
+/** Adds XP to the current season, whose count starts at 0 in each new quarter. */
 export function syncSeason(
   profileSeasonId: string,
   profileSeasonXp: number,
@@ -30,6 +30,6 @@ const BADGES = [
   { from: Number.NEGATIVE_INFINITY, key: 'seasonStarter' },
 ] as const;
 
-/** Under "authorJourney.season". */
+/** The badge's text key below "authorJourney.season". */
 export const getSeasonBadgeKey = (seasonXp: number): (typeof BADGES)[number]['key'] =>
   (BADGES.find(({ from }) => seasonXp >= from) ?? BADGES[3]).key;

@@ -1,10 +1,10 @@
 import { rememberedChoice } from '../session/remembered';
 
-/** Which part of the statistics page is open, for all workspaces alike. */
+/** The tabs of the statistics page. The selected one is the same for all workspaces. */
 const STATS_JOURNEY_TABS = ['stats', 'journey', 'map'] as const;
 export type StatsJourneyTab = (typeof STATS_JOURNEY_TABS)[number];
 
-/** Its detail names the tab. */
+/** `detail.tab` is the new tab. */
 export const STATS_JOURNEY_TAB_CHANGED_EVENT = 'lorewick:stats-journey-tab-changed';
 export const statsJourneyTab = rememberedChoice('lorewick.stats-journey.tab', STATS_JOURNEY_TABS, 'journey');
 

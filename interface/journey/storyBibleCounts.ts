@@ -16,21 +16,21 @@ export const EMPTY_STORY_BIBLE_COUNTS: StoryBibleCounts = {
 
 type Projects = readonly Pick<ProjectRecord, 'id'>[];
 
-/** Tells which projects were counted. */
+/** A key that identifies a list of projects. */
 export const projectIdsOf = (projects: Projects): string => projects.map(({ id }) => id).join();
 
 const listeners = new Set<(counts: StoryBibleCounts, projectIds: string) => void>();
 let running: { projectIds: string; count: Promise<StoryBibleCounts> } | null = null;
 
-/** Hears of every count, whoever asked for it. Answers how to stop. */
+/** Subscribes to the results of all counts, whoever started them. Returns the function that unsubscribes. */
 export function onStoryBibleCounted(listener: (counts: StoryBibleCounts, projectIds: string) => void) {
   listeners.add(listener);
   return () => void listeners.delete(listener);
 }
 
 /**
- * Counts the characters and locations of every project; one failed request fails the whole count. Who asks while the
- * same projects are being counted gets that count.
+ * Counts the characters and locations of every project; one failed request fails the whole count. Calls during a count
+ * of the same projects share its result.
  */
 export function loadWorkspaceStoryBibleCounts(projects: Projects): Promise<StoryBibleCounts> {
   const projectIds = projectIdsOf(projects);

@@ -1,4 +1,4 @@
-/** Turns what was written into what the author has reached, and stores it. */
+/** Checks what the author has achieved since the last call, and stores the changed profile. */
 
 import { getLocalDateKey } from '../session/dates';
 import { COLLECTION_DEFINITIONS, type MilestoneDefinition } from './catalogue';
@@ -41,7 +41,7 @@ import { syncSeason } from './seasons';
 import type { StoryBibleCounts } from './storyBibleCounts';
 import { syncWordCreditPeaks } from './wordCredit';
 
-/** Experience that was really paid. */
+/** The XP that was actually added, after the cap on bonus XP. */
 interface XpBreakdown {
   wordXp: number;
   milestoneXp: number;
@@ -73,7 +73,7 @@ export interface JourneySyncResult {
 
 interface SyncOptions {
   storyBible?: StoryBibleCounts;
-  /** The first look at a workspace: what is there already is no news. */
+  /** The first call after opening a workspace. It unlocks nothing, because the author hasn't done anything yet. */
   bootstrap?: boolean;
 }
 
@@ -163,7 +163,7 @@ const withoutEvaluation = (profile: AuthorJourneyProfile): Evaluation => ({
 
 const COLLECTION_XP = Object.fromEntries(COLLECTION_DEFINITIONS.map(({ id, rewardXp }) => [id, rewardXp]));
 
-/** What is paid first takes the room under the cap first: records, then milestones, then collections. */
+/** The order matters, because all rewards share the cap on bonus XP: records, then milestones, then collections. */
 function evaluate(
   profile: AuthorJourneyProfile,
   documents: readonly JourneyDocument[],

@@ -1,17 +1,17 @@
-/** Tells the author what a synchronisation has brought. */
+/** Toasts for everything that the author has just achieved. */
 import type { Translator } from '../i18n';
 import type { ToastContextValue } from '../ui/toasts';
 import { getCollectionDefinitionById } from './catalogue';
 import { formatCollectionToastName, formatMilestoneLabel } from './labels';
 import type { JourneySyncResult } from './sync';
 
-export interface Teller {
+export interface Notifier {
   t: Translator;
   dateLocale: string;
   showToast: ToastContextValue['showToast'];
 }
 
-/** A milestone can be reached when the cycle has no room left for its reward. */
+/** A milestone brings no XP if the cap on bonus XP is already reached. */
 const getMilestoneUnlockToastKind = (xpAwarded: number): 'unlocked' | 'bonusCap' =>
   xpAwarded > 0 ? 'unlocked' : 'bonusCap';
 
@@ -20,28 +20,34 @@ const MILESTONE_TEXTS = {
   bonusCap: 'authorJourney.unlockBonusCapToast',
 };
 
-export function showAchievement({ showToast }: Teller, message: string, ...key: (string | number)[]): void {
+export function showAchievement({ showToast }: Notifier, message: string, ...key: (string | number)[]): void {
   showToast(message, 'success', { variant: 'achievement', dedupeKey: ['journey', ...key].join(':') });
 }
 
-export function showJourneyToasts(teller: Teller, { newlyUnlocked, extras }: JourneySyncResult): void {
-  const { t, dateLocale } = teller;
+export function showJourneyToasts(notifier: Notifier, { newlyUnlocked, extras }: JourneySyncResult): void {
+  const { t, dateLocale } = notifier;
   const inFigures = (figure: number) => figure.toLocaleString(dateLocale);
 
   for (const milestone of newlyUnlocked) {
     const xp = extras.milestoneXpAwarded[milestone.id] ?? milestone.xp;
     const text = MILESTONE_TEXTS[getMilestoneUnlockToastKind(xp)];
     const name = formatMilestoneLabel(t, milestone, dateLocale);
-    showAchievement(teller, t(text, { name, xp: inFigures(xp) }), 'milestone', milestone.id);
+    showAchievement(notifier, t(text, { name, xp: inFigures(xp) }), 'milestone', milestone.id);
   }
   const title = extras.newRankTitleKey;
   if (title) {
     const rank = t(`authorJourney.ranks.${title}`);
-    showAchievement(teller, t('authorJourney.rankUpToast', { rank }), 'rank', title);
+    showAchievement(notifier, t('authorJourney.rankUpToast', { rank }), 'rank', title);
   }
   for (const { kind, current, rewardXp } of extras.personalBestEvents) {
     const figures = { value: inFigures(current), xp: inFigures(rewardXp) };
-    showAchievement(teller, t(`authorJourney.personalBest.${kind}`, figures), 'personal-best', kind, current);
+    showAchievement(
+      notifier,
+      t(`authorJourney.personalBest.${kind}`, figures),
+      'personal-best',
+      kind,
+      current,
+    );
   }
   for (const id of extras.collectionRewardIds) {
     const definition = getCollectionDefinitionById(id);
@@ -50,8 +56,8 @@ export function showJourneyToasts(teller: Teller, { newlyUnlocked, extras }: Jou
       : id;
     const xp = inFigures(definition?.rewardXp ?? 0);
     const message = t('authorJourney.collections.rewardToast', { collection, xp });
-    showAchievement(teller, message, 'collection', id);
+    showAchievement(notifier, message, 'collection', id);
   }
   for (const { documentId, title: book } of extras.legacyAdded)
-    showAchievement(teller, t('authorJourney.legacy.addedToast', { title: book }), 'legacy', documentId);
+    showAchievement(notifier, t('authorJourney.legacy.addedToast', { title: book }), 'legacy', documentId);
 }

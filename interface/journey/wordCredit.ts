@@ -1,8 +1,8 @@
-/** Decides how many words of a save are new: only what goes beyond the most that a document ever had. */
+/** Decides how many words of a save are new: only those beyond the document's highest word count (peak) so far. */
 import type { AuthorJourneyProfile } from './profile';
 import type { JourneyDocument } from './rules';
 
-/** Takes note of words that came without a save: imported, restored, or written beside the page. */
+/** Raises the peaks for words that no save added, e.g. imported or restored ones, so that they are never credited. */
 export function syncWordCreditPeaks(
   profile: AuthorJourneyProfile,
   documents: readonly Pick<JourneyDocument, 'id' | 'wordCount'>[],

@@ -29,7 +29,7 @@ export function BookLayoutPanel({
   const t = useTranslation();
   const text = (key: string) => t(`book.layout.${key}`);
   const { showToast } = useToast();
-  // What is not stored yet. Storing takes a moment in a large library, and clicks made meanwhile count too.
+  // Optimistic update: the settings that aren't stored yet. Saving can take a moment, and further clicks build on them.
   const [chosen, setChosen] = useState<BookLayoutSettings | null>(null);
   const saving = useRef<Promise<void>>(Promise.resolve());
   const settings = chosen ?? parseBookLayoutSettings(manuscript.layoutSettings);

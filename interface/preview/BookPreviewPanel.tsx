@@ -26,7 +26,7 @@ import {
   getLocalizedPreviewPresets,
   useTranslation,
 } from '../i18n';
-import { EmptyState, IconButton, SegmentedControl, useTurner } from '../ui';
+import { EmptyState, IconButton, SegmentedControl, usePagerFocus } from '../ui';
 import styles from './BookPreviewPanel.module.css';
 import { BookCoverPreview } from './CoverPreview';
 import { useBookCoverImages } from './covers/loaders';
@@ -38,7 +38,7 @@ import { usePreviewLayout } from './usePreviewLayout';
 
 export interface BookPreviewPanelProps {
   documents: DocumentRecord[];
-  /** The book to preview; its covers and its design are used for whatever is shown. */
+  /** The book whose covers and design are shown, even if only one of its chapters is previewed. */
   manuscriptId: string | null;
   selectedDocument: DocumentRecord | null;
   /** The text in the editor, which may not be saved yet. */
@@ -102,7 +102,7 @@ export const BookPreviewPanel = memo(function BookPreviewPanel({
     previewRefreshPending || !areCoversKnown,
   );
 
-  // Another book, or one with other sections, begins at its first page; new text keeps the author on the same one.
+  // The current page is kept while text changes. Another book, device or number of sections starts at the first page.
   const pageKey = getPreviewPageResetKey(manuscriptId, device, savedBook);
   const pageIndex = clampPreviewPageIndex(turned.key === pageKey ? turned.index : 0, layout.pages.length);
   const turnTo = (index: number) => setTurned({ key: pageKey, index });
@@ -217,9 +217,9 @@ function PageTurner({
   const t = useTranslation();
   const total = Math.max(1, pages.length);
   const folio = pages[index]?.folio;
-  const turner = useTurner<HTMLDivElement>(index);
+  const pager = usePagerFocus<HTMLDivElement>(index);
   return (
-    <div ref={turner} className={styles.turner}>
+    <div ref={pager} className={styles.turner}>
       <IconButton
         icon={ChevronLeft}
         label={t('book.previewPanel.previousPage')}
@@ -240,10 +240,10 @@ function PageTurner({
   );
 }
 
-/** What the cases of drawn devices add to their screens at most. */
+/** The most that the drawn case of a phone, tablet or e-reader adds to the width of its screen. */
 const WIDEST_CASE_PX = 36;
 
-/** A device in its own size, or smaller where the column is too narrow for it. */
+/** A device in its own size, or scaled down if the panel is too narrow. */
 function DrawnDevice({ preset, children }: { preset: PreviewPreset; children: ReactNode }) {
   const caseWidth = preset.pageMode === 'scroll' ? WIDEST_CASE_PX : 0;
   const width = `${getPreviewFrameWidth(preset) + caseWidth}px`;

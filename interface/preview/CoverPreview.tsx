@@ -7,7 +7,7 @@ import { useBookCoverImages } from './covers/loaders';
 const WITHOUT_IMAGE: Record<BookCoverRole, number> = { front: 0.67, back: 0.67, spine: 0.15 };
 const [NARROWEST, WIDEST] = [0.05, 3];
 
-/** The front cover, or the whole cover as it lies before it is folded. */
+/** The front cover, or the whole unfolded cover: back, spine and front. */
 export function BookCoverPreview({ covers, spread }: { covers: BookCoverPaths; spread: boolean }) {
   const t = useTranslation();
   const images = useBookCoverImages(covers);
@@ -16,7 +16,7 @@ export function BookCoverPreview({ covers, spread }: { covers: BookCoverPaths; s
     const image = images[role];
     return image ? Math.min(WIDEST, Math.max(NARROWEST, image.width / image.height)) : WITHOUT_IMAGE[role];
   };
-  // Shares that add up to less than one would leave a part of the row empty.
+  // Times 100, because `fr` values with a sum below 1 would leave a part of the row empty.
   const columns = roles.map((role) => `minmax(0, ${proportion(role) * 100}fr)`).join(' ');
 
   return (

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import styles from './DeviceFrame.module.css';
 
-/** The device around a preview. Its screen is exactly as large as what it shows. */
+/** Draws a device around a preview. The screen takes the size of `children`. */
 export function PreviewDeviceFrame({ device, children }: { device: string; children: ReactNode }) {
   if (device.startsWith('print-')) return <div className={styles.paper}>{children}</div>;
   if (device === 'iphone')

@@ -42,10 +42,10 @@ function drawingOf({ preset, fontFamily, settings }: Design) {
   };
 }
 
-/** On paper the colours of the editor's dark themes would be too pale. */
+/** Text colours for light paper, where those of the editor's dark themes would be too pale. */
 const inkColors = buildEditorColorExportCss().replaceAll('.editor-', '.prose-preview .editor-');
 
-/** One printed page, with its running head and its number. Like the column, it comes from texts that were sanitised. */
+/** One printed page, with its running head and page number. Its HTML must be sanitised. */
 export function PrintPage({ page, ...design }: Design & { page: PreviewPage | undefined }) {
   const { padding, surface, frame, type } = drawingOf(design);
   if (!page) return <div className={styles.page} style={frame} />;
@@ -53,7 +53,7 @@ export function PrintPage({ page, ...design }: Design & { page: PreviewPage | un
   return (
     <div className={styles.page} style={{ ...frame, ...type }}>
       <style>{inkColors}</style>
-      <Written
+      <SanitizedHtml
         html={page.html}
         className={classes('prose-preview prose-preview--print', surface, styles.text)}
         padding={getMirroredPrintPadding(padding, page.side)}
@@ -64,12 +64,12 @@ export function PrintPage({ page, ...design }: Design & { page: PreviewPage | un
   );
 }
 
-/** Drawn anew only when its text changes: React would otherwise write the same HTML again with every key. */
-const Written = memo(function Written(text: {
+/** Memoized, because React would otherwise set the same HTML again on every keystroke. */
+const SanitizedHtml = memo(function SanitizedHtml(text: {
   html: string;
   className?: string;
   padding?: string;
-  /** About as high as it will be, for as long as it isn't in view. */
+  /** The estimated height, used until the text scrolls into view and is rendered. */
   height?: number;
 }) {
   return (
@@ -81,7 +81,7 @@ const Written = memo(function Written(text: {
   );
 });
 
-/** The whole book as a column to scroll through. */
+/** The whole book as a column to scroll through. Its HTML must be sanitised. */
 export function ReadingColumn({
   column,
   title,
@@ -89,9 +89,9 @@ export function ReadingColumn({
   ...design
 }: Design & {
   column: ColumnPiece[];
-  /** Shown above the text where the book doesn't name itself. */
+  /** Shown above the text of a book that has neither a title page nor a cover. */
   title: string | null;
-  /** Where the author was reading, kept while another device is shown. */
+  /** The scroll position, kept while another device is shown. */
   scrollTop: RefObject<number>;
 }) {
   const { padding, surface, frame, type } = drawingOf(design);
@@ -113,7 +113,7 @@ export function ReadingColumn({
       <div className={classes('prose-preview prose-preview--screen', surface)} style={{ padding }}>
         {title && <h1 className="preview-screen-title">{title}</h1>}
         {column.map(({ key, html, letters }) => (
-          <Written key={key} html={html} className={styles.piece} height={letters * heightPerLetter} />
+          <SanitizedHtml key={key} html={html} className={styles.piece} height={letters * heightPerLetter} />
         ))}
       </div>
     </div>

@@ -1,26 +1,25 @@
-/** Cuts blocks that no page can hold. What fits is never cut. */
+/** Splits blocks that are longer than a page. */
 
 const SHORTEST_CUT_TEXT = 40;
-/** Beginning and end among them; below this there is no good place to cut. */
-const FEWEST_CUT_PLACES = 4;
-/** They are shown whole or not at all. */
+/** Offsets where text may be split, its start and end included. A text with fewer stays whole. */
+const MIN_CUT_OFFSETS = 4;
 const UNCUTTABLE = 'figure, img, hr';
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, li, blockquote, div, figure, pre, hr';
 
 type Fits = (block: Element) => boolean;
 
-/** One part after the other, so that a page can be taken away before the next is looked for. */
+/** Yields the parts one by one, so that the caller can finish a page before the next part is measured. */
 export function* splitOversizedBlock(block: Element, fits: Fits): Generator<Element, void> {
   if (block.matches(UNCUTTABLE) || fits(block)) yield block;
   else if (block.querySelector(`:scope > :is(${BLOCKS})`)) yield* splitChildren(block, fits);
   else yield* splitText(block, fits);
 }
 
-/** Rows, items and inner paragraphs go on in copies of the element around them. */
+/** Splits a block between its children, e.g. list items. Each part is wrapped in a copy of the block's own element. */
 function* splitChildren(block: Element, fits: Fits): Generator<Element, void> {
   const wrap = (child: Element, index: number): Element => {
     const wrapper = block.cloneNode(false) as Element;
-    // A list counts on where the page before left off.
+    // An ordered list continues its numbers on the next page.
     if (block.localName === 'ol' && index > 0)
       wrapper.setAttribute('start', String(Number(block.getAttribute('start') ?? 1) + index));
     wrapper.append(child);
@@ -44,7 +43,7 @@ function* splitChildren(block: Element, fits: Fits): Generator<Element, void> {
   if (part) yield part;
 }
 
-/** The children of a block, with a block of its own for text that stands beside them. */
+/** The block-level children of an element. Text between them is wrapped in a `div` of its own. */
 function childBlocks(block: Element): Element[] {
   const children: Element[] = [];
   let loose: Element | null = null;
@@ -66,17 +65,17 @@ function childBlocks(block: Element): Element[] {
 function* splitText(block: Element, fits: Fits): Generator<Element, void> {
   const text = block.textContent ?? '';
   const wordEnds = [...text.matchAll(/\s+/g)].map(({ 0: blank, index }) => index + blank.length);
-  const places = [...new Set([0, ...wordEnds, ...lineEnds(block), text.length])].sort((a, b) => a - b);
-  if (text.length < SHORTEST_CUT_TEXT || places.length < FEWEST_CUT_PLACES) {
+  const offsets = [...new Set([0, ...wordEnds, ...lineEnds(block), text.length])].sort((a, b) => a - b);
+  if (text.length < SHORTEST_CUT_TEXT || offsets.length < MIN_CUT_OFFSETS) {
     yield block;
     return;
   }
-  const last = places.length - 1;
+  const last = offsets.length - 1;
   const cut = (start: number, end: number): Element => {
     const part = copyPart(
       block,
-      start === 0 ? Number.NEGATIVE_INFINITY : (places[start] ?? 0),
-      end === last ? Number.POSITIVE_INFINITY : (places[end] ?? 0),
+      start === 0 ? Number.NEGATIVE_INFINITY : (offsets[start] ?? 0),
+      end === last ? Number.POSITIVE_INFINITY : (offsets[end] ?? 0),
     );
     if (start > 0) part.classList.remove('preview-dropcap');
     part.classList.toggle('preview-continued', start > 0);
@@ -84,7 +83,7 @@ function* splitText(block: Element, fits: Fits): Generator<Element, void> {
     return part;
   };
   for (let start = 0; start < last; ) {
-    let [end, tooFar] = [start + 1, places.length];
+    let [end, tooFar] = [start + 1, offsets.length];
     while (tooFar - end > 1) {
       const middle = Math.floor((end + tooFar) / 2);
       if (fits(cut(start, middle))) end = middle;
@@ -95,7 +94,7 @@ function* splitText(block: Element, fits: Fits): Generator<Element, void> {
   }
 }
 
-/** How many letters stand before each line break. */
+/** The offset of each line break in the block's text. */
 function lineEnds(block: Element): number[] {
   const ends: number[] = [];
   const nodes = document.createTreeWalker(block, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
@@ -107,7 +106,7 @@ function lineEnds(block: Element): number[] {
   return ends;
 }
 
-/** An element with only the letters between two places of its text, in the same formatting. */
+/** A copy of the element with only the text between two offsets, in the same formatting. */
 function copyPart(element: Element, from: number, to: number): Element {
   const copy = element.cloneNode(false) as Element;
   let at = 0;
@@ -115,7 +114,7 @@ function copyPart(element: Element, from: number, to: number): Element {
     const length = child.textContent?.length ?? 0;
     const start = at;
     at += length;
-    // An image has no length and belongs to the letters after it. A line that ends with its page needs no break.
+    // At the start of a part, an image is kept. A line break is dropped, because the page break already ends the line.
     const isBefore = length || child.nodeName === 'BR' ? at <= from : start < from;
     if (isBefore || start >= to) continue;
     copy.append(

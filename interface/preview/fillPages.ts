@@ -2,17 +2,17 @@ import type { PrintLayout } from '../../shared/books/bookMatter';
 import { splitOversizedBlock } from './cut';
 import type { MeasuringPage } from './measure';
 import { serialize } from './paragraphs';
-import type { Breathe } from './slices';
+import type { YieldIfDue } from './slices';
 
 interface Filling {
   measuring: MeasuringPage;
-  breathe: Breathe;
+  yieldIfDue: YieldIfDue;
 }
 
-/** Nothing of them is ever moved to another page. */
+/** Layouts that always take exactly one page. */
 const WHOLE_PAGES: readonly PrintLayout[] = ['cover', 'blank', 'full_page_image'];
 
-/** Puts as many blocks onto each page as fit, and answers the HTML of the pages. */
+/** Puts as many blocks onto each page as fit, and returns the HTML of each page. */
 export async function fillPages(
   content: DocumentFragment,
   layout: PrintLayout,
@@ -34,10 +34,13 @@ function betweenPageBreaks(blocks: readonly Element[]): Element[][] {
   return stretches;
 }
 
-/** More than a page holds, as a rule. */
+/** Blocks are measured in batches of this size, which is usually more than a page holds. */
 const MEASURED_AT_ONCE = 32;
 
-async function fillStretch(blocks: readonly Element[], { measuring, breathe }: Filling): Promise<string[]> {
+async function fillStretch(
+  blocks: readonly Element[],
+  { measuring, yieldIfDue }: Filling,
+): Promise<string[]> {
   const { root, fits, countFitting } = measuring;
   const pages: string[] = [];
   const turn = (page: readonly Element[]) => {
@@ -47,7 +50,7 @@ async function fillStretch(blocks: readonly Element[], { measuring, breathe }: F
   root.replaceChildren();
   let taken = 0;
   while (taken < blocks.length || root.firstElementChild) {
-    await breathe();
+    await yieldIfDue();
     const count = countFitting();
     if (count === root.childElementCount && taken < blocks.length) {
       root.append(...blocks.slice(taken, taken + MEASURED_AT_ONCE));
@@ -63,18 +66,18 @@ async function fillStretch(blocks: readonly Element[], { measuring, breathe }: F
     for (const part of splitOversizedBlock(first, fits)) {
       if (last) {
         turn([last]);
-        await breathe();
+        await yieldIfDue();
       }
       last = part;
     }
-    // What no cut makes smaller has a page of its own; the end of a text shares its page with the next one.
+    // The last part stays in `root` and shares its page with the next blocks, unless it is still longer than a page.
     if (last && !fits(last)) turn([last]);
     root.append(...others);
   }
   return pages;
 }
 
-/** A part's opener, whose description goes on as text of its own where it is longer than the page. */
+/** The blocks of a part's opening page. A description that is too long for it continues as ordinary paragraphs. */
 function partBlocks(content: DocumentFragment, { fits }: MeasuringPage): Element[] {
   const blocks = [...content.children];
   const [opener] = blocks;

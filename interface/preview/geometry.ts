@@ -1,9 +1,9 @@
-/** A preview shows a page small, with type and margins in the same ratio. All sizes are in px unless named otherwise. */
+/** Sizes of the preview, where page, type and margins are scaled down alike. In px unless the name has another unit. */
 import { getMirroredPrintPadding } from '../../shared/publication/folios';
 import type { PreviewPreset } from '../../shared/publication/presets';
 
 const PREVIEW_PRINT_DPI = 96;
-/** The frame of a page of the reference width, and of a screen without a width of its own. */
+/** The frame's width for a page 6 inches wide, and for devices that `SCREEN_FRAME_WIDTHS` doesn't list. */
 const PREVIEW_MAX_FRAME_WIDTH = 300;
 const PRINT_REFERENCE_WIDTH_PX = 6 * PREVIEW_PRINT_DPI;
 
@@ -15,7 +15,7 @@ const SMALLEST_TEXT_AREA = { width: 120, height: 160 };
 const FALLBACK_MARGINS = { top: 24, right: 20, bottom: 24, left: 20 };
 const SCREEN_FRAME_WIDTHS: Record<string, number> = { iphone: 188, ipad: 248, kindle: 220 };
 
-/** Height over width of a ratio such as "2 / 3". */
+/** Height divided by width: 1.5 for the CSS ratio "2 / 3". */
 export function parsePreviewAspectRatio(text: string | undefined): number {
   const [width, height] = (text ?? '').split('/').map((side) => Number.parseFloat(side));
   return width && height ? height / width : DEFAULT_PROPORTION;
@@ -108,7 +108,7 @@ export function parsePadding(text: string, baseFontPx = DEFAULT_TYPE_PX) {
   return { top, right, bottom, left };
 }
 
-/** The text area of a page in a frame, without the gutter. */
+/** The text area of a page, without regard to the wider inner margin (gutter) of printed pages. */
 export function getContentBox(preset: PreviewPreset, frameWidth = getPreviewFrameWidth(preset)) {
   const typography = getScaledPreviewTypography(preset, frameWidth);
   const page = getPreviewPageDimensionsPx(preset);
@@ -116,7 +116,7 @@ export function getContentBox(preset: PreviewPreset, frameWidth = getPreviewFram
   return { ...textArea(typography, typography.padding, frameWidth, frameHeight), frameHeight };
 }
 
-/** The area that the text of a printed page is drawn in: left and right pages have the same. */
+/** The text area of a printed page as drawn, with its gutter. Left and right pages have the same size. */
 export function getDrawnTextArea(preset: PreviewPreset) {
   const typography = getScaledPreviewTypography(preset);
   const { width, height } = getPreviewFrameMetrics(preset);
@@ -131,7 +131,6 @@ function textArea({ fontSize }: PreviewTypography, padding: string, width: numbe
   };
 }
 
-/** The size of the frame. */
 export function getPreviewFrameMetrics(preset: PreviewPreset): { width: number; height: number } {
   const width = getPreviewFrameWidth(preset);
   return { width, height: getContentBox(preset, width).frameHeight };
@@ -140,7 +139,7 @@ export function getPreviewFrameMetrics(preset: PreviewPreset): { width: number; 
 /** A letter is about half as wide as high. */
 const LETTER_PROPORTION = 0.45;
 
-/** By how much one more letter of text makes a reading column longer, roughly. */
+/** The approximate height of a reading column per letter, to estimate how high text is before it is rendered. */
 export function getHeightPerLetter(preset: PreviewPreset): number {
   const { fontSize, lineHeight } = getScaledPreviewTypography(preset);
   const typePx = typeLengthToPx(fontSize);

@@ -1,7 +1,7 @@
 import { parseAuthorMediaFilePath, toAuthorMediaUrl } from '../../shared/text/authorImage';
 import { loadImageDataUrl } from '../editor/images/imageDataUrls';
 
-/** An image as a page shows it. Its size is known before a page is filled: a copy just made measures nothing. */
+/** An image with its size. Pagination needs the size, and an `img` element that was just created has none yet. */
 export interface ShownImage {
   src: string;
   width: number;
@@ -10,17 +10,17 @@ export interface ShownImage {
 
 const shownImages = new Map<string, ShownImage>();
 
-/** Looks at every source once; one that cannot be shown is tried again the next time. */
-export async function findImages(sources: Iterable<string>): Promise<ReadonlyMap<string, ShownImage>> {
+/** Loads images and caches them by source. An image that can't be loaded is tried again in the next call. */
+export async function loadImages(sources: Iterable<string>): Promise<ReadonlyMap<string, ShownImage>> {
   const found = [...new Set(sources)].map(async (source) => {
-    const known = shownImages.get(source) ?? (await findImage(source));
+    const known = shownImages.get(source) ?? (await loadImage(source));
     if (known) shownImages.set(source, known);
     return [source, known] as const;
   });
   return new Map((await Promise.all(found)).filter((entry): entry is [string, ShownImage] => !!entry[1]));
 }
 
-async function findImage(source: string): Promise<ShownImage | null> {
+async function loadImage(source: string): Promise<ShownImage | null> {
   if (/^(data|blob|https?):/.test(source)) return measure(source);
   const path = parseAuthorMediaFilePath(source);
   const shown = await measure(toAuthorMediaUrl(path));
@@ -37,7 +37,7 @@ const measure = (src: string): Promise<ShownImage | null> =>
     image.src = src;
   });
 
-/** A text as it is drawn: images with the sources and sizes found for them, and links that lead nowhere. */
+/** Gives images the source and size that they were loaded with, and disables links. */
 export function prepareForDrawing(content: ParentNode, images: ReadonlyMap<string, ShownImage>): void {
   for (const link of content.querySelectorAll('a')) link.removeAttribute('href');
   for (const element of content.querySelectorAll('img')) {

@@ -2,12 +2,12 @@ import type { PreviewPreset } from '../../shared/publication/presets';
 import { getDrawnTextArea, getScaledPreviewTypography } from './geometry';
 import './surface.css';
 
-/** A page that nobody sees, to find out how much fits onto one. */
+/** A hidden page, to measure how much fits onto one. */
 export interface MeasuringPage {
   root: HTMLElement;
-  /** Whether a block alone fits onto a page. It stays in the root. */
+  /** Whether a block alone fits onto a page. Replaces the content of `root` with this block. */
   fits: (block: Element) => boolean;
-  /** How many of the blocks in the root fit onto a page. */
+  /** How many of the blocks in `root` fit onto a page. */
   countFitting: () => number;
   remove: () => void;
 }
@@ -25,7 +25,7 @@ export function createMeasuringPage(
   Object.assign(root.style, { display: 'flow-root', width: `${width}px`, fontFamily, fontSize, lineHeight });
   root.style.setProperty('--text-height', `${height}px`);
 
-  // Laid out when it is asked for its sizes and never drawn: frames in between pass it by.
+  // With `content-visibility: hidden`, the browser lays the page out only when it is measured, and never paints it.
   const box = document.createElement('div');
   box.setAttribute('aria-hidden', 'true');
   box.style.cssText =
@@ -37,7 +37,7 @@ export function createMeasuringPage(
   return {
     root,
     fits: (block) => {
-      // Measuring a block that has only grown is cheap as long as it stays where it is.
+      // A block that is already there stays in place: after a small change, its new layout is cheap.
       if (root.firstChild !== block || root.childNodes.length !== 1) root.replaceChildren(block);
       return countFitting(root, height) === 1;
     },
@@ -46,10 +46,10 @@ export function createMeasuringPage(
   };
 }
 
-/** No block keeps more distance from the next one. */
+/** No block has a larger bottom margin, so the actual one is only read near the end of the page. */
 const LARGEST_MARGIN_PX = 30;
 
-/** One look at the edges of many blocks: laying them out one by one would take ten times as long. */
+/** Measures many blocks after a single layout: adding them one by one would take ten times as long. */
 function countFitting(root: HTMLElement, height: number): number {
   const { top } = root.getBoundingClientRect();
   const blocks = [...root.children];
@@ -61,7 +61,7 @@ function countFitting(root: HTMLElement, height: number): number {
   return firstBeyond < 0 ? blocks.length : firstBeyond;
 }
 
-/** Text measured before its font has arrived would be drawn longer or shorter than its page. */
+/** Must be awaited before measuring: the fallback font would give other line breaks and page breaks. */
 export async function loadFonts(fontFamily: string): Promise<void> {
   const faces = ['400', '600', 'italic 400'].map((face) =>
     document.fonts?.load(`${face} 12px ${fontFamily}`),

@@ -1,4 +1,4 @@
-/** Lays a book out as the pages that a printer would deliver. */
+/** Splits a book into printed pages, with page numbers (folios) and a table of contents. */
 import type { PrintLayout, PrintRole } from '../../shared/books/bookMatter';
 import { shouldSuppressFolio, toRomanNumeral } from '../../shared/publication/folios';
 import type { PreviewPreset } from '../../shared/publication/presets';
@@ -15,19 +15,19 @@ import { fillPages } from './fillPages';
 import { prepareForDrawing, type ShownImage } from './images';
 import { createMeasuringPage } from './measure';
 import { parseInertly, setParagraphsOfUnit } from './paragraphs';
-import type { Breathe } from './slices';
+import type { YieldIfDue } from './slices';
 
 export interface PreviewPage {
   html: string;
   /** The number printed on the page. */
   folio: string | null;
-  /** The number under which the table of contents names it, printed or not. */
+  /** The page's number in the table of contents, even if the page itself doesn't show it. */
   tocFolio: string | null;
   side: 'recto' | 'verso';
   role: PrintRole;
   layout: PrintLayout;
   unitId: string | null;
-  /** The unit begins on this page. */
+  /** Whether the unit (chapter, title page, …) begins on this page. */
   isOpener: boolean;
   runningHead: string | null;
   /** From 1, blank pages included. */
@@ -38,16 +38,16 @@ type UnnumberedPage = Omit<PreviewPage, 'folio' | 'tocFolio' | 'side' | 'pageNum
 
 export interface PaginationRequest {
   preset: PreviewPreset;
-  /** Its texts have passed the sanitiser. */
+  /** Its texts must be sanitised. */
   book: PreviewBook;
   fontFamily?: string;
   dropCap?: boolean;
-  /** Full-width images are wider than the text, and so higher. */
+  /** Extends full-width images into the margins, which also makes them higher. */
   fullBleed?: boolean;
   includeToc?: boolean;
   titlePageMode?: TitlePageMode;
   images?: ReadonlyMap<string, ShownImage>;
-  /** The pages of units laid out before: what hasn't changed isn't measured again. */
+  /** A cache of each unit's pages, so that only changed units are measured again. */
   known?: Map<string, string[]>;
 }
 
@@ -55,7 +55,7 @@ const NO_IMAGES: ReadonlyMap<string, ShownImage> = new Map();
 
 export async function paginatePrintBook(
   request: PaginationRequest,
-  breathe: Breathe = async () => {},
+  yieldIfDue: YieldIfDue = async () => {},
 ): Promise<PreviewPage[]> {
   const { preset, book, fontFamily = preset.fontFamily, images = NO_IMAGES, known = new Map() } = request;
   const { dropCap, fullBleed = false, includeToc = true, titlePageMode } = request;
@@ -74,16 +74,16 @@ export async function paginatePrintBook(
       ]);
       const texts =
         known.get(key) ??
-        (await fillPages(unitContent(unit, book, images), unit.layout, { measuring, breathe }));
+        (await fillPages(unitContent(unit, book, images), unit.layout, { measuring, yieldIfDue }));
       used.add(key);
       known.set(key, texts);
       const { role, layout, runningHead } = unit;
-      // Every second page is a left one.
+      // After an odd number of pages the next one is a left-hand page (verso), so a blank one comes first.
       if (unit.breakBefore === 'recto' && pages.length % 2 === 1 && texts.length > 0)
         pages.push(blankPage(role));
       for (const [index, html] of texts.entries())
         pages.push({ html, role, layout, runningHead, unitId: unit.id, isOpener: index === 0 });
-      await breathe();
+      await yieldIfDue();
     }
   } finally {
     measuring.remove();
@@ -107,7 +107,7 @@ const blankPage = (role: PrintRole): UnnumberedPage => ({
   isOpener: false,
 });
 
-/** Front matter is counted i, ii, iii on the pages that show it; the text from 1 on every page. */
+/** Numbers front matter i, ii, iii, skipping pages that show no number, and all pages of the text from 1. */
 function assignPreviewFolios(pages: readonly UnnumberedPage[]): PreviewPage[] {
   let front = 0;
   let body = 0;
@@ -129,7 +129,7 @@ function assignPreviewFolios(pages: readonly UnnumberedPage[]): PreviewPage[] {
 
 const TOC_FOLIO = new RegExp(`(data-toc-folio="([^"]*)">)${TOC_FOLIO_PLACEHOLDER}`, 'g');
 
-/** Writes the page of each part and chapter into the table of contents. */
+/** Writes the page numbers of parts and chapters into the table of contents. */
 function fillTocFolios(pages: readonly PreviewPage[]): PreviewPage[] {
   const folios = new Map(
     pages.filter(({ isOpener }) => isOpener).map(({ unitId, tocFolio }) => [unitId, tocFolio]),

@@ -1,6 +1,6 @@
 import type { SetParagraphs } from '../../shared/publication/printUnits';
 
-/** HTML read where nothing of it loads or runs. */
+/** Parses HTML in a `template`, where no image loads and no script runs. */
 export function parseInertly(html: string): DocumentFragment {
   const template = document.createElement('template');
   template.innerHTML = html;
@@ -15,18 +15,18 @@ export function serialize(content: DocumentFragment): string {
 
 const FLUSH_AFTER = 'h1, h2, h3, h4, h5, h6, figure, blockquote, hr, ul, ol, pre, table, p:has(img)';
 
-/** A paragraph after anything that isn't running text starts flush with the column. */
+/** The first paragraph, and one after a heading, image, list and the like, has no first-line indent. */
 const shouldSkipParagraphIndent = (previousBlock: Element | null): boolean =>
   !previousBlock || previousBlock.matches(FLUSH_AFTER);
 
 interface ParagraphSetting {
   paragraphStyle: 'indented' | 'spaced';
   dropCap: boolean;
-  /** Off in a reading column, where a text may begin without a heading. */
+  /** No indent for the very first paragraph. False in a reading column, where a text may begin without a heading. */
   isFirstFlush: boolean;
 }
 
-/** Says in classes how the paragraphs that stand by themselves in a text are set. */
+/** Adds CSS classes for indents and the drop cap to the top-level paragraphs of a text. */
 export function setParagraphs(
   content: DocumentFragment,
   { paragraphStyle, dropCap, isFirstFlush }: ParagraphSetting,
@@ -46,7 +46,7 @@ export function setParagraphs(
   }
 }
 
-/** The same for the content of a unit on its way into the unit's HTML. */
+/** `setParagraphs` in the form that `renderPrintUnitHtml` expects. */
 export const setParagraphsOfUnit: SetParagraphs = (html, paragraphStyle, dropCap) => {
   const content = parseInertly(html);
   setParagraphs(content, { paragraphStyle, dropCap, isFirstFlush: true });

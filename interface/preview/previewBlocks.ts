@@ -1,22 +1,22 @@
-/** A book as one column, the way phones and e-readers show it. */
+/** Renders a book as one column to scroll through, as phones and e-readers show it. */
 import type { PreviewBook } from '../../shared/publication/previewBook';
 import { buildPrintUnits, type PrintUnit, renderPrintUnitHtml } from '../../shared/publication/printUnits';
 import { escapePrintHtml } from '../../shared/text/xml';
 import { prepareForDrawing, type ShownImage } from './images';
 import { parseInertly, setParagraphs, setParagraphsOfUnit } from './paragraphs';
-import type { Breathe } from './slices';
+import type { YieldIfDue } from './slices';
 import { inPieces } from './texts';
 
-/** A stretch of the column, which is drawn only once it comes into view. */
+/** A part of the column. CSS (`content-visibility`) delays its rendering until it scrolls into view. */
 export interface ColumnPiece {
-  /** The same for the same place in the book, so that a change draws one stretch anew and not the book. */
+  /** Section and index, as a stable key for React: a change then re-renders one piece instead of the whole book. */
   key: string;
   html: string;
-  /** How long it is, in letters of text. */
+  /** The length in letters, to estimate the height before it is rendered. */
   letters: number;
 }
 
-/** An image takes about the room of so much text. */
+/** An image takes up about as much space as this many letters. */
 const LETTERS_PER_IMAGE = 500;
 
 const countLetters = (html: string): number =>
@@ -26,7 +26,7 @@ export async function buildPreviewBlocks(
   book: PreviewBook,
   includeChapterTitles: boolean,
   { dropCap, images }: { dropCap: boolean; images: ReadonlyMap<string, ShownImage> },
-  breathe: Breathe = async () => {},
+  yieldIfDue: YieldIfDue = async () => {},
 ): Promise<ColumnPiece[]> {
   const pieces: ColumnPiece[] = [];
   const add = async (id: string, content: DocumentFragment) => {
@@ -35,7 +35,7 @@ export async function buildPreviewBlocks(
     let index = 0;
     for (const html of inPieces(content)) {
       pieces.push({ key: `${id} ${index++}`, html, letters: countLetters(html) });
-      await breathe();
+      await yieldIfDue();
     }
   };
   const units = new Map(buildPrintUnits(book).map((unit) => [unit.id, unit]));

@@ -1,10 +1,10 @@
-/** How long a key that is pressed meanwhile may have to wait. */
+/** A long task yields after this time, so that a pressed key never has to wait longer. */
 const SLICE_MS = 8;
 
-/** Called between small steps of a long piece of work: lets the window answer, and throws once the work is not wanted. */
-export type Breathe = () => Promise<void>;
+/** Called between small steps of a long task: yields to the event loop when due, and throws if the task was aborted. */
+export type YieldIfDue = () => Promise<void>;
 
-export function createBreathing(signal: AbortSignal): Breathe {
+export function createYieldIfDue(signal: AbortSignal): YieldIfDue {
   let sliceEnd = performance.now() + SLICE_MS;
   return async () => {
     if (performance.now() < sliceEnd) return;
@@ -14,7 +14,7 @@ export function createBreathing(signal: AbortSignal): Breathe {
   };
 }
 
-/** What waits in the window goes first. A timer would add a pause of its own each time. */
+/** Resolves in a new task, after pending input events. `setTimeout` would add a delay each time. */
 const nextTask = (): Promise<void> =>
   new Promise((resolve) => {
     const { port1, port2 } = new MessageChannel();

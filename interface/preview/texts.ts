@@ -1,30 +1,30 @@
-/** The texts of a book, cleaned for the preview. Each version of a text is read once. */
+/** Sanitises the texts of a book for the preview, with a cache for unchanged texts. */
 import type { PreviewBook } from '../../shared/publication/previewBook';
 import { parsePublicationHtml, wrapLooseText } from '../../shared/publication/sanitise';
 import { imageSources } from '../../shared/text/tree';
 import { writeXhtml } from '../../shared/text/xml';
 import { applyCachedAuthorImagesInHtml } from '../editor/images/previewImages';
 import { parseInertly } from './paragraphs';
-import type { Breathe } from './slices';
+import type { YieldIfDue } from './slices';
 
 interface ShownText {
   html: string;
   images: string[];
 }
 
-/** By the stored HTML. */
+/** The cache of sanitised texts, by their stored HTML. */
 export type KnownTexts = Map<string, ShownText>;
 
-/** Answers the book as it is shown, and the images in it. */
-export async function readTexts<Book extends PreviewBook>(
+/** Returns the book with sanitised texts, and the sources of the images in them. */
+export async function sanitizeTexts<Book extends PreviewBook>(
   book: Book,
   known: KnownTexts,
-  breathe: Breathe,
+  yieldIfDue: YieldIfDue,
 ): Promise<{ book: Book; images: string[] }> {
   const used = new Set<string>();
   const images: string[] = [];
-  const read = async (stored: string): Promise<string> => {
-    const text = known.get(stored) ?? (await readText(stored, breathe));
+  const sanitize = async (stored: string): Promise<string> => {
+    const text = known.get(stored) ?? (await sanitizeText(stored, yieldIfDue));
     known.set(stored, text);
     used.add(stored);
     images.push(...text.images);
@@ -34,29 +34,29 @@ export async function readTexts<Book extends PreviewBook>(
   for (const section of book.sections)
     sections.push({
       ...section,
-      content: await read(section.content),
-      partDescriptionHtml: await read(section.partDescriptionHtml),
+      content: await sanitize(section.content),
+      partDescriptionHtml: await sanitize(section.partDescriptionHtml),
     });
   for (const stored of known.keys()) if (!used.has(stored)) known.delete(stored);
   return { book: { ...book, sections }, images };
 }
 
-async function readText(stored: string, breathe: Breathe): Promise<ShownText> {
+async function sanitizeText(stored: string, yieldIfDue: YieldIfDue): Promise<ShownText> {
   const text: ShownText = { html: '', images: [] };
   for (const piece of inPieces(parseInertly(applyCachedAuthorImagesInHtml(stored)))) {
     const nodes = wrapLooseText(parsePublicationHtml(piece));
     text.html += writeXhtml(nodes);
     text.images.push(...imageSources(nodes));
-    await breathe();
+    await yieldIfDue();
   }
   return text;
 }
 
-/** Short enough to be cleaned, or drawn, within one frame. */
+/** In letters of HTML: short enough to be sanitised or rendered within one frame. */
 const PIECE_LENGTH = 10_000;
 const BLOCKS = 'p, h1, h2, h3, h4, h5, h6, ul, ol, blockquote, div, figure, pre, hr, table';
 
-/** The HTML of a long text in pieces that end between two blocks. */
+/** Splits the HTML of a long text between two blocks. */
 export function* inPieces(text: DocumentFragment): Generator<string> {
   const holder = document.createElement('template');
   let piece = '';

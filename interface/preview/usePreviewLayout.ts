@@ -5,14 +5,14 @@ import type { PreviewBook } from '../../shared/publication/previewBook';
 import type { TitlePageMode } from '../../shared/publication/printUnits';
 import { escapePrintHtml } from '../../shared/text/xml';
 import type { BookCoverImages } from './covers/loaders';
-import { findImages, type ShownImage } from './images';
+import { loadImages, type ShownImage } from './images';
 import { loadFonts } from './measure';
 import { type PreviewPage, paginatePrintBook } from './paginate';
 import { buildPreviewBlocks, type ColumnPiece } from './previewBlocks';
-import { type Breathe, createBreathing } from './slices';
-import { type KnownTexts, readTexts } from './texts';
+import { createYieldIfDue, type YieldIfDue } from './slices';
+import { type KnownTexts, sanitizeTexts } from './texts';
 
-/** Changes that follow each other at once are laid out together. */
+/** Debounces changes that follow each other at once, so that they cause only one layout. */
 const LAYOUT_DELAY_MS = 32;
 
 interface LayoutRequest {
@@ -30,6 +30,7 @@ interface PreviewLayout {
   column: ColumnPiece[];
 }
 
+/** Caches that are kept between layouts. */
 interface Known {
   texts: KnownTexts;
   pages: Map<string, string[]>;
@@ -38,8 +39,8 @@ interface Known {
 const NOTHING: PreviewLayout = { pages: [], column: [] };
 
 /**
- * Lays the book out beside the author's work. The layout shown stays until the next one is done; while `isPaused`, none
- * is begun, and one under way is dropped.
+ * Lays the book out in the background, and returns the previous layout until the new one is ready. `isPaused` aborts a
+ * layout under way and starts none.
  */
 export function usePreviewLayout(
   given: LayoutRequest | null,
@@ -48,7 +49,7 @@ export function usePreviewLayout(
   const [layout, setLayout] = useState(NOTHING);
   const [isUpdating, setIsUpdating] = useState(false);
   const known = useRef<Known>({ texts: new Map(), pages: new Map() });
-  // Every save brings new records with the same text in them.
+  // Compared by value: every save brings new objects, often with the same content.
   const latest = useRef(given);
   if (!isEqual(latest.current, given)) latest.current = given;
   const request = latest.current;
@@ -57,49 +58,49 @@ export function usePreviewLayout(
     if (!request) setLayout(NOTHING);
     setIsUpdating(request !== null && !isPaused);
     if (!request || isPaused) return;
-    const work = new AbortController();
+    const controller = new AbortController();
     const apply = (done: PreviewLayout) => {
-      if (work.signal.aborted) return;
+      if (controller.signal.aborted) return;
       startTransition(() => {
         setLayout(done);
         setIsUpdating(false);
       });
     };
     const timer = setTimeout(() => {
-      layOut(request, known.current, createBreathing(work.signal)).then(apply, (error) => {
-        if (work.signal.aborted) return;
+      layOut(request, known.current, createYieldIfDue(controller.signal)).then(apply, (error) => {
+        if (controller.signal.aborted) return;
         console.error(error);
         apply({ pages: [titlePageAlone(request.book.title)], column: [] });
       });
     }, LAYOUT_DELAY_MS);
     return () => {
       clearTimeout(timer);
-      work.abort();
+      controller.abort();
     };
   }, [request, isPaused]);
 
   return { layout, isUpdating };
 }
 
-async function layOut(request: LayoutRequest, known: Known, breathe: Breathe): Promise<PreviewLayout> {
+async function layOut(request: LayoutRequest, known: Known, yieldIfDue: YieldIfDue): Promise<PreviewLayout> {
   const { preset, fontFamily, titlePageMode, covers } = request;
   const { dropCap, fullBleed } = request.settings;
-  const texts = await readTexts(request.book, known.texts, breathe);
-  const [found] = await Promise.all([findImages(texts.images), loadFonts(fontFamily)]);
-  const images = new Map<string, ShownImage>(found);
+  const texts = await sanitizeTexts(request.book, known.texts, yieldIfDue);
+  const [loaded] = await Promise.all([loadImages(texts.images), loadFonts(fontFamily)]);
+  const images = new Map<string, ShownImage>(loaded);
   for (const cover of [covers.front, covers.back]) if (cover) images.set(cover.src, cover);
   const shown = { front: covers.front?.src ?? null, spine: null, back: covers.back?.src ?? null };
   const book = { ...texts.book, covers: shown };
   if (preset.pageMode === 'scroll')
-    return { pages: [], column: await buildPreviewBlocks(book, true, { dropCap, images }, breathe) };
+    return { pages: [], column: await buildPreviewBlocks(book, true, { dropCap, images }, yieldIfDue) };
   const pages = await paginatePrintBook(
     { preset, book, fontFamily, dropCap, fullBleed, titlePageMode, images, known: known.pages },
-    breathe,
+    yieldIfDue,
   );
   return { pages, column: [] };
 }
 
-/** What is left to show when a book cannot be laid out. */
+/** The only page that is shown if the layout fails. */
 const titlePageAlone = (title: string): PreviewPage => ({
   html: `<div class="print-title-page"><h1 class="print-title-heading">${escapePrintHtml(title)}</h1></div>`,
   folio: null,

@@ -11,10 +11,10 @@ import styles from './AuthorJourneyPanel.module.css';
 import { EvolutionTracksPanel } from './EvolutionTracksPanel';
 import { FinisherPathPanel } from './FinisherPathPanel';
 import { JourneyRankCard } from './JourneyRankCard';
+import { JourneySection } from './JourneySection';
 import { MilestoneChainsPanel } from './MilestoneChainsPanel';
 import { MilestoneCollectionsGrid } from './MilestoneCollectionsGrid';
 import { InProgressMilestones, JourneyCoverage } from './OverviewPanels';
-import { Panel } from './Panel';
 import { PersonalRecords } from './PersonalRecords';
 import { ProgressBarsPanel } from './ProgressBarsPanel';
 import {
@@ -36,7 +36,7 @@ interface AuthorJourneyPanelProperties {
   onOpenMap?(): void;
 }
 
-/** The overview of the author's journey: the way ahead first, what was earned behind a fold. */
+/** The overview of the author's journey: first what comes next, then rewards and details in a fold. */
 export function AuthorJourneyPanel({
   documents,
   projects,
@@ -54,9 +54,9 @@ export function AuthorJourneyPanel({
     <div className={styles.journey}>
       <JourneyRankCard variant="page" {...{ rank, totalXp, prestigeLevel, dynamicTitleId, profile }} />
       <div className={styles.overview}>
-        <Panel icon={TrendingUp} title={t('authorJourney.overview.howToLevelTitle')}>
+        <JourneySection icon={TrendingUp} title={t('authorJourney.overview.howToLevelTitle')}>
           <p>{t('authorJourney.overview.howToLevelBody')}</p>
-        </Panel>
+        </JourneySection>
         <InProgressMilestones milestones={getInProgressJourneyMilestones(milestones)} />
         <JourneyCoverage
           unlockedMilestones={milestones.filter(({ unlocked }) => unlocked).length}

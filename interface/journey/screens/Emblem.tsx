@@ -1,7 +1,7 @@
 import { classes } from '../../ui';
 import styles from './Emblem.module.css';
 
-/** A region's sign or a medal, in the colour of the text around it and alike on every system. */
+/** An emoji drawn with a font of our own: in the colour of the text, and the same on every system. */
 export const Emblem = ({ children, className }: { children: string; className?: string }) => (
   <span aria-hidden="true" className={classes(styles.emblem, className)}>
     {children}

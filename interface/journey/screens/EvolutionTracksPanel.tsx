@@ -6,9 +6,9 @@ import { formatMilestoneLabelById } from '../labels';
 import type { AuthorJourneyProfile } from '../profile';
 import { isUnlocked } from '../rules';
 import styles from './EvolutionTracksPanel.module.css';
-import { Panel } from './Panel';
+import { JourneySection } from './JourneySection';
 
-/** Milestones of one kind as the stages of a growth. */
+/** Evolution tracks: milestones of one kind as stages, with the number reached. */
 export function EvolutionTracksPanel({
   profile,
   className,
@@ -18,7 +18,7 @@ export function EvolutionTracksPanel({
 }) {
   const { t, dateLocale } = useLocale();
   return (
-    <Panel icon={Sprout} title={t('authorJourney.evolution.title')} className={className}>
+    <JourneySection icon={Sprout} title={t('authorJourney.evolution.title')} className={className}>
       <div className={styles.tracks}>
         {EVOLUTION_TRACKS.map(({ id, labelKey, milestoneIds }) => {
           const stage = milestoneIds.filter((milestoneId) => isUnlocked(profile, milestoneId)).length;
@@ -46,6 +46,6 @@ export function EvolutionTracksPanel({
           );
         })}
       </div>
-    </Panel>
+    </JourneySection>
   );
 }

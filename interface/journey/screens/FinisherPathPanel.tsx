@@ -5,7 +5,7 @@ import { MILESTONE_CHAINS } from '../catalogue';
 import { formatMilestoneLabel } from '../labels';
 import type { EvaluatedMilestone } from '../rules';
 import styles from './FinisherPathPanel.module.css';
-import { Panel } from './Panel';
+import { JourneySection } from './JourneySection';
 
 export const FINISHER_CHAIN_ID = 'finisher-path';
 
@@ -21,7 +21,7 @@ export function FinisherPathPanel({
   const steps = milestones.filter(({ definition }) => definition.category === 'finisher');
   const chain = MILESTONE_CHAINS.find(({ id }) => id === FINISHER_CHAIN_ID)?.milestoneIds ?? [];
   return (
-    <Panel
+    <JourneySection
       icon={Award}
       title={t('authorJourney.finisher.title')}
       line={t('authorJourney.finisher.subtitle')}
@@ -49,6 +49,6 @@ export function FinisherPathPanel({
           );
         })}
       </ol>
-    </Panel>
+    </JourneySection>
   );
 }

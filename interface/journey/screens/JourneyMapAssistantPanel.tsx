@@ -14,7 +14,7 @@ import type { EvaluatedMilestone } from '../rules';
 import styles from './JourneyMapAssistantPanel.module.css';
 import rarities from './rarity.module.css';
 
-/** Tells about the place that is chosen on the map. */
+/** Details of the milestone that is selected on the journey map, for the sidebar. */
 export function JourneyMapAssistantPanel() {
   const { t } = useLocale();
   const { milestones } = useAuthorJourney();

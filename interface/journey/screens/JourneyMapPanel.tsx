@@ -36,7 +36,7 @@ const PATH_ICONS: Record<MapPathFilter, LucideIcon> = {
   achievements: Sparkles,
 };
 
-/** The milestones as winding paths through five regions. The chosen one is told about beside the page. */
+/** The milestones as winding paths through five regions. `JourneyMapAssistantPanel` describes the selected one. */
 export function JourneyMapPanel() {
   const { t } = useLocale();
   const { milestones, nearUnlock } = useAuthorJourney();

@@ -13,16 +13,16 @@ interface Properties {
   rank: AuthorRank;
   totalXp: number;
   prestigeLevel: number;
-  /** The milestone that lends the author a title. */
+  /** The milestone whose name is the author's current title. */
   dynamicTitleId?: string | null;
   profile: AuthorJourneyProfile;
-  /** "home" leads on to the journey; "page" names the next rank. */
+  /** "home" has buttons that open the journey; "page" names the next rank. */
   variant: 'home' | 'page';
   onOpenMap?(): void;
   onViewJourney?(): void;
 }
 
-/** The author's level, and how far the next one is. */
+/** The author's level, and the XP missing for the next one. */
 export function JourneyRankCard({
   rank,
   totalXp,
@@ -89,7 +89,7 @@ export function JourneyRankCard({
             </span>
             <span>{percent}%</span>
           </p>
-          {/* The ring says the same to assistive technology. */}
+          {/* Hidden from assistive technology, because the ring above is a progress bar with the same value. */}
           <div aria-hidden="true" className={styles.track}>
             <i style={{ width: `${percent}%` }} />
           </div>
@@ -158,7 +158,6 @@ function Action({
   );
 }
 
-/** The card of the home page. */
 export function HomeRankCard(actions: { onOpenMap(): void; onViewJourney(): void }) {
   const { rank, profile, dynamicTitleId } = useAuthorJourney();
   const { totalXp, prestigeLevel } = profile;

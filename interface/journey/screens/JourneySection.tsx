@@ -1,10 +1,10 @@
 import type { LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { classes } from '../../ui';
-import styles from './Panel.module.css';
+import styles from './JourneySection.module.css';
 
-/** A part of the author's journey: a heading with what stands under it, and no frame. */
-export function Panel({
+/** A section of the author's journey: a heading with content below, without a frame. */
+export function JourneySection({
   icon: Icon,
   title,
   line,

@@ -3,12 +3,12 @@ import type { DocumentRecord } from '../../../shared/records';
 import { useLocale } from '../../i18n';
 import { tooltip } from '../../ui';
 import { buildLivingBookshelfBooks } from '../books';
+import { JourneySection } from './JourneySection';
 import styles from './LivingBookshelfPanel.module.css';
-import { Panel } from './Panel';
 
 const SPINE_TONES = 5;
 
-/** In pixels. Even an empty book can be seen. */
+/** In pixels, with a minimum that keeps an empty book visible. */
 export const getSpineHeight = (words: number, mostWords: number): number =>
   Math.round(Math.max(45, Math.round((words / Math.max(1, mostWords)) * 100)) * 1.4);
 
@@ -26,14 +26,14 @@ export function LivingBookshelfPanel({
   const wordsOf = (words: number) =>
     `${words.toLocaleString(dateLocale)} ${t('authorJourney.bookshelf.words')}`;
   return (
-    <Panel
+    <JourneySection
       title={t('authorJourney.bookshelf.title')}
       line={t(longest ? 'authorJourney.bookshelf.subtitle' : 'authorJourney.bookshelf.empty')}
       className={className}
     >
       {longest && (
         <>
-          {/* The list below says the same in words. */}
+          {/* Hidden from assistive technology, because the list below contains the same. */}
           <div aria-hidden="true" className={styles.shelf}>
             {books.map(({ id, title, words }, index) => (
               <span
@@ -67,6 +67,6 @@ export function LivingBookshelfPanel({
           </ul>
         </>
       )}
-    </Panel>
+    </JourneySection>
   );
 }

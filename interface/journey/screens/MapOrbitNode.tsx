@@ -39,7 +39,6 @@ const STATE_ICONS: Record<MapNodeVisualState, LucideIcon> = {
 const RADIUS = 28;
 const CIRCUMFERENCE = 2 * Math.PI * RADIUS;
 
-/** A milestone as a place on the map. */
 export function MapOrbitNode({
   milestone,
   milestoneById,
@@ -60,7 +59,7 @@ export function MapOrbitNode({
   const Icon = CATEGORY_ICONS[definition.category] ?? Sparkles;
   const StateIcon = STATE_ICONS[state];
 
-  function tellState(): string {
+  function describeState(): string {
     if (state === 'unlocked') return t('authorJourney.unlocked');
     if (lockReason) return lockReason;
     if (state === 'available' && target <= 0)
@@ -99,7 +98,7 @@ export function MapOrbitNode({
         <b>{label}</b>
         <small>
           <StateIcon />
-          {tellState()}
+          {describeState()}
           {['legendary', 'epic', 'secret'].includes(definition.rarity) && <Star className={styles.star} />}
         </small>
       </span>

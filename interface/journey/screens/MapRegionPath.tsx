@@ -7,7 +7,7 @@ import { Emblem } from './Emblem';
 import { MapOrbitNode } from './MapOrbitNode';
 import styles from './MapRegionPath.module.css';
 
-/** Where a column lies in a map that is 100 wide. */
+/** The horizontal centre of a column, in percent of the map's width. */
 const columnPosition = (column: MapColumn = 'center'): number =>
   ({ left: 18, center: 50, right: 82 })[column] ?? 50;
 
@@ -22,7 +22,7 @@ interface Properties {
   onSelectNode(milestoneId: string): void;
 }
 
-/** One region with the places that the filters let through; nothing without any. */
+/** A region of the map with the milestones that match the filters, or nothing if none does. */
 export function MapRegionPath({
   region,
   regionIndex,
@@ -34,11 +34,11 @@ export function MapRegionPath({
   onSelectNode,
 }: Properties) {
   const { t } = useLocale();
-  const places = region.nodes.flatMap((node) => {
+  const visibleNodes = region.nodes.flatMap((node) => {
     const milestone = milestoneById.get(node.milestoneId);
     return milestone && isMapNodeVisible(milestone, pathFilter, statusFilter) ? [{ ...node, milestone }] : [];
   });
-  if (places.length === 0) return null;
+  if (visibleNodes.length === 0) return null;
   const { unlocked, total } = getRegionMapProgress(region, milestones);
   return (
     <section data-tone={region.tone} data-first={regionIndex === 0} className={styles.region}>
@@ -53,8 +53,8 @@ export function MapRegionPath({
         <p className="meta">{t(`authorJourney.map.regions.${region.subtitleKey}`)}</p>
       </header>
       <div className={styles.path}>
-        {places.map(({ milestoneId, column, milestone }, index) => {
-          const before = places[index - 1];
+        {visibleNodes.map(({ milestoneId, column, milestone }, index) => {
+          const before = visibleNodes[index - 1];
           const isNextStep = before && before.milestoneId === getPreviousChainMilestoneId(milestoneId);
           return (
             <Fragment key={milestoneId}>
@@ -65,7 +65,7 @@ export function MapRegionPath({
                   lit={before.milestone.unlocked && milestone.unlocked}
                 />
               )}
-              <div data-column={column} className={styles.place}>
+              <div data-column={column} className={styles.node}>
                 <MapOrbitNode
                   {...{ milestone, milestoneById }}
                   selected={milestoneId === selectedNodeId}
@@ -80,7 +80,7 @@ export function MapRegionPath({
   );
 }
 
-/** The way from one place down to the next. */
+/** The line from a milestone down to the next one. */
 function MapPathConnector({
   fromColumn,
   toColumn,
@@ -94,7 +94,7 @@ function MapPathConnector({
   const from = fromColumn ? columnPosition(fromColumn) : to;
   const isStraight = Math.abs(from - to) < 0.5;
   return (
-    <svg viewBox="0 0 100 32" preserveAspectRatio="none" aria-hidden="true" className={styles.way}>
+    <svg viewBox="0 0 100 32" preserveAspectRatio="none" aria-hidden="true" className={styles.connector}>
       <path
         d={isStraight ? `M ${from} 0 L ${to} 32` : `M ${from} 0 C ${from} 12, ${to} 20, ${to} 32`}
         data-lit={lit}

@@ -5,10 +5,10 @@ import { MILESTONE_CHAINS } from '../catalogue';
 import { formatMilestoneLabel } from '../labels';
 import type { EvaluatedMilestone } from '../rules';
 import { FINISHER_CHAIN_ID } from './FinisherPathPanel';
+import { JourneySection } from './JourneySection';
 import styles from './MilestoneChainsPanel.module.css';
-import { Panel } from './Panel';
 
-/** Milestones that open one another. The finisher's path has a panel of its own. */
+/** Milestones that unlock one another, except the chain that `FinisherPathPanel` shows. */
 export function MilestoneChainsPanel({
   milestones,
   className,
@@ -19,7 +19,7 @@ export function MilestoneChainsPanel({
   const { t, dateLocale } = useLocale();
   const byId = new Map(milestones.map((milestone) => [milestone.definition.id, milestone]));
   return (
-    <Panel icon={Link2} title={t('authorJourney.chains.title')} className={className}>
+    <JourneySection icon={Link2} title={t('authorJourney.chains.title')} className={className}>
       {MILESTONE_CHAINS.filter(({ id }) => id !== FINISHER_CHAIN_ID).map(({ id, labelKey, milestoneIds }) => (
         <div key={id}>
           <p className="caps">{t(`authorJourney.chains.${labelKey}`)}</p>
@@ -43,6 +43,6 @@ export function MilestoneChainsPanel({
           </ol>
         </div>
       ))}
-    </Panel>
+    </JourneySection>
   );
 }

@@ -5,8 +5,8 @@ import type { MilestoneCategory } from '../catalogue';
 import { formatMilestoneLabel } from '../labels';
 import type { AuthorJourneyProfile, MilestoneStat } from '../profile';
 import type { EvaluatedMilestone } from '../rules';
+import { JourneySection } from './JourneySection';
 import styles from './MilestoneCollectionsGrid.module.css';
-import { Panel } from './Panel';
 import rarities from './rarity.module.css';
 
 /** The kinds of milestones in the order in which they are shown. */
@@ -21,7 +21,7 @@ const CATEGORY_ICONS: Record<MilestoneCategory, LucideIcon> = {
   finisher: Award,
 };
 
-/** What stands elsewhere or can't be worked for yet is left out. */
+/** Leaves out locked milestones, and those that `FinisherPathPanel` shows. */
 const isShown = ({ definition, unlocked, chainLocked, prestigeLocked }: EvaluatedMilestone): boolean =>
   definition.category !== 'finisher' && !(prestigeLocked && definition.hidden) && !(chainLocked && !unlocked);
 
@@ -38,7 +38,7 @@ export function MilestoneCollectionsGrid({
     if (items.length === 0) return null;
     const unlocked = items.filter((milestone) => milestone.unlocked).length;
     return (
-      <Panel
+      <JourneySection
         key={category}
         icon={CATEGORY_ICONS[category]}
         title={t(`authorJourney.categories.${category}`)}
@@ -53,7 +53,7 @@ export function MilestoneCollectionsGrid({
             />
           ))}
         </div>
-      </Panel>
+      </JourneySection>
     );
   });
 }
@@ -75,7 +75,7 @@ function MilestoneCard({ milestone, stat }: { milestone: EvaluatedMilestone; sta
         <h4>{label}</h4>
         <p className={styles.line}>
           <span className={styles.rarity}>{t(`authorJourney.rarity.${definition.rarity}`)}</span>
-          {/* As many words of a lifetime are another milestone. */}
+          {/* To tell it from the milestone for as many words in total. */}
           {definition.rule.type === 'project_words' && <span>{t('authorJourney.inOneProject')}</span>}
           {unlocked && (
             <span className={styles.done}>

@@ -3,15 +3,14 @@ import { useLocale } from '../../i18n';
 import { Button, ProgressBar } from '../../ui';
 import { formatMilestoneLabel } from '../labels';
 import type { EvaluatedMilestone } from '../rules';
+import { JourneySection } from './JourneySection';
 import styles from './OverviewPanels.module.css';
-import { Panel } from './Panel';
 
-/** What the author has begun, nearest to its end first. */
 export function InProgressMilestones({ milestones }: { milestones: readonly EvaluatedMilestone[] }) {
   const { t, dateLocale } = useLocale();
   const number = (value: number) => value.toLocaleString(dateLocale);
   return (
-    <Panel icon={Target} title={t('authorJourney.overview.inProgressTitle')}>
+    <JourneySection icon={Target} title={t('authorJourney.overview.inProgressTitle')}>
       {milestones.length === 0 && <p>{t('authorJourney.overview.fallbackAction')}</p>}
       {milestones.map(({ definition, progress, target }) => {
         const label = formatMilestoneLabel(t, definition, dateLocale);
@@ -28,7 +27,7 @@ export function InProgressMilestones({ milestones }: { milestones: readonly Eval
           </div>
         );
       })}
-    </Panel>
+    </JourneySection>
   );
 }
 
@@ -40,13 +39,13 @@ interface Coverage {
   onOpenMap?(): void;
 }
 
-/** How much of all there is the author has reached. */
+/** How many of all milestones the author has unlocked. */
 export function JourneyCoverage(coverage: Coverage) {
   const { t } = useLocale();
   const share = (unlocked: number, total: number) =>
     t('authorJourney.collectionProgress', { unlocked, total });
   return (
-    <Panel icon={Compass} title={t('authorJourney.overview.progressTitle')}>
+    <JourneySection icon={Compass} title={t('authorJourney.overview.progressTitle')}>
       <dl className={styles.coverage}>
         <dt>{t('authorJourney.overview.allMilestones')}</dt>
         <dd>{share(coverage.unlockedMilestones, coverage.totalMilestones)}</dd>
@@ -56,6 +55,6 @@ export function JourneyCoverage(coverage: Coverage) {
       <Button size="small" icon={Compass} onClick={() => coverage.onOpenMap?.()} className={styles.open}>
         {t('authorJourney.overview.openMap')}
       </Button>
-    </Panel>
+    </JourneySection>
   );
 }

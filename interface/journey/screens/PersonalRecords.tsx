@@ -11,7 +11,7 @@ const RecordStat = ({ label, value }: { label: string; value: string }) => (
   </div>
 );
 
-/** The words of the best day, with the day where it is known. */
+/** The words of the author's best day, with its date if that is known. */
 export function formatBestDayValue(
   words: number,
   dateKey: string | null,
@@ -29,10 +29,10 @@ export function formatBestDayValue(
   return t('authorJourney.journeyPage.records.bestDayValue', { words: count, date });
 }
 
-/** The author's best figures: what was kept of them, or what the history of this workspace still shows. */
+/** The author's records: the stored ones, or better ones from the writing history. */
 function getPersonalRecords(databasePath: string | null, bests: PersonalBests) {
   const session = createWritingSession(databasePath);
-  // The newest day comes first, and stays the best among equals.
+  // The days come newest first, so that the sort keeps the newest of equal days first.
   const [bestDay] = session.getAllDailyWritingStats().toSorted((left, right) => right.words - left.words);
   const bestDayWords = Math.max(bests.bestDayWords, bestDay?.words ?? 0);
   return {

@@ -19,7 +19,7 @@ const ICONS: Record<StatCardVariant, LucideIcon> = {
 };
 const statIcon = (variant: StatCardVariant): LucideIcon => ICONS[variant];
 
-/** By the bar's id or its label; the first that fits. */
+/** The icon and style of a bar, by its id or label key. The first match counts. */
 const VARIANTS: readonly [StatCardVariant, ids: readonly string[]][] = [
   ['rank', ['rank']],
   ['chapters', ['chapters', 'chapterCount', 'firstChapter']],
@@ -30,7 +30,7 @@ const VARIANTS: readonly [StatCardVariant, ids: readonly string[]][] = [
 const resolveStatVariant = ({ id, labelKey }: Pick<JourneyProgressBar, 'id' | 'labelKey'>) =>
   VARIANTS.find(([, names]) => names.includes(id) || names.includes(labelKey))?.[0] ?? 'default';
 
-/** The goals that are nearest. */
+/** Progress bars for the author's next goals. */
 export function ProgressBarsPanel({
   bars,
   className,
@@ -99,7 +99,7 @@ function JourneyStatCard({
 const RADIUS = 38;
 const CIRCUMFERENCE = 2 * Math.PI * RADIUS;
 
-/** How much of the level is behind the author. */
+/** The progress within the current level. */
 function RankStatCard({ title, percent, current, target }: Figures) {
   const { dateLocale } = useLocale();
   const gradient = useId();

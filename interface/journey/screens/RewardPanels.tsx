@@ -13,16 +13,16 @@ import { isUnlocked } from '../rules';
 import { formatSeasonLabel, getSeasonBadgeKey } from '../seasons';
 import { prestigeAuthorJourney } from '../sync';
 import { Emblem } from './Emblem';
-import { Panel } from './Panel';
+import { JourneySection } from './JourneySection';
 import styles from './RewardPanels.module.css';
 
-/** A sentence of encouragement, once on every day with words. */
+/** An encouraging quote and some XP, once on every day with words. */
 export function DailyFortuneCard({ className }: { className?: string }) {
   const { t } = useLocale();
   const { profile, fortuneClaimable, claimFortune } = useAuthorJourney();
   const isClaimed = profile.claimedFortuneDate === getLocalDateKey();
   return (
-    <Panel icon={Sparkles} title={t('authorJourney.fortune.title')} className={className}>
+    <JourneySection icon={Sparkles} title={t('authorJourney.fortune.title')} className={className}>
       {isClaimed ? (
         <p className={styles.quote}>{t(`authorJourney.fortune.${getDailyFortuneQuoteKey()}`)}</p>
       ) : (
@@ -40,7 +40,7 @@ export function DailyFortuneCard({ className }: { className?: string }) {
           </span>
         )}
       </div>
-    </Panel>
+    </JourneySection>
   );
 }
 
@@ -51,7 +51,7 @@ const MEDALS: Record<ReturnType<typeof getSeasonBadgeKey>, string> = {
   seasonGoldQuill: '🥇',
 };
 
-/** What the author has gained since the quarter began. */
+/** The XP and the badge of the current season, i.e. quarter of the year. */
 export function WritingSeasonCard({
   profile,
   rank,
@@ -82,7 +82,7 @@ export function WritingSeasonCard({
   );
 }
 
-/** The way through all levels, and the step into the next cycle. */
+/** The progress to the last level, and the button that starts the next prestige cycle. */
 export function PrestigePanel({
   profile: { totalXp, prestigeLevel },
   databasePath,
@@ -105,7 +105,7 @@ export function PrestigePanel({
     }
   };
   return (
-    <Panel
+    <JourneySection
       icon={Star}
       title={t('authorJourney.prestige.progressTitle')}
       line={
@@ -142,11 +142,11 @@ export function PrestigePanel({
           {t('authorJourney.prestige.action')}
         </Button>
       )}
-    </Panel>
+    </JourneySection>
   );
 }
 
-/** The badges that whole collections bring. */
+/** The badges for complete collections of milestones. */
 export function CollectionRewardsSummary({
   profile,
   className,
@@ -156,7 +156,7 @@ export function CollectionRewardsSummary({
 }) {
   const { t } = useLocale();
   return (
-    <Panel icon={Award} title={t('authorJourney.collections.rewardsTitle')} className={className}>
+    <JourneySection icon={Award} title={t('authorJourney.collections.rewardsTitle')} className={className}>
       <ul className={styles.badges}>
         {COLLECTION_DEFINITIONS.map(({ id, milestoneIds, rewardBadgeKey }) => {
           const isClaimed = profile.collectionRewardsClaimed.includes(id);
@@ -170,7 +170,7 @@ export function CollectionRewardsSummary({
           );
         })}
       </ul>
-    </Panel>
+    </JourneySection>
   );
 }
 
@@ -185,7 +185,7 @@ export function LegacyCardsPanel({
   const { t, dateLocale } = useLocale();
   if (legacyManuscripts.length === 0) return null;
   return (
-    <Panel icon={Trophy} title={t('authorJourney.legacy.title')} className={className}>
+    <JourneySection icon={Trophy} title={t('authorJourney.legacy.title')} className={className}>
       <div className={styles.legacy}>
         {legacyManuscripts.map((book) => {
           const figures = {
@@ -212,6 +212,6 @@ export function LegacyCardsPanel({
           );
         })}
       </div>
-    </Panel>
+    </JourneySection>
   );
 }

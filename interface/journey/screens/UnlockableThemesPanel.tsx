@@ -18,19 +18,19 @@ import {
   THEME_UNLOCKED_EVENT,
   type ThemeUnlockProgress,
 } from '../themes/unlocks';
-import { Panel } from './Panel';
+import { JourneySection } from './JourneySection';
 import styles from './UnlockableThemesPanel.module.css';
 
-/** The themes that are earned by writing, and how far each is. */
+/** The themes that writing unlocks, with the progress towards each. */
 export function UnlockableThemesPanel({ className }: { className?: string }) {
   const { t } = useLocale();
-  // The list of earned themes is stored outside of React.
+  // Re-renders on these events, because the list of unlocked themes is in local storage and not in React's state.
   const [, drawAgain] = useReducer((count: number) => count + 1, 0);
   useWindowEvent(THEME_UNLOCKED_EVENT, drawAgain);
   useWindowEvent(THEME_UNLOCK_REFRESH_EVENT, drawAgain);
   const options = getLocalizedThemeOptions(t);
   return (
-    <Panel
+    <JourneySection
       icon={Palette}
       title={t('authorJourney.themes.title')}
       line={t('authorJourney.themes.subtitle')}
@@ -59,7 +59,7 @@ export function UnlockableThemesPanel({ className }: { className?: string }) {
             ))}
         </p>
       </div>
-    </Panel>
+    </JourneySection>
   );
 }
 
@@ -97,7 +97,7 @@ function EarnableTheme({ option }: { option: ThemeOption }) {
   );
 }
 
-/** What the amounts of these themes are counted in; the others count chapters. */
+/** The units in which the progress towards a theme is counted. All other themes count chapters. */
 const UNITS: Record<string, string> = {
   vintageTypewriter: 'authorJourney.themes.words',
   midnightWriter: 'authorJourney.themes.words',

@@ -7,7 +7,7 @@ import {
 } from '../levels';
 import { percentOf } from '../percent';
 
-/** The figures of the rank card. Its ring is filled by the whole cycle, up to where the next level begins. */
+/** The figures of the rank card. Its ring shows the XP of the whole cycle, not only of the current level. */
 interface JourneyRankDisplay extends RankStripProgress {
   targetXp: number;
   /** A whole number up to 100. */

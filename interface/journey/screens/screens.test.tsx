@@ -34,7 +34,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** A view in the journey of an author who has this profile. */
+/** Renders a view for an author with this profile. */
 const draw = async (view: React.ReactNode, some: Partial<AuthorJourneyProfile> = {}) => {
   writeAuthorJourneyProfile(KEY, { ...normalizeProfile(null), wordCreditSeeded: true, ...some });
   await drawPage(

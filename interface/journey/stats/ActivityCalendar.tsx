@@ -6,13 +6,13 @@ import { classes, IconButton, SegmentedControl } from '../../ui';
 import styles from './ActivityCalendar.module.css';
 import type { HeatmapCell } from './heatmap';
 import { aggregateMonthTotals, aggregateYearTotals, buildMonthWeeks } from './monthsAndYears';
-import { walkWithArrows } from './rovingFocus';
+import { moveFocusWithArrows } from './rovingFocus';
 
 const VIEWS = ['day', 'month', 'year'] as const;
 const LEVELS = [0, 1, 2, 3, 4] as const;
 const EMPTY = '—';
 
-/** A day, month or year under the pointer or the focus. */
+/** The day, month or year that has the pointer or the focus. */
 interface Hovered {
   label: string;
   words: number;
@@ -22,11 +22,11 @@ interface ViewProperties {
   cells: readonly HeatmapCell[];
   year: number;
   month: number;
-  /** What a button needs to be read out beside the calendar. */
-  reads(label: string, words: number): object;
+  /** Event handlers for a button, which show its words above the calendar while it is hovered or focused. */
+  hoverHandlers(label: string, words: number): object;
 }
 
-/** Months counted from year 0, so that a step over New Year is a step like any other. */
+/** Months since year 0, so that adding 1 also works from December to January. */
 const monthNumber = (dateKey = ''): number =>
   Number(dateKey.slice(0, 4)) * 12 + Number(dateKey.slice(5, 7)) - 1;
 const yearOf = (month: number): number => Math.floor(month / 12);
@@ -49,13 +49,13 @@ export function ActivityCalendar({ cells }: { cells: readonly HeatmapCell[] }) {
     return yearOf(first) <= yearOf(target) && yearOf(target) <= yearOf(last);
   };
   const move = (direction: 1 | -1) => setCursor(Math.min(last, Math.max(first, cursor + direction * step)));
-  const reads: ViewProperties['reads'] = (label, words) => ({
+  const hoverHandlers: ViewProperties['hoverHandlers'] = (label, words) => ({
     onPointerEnter: () => setHovered({ label, words }),
     onPointerLeave: () => setHovered(null),
     onFocus: () => setHovered({ label, words }),
     onBlur: () => setHovered(null),
   });
-  const shown = { cells, year, month, reads };
+  const shown = { cells, year, month, hoverHandlers };
   const monthLabel = () =>
     new Date(year, month - 1, 1, 12).toLocaleDateString(dateLocale, { month: 'long', year: 'numeric' });
 
@@ -90,7 +90,7 @@ export function ActivityCalendar({ cells }: { cells: readonly HeatmapCell[] }) {
             />
           </div>
         )}
-        {/* The buttons say the same to assistive technology. */}
+        {/* Hidden from assistive technology, because the buttons have labels with the same text. */}
         <p aria-hidden="true" className={classes('meta', 'number')}>
           {hovered
             ? `${hovered.label} · ${describe(hovered.words)}`
@@ -116,11 +116,11 @@ export function ActivityCalendar({ cells }: { cells: readonly HeatmapCell[] }) {
   }
 }
 
-function Days({ cells, year, month, reads }: ViewProperties) {
+function Days({ cells, year, month, hoverHandlers }: ViewProperties) {
   const { dateLocale } = useLocale();
   const today = cells.at(-1)?.dateKey;
   const weeks = useMemo(() => buildMonthWeeks(cells, year, month), [cells, year, month]);
-  // 1 January 2024 is a Monday.
+  // From Monday to Sunday: 1 January 2024 was a Monday.
   const weekdays = useMemo(
     () =>
       [1, 2, 3, 4, 5, 6, 7].map((day) => {
@@ -139,8 +139,8 @@ function Days({ cells, year, month, reads }: ViewProperties) {
       <div aria-hidden="true" className={styles.week}>
         {weekdays}
       </div>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the days take the keys; this only hears them together. */}
-      <div onKeyDown={(event) => walkWithArrows(event, 7)}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: only handles the keys of the days inside. */}
+      <div onKeyDown={(event) => moveFocusWithArrows(event, 7)}>
         {weeks.map((week) => (
           <div key={week.find(Boolean)?.dateKey} className={styles.week}>
             {week.map((cell, weekday) => {
@@ -156,7 +156,7 @@ function Days({ cells, year, month, reads }: ViewProperties) {
                   aria-current={dateKey === today ? 'date' : undefined}
                   tabIndex={day === entry ? 0 : -1}
                   className={styles.day}
-                  {...reads(label, words)}
+                  {...hoverHandlers(label, words)}
                 >
                   {Number(day)}
                   <i data-level={level} className={styles.heat} />
@@ -170,7 +170,7 @@ function Days({ cells, year, month, reads }: ViewProperties) {
   );
 }
 
-function Months({ cells, year, reads }: ViewProperties) {
+function Months({ cells, year, hoverHandlers }: ViewProperties) {
   const { dateLocale } = useLocale();
   const months = useMemo(() => aggregateMonthTotals(cells, year), [cells, year]);
   return (
@@ -178,7 +178,7 @@ function Months({ cells, year, reads }: ViewProperties) {
       {months.map(({ month, words, level }) => {
         const name = new Date(year, month - 1, 1, 12).toLocaleDateString(dateLocale, { month: 'short' });
         return (
-          <button key={month} type="button" data-written={words > 0} {...reads(name, words)}>
+          <button key={month} type="button" data-written={words > 0} {...hoverHandlers(name, words)}>
             {name}
             <i data-level={level} className={styles.heat} />
             <b>{words > 0 ? words.toLocaleString(dateLocale) : EMPTY}</b>
@@ -189,7 +189,7 @@ function Months({ cells, year, reads }: ViewProperties) {
   );
 }
 
-function Years({ cells, reads }: ViewProperties) {
+function Years({ cells, hoverHandlers }: ViewProperties) {
   const { dateLocale } = useLocale();
   const years = useMemo(() => aggregateYearTotals(cells), [cells]);
   const most = Math.max(1, ...years.map(({ words }) => words));
@@ -198,7 +198,7 @@ function Years({ cells, reads }: ViewProperties) {
       {years.map(({ year, words }) => {
         const share = Math.max(words > 0 ? 4 : 0, Math.round((words / most) * 100));
         return (
-          <button key={year} type="button" {...reads(`${year}`, words)}>
+          <button key={year} type="button" {...hoverHandlers(`${year}`, words)}>
             {year}
             <i style={{ '--share': `${share}%` } as CSSProperties} />
             <b>{words > 0 ? words.toLocaleString(dateLocale) : EMPTY}</b>

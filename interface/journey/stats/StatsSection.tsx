@@ -5,7 +5,7 @@ import styles from './Stats.module.css';
 import { readStatsSectionOpen, writeStatsSectionOpen } from './sectionOpen';
 import type { StatRow } from './statRows';
 
-/** Sections under one heading, which stands beside them where there is room. */
+/** Sections under a common heading, which is beside them if the page is wide enough. */
 export function StatsGroup({ title, line, children }: { title: string; line?: string; children: ReactNode }) {
   return (
     <section className={styles.group}>
@@ -34,7 +34,7 @@ const SectionHead = ({ icon: Icon, title, line }: Head) => (
   </>
 );
 
-/** Opens and closes, and is found the same way the next time. */
+/** A section that can be collapsed. Whether it is open is remembered. */
 export function CollapsibleStatsSection({
   sectionId,
   rows = [],
@@ -44,7 +44,7 @@ export function CollapsibleStatsSection({
 }: Head & {
   sectionId: string;
   rows?: readonly StatRow[];
-  /** As long as the author hasn't chosen. */
+  /** Whether the section is open until the author opens or closes it. */
   opensAtFirst?: boolean;
   children?: ReactNode;
 }) {
@@ -82,7 +82,6 @@ export function CollapsibleStatsSection({
   );
 }
 
-/** A section that is always open. */
 export const OpenStatsSection = ({ children, ...head }: Head & { children: ReactNode }) => (
   <section className={styles.section}>
     <h3>

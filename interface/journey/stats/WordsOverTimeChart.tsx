@@ -9,7 +9,7 @@ import {
   type WritingHistoryBucket,
   type WritingHistoryPeriod,
 } from './historyBuckets';
-import { walkWithArrows } from './rovingFocus';
+import { moveFocusWithArrows } from './rovingFocus';
 import styles from './WordsOverTimeChart.module.css';
 
 const TALLEST = 112;
@@ -22,7 +22,7 @@ export function WordsOverTimeChart({
   period,
 }: {
   buckets: readonly WritingHistoryBucket[];
-  /** Of the best bucket; at least 1. */
+  /** The words of the best bucket, but at least 1. */
   maxWords: number;
   period: WritingHistoryPeriod;
 }) {
@@ -35,8 +35,8 @@ export function WordsOverTimeChart({
     t('pages.writingStats.chartHoverWords', { count: words.toLocaleString(dateLocale) });
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the bars take the keys; this only hears them together.
-    <div className={styles.chart} onKeyDown={walkWithArrows}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: only handles the keys of the bars inside.
+    <div className={styles.chart} onKeyDown={moveFocusWithArrows}>
       {hovered && (
         <p aria-hidden="true" className={styles.tooltip}>
           {hovered.label}

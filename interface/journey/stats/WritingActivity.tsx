@@ -11,10 +11,10 @@ import { CollapsibleStatsSection, StatsGroup } from './StatsSection';
 import type { StatRows } from './statRows';
 import { WordsOverTimeChart } from './WordsOverTimeChart';
 
-/** What the chart of words shows. */
+/** The author's choices for the chart of words over time. */
 export interface ChartChoice {
   period: WritingHistoryPeriod;
-  /** What earlier versions recorded for no workspace in particular. */
+  /** Shows the history that earlier versions recorded independently of workspaces. */
   isLegacy: boolean;
 }
 

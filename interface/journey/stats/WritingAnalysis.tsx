@@ -7,7 +7,6 @@ import styles from './Stats.module.css';
 import { CollapsibleStatsSection, OpenStatsSection, StatsGroup } from './StatsSection';
 import type { StatRows } from './statRows';
 
-/** How the author writes, and how the records of the story hang together. */
 export function WritingAnalysis({
   analytics,
   rows,
@@ -15,7 +14,7 @@ export function WritingAnalysis({
 }: {
   analytics: WritingAnalytics;
   rows: StatRows;
-  /** A text has been analysed. */
+  /** Whether the author's style has been analysed. */
   hasStyle: boolean;
 }) {
   const { t, dateLocale } = useLocale();

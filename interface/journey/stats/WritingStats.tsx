@@ -34,7 +34,6 @@ interface Properties
   onChartChange(chart: ChartChoice): void;
 }
 
-/** The figures of the author's writing, group by group. */
 export function WritingStats({
   documents,
   styleProfile,
@@ -48,7 +47,7 @@ export function WritingStats({
   const { writingHistory } = useAuthorJourney().profile;
   const today = useToday();
   const { manuscript, chapter } = terms;
-  // The history is read from the storage: that it has changed shows in the profile's copy, and in the date.
+  // The history is read from local storage, so `writingHistory` and `today` are dependencies only to notice changes.
   const analytics = useMemo(
     () =>
       computeWritingAnalytics({

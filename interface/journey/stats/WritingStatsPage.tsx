@@ -28,7 +28,7 @@ export interface WritingStatsPageProperties {
   onOpenPlugins(): void;
 }
 
-/** What the author has written, and the journey it has become. */
+/** The statistics page, with tabs for the statistics and the author's journey. */
 export function WritingStatsPage({
   documents,
   projects,
@@ -40,7 +40,7 @@ export function WritingStatsPage({
 }: WritingStatsPageProperties) {
   const t = useTranslation();
   const tab = useStatsJourneyTab();
-  // The host refuses while the graph is switched off: then there are no figures of it.
+  // Null while the graph is switched off, because the host then rejects the request.
   const { value: graphSnapshot = null } = useLoaded(projectId, () =>
     window.lorewick.graph.getSnapshot(projectId ?? ''),
   );
@@ -110,7 +110,7 @@ export function WritingStatsPage({
   );
 }
 
-/** The home page changes it too, also while this one is shown. */
+/** The selected tab. Other pages can change it too, e.g. the home page with its links to the journey. */
 function useStatsJourneyTab(): StatsJourneyTab {
   const [tab, setTab] = useState(statsJourneyTab.read);
   useEffect(() => {

@@ -1,4 +1,3 @@
-/** Every figure of the statistics page, worked out anew from the documents and the writing history. */
 import { sumWords } from '../../../shared/books/bookStructure';
 import type { DocumentRecord, GraphSnapshot, StyleProfileRecord, Terminology } from '../../../shared/records';
 import {
@@ -19,7 +18,7 @@ import { openHistory } from './openHistory';
 
 const WORDS_PER_PAGE = 250;
 const CHARS_PER_WORD = 5.5;
-/** A shorter day says nothing about speed: a pasted page would set the record. */
+/** The writing speed ignores days with fewer minutes: a pasted page would set the record. */
 const MIN_MINUTES_FOR_SPEED = 5;
 const LISTED_WORDS = 8;
 
@@ -28,7 +27,7 @@ interface WritingAnalyticsInput {
   styleProfile: StyleProfileRecord | null;
   terms: Pick<Terminology, 'manuscript' | 'chapter'>;
   graphSnapshot: GraphSnapshot | null;
-  /** Absent, the figures are those that earlier versions recorded for no workspace in particular. */
+  /** Undefined for the history that earlier versions recorded independently of workspaces. */
   databasePath?: string | null;
   dateLocale: string;
 }
@@ -67,7 +66,7 @@ export function computeWritingAnalytics({
   return { ...groups, insights: buildInsights(groups) };
 }
 
-/** Whole, and 0 where there is nothing to divide by. */
+/** Rounded to a whole number; 0 if `count` is 0. */
 const average = (total: number, count: number): number => (count > 0 ? Math.round(total / count) : 0);
 const toOneDecimal = (value: number): number => Math.round(value * 10) / 10;
 const hasWords = ({ wordCount }: DocumentRecord): boolean => wordCount > 0;

@@ -12,7 +12,7 @@ import { createWritingHistory, getChartAxisLabel, shouldShowChartAxisLabel } fro
 
 const KEY = '/library/lorewick.db';
 
-/** What stands in the storage when each day has these words, and perhaps minutes and sessions. */
+/** Stores a writing history with the words, minutes and sessions of each day. */
 function wrote(days: Record<string, readonly [words: number, minutes?: number, sessions?: number]>): void {
   const map = (at: 0 | 1 | 2) =>
     Object.fromEntries(
@@ -96,7 +96,7 @@ describe('the days count by the calendar of the place', () => {
       'America/New_York',
       { wordsToday: 300, wordsYesterday: 20, wordsThisWeek: 320, wordsThisMonth: 300, wordsThisYear: 300 },
     ],
-    // The same moment as the one above.
+    // The same moment as in the previous case, in another time zone.
     [
       'on the other side of the date line',
       '2026-01-01T18:00:00',
@@ -315,7 +315,7 @@ test('a new workspace has no figures, and nothing is said of them', () => {
 });
 
 test('habits and speed come from days that say something about them', () => {
-  // Mondays: 600 and 200 words. Tuesday: 900 words in 3 minutes were pasted. Wednesday: 500 in 5.
+  // Two Mondays with 600 words. On Tuesday 900 words in 3 minutes, i.e. pasted. On Wednesday 500 in 5 minutes.
   wrote({
     '2026-01-05': [600, 60, 2],
     '2026-01-12': [600, 30],

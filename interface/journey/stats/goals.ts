@@ -1,4 +1,4 @@
-/** The word goals of books and chapters, and how today's writing does. */
+/** The word goals of books and chapters, and a score for today's writing. */
 import type { DocumentRecord, Terminology } from '../../../shared/records';
 import { getDocumentWordCount, isBookManuscript, resolveBookManuscriptId } from '../books';
 
@@ -16,12 +16,12 @@ export function getWritingGoalProgress(
   documents: readonly DocumentRecord[],
   terms: Pick<Terminology, 'manuscript' | 'chapter'>,
 ): WritingGoal[] {
-  const hasPlace = (document: DocumentRecord) =>
+  const isBookOrItsChapter = (document: DocumentRecord) =>
     isBookManuscript(document) ||
     (document.type === 'chapter' && resolveBookManuscriptId(document, documents) !== null);
   const isBook = ({ document }: WritingGoal) => Number(document.type === 'manuscript');
   return documents
-    .filter((document) => (document.wordGoal ?? 0) > 0 && hasPlace(document))
+    .filter((document) => (document.wordGoal ?? 0) > 0 && isBookOrItsChapter(document))
     .map((document) => ({
       document,
       currentWords: getDocumentWordCount(document, documents),
@@ -40,7 +40,7 @@ interface WritingScoreInput {
   currentStreak: number;
 }
 
-/** Up to 100: 40 for the goal, 30 for a week without a gap, 30 for writing at all. */
+/** Up to 100 points: 40 for the daily goal, 30 for a streak of seven days, 30 for writing at all. */
 export function computeWritingScore({
   wordsToday,
   dailyGoalWords,

@@ -8,7 +8,7 @@ interface GraphStats {
   averageConnectionsPerNode: number;
 }
 
-/** Null when there is nothing to count. */
+/** Null if the graph is missing or empty. */
 export function computeGraphStats(snapshot: GraphSnapshot | null): GraphStats | null {
   if (!snapshot || snapshot.nodes.length === 0) return null;
   const { nodes, edges } = snapshot;

@@ -1,8 +1,7 @@
-/** The days of the activity calendar. */
 import { addDays, getLocalDateKey, parseLocalDateKey } from '../../session/dates';
 import { openHistory } from './openHistory';
 
-/** From 0, nothing written, to 4. */
+/** How much was written, as shown in the calendar: from 0 for nothing to 4. */
 export type ActivityLevel = 0 | 1 | 2 | 3 | 4;
 
 export interface HeatmapCell {
@@ -11,7 +10,7 @@ export interface HeatmapCell {
   level: ActivityLevel;
 }
 
-/** Rates words by the quarter of all amounts that they reach: much is what is much for this author. */
+/** Rates a word count by its quartile among `amounts`, so that the levels are relative to what this author writes. */
 export function rateAmong(amounts: readonly number[]): (words: number) => ActivityLevel {
   const sorted = amounts.filter((words) => words > 0).sort((left, right) => left - right);
   const reaches = (words: number, quarter: number) =>

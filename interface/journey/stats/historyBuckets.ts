@@ -1,4 +1,3 @@
-/** The writing history by day, week, month or year. */
 import { addDays, getLocalDateKey, parseLocalDateKey, startOfWeek } from '../../session/dates';
 import { openHistory } from './openHistory';
 
@@ -10,7 +9,7 @@ export interface WritingHistoryBucket {
   label: string;
   words: number;
   minutes: number;
-  /** The first and the last day. */
+  /** The first and the last day of the bucket. */
   startDate: string;
   endDate: string;
 }
@@ -18,7 +17,7 @@ export interface WritingHistoryBucket {
 interface WritingHistorySummary {
   totalWords: number;
   totalMinutes: number;
-  /** Of the buckets with any writing. */
+  /** The words per bucket, without empty buckets. */
   averageWords: number;
   streak: number;
   bestBucket: WritingHistoryBucket | null;
@@ -34,7 +33,7 @@ interface PeriodRules {
   label(range: Range, dateLocale: string): string;
 }
 
-/** The last ones, the present one at the end. */
+/** The last `count` days, weeks or months, ending with the current one. */
 const latest = (count: number, range: (ago: number) => Range): Range[] =>
   Array.from({ length: count }, (_, at) => range(count - 1 - at));
 const write = (date: Date, dateLocale: string, fields: Intl.DateTimeFormatOptions) =>
@@ -84,7 +83,7 @@ const RULES: Readonly<Record<WritingHistoryPeriod, PeriodRules>> = {
 export function createWritingHistory(databasePath?: string | null) {
   const session = openHistory(databasePath);
   return {
-    /** Oldest first; years newest first, and only those in which something was recorded. */
+    /** Sorted from the oldest to the newest; but years from the newest to the oldest, without empty ones. */
     getWritingHistoryBuckets(period: WritingHistoryPeriod, dateLocale: string): WritingHistoryBucket[] {
       const { ranges, key, label } = RULES[period];
       const writtenDays = session.getAllDailyWritingStats().map(({ dateKey }) => dateKey);
@@ -126,7 +125,7 @@ const AXIS_FIELDS: Readonly<Partial<Record<WritingHistoryPeriod, Intl.DateTimeFo
   month: { month: 'short' },
 };
 
-/** The short text under a bar. */
+/** The short label under a bar of the chart. */
 export function getChartAxisLabel(
   { startDate, label }: WritingHistoryBucket,
   period: WritingHistoryPeriod,
@@ -137,7 +136,7 @@ export function getChartAxisLabel(
   return day && fields ? write(day, dateLocale, fields) : label;
 }
 
-/** Where bars stand close, only some have a text under them; the last one always has. */
+/** With many bars, only some of them get an axis label, always including the last one. */
 export function shouldShowChartAxisLabel(
   index: number,
   period: WritingHistoryPeriod,

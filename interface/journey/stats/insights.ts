@@ -2,9 +2,9 @@
 export type InsightKey = 'streak' | 'pages' | 'averageChapter' | 'weekday' | 'avgWritingDay' | 'paceToFinish';
 
 export interface WritingInsight {
-  /** Of the text "pages.writingStats.insights.<key>". */
+  /** The text key is "pages.writingStats.insights.<key>". */
   key: InsightKey;
-  /** What stands in its gaps. */
+  /** The values for the text's placeholders. */
   params: Record<string, string | number>;
 }
 
@@ -22,7 +22,7 @@ interface Figures {
   estimatedFinishDays: number | null;
 }
 
-/** The weekday with the most words may have them from many weak days. */
+/** Whether the author writes more per day on the weekday with the most words, and not just more often. */
 export const isStrongestWeekday = ({
   productivityMultiplier,
 }: Pick<Figures['habits'], 'productivityMultiplier'>): boolean => (productivityMultiplier ?? 0) > 1;
@@ -36,18 +36,18 @@ export function buildInsights({
   estimatedFinishDays,
 }: Figures): WritingInsight[] {
   const insights: WritingInsight[] = [];
-  const tell = (isWorthIt: boolean, key: InsightKey, params: WritingInsight['params']) => {
-    if (isWorthIt) insights.push({ key, params });
+  const addIf = (isRelevant: boolean, key: InsightKey, params: WritingInsight['params']) => {
+    if (isRelevant) insights.push({ key, params });
   };
-  tell(streaks.current > 1, 'streak', { days: streaks.current });
-  tell(progress.manuscriptWords > 0, 'pages', { pages: progress.estimatedPages });
-  tell(manuscript.averageChapterLength > 0, 'averageChapter', { words: manuscript.averageChapterLength });
-  // One good Monday makes no habit.
-  tell(habits.writingDays > 1 && isStrongestWeekday(habits), 'weekday', {
+  addIf(streaks.current > 1, 'streak', { days: streaks.current });
+  addIf(progress.manuscriptWords > 0, 'pages', { pages: progress.estimatedPages });
+  addIf(manuscript.averageChapterLength > 0, 'averageChapter', { words: manuscript.averageChapterLength });
+  // A single good Monday isn't a habit.
+  addIf(habits.writingDays > 1 && isStrongestWeekday(habits), 'weekday', {
     weekday: habits.mostProductiveWeekday ?? '',
     words: habits.averageWordsPerDay,
   });
-  tell(daily.averageWordsPerDay > 0, 'avgWritingDay', { words: daily.averageWordsPerDay });
-  tell((estimatedFinishDays ?? 0) > 0, 'paceToFinish', { days: estimatedFinishDays ?? 0 });
+  addIf(daily.averageWordsPerDay > 0, 'avgWritingDay', { words: daily.averageWordsPerDay });
+  addIf((estimatedFinishDays ?? 0) > 0, 'paceToFinish', { days: estimatedFinishDays ?? 0 });
   return insights;
 }

@@ -1,4 +1,4 @@
-/** What the activity calendar makes of its days: the weeks of a month, the months of a year, and years. */
+/** Groups the days of the activity calendar into weeks, months and years. */
 import { getLocalDateKey } from '../../session/dates';
 import { type ActivityLevel, type HeatmapCell, rateAmong } from './heatmap';
 
@@ -35,7 +35,7 @@ export function buildMonthWeeks(cells: Cells, year: number, month: number): (Hea
   return Array.from({ length: slots.length / 7 }, (_, week) => slots.slice(week * 7, week * 7 + 7));
 }
 
-/** January first; much is what is much for a month of that year. */
+/** From January to December. The levels are relative to the other months of the year. */
 export function aggregateMonthTotals(cells: Cells, year: number): MonthTotal[] {
   const totals = Array.from({ length: 12 }, (_, at) =>
     sumWords(cells.filter(({ dateKey }) => dateKey.startsWith(monthKey(year, at + 1)))),

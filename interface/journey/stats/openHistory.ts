@@ -1,5 +1,5 @@
 import { createWritingSession, type WritingSession } from '../history';
 
-/** Without a key, what earlier versions recorded for no workspace in particular; with null, nothing. */
+/** Undefined opens the history that earlier versions recorded independently of workspaces; null opens an empty one. */
 export const openHistory = (databasePath?: string | null): WritingSession =>
   databasePath === undefined ? createWritingSession() : createWritingSession(databasePath);

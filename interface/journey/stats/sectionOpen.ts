@@ -18,6 +18,6 @@ export function writeStatsSectionOpen(sectionId: string, isOpen: boolean): void 
   try {
     localStorage.setItem(STORAGE_KEY, JSON.stringify({ ...readAll(), [sectionId]: isOpen }));
   } catch {
-    // The section opens all the same; the next time it is as it was.
+    // The storage is full. The section still opens or closes, but this isn't remembered.
   }
 }

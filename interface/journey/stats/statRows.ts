@@ -1,9 +1,9 @@
-/** The figures of each section in their order, written out. An em dash stands for what doesn't exist yet. */
+/** The formatted figures of each section of the statistics page. An em dash replaces figures that don't exist yet. */
 import type { Translator } from '../../i18n';
 import { formatWritingDuration, parseLocalDateKey } from '../../session/dates';
 import type { WritingAnalytics } from './analytics';
 
-/** Of the text "pages.writingStats.stats.<key>". */
+/** The label's text key is "pages.writingStats.stats.<key>". */
 export type StatRow = readonly [key: string, value: string];
 
 type Figure = number | null | undefined;
@@ -43,7 +43,7 @@ export function createStatRows(analytics: WritingAnalytics, t: Translator, dateL
       ['scenesCompleted', count(progress.scenesCompleted)],
       ['manuscripts', count(progress.manuscripts)],
       ['draftCompletion', percent(progress.draftCompletionPercent)],
-      // With goals there is a list of them further down.
+      // The page has a separate list of all goals, if there are any.
       ...(goals.length > 0
         ? []
         : ([

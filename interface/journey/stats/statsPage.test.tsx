@@ -130,7 +130,7 @@ test.each([
   // year, month, empty days before the first, weeks
   [2026, 2, 6, 5], // begins on a Sunday
   [2027, 2, 0, 4], // begins on a Monday and has 28 days
-  [2028, 2, 1, 5], // has 29
+  [2028, 2, 1, 5], // leap year: 29 days
   [2025, 3, 5, 6],
 ])('%i-%i begins after %i empty days and has %i weeks', (year, month, emptyDays, weekCount) => {
   const weeks = buildMonthWeeks([], year, month);

@@ -14,33 +14,33 @@ import {
 } from './unlocks';
 
 const REFRESH_INTERVAL_MS = 45_000;
-/** Every credited save changes the journey, and each load reads the events and links of all projects. */
+/** Throttles refreshes after saves, because each one loads the events and links of all projects. */
 const JOURNEY_REFRESH_PAUSE_MS = 10_000;
 
 interface Properties {
   databasePath: string | null;
   documents: DocumentRecord[];
   projects: ProjectRecord[];
-  /** The workspace is loaded. */
+  /** Whether the workspace is loaded. */
   enabled: boolean;
   children: ReactNode;
 }
 
-/** Keeps the figures that themes are earned by, and records the themes they earn. */
+/** Loads the figures that unlock themes, and stores which themes are unlocked. */
 export function ThemeUnlockProvider({ databasePath, documents, projects, enabled, children }: Properties) {
   const [snapshot, setSnapshot] = useState<ThemeUnlockSnapshot | null>(null);
   const latest = useRef({ documents, projects });
   useLayoutEffect(() => {
     latest.current = { documents, projects };
   });
-  // What is earned already when a workspace opens is no news.
+  // The first load unlocks themes without a toast: the author achieved them earlier.
   const hasLoaded = useRef(false);
   const structure = useMemo(() => getDocumentsStructureFingerprint(documents), [documents]);
   const projectIds = projectIdsOf(projects);
 
   useEffect(() => {
     if (!enabled) return;
-    const { refresh, refreshSoon, stop } = createRefresh(async (isWanted) => {
+    const { refresh, refreshThrottled, stop } = createRefresh(async (isWanted) => {
       const { documents, projects } = latest.current;
       const loaded = await loadThemeUnlockSnapshot(projects, documents, databasePath);
       if (!isWanted()) return;
@@ -51,14 +51,14 @@ export function ThemeUnlockProvider({ databasePath, documents, projects, enabled
     }, JOURNEY_REFRESH_PAUSE_MS);
     const refreshEvents = [THEME_UNLOCK_REFRESH_EVENT, MIDNIGHT_WRITER_UNLOCKED_EVENT, 'focus'];
     for (const name of refreshEvents) window.addEventListener(name, refresh);
-    window.addEventListener(AUTHOR_JOURNEY_CHANGED_EVENT, refreshSoon);
+    window.addEventListener(AUTHOR_JOURNEY_CHANGED_EVENT, refreshThrottled);
     const timer = setInterval(refresh, REFRESH_INTERVAL_MS);
     refresh();
     return () => {
       stop();
       clearInterval(timer);
       for (const name of refreshEvents) window.removeEventListener(name, refresh);
-      window.removeEventListener(AUTHOR_JOURNEY_CHANGED_EVENT, refreshSoon);
+      window.removeEventListener(AUTHOR_JOURNEY_CHANGED_EVENT, refreshThrottled);
     };
   }, [enabled, structure, projectIds, databasePath]);
 

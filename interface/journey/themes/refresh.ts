@@ -1,4 +1,4 @@
-/** Loads one after another: whoever asks while one runs gets the next, however many ask. */
+/** Runs one load at a time. Any number of calls during a load cause a single further one. */
 export function createRefresh(load: (isWanted: () => boolean) => Promise<void>, pauseMs: number) {
   let isStopped = false;
   let isRunning = false;
@@ -19,7 +19,7 @@ export function createRefresh(load: (isWanted: () => boolean) => Promise<void>, 
     lastStart = performance.now();
     load(() => !isStopped)
       .catch(() => {
-        // What was loaded before stays, and the next occasion tries again.
+        // The previous result stays, and the next refresh tries again.
       })
       .finally(() => {
         isRunning = false;
@@ -29,8 +29,8 @@ export function createRefresh(load: (isWanted: () => boolean) => Promise<void>, 
 
   return {
     refresh,
-    /** For what happens all the time: not before the pause since the last load is over. */
-    refreshSoon(): void {
+    /** Throttled, for frequent events: loads at the earliest `pauseMs` after the start of the last load. */
+    refreshThrottled(): void {
       timer ??= setTimeout(refresh, Math.max(0, lastStart + pauseMs - performance.now()));
     },
     stop(): void {

@@ -1,4 +1,4 @@
-/** What an author still has to do for a theme. */
+/** Texts about what is still missing to unlock a theme. */
 import type { Translator } from '../../i18n';
 import { isLevelUnlockableTheme, isUnlockableTheme, type ThemeUnlockProgress } from './unlocks';
 
@@ -9,7 +9,7 @@ const CHECKLIST: Record<string, string> = {
   event: 'themes.checklistEvent',
 };
 
-/** Themes that are earned by an amount, with how it is earned. */
+/** Text keys for the themes that are unlocked by a number, e.g. of words or chapters. */
 const AMOUNTS: Record<string, { locked: string; how: string }> = {
   midnightWriter: { locked: 'themes.midnightWriterLocked', how: 'authorJourney.themes.midnightWriterHow' },
   ancientManuscript: { locked: 'themes.ancientManuscriptLocked', how: 'themes.ancientManuscriptHow' },
@@ -18,7 +18,6 @@ const AMOUNTS: Record<string, { locked: string; how: string }> = {
   vintageTypewriter: { locked: 'themes.vintageTypewriterLocked', how: 'themes.vintageTypewriterHow' },
 };
 
-/** Null when nothing is missing. */
 function formatChecklistMissing(t: Translator, progress: ThemeUnlockProgress | null): string | null {
   if (progress?.kind !== 'checklist') return null;
   const missing = progress.items.filter((item) => !item.met);

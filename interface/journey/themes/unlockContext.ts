@@ -7,7 +7,7 @@ import {
   type ThemeUnlockSnapshot,
 } from './unlocks';
 
-/** The figures that themes are earned by; null before their first load. */
+/** The figures that unlock themes; null before the first load. */
 export const ThemeUnlockContext = createContext<ThemeUnlockSnapshot | null>(null);
 export const useThemeUnlockSnapshotValue = () => useContext(ThemeUnlockContext);
 

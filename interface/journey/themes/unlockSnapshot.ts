@@ -7,7 +7,7 @@ import { readAuthorJourneyProfile } from '../profile';
 import { loadWorkspaceStoryBibleCounts } from '../storyBibleCounts';
 import type { ThemeUnlockSnapshot } from './unlocks';
 
-/** The events of the book or of no book, and those that a document of the book is linked to. */
+/** Events of this book or of no book, and events of other books that this book's documents are linked to. */
 function filterTimelineEventsForBook(
   events: readonly TimelineEventRecord[],
   book: DocumentRecord,

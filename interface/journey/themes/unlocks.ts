@@ -2,7 +2,7 @@ import { type AppThemeMode, isAppThemeMode, themeOptions } from '../../../shared
 import { getGlobalWritingWordTotal } from '../lifetimeWords';
 import { getMidnightWriterUnlockProgress, isMidnightWriterUnlocked } from '../nightWindow';
 
-/** The figures that themes are earned by. */
+/** The figures that unlock themes. */
 export interface ThemeUnlockSnapshot {
   manuscriptCount: number;
   characterCount: number;
@@ -79,7 +79,7 @@ const firstStoryBible = (snapshot: ThemeUnlockSnapshot) => [
   { key: 'event', met: snapshot.eventCount >= 1 },
 ];
 
-/** Every earned theme but the Midnight Writer, which the words written at night earn. */
+/** The conditions of all unlockable themes except the Midnight Writer: see `nightWindow.ts`. */
 const criteria = new Map<string, Criterion>([
   [
     'goldleaf',
@@ -135,7 +135,7 @@ export function readStore(): ThemeUnlockStore {
 export const writeStore = (store: ThemeUnlockStore): void =>
   localStorage.setItem(STORAGE_KEY, JSON.stringify(store));
 
-/** A theme once earned stays earned. Answers false when it was already there. */
+/** Unlocks a theme for good. Returns false if it was already unlocked. */
 function persistThemeUnlock(mode: AppThemeMode): boolean {
   const { unlocked } = readStore();
   if (unlocked.includes(mode)) return false;
@@ -146,7 +146,7 @@ function persistThemeUnlock(mode: AppThemeMode): boolean {
 const isThemeCriteriaMet = (mode: string, snapshot: ThemeUnlockSnapshot): boolean =>
   mode === 'midnightWriter' ? isMidnightWriterUnlocked() : (criteria.get(mode)?.isMet(snapshot) ?? false);
 
-/** Without a snapshot only what was recorded counts. */
+/** Without a snapshot, only the themes stored as unlocked count. */
 export function isThemeUnlocked(mode: string, snapshot?: ThemeUnlockSnapshot | null): boolean {
   if (!isUnlockableTheme(mode)) return true;
   if (mode === 'midnightWriter') return isMidnightWriterUnlocked();
@@ -158,7 +158,7 @@ export const isThemeModeSelectable = (
   snapshot?: ThemeUnlockSnapshot | null,
 ): mode is AppThemeMode => isAppThemeMode(mode) && isThemeUnlocked(mode, snapshot);
 
-/** Records every theme that the figures earn and answers the new ones. */
+/** Stores all themes that the figures unlock, and returns the new ones. */
 export function syncThemeUnlocksFromSnapshot(
   snapshot: ThemeUnlockSnapshot,
   { notify = true }: { notify?: boolean } = {},
@@ -173,7 +173,7 @@ export function syncThemeUnlocksFromSnapshot(
   return earned;
 }
 
-/** How far the author is towards a theme, by the figures of today. */
+/** The progress by the current figures, even for a theme that was unlocked earlier. */
 export function getThemeUnlockProgress(
   mode: string,
   snapshot?: ThemeUnlockSnapshot | null,

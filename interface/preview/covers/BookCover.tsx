@@ -15,18 +15,18 @@ export interface BookCoverProps {
   subtitle?: string | null;
   coverImagePath?: string | null;
   size?: BookCoverSize;
-  /** For long lists: a small image, loaded once the cover comes near. */
+  /** For long lists: loads a small image, and only when the cover is nearly visible. */
   thumbnail?: boolean;
-  /** Changes when the image behind the path may have changed; for thumbnails. */
+  /** Only for thumbnails. A new value reloads the image, because the file at the same path may have changed. */
   coverRevision?: unknown;
-  /** Moves under the pointer. */
+  /** Tilts the cover while it is hovered. */
   interactive?: boolean;
   onClick?: () => void;
   onChooseCover?: () => void;
   onDelete?: () => void;
 }
 
-/** A book as a small volume: a spine with the title, and its cover or what stands for one. */
+/** A book drawn as a small volume: a spine with the title, and the cover image or a placeholder. */
 export function BookCover({
   title,
   subtitle,

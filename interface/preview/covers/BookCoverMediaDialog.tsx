@@ -2,13 +2,13 @@ import { MediaLibraryPickerDialog } from '../../editor/images/MediaLibraryPicker
 import { useTranslation } from '../../i18n';
 
 interface BookCoverMediaDialogProps {
-  /** Without a project there is no library, and nothing is shown. */
+  /** Null shows nothing: the media library belongs to a project. */
   projectId: string | null;
   open: boolean;
   /** The file of the present cover, to be preselected. */
   coverImagePath?: string | null;
   onClose: () => void;
-  /** The dialog closes once this is done, and stays open with its error when it fails. */
+  /** The dialog closes when this has succeeded. If it fails, the dialog stays open and shows the error. */
   onChoose: (filePath: string) => unknown;
 }
 

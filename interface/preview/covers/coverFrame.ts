@@ -1,13 +1,13 @@
 import type { BookCoverRole } from '../../../shared/records';
 
-/** From left to right, as the cover lies before it is folded. */
+/** The parts of an unfolded cover, from left to right. */
 export const COVER_SPREAD_ORDER: readonly BookCoverRole[] = ['back', 'spine', 'front'];
 
 export { type BookCoverPaths, getBookCoverPaths } from '../../../shared/publication/previewBook';
 
 export type BookCoverSize = 'xs' | 'sm' | 'md' | 'lg';
 
-/** The room for a cover, the spine included, in pixels. */
+/** The largest size of a cover, in pixels. The width includes the spine. */
 export const COVER_BOXES: Record<BookCoverSize, { width: number; height: number; spine: number }> = {
   xs: { width: 68, height: 92, spine: 10 },
   sm: { width: 132, height: 180, spine: 14 },
@@ -15,7 +15,7 @@ export const COVER_BOXES: Record<BookCoverSize, { width: number; height: number;
   lg: { width: 200, height: 280, spine: 18 },
 };
 
-/** The size at which an image of the front cover fills the box; null for an image without a size. */
+/** Scales an image of the front cover to fit into the box beside the spine. Null for an image without a size. */
 export function bookCoverFrame(
   width: number,
   height: number,

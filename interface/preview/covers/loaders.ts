@@ -2,29 +2,29 @@ import { useEffect, useState } from 'react';
 import type { BookCoverRole, CoverImage } from '../../../shared/records';
 import type { BookCoverPaths } from './coverFrame';
 
-/** Near enough to be loaded, also inside a page that scrolls by itself. */
+/** Lazy loading starts this far outside the visible area, also within nested scroll containers. */
 const NEARBY = { rootMargin: '160px', scrollMargin: '160px' };
 
 const orNull = (image: Promise<CoverImage | null>) => image.catch(() => null);
 
-/** The last pictures by their key: a page that is opened again shows them at once, and asks anew meanwhile. */
-function keepLast<Picture>(most: number) {
+/** A cache of the last images: a page that is opened again shows them at once, and reloads them meanwhile. */
+function createImageCache<Picture>(maxSize: number) {
   const pictures = new Map<string, Picture>();
   return {
     get: (key: string) => pictures.get(key),
-    keep(key: string, picture: Picture) {
+    set(key: string, picture: Picture) {
       pictures.delete(key);
       pictures.set(key, picture);
       const [oldest = key] = pictures.keys();
-      if (pictures.size > most) pictures.delete(oldest);
+      if (pictures.size > maxSize) pictures.delete(oldest);
     },
   };
 }
 
-const lastCards = keepLast<CoverImage | null>(120);
-const lastPreviews = keepLast<BookCoverImages>(12);
+const cardCache = createImageCache<CoverImage | null>(120);
+const previewCache = createImageCache<BookCoverImages>(12);
 
-/** A small cover for long lists, asked for once its element comes near; `ref` goes on that element. */
+/** Lazy loading of a small cover in a long list: starts when the element with this `ref` is nearly visible. */
 export function useBookCardCover(
   path: string | null,
   databasePath: string | null,
@@ -51,7 +51,7 @@ export function useBookCardCover(
     if (!isWanted || !path || !databasePath) return;
     let isCurrent = true;
     void orNull(window.lorewick.media.readBookCardCover(path, databasePath)).then((image) => {
-      lastCards.keep(key, image);
+      cardCache.set(key, image);
       if (isCurrent) setLoaded({ key, image });
     });
     return () => {
@@ -59,7 +59,7 @@ export function useBookCardCover(
     };
   }, [isWanted, path, databasePath, key]);
 
-  const image = loaded?.key === key ? loaded.image : lastCards.get(key);
+  const image = loaded?.key === key ? loaded.image : cardCache.get(key);
   return { ref, image: (enabled && path && image) || null };
 }
 
@@ -67,7 +67,7 @@ export type BookCoverImages = Partial<Record<BookCoverRole, CoverImage | null>>;
 
 const LOADING: BookCoverImages = {};
 
-/** Large covers, asked for at once. A role is absent while it loads and null when there is no image. */
+/** Loads large covers at once. An image is undefined while it loads, and null if there is none. */
 export function useBookCoverImages({ front, spine, back }: BookCoverPaths, enabled = true): BookCoverImages {
   const [loaded, setLoaded] = useState<{ key: string; images: BookCoverImages } | null>(null);
   const key = JSON.stringify([front, spine, back]);
@@ -79,7 +79,7 @@ export function useBookCoverImages({ front, spine, back }: BookCoverPaths, enabl
     void Promise.all([front, spine, back].map(read)).then((images) => {
       const [frontImage, spineImage, backImage] = images.map((image) => image || null);
       const found = { front: frontImage, spine: spineImage, back: backImage };
-      lastPreviews.keep(key, found);
+      previewCache.set(key, found);
       if (isCurrent) setLoaded({ key, images: found });
     });
     return () => {
@@ -88,5 +88,5 @@ export function useBookCoverImages({ front, spine, back }: BookCoverPaths, enabl
   }, [enabled, front, spine, back, key]);
 
   if (!enabled) return LOADING;
-  return loaded?.key === key ? loaded.images : (lastPreviews.get(key) ?? LOADING);
+  return loaded?.key === key ? loaded.images : (previewCache.get(key) ?? LOADING);
 }

@@ -1,8 +1,8 @@
-/** What stands for a book without a title. */
+/** Shown instead of initials for a book without a title. */
 const NO_TITLE = 'BK';
 
 export function getBookInitials(title: string): string {
-  // Greek capitals carry no accent, which only a whole word shows.
+  // Capitalised before the initials are taken: Greek capitals lose their accent in a word, but not always alone.
   const [first = '', second] = title.trim().toLocaleUpperCase('el').split(/\s+/);
   const initials = second
     ? [first, second].map((word) => [...word][0]).join('')
@@ -10,7 +10,7 @@ export function getBookInitials(title: string): string {
   return initials || NO_TITLE;
 }
 
-/** Amber, emerald, violet, rose, cyan, orange; muted, because the covers beside it are the strong colours of a page. */
+/** Gradients in amber, emerald, violet, rose, cyan and orange. They are muted, so that real covers stand out. */
 const STOPS = {
   dark: [
     ['#6b4a1ecc', '#33220de6', '#1c1917'],

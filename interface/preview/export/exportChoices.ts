@@ -1,4 +1,4 @@
-/** What can be chosen for each format of an export. */
+/** The options that the export dialog offers for each format. */
 
 import { isExtensionPluginEnabled } from '../../../shared/features/sections';
 import { sanitizeExportFileName } from '../../../shared/publication/exportFileName';
@@ -11,7 +11,7 @@ export const getExportFormats = (enabledPluginIds: readonly string[]) =>
     .map((value) => ({ value, ...EXPORT_FORMATS[value] }))
     .filter(({ pluginId }) => !pluginId || isExtensionPluginEnabled(pluginId, enabledPluginIds));
 
-/** The texts over the presets; a Word or Markdown file has nothing to set. */
+/** The text keys of the label over the presets. Word and Markdown files have no presets. */
 const PRESET_LABELS: Partial<Record<ExportFormat, string>> = {
   html: 'printAppearance',
   pdf: 'trimSize',
@@ -21,11 +21,11 @@ const PRESET_LABELS: Partial<Record<ExportFormat, string>> = {
 export const getExportCapabilities = (format: ExportFormat, isCustomTitlePage: boolean) => ({
   presetLabel: PRESET_LABELS[format],
   hasDesign: format === 'html' || format === 'pdf',
-  /** Some formats export the author's own title page as it was written, name and all. */
+  /** Whether the author's name can be entered. Markdown and PDF take it from a custom title page. */
   hasAuthor: !isCustomTitlePage || (format !== 'markdown' && format !== 'pdf'),
 });
 
-/** Screens are for ePUB alone: everything else is set for paper. */
+/** Only ePUB offers presets for screens. All other formats are laid out for paper. */
 export const getExportPresets = <Preset extends Pick<PreviewPreset, 'exportCategory'>>(
   format: ExportFormat,
   presets: readonly Preset[],
@@ -34,7 +34,7 @@ export const getExportPresets = <Preset extends Pick<PreviewPreset, 'exportCateg
 export const getDefaultExportFileName = (title: string, format: ExportFormat): string =>
   `${sanitizeExportFileName(title)}.${EXPORT_FORMATS[format].extension}`;
 
-/** Those of the book's contributors whose names stand on its cover. */
+/** The book's authors and co-authors, without editors and other contributors. */
 export const getLinkedExportAuthors = (
   contributors: readonly ContributorRecord[],
   linkedIds: readonly string[],
@@ -43,6 +43,6 @@ export const getLinkedExportAuthors = (
     ({ id, role }) => linkedIds.includes(id) && (role === 'author' || role === 'co_author'),
   );
 
-/** One author needs no typing; of several, the author says the order. */
+/** The name of the book's only author. Empty for several authors, because their order has to be entered. */
 export const prefillExportAuthor = (linked: readonly { name: string }[]): string =>
   (linked.length === 1 && linked[0]?.name) || '';

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import type { ContributorRecord } from '../../../shared/records';
 import { getLinkedExportAuthors, prefillExportAuthor } from './exportChoices';
 
-/** The name under which a book is exported: what was typed, else that of its one author. */
+/** The author's name for the export: as typed, or else that of the book's only author. */
 export function useExportAuthor(projectId: string, manuscriptId: string) {
   const [typed, setAuthor] = useState<string | null>(null);
   const [linked, setLinked] = useState<ContributorRecord[] | null>(null);
